@@ -1,0 +1,1 @@
+ALTER TABLE `restaurants` ADD `address_complement` text;

@@ -1,0 +1,1 @@
+ALTER TABLE `orders` ADD `handshake_validation_type` text;

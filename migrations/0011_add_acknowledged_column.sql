@@ -1,0 +1,1 @@
+ALTER TABLE `order_disputes` ADD `acknowledged` integer DEFAULT 0 NOT NULL;

@@ -1,0 +1,1 @@
+ALTER TABLE `orders` ADD `is_ai` integer DEFAULT 0 NOT NULL;

@@ -1,0 +1,1 @@
+ALTER TABLE `products` ADD `integrations_available` integer DEFAULT 1 NOT NULL;

@@ -1,0 +1,1 @@
+ALTER TABLE `categories` ADD `ifood_category_id` text;

@@ -1,0 +1,5 @@
+export function migrateAbsolutePathsToRelative(): void {
+  migrateImagesToHashDeduplication();
+}
+
+export function migrateImagesToHashDeduplication(): void {}

@@ -1,0 +1,41 @@
+import * as schema from '@shared/db/schema';
+import { getTableColumns, is } from 'drizzle-orm';
+import { SQLiteTable, getTableConfig } from 'drizzle-orm/sqlite-core';
+import { expect, test } from 'vitest';
+
+import { runMigrations, sqlite } from '.';
+import { runSeed } from './seed';
+
+test('a new installation gets every table as the schema declares it, once', async () => {
+  await runMigrations();
+  await runMigrations();
+  for (const table of Object.values(schema).filter((entry) => is(entry, SQLiteTable))) {
+    const stored = sqlite.pragma(`table_info(${getTableConfig(table).name})`) as { name: string; notnull: number }[];
+    const declared = Object.values(getTableColumns(table)).map(({ name, notNull }) => ({
+      name,
+      notnull: notNull ? 1 : 0,
+    }));
+    const byName = (a: { name: string }, b: { name: string }) => a.name.localeCompare(b.name);
+    expect(stored.map(({ name, notnull }) => ({ name, notnull })).toSorted(byName)).toEqual(declared.toSorted(byName));
+  }
+  expect(sqlite.pragma('foreign_key_check')).toEqual([]);
+});
+
+test('a column that is there already stops neither its migration nor the later ones', async () => {
+  sqlite.exec(`DELETE FROM applied_migrations WHERE tag IN ('0020_goofy_sunspot', '0024_dear_cloak');
+    ALTER TABLE categories DROP COLUMN ifood_category_id`);
+  await runMigrations();
+  expect(sqlite.prepare('SELECT ifood_category_id FROM categories').all()).toEqual([]);
+  expect(sqlite.prepare('SELECT count(*) FROM applied_migrations').pluck().get()).toBe(26);
+});
+
+test('without its migrations the database is refused', async () => {
+  await expect(runMigrations('/nowhere')).rejects.toThrow('Pasta de migrações não encontrada');
+});
+
+test('the first start opens one restaurant; later ones leave it alone', async () => {
+  await runSeed();
+  await runSeed();
+  expect(sqlite.prepare('SELECT count(*) FROM restaurants').pluck().get()).toBe(1);
+  expect(sqlite.prepare('SELECT count(*) FROM settings').pluck().get()).toBe(8);
+});

@@ -1,0 +1,53 @@
+import { restaurants, settings } from '@shared/db/schema';
+import type { OpeningHours } from '@shared/types/opening-hours';
+
+import { db } from './connection';
+import { transaction } from './transaction';
+
+const openUntil = (close: string) => ({ open: '11:00', close, active: true });
+
+const OPENING_HOURS: OpeningHours = {
+  seg: openUntil('22:00'),
+  ter: openUntil('22:00'),
+  qua: openUntil('22:00'),
+  qui: openUntil('22:00'),
+  sex: openUntil('22:00'),
+  sab: openUntil('23:00'),
+  dom: openUntil('23:00'),
+};
+
+const DEFAULT_SETTINGS = {
+  zarnzap_receive_port: 3001,
+  zarnzap_send_port: 8008,
+  auto_print_on_confirm: false,
+  kitchen_alert_minutes: 20,
+  notification_sounds: true,
+  ai_provider: 'gemini',
+  backup_auto: true,
+  backup_keep_days: 30,
+};
+
+/** Gives a new database the one restaurant that every screen expects, and its first settings. */
+export async function runSeed(): Promise<void> {
+  if (db.select({ id: restaurants.id }).from(restaurants).limit(1).get()) return;
+  transaction(() => {
+    db.insert(restaurants)
+      .values({
+        name: '',
+        cnpj: '',
+        phone: '',
+        address: '',
+        openingHours: JSON.stringify(OPENING_HOURS),
+        welcomeMessage: 'Olá! Bem-vindo ao nosso restaurante. Como posso te ajudar hoje?',
+        farewellMessage: 'Vi aqui que seu pedido foi entregue, agradecemos a preferência e bom apetite!',
+        acceptedPayments: JSON.stringify(['pix', 'cash', 'credit', 'debit']),
+      })
+      .run();
+    for (const [key, value] of Object.entries(DEFAULT_SETTINGS)) {
+      db.insert(settings)
+        .values({ key, value: JSON.stringify(value) })
+        .run();
+    }
+  });
+  console.log('Seed completed.');
+}

@@ -1,0 +1,39 @@
+import { settings } from '@shared/db/schema';
+import { expect, test } from 'vitest';
+
+import { afterCommit, db, runMigrations, transaction } from '.';
+import { writeSetting } from './settings';
+
+test('the world hears only of what was kept', async () => {
+  await runMigrations();
+  const told: string[] = [];
+  const tell = (what: string) => afterCommit(() => told.push(what));
+
+  transaction(() => {
+    writeSetting('sale', 1);
+    tell('sale');
+    expect(() =>
+      transaction(() => {
+        writeSetting('discount', 1);
+        tell('discount');
+        throw new Error('refused');
+      }),
+    ).toThrow('refused');
+    afterCommit(() => {
+      throw new Error('paper jam');
+    });
+    tell('receipt');
+    expect(told).toEqual([]);
+  });
+  expect(told).toEqual(['sale', 'receipt']);
+
+  expect(() =>
+    transaction(() => {
+      writeSetting('lost', 1);
+      tell('lost');
+      throw new Error('refused');
+    }),
+  ).toThrow('refused');
+  expect(told).toEqual(['sale', 'receipt']);
+  expect(db.select({ key: settings.key }).from(settings).all()).toEqual([{ key: 'sale' }]);
+});

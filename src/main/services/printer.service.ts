@@ -1,0 +1,7 @@
+class PrinterService {
+  init(): Promise<void> {
+    return Promise.resolve();
+  }
+}
+
+export const printerService = new PrinterService();

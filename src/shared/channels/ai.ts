@@ -1,0 +1,3 @@
+export interface AiChannels {}
+
+export interface AiEvents {}

@@ -1,0 +1,3 @@
+export interface AuthChannels {}
+
+export interface AuthEvents {}

@@ -1,0 +1,3 @@
+export interface BackupChannels {}
+
+export interface BackupEvents {}

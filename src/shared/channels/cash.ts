@@ -1,0 +1,3 @@
+export interface CashChannels {}
+
+export interface CashEvents {}

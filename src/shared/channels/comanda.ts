@@ -1,0 +1,3 @@
+export interface ComandaChannels {}
+
+export interface ComandaEvents {}

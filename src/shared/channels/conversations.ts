@@ -1,0 +1,3 @@
+export interface ConversationsChannels {}
+
+export interface ConversationsEvents {}

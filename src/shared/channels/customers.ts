@@ -1,0 +1,3 @@
+export interface CustomersChannels {}
+
+export interface CustomersEvents {}

@@ -1,0 +1,3 @@
+export interface DigitalMenuChannels {}
+
+export interface DigitalMenuEvents {}

@@ -1,0 +1,3 @@
+export interface FinancialChannels {}
+
+export interface FinancialEvents {}

@@ -1,0 +1,106 @@
+import type { AiChannels, AiEvents } from './ai';
+import type { AuthChannels, AuthEvents } from './auth';
+import type { BackupChannels, BackupEvents } from './backup';
+import type { CashChannels, CashEvents } from './cash';
+import type { ComandaChannels, ComandaEvents } from './comanda';
+import type { ConversationsChannels, ConversationsEvents } from './conversations';
+import type { CustomersChannels, CustomersEvents } from './customers';
+import type { DigitalMenuChannels, DigitalMenuEvents } from './digital-menu';
+import type { FinancialChannels, FinancialEvents } from './financial';
+import type { IFoodChannels, IFoodEvents } from './ifood';
+import type { LoggerChannels, LoggerEvents } from './logger';
+import type { MenuChannels, MenuEvents } from './menu';
+import type { NetworkChannels, NetworkEvents } from './network';
+import type { NineFoodChannels, NineFoodEvents } from './ninefood';
+import type { NotificationsChannels, NotificationsEvents } from './notifications';
+import type { OrdersChannels, OrdersEvents } from './orders';
+import type { PosChannels, PosEvents } from './pos';
+import type { PrinterChannels, PrinterEvents } from './printer';
+import type { PurchaseChannels, PurchaseEvents } from './purchase';
+import type { ReportsChannels, ReportsEvents } from './reports';
+import type { RestaurantChannels, RestaurantEvents } from './restaurant';
+import type { StockChannels, StockEvents } from './stock';
+import type { SupplierChannels, SupplierEvents } from './supplier';
+import type { SystemChannels, SystemEvents } from './system';
+import type { TablesChannels, TablesEvents } from './tables';
+import type { ZarnZapChannels, ZarnZapEvents } from './zarnzap';
+
+/**
+ * Every request that a screen may send: its arguments and its answer, under the channel's name. An area declares
+ * its own; `handle` and `invoke` take their types from here.
+ */
+export interface Channels
+  extends
+    AuthChannels,
+    MenuChannels,
+    OrdersChannels,
+    CustomersChannels,
+    ConversationsChannels,
+    IFoodChannels,
+    NineFoodChannels,
+    PosChannels,
+    TablesChannels,
+    PrinterChannels,
+    DigitalMenuChannels,
+    ReportsChannels,
+    CashChannels,
+    FinancialChannels,
+    RestaurantChannels,
+    ZarnZapChannels,
+    AiChannels,
+    ComandaChannels,
+    BackupChannels,
+    LoggerChannels,
+    SystemChannels,
+    NotificationsChannels,
+    NetworkChannels,
+    StockChannels,
+    SupplierChannels,
+    PurchaseChannels {}
+
+/** Every event that the back end sends to the windows, with its payload. */
+export interface Events
+  extends
+    AuthEvents,
+    MenuEvents,
+    OrdersEvents,
+    CustomersEvents,
+    ConversationsEvents,
+    IFoodEvents,
+    NineFoodEvents,
+    PosEvents,
+    TablesEvents,
+    PrinterEvents,
+    DigitalMenuEvents,
+    ReportsEvents,
+    CashEvents,
+    FinancialEvents,
+    RestaurantEvents,
+    ZarnZapEvents,
+    AiEvents,
+    ComandaEvents,
+    BackupEvents,
+    LoggerEvents,
+    SystemEvents,
+    NotificationsEvents,
+    NetworkEvents,
+    StockEvents,
+    SupplierEvents,
+    PurchaseEvents {}
+
+export type ChannelName = keyof Channels;
+export type EventName = keyof Events;
+
+export type Invoke = <C extends ChannelName>(
+  channel: C,
+  ...args: Parameters<Channels[C]>
+) => Promise<ReturnType<Channels[C]>>;
+
+/** Returns what ends the subscription. */
+export type Subscribe = <E extends EventName>(event: E, callback: (payload: Events[E]) => void) => () => void;
+
+/** What the shell places in each of its windows as `window.desktop`. */
+export interface DesktopBridge {
+  invoke: Invoke;
+  on: Subscribe;
+}

@@ -1,0 +1,3 @@
+export interface LoggerChannels {}
+
+export interface LoggerEvents {}

@@ -1,0 +1,3 @@
+export interface MenuChannels {}
+
+export interface MenuEvents {}

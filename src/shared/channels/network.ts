@@ -1,0 +1,3 @@
+export interface NetworkChannels {}
+
+export interface NetworkEvents {}

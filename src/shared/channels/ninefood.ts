@@ -1,0 +1,3 @@
+export interface NineFoodChannels {}
+
+export interface NineFoodEvents {}

@@ -1,0 +1,3 @@
+export interface NotificationsChannels {}
+
+export interface NotificationsEvents {}

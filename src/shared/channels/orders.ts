@@ -1,0 +1,3 @@
+export interface OrdersChannels {}
+
+export interface OrdersEvents {}

@@ -1,0 +1,3 @@
+export interface PosChannels {}
+
+export interface PosEvents {}

@@ -1,0 +1,3 @@
+export interface PrinterChannels {}
+
+export interface PrinterEvents {}

@@ -1,0 +1,3 @@
+export interface PurchaseChannels {}
+
+export interface PurchaseEvents {}

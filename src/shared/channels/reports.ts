@@ -1,0 +1,3 @@
+export interface ReportsChannels {}
+
+export interface ReportsEvents {}

@@ -1,0 +1,3 @@
+export interface RestaurantChannels {}
+
+export interface RestaurantEvents {}

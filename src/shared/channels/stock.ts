@@ -1,0 +1,3 @@
+export interface StockChannels {}
+
+export interface StockEvents {}

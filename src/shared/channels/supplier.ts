@@ -1,0 +1,3 @@
+export interface SupplierChannels {}
+
+export interface SupplierEvents {}

@@ -1,0 +1,3 @@
+export interface SystemChannels {}
+
+export interface SystemEvents {}

@@ -1,0 +1,3 @@
+export interface TablesChannels {}
+
+export interface TablesEvents {}

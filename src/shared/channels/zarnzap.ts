@@ -1,0 +1,3 @@
+export interface ZarnZapChannels {}
+
+export interface ZarnZapEvents {}

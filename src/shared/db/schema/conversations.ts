@@ -1,0 +1,80 @@
+import { integer, real, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+
+import { CONVERSATION_STATUSES, MESSAGE_DIRECTIONS, MESSAGE_SENDERS, MESSAGE_TYPES } from '../../types/values';
+import { now } from './now';
+
+export const customers = sqliteTable('customers', {
+  id: integer().primaryKey({ autoIncrement: true }),
+  name: text().notNull().default(''),
+  phone: text().notNull().unique(),
+  birthday: text(),
+  addresses: text().notNull().default('[]'),
+  notes: text(),
+  tags: text().notNull().default('[]'),
+  vip: integer({ mode: 'boolean' }).notNull().default(false),
+  blocked: integer({ mode: 'boolean' }).notNull().default(false),
+  blockReason: text('block_reason'),
+  totalOrders: integer('total_orders').notNull().default(0),
+  totalSpent: real('total_spent').notNull().default(0),
+  createdAt: text('created_at').notNull().default(now),
+  updatedAt: text('updated_at').notNull().default(now),
+});
+
+export const conversations = sqliteTable('conversations', {
+  id: integer().primaryKey({ autoIncrement: true }),
+  customerId: integer('customer_id')
+    .notNull()
+    .references(() => customers.id),
+  status: text({ enum: CONVERSATION_STATUSES }).notNull().default('bot'),
+  provider: text().notNull().default('whatsapp'),
+  externalId: text('external_id'),
+  lastMessageAt: text('last_message_at'),
+  unreadCount: integer('unread_count').notNull().default(0),
+  createdAt: text('created_at').notNull().default(now),
+});
+
+export const messages = sqliteTable('messages', {
+  id: integer().primaryKey({ autoIncrement: true }),
+  conversationId: integer('conversation_id')
+    .notNull()
+    .references(() => conversations.id),
+  direction: text({ enum: MESSAGE_DIRECTIONS }).notNull(),
+  content: text().notNull(),
+  type: text({ enum: MESSAGE_TYPES }).notNull().default('text'),
+  mediaPath: text('media_path'),
+  sentAt: text('sent_at').notNull().default(now),
+  readAt: text('read_at'),
+  sentBy: text('sent_by', { enum: MESSAGE_SENDERS }).notNull().default('human'),
+});
+
+export const aiSessions = sqliteTable('ai_sessions', {
+  id: integer().primaryKey({ autoIncrement: true }),
+  conversationId: integer('conversation_id')
+    .notNull()
+    .unique()
+    .references(() => conversations.id),
+  state: text().notNull().default('{}'),
+  cart: text().notNull().default('[]'),
+  lastActivityAt: text('last_activity_at').notNull().default(now),
+});
+
+export const aiUsageLogs = sqliteTable('ai_usage_logs', {
+  id: integer().primaryKey({ autoIncrement: true }),
+  sessionId: integer('session_id').references(() => aiSessions.id),
+  inputTokens: integer('input_tokens').notNull(),
+  outputTokens: integer('output_tokens').notNull(),
+  totalTokens: integer('total_tokens').notNull(),
+  model: text(),
+  createdAt: text('created_at').notNull().default(now),
+});
+
+export const aiMonthlyStats = sqliteTable('ai_monthly_stats', {
+  id: integer().primaryKey({ autoIncrement: true }),
+  month: integer().notNull(),
+  year: integer().notNull(),
+  inputTokens: integer('input_tokens').notNull().default(0),
+  outputTokens: integer('output_tokens').notNull().default(0),
+  messagesCount: integer('messages_count').notNull().default(0),
+  lastSyncAt: text('last_sync_at'),
+  updatedAt: text('updated_at').notNull().default(now),
+});

@@ -1,0 +1,4 @@
+export type Failure = { success: false; error: string };
+
+/** What most requests answer: the caller must look at `success` before it can read the rest. */
+export type Outcome<Data extends object = object> = ({ success: true } & Data) | Failure;

@@ -1,0 +1,18 @@
+import type * as schema from '../db/schema';
+
+/** The rows as queries return them, under the names that screens and services use. */
+export type Restaurant = typeof schema.restaurants.$inferSelect;
+export type Category = typeof schema.categories.$inferSelect;
+export type Product = typeof schema.products.$inferSelect;
+export type ExtraGroup = typeof schema.productExtraGroups.$inferSelect;
+export type ExtraGroupItem = typeof schema.extraGroupItems.$inferSelect;
+export type ProductExtra = typeof schema.productExtras.$inferSelect;
+export type Customer = typeof schema.customers.$inferSelect;
+export type Order = typeof schema.orders.$inferSelect;
+export type OrderItem = typeof schema.orderItems.$inferSelect;
+export type OrderItemExtra = typeof schema.orderItemExtras.$inferSelect;
+export type TeamMember = typeof schema.waiters.$inferSelect;
+export type DiningTable = typeof schema.tables.$inferSelect;
+export type CashSession = typeof schema.cashSessions.$inferSelect;
+export type CashMovement = typeof schema.cashMovements.$inferSelect;
+export type StockMovement = typeof schema.stockMovements.$inferSelect;

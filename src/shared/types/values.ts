@@ -1,0 +1,88 @@
+/** The closed word lists of the database's text columns, in the order in which screens offer them. */
+
+export const USER_ROLES = ['admin', 'operator', 'kitchen', 'cashier'] as const;
+export const STAFF_ROLES = ['operator', 'cashier', 'admin'] as const;
+
+export const PRODUCT_TYPES = ['finished', 'ingredient', 'both'] as const;
+
+export const ORDER_SOURCES = ['counter', 'whatsapp', 'cardapio', 'ifood', '99food', 'manual'] as const;
+export const ORDER_STATUSES = [
+  'new',
+  'confirmed',
+  'preparing',
+  'ready',
+  'delivering',
+  'delivered',
+  'cancelled',
+] as const;
+export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
+export const PAYMENT_STATUSES = ['pending', 'paid'] as const;
+
+export const DISPUTE_STATUSES = [
+  'PENDING',
+  'ACCEPTED_BY_MERCHANT',
+  'REJECTED_BY_MERCHANT',
+  'ALTERNATIVE_PROPOSED',
+  'ALTERNATIVE_REPLIED',
+  'ALTERNATIVE_REJECTED_BY_CUSTOMER',
+  'ACCEPTED',
+  'REJECTED',
+  'CONCLUDED',
+  'EXPIRED',
+  'RESOLVED',
+  'UNKNOWN',
+] as const;
+export const DISPUTE_EVENT_SOURCES = ['IFOOD', '99FOOD', 'MERCHANT'] as const;
+
+export const INTEGRATION_PROVIDERS = ['ifood', 'ninefood'] as const;
+export const INTEGRATION_STATUSES = ['inactive', 'pending_auth', 'active'] as const;
+
+export const TABLE_STATUSES = ['available', 'occupied', 'reserved', 'cleaning'] as const;
+export const TABLE_SHAPES = ['square', 'round', 'horizontal', 'vertical'] as const;
+
+export const CONVERSATION_STATUSES = ['bot', 'active', 'transferred', 'resolved'] as const;
+export const MESSAGE_DIRECTIONS = ['in', 'out'] as const;
+export const MESSAGE_TYPES = ['text', 'image', 'audio', 'document', 'video'] as const;
+export const MESSAGE_SENDERS = ['bot', 'human', 'system'] as const;
+
+export const CASH_SESSION_STATUSES = ['open', 'closed'] as const;
+export const CASH_MOVEMENT_TYPES = ['opening', 'closing', 'reconcile', 'cashin', 'cashout'] as const;
+export const CASH_CATEGORY_TYPES = ['revenue', 'expense'] as const;
+export const FINANCIAL_RECORD_TYPES = ['payable', 'receivable'] as const;
+export const FINANCIAL_RECORD_STATUSES = ['pending', 'paid', 'cancelled'] as const;
+
+export const STOCK_MOVEMENT_TYPES = [
+  'sale',
+  'sale_cancel',
+  'recipe_consumption',
+  'purchase',
+  'count_adjustment',
+  'adjustment_in',
+  'adjustment_out',
+] as const;
+export const STOCK_ALERT_TYPES = ['negative_stock', 'out_of_stock', 'low_stock'] as const;
+export const STOCK_ALERT_STATUSES = ['pending', 'acknowledged'] as const;
+export const STOCK_COUNT_STATUSES = ['draft', 'completed', 'approved'] as const;
+
+export const PURCHASE_SOURCES = ['manual', 'nfe_import', 'auto_replenishment'] as const;
+export const PURCHASE_STATUSES = ['draft', 'partial', 'received', 'cancelled'] as const;
+export const PURCHASE_MATCH_STATUSES = ['matched', 'unmatched'] as const;
+
+export const SYNC_PLATFORMS = ['ifood', 'ninefood', 'digital_menu'] as const;
+export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGroupItem', 'all'] as const;
+export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
+export const SYNC_STATUSES = ['pending', 'processing', 'error'] as const;
+
+export type UserRole = (typeof USER_ROLES)[number];
+export type StaffRole = (typeof STAFF_ROLES)[number];
+export type OrderSource = (typeof ORDER_SOURCES)[number];
+export type OrderStatus = (typeof ORDER_STATUSES)[number];
+export type OrderType = (typeof ORDER_TYPES)[number];
+export type PaymentStatus = (typeof PAYMENT_STATUSES)[number];
+export type DisputeStatus = (typeof DISPUTE_STATUSES)[number];
+export type TableStatus = (typeof TABLE_STATUSES)[number];
+export type CashMovementType = (typeof CASH_MOVEMENT_TYPES)[number];
+export type StockMovementType = (typeof STOCK_MOVEMENT_TYPES)[number];
+export type SyncPlatform = (typeof SYNC_PLATFORMS)[number];
+export type SyncEntityType = (typeof SYNC_ENTITY_TYPES)[number];
+export type SyncAction = (typeof SYNC_ACTIONS)[number];

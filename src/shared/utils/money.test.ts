@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+
+import { formatMoney, parseTypedMoney, roundToCents, sumMoney } from './money';
+
+test.each([
+  [1.005, 1.01], // stored as 1.00499999999999989
+  [-1.005, -1.01],
+  [0.1 + 0.2, 0.3],
+  [-0.0000001, 0], // never "-R$ 0,00"
+  [45.994, 45.99],
+])('%d reais are %d to the cent', (reais, expected) => {
+  expect(roundToCents(reais)).toBe(expected);
+  expect(Object.is(roundToCents(reais), -0)).toBe(false);
+});
+
+test('a drawer full of ten-cent coins adds up', () => {
+  expect(sumMoney(Array.from({ length: 1000 }, () => 0.1))).toBe(100);
+});
+
+test('money is typed as digits and read in Brazilian form', () => {
+  expect(parseTypedMoney('R$ 1.234,50')).toBe(1234.5);
+  expect(parseTypedMoney('')).toBe(0);
+  expect(formatMoney(1234.5).replace(/\s/g, ' ')).toBe('R$ 1.234,50');
+});

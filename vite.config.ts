@@ -1,0 +1,13 @@
+import tailwindcss from '@tailwindcss/vite';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+
+/** The pages: dist/renderer, or live on port 5183 while developing. */
+export default defineConfig({
+  root: 'src/renderer',
+  base: './',
+  plugins: [react(), tailwindcss()],
+  resolve: { tsconfigPaths: true },
+  server: { port: 5183, strictPort: true, host: '127.0.0.1' },
+  build: { outDir: '../../dist/renderer', emptyOutDir: true },
+});

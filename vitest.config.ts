@@ -1,0 +1,14 @@
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  plugins: [react()],
+  resolve: { tsconfigPaths: true },
+  test: {
+    include: ['src/**/*.test.{ts,tsx}', 'tests/**/*.test.ts'],
+    // Each file gets a data folder and a database of its own before it loads anything.
+    setupFiles: ['tests/support/data-folder.ts'],
+    silent: 'passed-only',
+    testTimeout: 15_000,
+  },
+});
