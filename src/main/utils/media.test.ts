@@ -1,0 +1,56 @@
+import { existsSync, readdirSync, readFileSync, truncateSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
+import { expect, test } from 'vitest';
+
+import { resolvePhysicalPath, saveImageWithHash, toRelativeMediaUri, toRelativePath } from './media';
+
+const picture = join(userDataFolder, 'images', 'products', 'a b.jpg');
+
+test.each([
+  ['media://images/products/a b.jpg', picture],
+  ['images\\products\\a b.jpg', picture], // as Windows wrote it
+  [picture, picture],
+  [`media://${picture}`, picture],
+  ['', ''],
+  ['media://images/../../elsewhere/a.jpg', ''],
+  ['/etc/hosts', ''],
+  ['C:\\Windows\\win.ini', ''],
+  ['https://example.com/a.jpg', ''],
+  ['data:image/png;base64,AAAA', ''],
+  ['media://secrets.json', ''], // the hub's own files are no pictures
+  ['media://images/../secrets.json', ''],
+])('the file of %s is "%s"', (stored, file) => {
+  expect(resolvePhysicalPath(stored)).toBe(file);
+});
+
+test('a path becomes a relative reference, and a relative reference stays', () => {
+  expect(toRelativeMediaUri(picture)).toBe('media://images/products/a b.jpg');
+  expect(toRelativeMediaUri(`media://${picture}`)).toBe('media://images/products/a b.jpg');
+  expect(toRelativeMediaUri('media://images/logos/a.png')).toBe('media://images/logos/a.png');
+  expect(toRelativePath(join(userDataFolder, 'media', 'a.ogg'))).toBe(join('media', 'a.ogg'));
+  expect(resolvePhysicalPath(toRelativeMediaUri('/etc/hosts'))).toBe('');
+});
+
+test('the same picture is stored once, and a torn copy of it is mended', () => {
+  const bytes = Buffer.from('a picture');
+  const uri = saveImageWithHash(bytes, 'products', 'png');
+  const file = resolvePhysicalPath(uri);
+  truncateSync(file, 3);
+  expect(saveImageWithHash(bytes, 'products', '.png')).toBe(uri);
+  expect(readFileSync(file)).toEqual(bytes);
+  expect(readdirSync(join(userDataFolder, 'images', 'products'))).toHaveLength(1);
+  expect(uri).toMatch(/^media:\/\/images\/products\/[0-9a-f]{32}\.png$/);
+});
+
+test.each([
+  ['.JPEG', '.JPEG'],
+  ['.jpeg2', '.jpg'],
+  ['', '.jpg'],
+  ['/../x', '.jpg'],
+])('a picture with the extension "%s" is stored with "%s"', (given, stored) => {
+  const file = resolvePhysicalPath(saveImageWithHash(Buffer.from(given), 'logos', given));
+  expect(file.slice(file.lastIndexOf('.'))).toBe(stored);
+  expect(existsSync(file)).toBe(true);
+});
