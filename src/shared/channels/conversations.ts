@@ -1,3 +1,8 @@
+import type { messages } from '../db/schema';
+
 export interface ConversationsChannels {}
 
-export interface ConversationsEvents {}
+export interface ConversationsEvents {
+  /** A message was stored, from the customer or to them. */
+  'message:received': typeof messages.$inferSelect;
+}

@@ -1,3 +1,101 @@
-export interface OrdersChannels {}
+import type { Outcome } from '../types/outcome';
+import type { Customer, Order, OrderItem, OrderItemExtra } from '../types/records';
+import type { OrderSource, OrderStatus, OrderType } from '../types/values';
 
-export interface OrdersEvents {}
+export interface OrderLine extends OrderItem {
+  extras: OrderItemExtra[];
+  /** Whether the kitchen has anything to do for it. */
+  needsPreparation: boolean;
+}
+
+/** An order as dialogs, printers and phones read it. */
+export interface OrderDetails extends Order {
+  items: OrderLine[];
+  customer: Customer | null;
+}
+
+/** A row of a list: it carries its lines when `includeDetails` asked for them, else how many there are. */
+export interface OrderListEntry extends Order {
+  customer: Customer | null;
+  itemsCount?: number;
+  items?: OrderLine[];
+}
+
+export interface OrderListFilters {
+  status?: OrderStatus | OrderStatus[];
+  source?: OrderSource;
+  orderType?: OrderType;
+  /** Both bounds belong to the range. Any stored form of a time will do. */
+  dateRange?: { start: string; end: string };
+  /** Part of the order's number or of the customer's name. */
+  search?: string;
+  page?: number;
+  /** 50 when absent; a screen that must miss nothing asks for more. */
+  limit?: number;
+  includeDetails?: boolean;
+}
+
+export interface OrderStats {
+  today: { count: number; total: number };
+}
+
+export interface NewOrderExtra {
+  name: string;
+  price: number;
+  quantity: number;
+}
+
+/** One line of a sale: also a line of the counter's cart. `unitPrice` leaves the extras out. */
+export interface NewOrderLine {
+  productId: number | null;
+  productName: string;
+  unitPrice: number;
+  quantity: number;
+  notes?: string | null;
+  extras?: NewOrderExtra[];
+}
+
+/** What a caller may say of an order; the rest takes its default. */
+export type OrderFields = Partial<Omit<Order, 'id'>>;
+
+export interface CreateOrderRequest {
+  order: OrderFields & { source: OrderSource };
+  items: NewOrderLine[];
+  /** Nothing prints by itself. */
+  silent?: boolean;
+}
+
+export interface PayOrderRequest {
+  id: number;
+  paymentMethod?: string | null;
+  discount?: number;
+  serviceFee?: number;
+}
+
+/** Every request but the two status changes is refused by a failure whose message is for the user. */
+export interface OrdersChannels {
+  /** Newest first. */
+  'orders:list': (filters?: OrderListFilters) => OrderListEntry[];
+  'orders:get': (id: number) => OrderDetails | null;
+  'orders:create': (request: CreateOrderRequest) => { success: true; orderId: number };
+  'orders:updateStatus': (change: { id: number; status: OrderStatus }) => Outcome;
+  'orders:cancel': (cancellation: { id: number; reason: string }) => Outcome;
+  'orders:addNote': (note: { id: number; note: string }) => { success: true };
+  /** Answers once it has printed. */
+  'orders:print': (print: { id: number; type?: 'full' | 'kitchen' }) => void;
+  'orders:getStats': () => OrderStats;
+  'orders:pay': (payment: PayOrderRequest) => { success: true };
+  'orders:acknowledgeItemCancellation': (order: { id: number }) => { success: true };
+}
+
+export interface OrdersEvents {
+  /** An order that was just created. A test notice sends one that isn't stored. */
+  'order:new': { orderId: number | string; id: number | string; source: string; total: number };
+  /** Something about the order changed. Without a status it was rewritten or an alert was acknowledged. */
+  'order:statusChanged': {
+    orderId: number;
+    status?: OrderStatus | 'paid' | 'item_cancelled';
+    waiterId?: number | null;
+    tableNumber?: number | null;
+  };
+}

@@ -1,3 +1,18 @@
-export interface PosChannels {}
+import type { DiningTable } from '../types/records';
+import type { NewOrderLine, OrderFields } from './orders';
+
+export interface FinalizeSaleRequest {
+  /** The source is the counter unless it says otherwise; the status is never the caller's choice. */
+  order: OrderFields;
+  items: NewOrderLine[];
+  /** Holds back the receipt, not the kitchen's ticket. */
+  silent?: boolean;
+}
+
+export interface PosChannels {
+  /** A refused sale fails with a message for the cashier, and nothing of it is kept. */
+  'pos:finalize': (sale: FinalizeSaleRequest) => { success: true; orderId: number };
+  'pos:getTables': () => { tables: DiningTable[]; tableCount: number };
+}
 
 export interface PosEvents {}

@@ -1,3 +1,6 @@
 export interface TablesChannels {}
 
-export interface TablesEvents {}
+export interface TablesEvents {
+  /** Tables or their bills changed; without a number, perhaps several. */
+  'tables:updated': { tableNumber?: number };
+}
