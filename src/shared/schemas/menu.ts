@@ -1,0 +1,204 @@
+import { z } from 'zod';
+
+import { PRODUCT_TYPES } from '../types/values';
+
+/**
+ * What may enter the menu, in two forms. The forms' schemas hold what a dialog hands over, defaults filled in. The
+ * columns' schemas hold what the back end takes from any caller: a change names only the columns that it changes.
+ */
+
+const text = (field: string) => z.string(`${field}: informe um texto`);
+const flag = (field: string) => z.boolean(`${field}: escolha sim ou não`);
+const number = (field: string) => z.number(`${field}: informe um número`);
+const money = (field: string) => number(field).min(0, `${field}: não pode ser negativo`);
+const wholeNumber = (field: string) => number(field).int(`${field}: informe um número inteiro`);
+const reference = (message: string) => z.int(message).positive(message);
+const id = reference('Código interno inválido');
+
+const price = money('Preço');
+const ifoodPrice = money('Preço iFood').nullish();
+const ninefoodPrice = money('Preço 99Food').nullish();
+const minSelections = wholeNumber('Mínimo').min(0, 'Mínimo: não pode ser negativo');
+const maxSelections = wholeNumber('Máximo').min(1, 'Máximo: deve ser pelo menos 1');
+const maxQuantity = wholeNumber('Quantidade máxima').min(1, 'Quantidade máxima: deve ser pelo menos 1');
+const preparationTimeMin = wholeNumber('Tempo de preparo').min(0, 'Tempo de preparo: não pode ser negativo');
+const productType = z.enum(PRODUCT_TYPES, 'Tipo de produto desconhecido');
+
+// ---- The dialogs' forms
+
+const longName = text('Nome').min(2, 'Nome deve ter pelo menos 2 caracteres');
+
+export const categoryFormSchema = z.object({
+  name: longName,
+  active: flag('Ativa').default(true),
+});
+
+export const extraGroupItemFormSchema = z.object({
+  id: id.optional(),
+  name: text('Nome').min(1, 'Nome obrigatório'),
+  price,
+  ifoodPrice,
+  ninefoodPrice,
+  available: flag('Ativo').default(true),
+  imagePath: text('Imagem').nullish(),
+});
+
+export const extraGroupFormSchema = z.object({
+  id: id.optional(),
+  name: text('Nome do grupo').min(1, 'Nome do grupo obrigatório'),
+  minSelections: minSelections.default(0),
+  maxSelections: maxSelections.default(1),
+  required: flag('Obrigatório').default(false),
+  items: z.array(extraGroupItemFormSchema),
+});
+
+export const extraFormSchema = z.object({
+  id: id.optional(),
+  name: text('Nome').min(1, 'Nome obrigatório'),
+  price,
+  ifoodPrice,
+  ninefoodPrice,
+  maxQuantity: maxQuantity.default(1),
+  available: flag('Ativo').default(true),
+  imagePath: text('Imagem').nullish(),
+});
+
+export const productFormSchema = z.object({
+  name: longName,
+  description: text('Descrição').optional(),
+  price,
+  ifoodPrice,
+  ninefoodPrice,
+  categoryId: number('Categoria'),
+  preparationTimeMin: preparationTimeMin.default(15),
+  externalCode: text('Código PDV').optional(),
+  imagePath: text('Imagem').optional(),
+  available: flag('Disponível').default(true),
+  needsPreparation: flag('Preparo Cozinha').default(true),
+  manageStock: flag('Controlar Estoque').default(false),
+  stockQuantity: number('Qtd em estoque').default(0),
+  productType: productType.default('finished'),
+  stockUnit: text('Unidade de medida').default('un'),
+  costPrice: money('Preço de custo').default(0),
+  minStockThreshold: number('Estoque mínimo').default(0),
+  maxStockThreshold: number('Estoque máximo').default(0),
+  ncmCode: text('Código NCM').optional(),
+  eanBarcode: text('Código EAN').optional(),
+  extraGroups: z.array(extraGroupFormSchema).default([]),
+  extras: z.array(extraFormSchema).default([]),
+});
+
+// ---- The tables' columns, as any caller may write them
+
+export const categoryColumns = z.object({
+  name: text('Nome da categoria'),
+  description: text('Descrição').nullish(),
+  sortOrder: wholeNumber('Ordem').optional(),
+  active: flag('Ativa').optional(),
+  imagePath: text('Imagem').nullish(),
+  ifoodCategoryId: text('Categoria no iFood').nullish(),
+});
+
+export const extraGroupColumns = z.object({
+  name: text('Nome do grupo'),
+  minSelections: minSelections.optional(),
+  maxSelections: maxSelections.optional(),
+  required: flag('Obrigatório').optional(),
+});
+
+export const extraGroupItemColumns = z.object({
+  name: text('Nome da opção'),
+  price: price.optional(),
+  ifoodPrice,
+  ninefoodPrice,
+  available: flag('Ativo').optional(),
+  imagePath: text('Imagem').nullish(),
+});
+
+export const extraColumns = z.object({
+  ...extraGroupItemColumns.shape,
+  name: text('Nome do adicional'),
+  maxQuantity: maxQuantity.optional(),
+});
+
+export const productColumns = z.object({
+  categoryId: reference('Escolha uma categoria'),
+  name: text('Nome do produto'),
+  description: text('Descrição').nullish(),
+  price,
+  ifoodPrice,
+  ninefoodPrice,
+  imagePath: text('Imagem').nullish(),
+  available: flag('Disponível').optional(),
+  integrationsAvailable: flag('Integrações').optional(),
+  externalCode: text('Código PDV').nullish(),
+  sortOrder: wholeNumber('Ordem').optional(),
+  preparationTimeMin: preparationTimeMin.optional(),
+  needsPreparation: flag('Preparo Cozinha').optional(),
+  manageStock: flag('Controlar Estoque').optional(),
+  stockQuantity: number('Qtd em estoque').optional(),
+  productType: productType.optional(),
+  stockUnit: text('Unidade de medida').optional(),
+  costPrice: money('Preço de custo').optional(),
+  avgCostPrice: number('Custo médio').optional(),
+  minStockThreshold: number('Estoque mínimo').optional(),
+  maxStockThreshold: number('Estoque máximo').optional(),
+  lastStockUpdate: text('Atualização do estoque').nullish(),
+  ncmCode: text('Código NCM').nullish(),
+  eanBarcode: text('Código EAN').nullish(),
+});
+
+const changeOf = <Shape extends z.core.$ZodShape>(columns: z.ZodObject<Shape>) => columns.partial().extend({ id });
+
+export const categoryChange = changeOf(categoryColumns);
+export const productChange = changeOf(productColumns);
+export const extraGroupChange = changeOf(extraGroupColumns);
+export const extraGroupItemChange = changeOf(extraGroupItemColumns);
+
+export const newExtraGroup = extraGroupColumns.extend({ productId: id });
+export const newExtraGroupItem = extraGroupItemColumns.extend({ groupId: id });
+
+/** What comes with a product: a stored row carries its id, a new one none. A missing list changes nothing. */
+const nestedLists = {
+  extraGroups: z
+    .array(
+      extraGroupColumns.partial().extend({
+        id: id.nullish(),
+        items: z.array(extraGroupItemColumns.partial().extend({ id: id.nullish() })).nullish(),
+      }),
+    )
+    .nullish(),
+  extras: z.array(extraColumns.partial().extend({ id: id.nullish() })).nullish(),
+};
+
+export const newProduct = productColumns.extend(nestedLists);
+export const productWithOptionsChange = productChange.extend(nestedLists);
+
+export const sortOrders = z.array(z.object({ id, sortOrder: wholeNumber('Ordem') }));
+
+/** One line of a menu read from photos, as reviewed by a person. */
+export const menuImportItem = z.object({
+  categoryName: text('Categoria'),
+  name: text('Nome'),
+  description: text('Descrição').nullish(),
+  price,
+  needsPreparation: flag('Preparo Cozinha').nullish(),
+});
+
+export type CategoryFormValues = z.output<typeof categoryFormSchema>;
+export type ProductFormValues = z.output<typeof productFormSchema>;
+export type ExtraGroupFormValues = z.output<typeof extraGroupFormSchema>;
+export type ExtraGroupItemFormValues = z.output<typeof extraGroupItemFormSchema>;
+export type ExtraFormValues = z.output<typeof extraFormSchema>;
+
+export type NewCategory = z.input<typeof categoryColumns>;
+export type CategoryChange = z.input<typeof categoryChange>;
+export type NewProduct = z.input<typeof newProduct>;
+export type ProductChange = z.input<typeof productChange>;
+export type ProductWithOptionsChange = z.input<typeof productWithOptionsChange>;
+export type NewExtraGroup = z.input<typeof newExtraGroup>;
+export type ExtraGroupChange = z.input<typeof extraGroupChange>;
+export type NewExtraGroupItem = z.input<typeof newExtraGroupItem>;
+export type ExtraGroupItemChange = z.input<typeof extraGroupItemChange>;
+export type SortOrder = z.input<typeof sortOrders>[number];
+export type MenuImportItem = z.input<typeof menuImportItem>;
