@@ -1,0 +1,172 @@
+import { db, transaction } from '@main/db';
+import type { BatchAdjustmentItem, ManualStockAdjustment, StockSettings } from '@shared/channels/stock';
+import { products, stockAlerts, stockMovements } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import type { StockMovementType } from '@shared/types/values';
+import { and, eq } from 'drizzle-orm';
+
+import { recalcRecipesUsing, referenceCost } from './costs';
+import { emitStockUpdated, notifyStockAlert } from './notices';
+import { assertAmount, roundQuantity } from './quantities';
+import { getSettings } from './settings';
+
+export interface StockChange {
+  productId: number;
+  /** Signed: above 0 adds to stock. */
+  quantity: number;
+  type: StockMovementType;
+  orderId?: number;
+  purchaseOrderId?: number;
+  supplierId?: number;
+  stockCountId?: number;
+  /** The sold product whose recipe used this one. */
+  parentProductId?: number;
+  reason?: string;
+  adjustmentCategory?: string;
+  createdBy?: string;
+}
+
+/**
+ * The one way in which stock changes: the new quantity and the movement that explains it are written together, so that
+ * a product's stock is always what its movements say. Products without stock control are left alone.
+ */
+export function adjustStock({ productId, quantity, ...circumstances }: StockChange): void {
+  assertAmount(quantity, 'Quantidade');
+  transaction(() => {
+    const product = findProduct(productId);
+    if (!product) throw new Error(`Produto ${productId} não encontrado`);
+    if (!product.manageStock) return;
+
+    const settings = getSettings();
+    const change = roundQuantity(quantity);
+    const newStock = roundQuantity(product.stockQuantity + change);
+    const unitCost = referenceCost(product);
+    db.update(products)
+      .set({
+        stockQuantity: newStock,
+        lastStockUpdate: new Date().toISOString(),
+        available: availabilityAfter(product, change, newStock, settings),
+      })
+      .where(eq(products.id, productId))
+      .run();
+    db.insert(stockMovements)
+      .values({
+        ...circumstances,
+        productId,
+        quantity: change,
+        previousStock: product.stockQuantity,
+        newStock,
+        unitCost,
+        totalCost: change * unitCost,
+      })
+      .run();
+    recalcRecipesUsing(productId);
+    replaceAlert(product, newStock, settings);
+    emitStockUpdated(productId);
+  });
+}
+
+/** Sets the stock to what was counted. */
+export function manualAdjust({ productId, newQty, category, reason, user }: ManualStockAdjustment): void {
+  assertAmount(newQty, 'Nova quantidade');
+  transaction(() => {
+    const product = findProduct(productId);
+    if (!product) throw new Error('Produto não encontrado');
+    const difference = roundQuantity(newQty - product.stockQuantity);
+    if (difference === 0) return;
+    adjustStock({
+      productId,
+      quantity: difference,
+      type: difference > 0 ? 'adjustment_in' : 'adjustment_out',
+      reason,
+      adjustmentCategory: category,
+      createdBy: user,
+    });
+  });
+}
+
+/** All of them or none: a batch that is sent again after a failure books nothing twice. */
+export function batchAdjust(items: BatchAdjustmentItem[], user?: string): void {
+  transaction(() => {
+    for (const { productId, quantity, type, reason, category } of items) {
+      adjustStock({ productId, quantity, type, reason, adjustmentCategory: category, createdBy: user });
+    }
+  });
+}
+
+export interface ReceivedGoods {
+  productId: number;
+  quantityReceived: number;
+  unitCost: number;
+}
+
+export function receivePurchaseStock(purchaseOrderId: number, goods: ReceivedGoods[], user?: string): void {
+  transaction(() => {
+    for (const { productId, quantityReceived, unitCost } of goods) {
+      assertAmount(quantityReceived, 'Quantidade recebida', 0);
+      assertAmount(unitCost, 'Custo unitário', 0);
+      recalcAvgCost(productId, quantityReceived, unitCost);
+      adjustStock({ productId, quantity: quantityReceived, type: 'purchase', purchaseOrderId, createdBy: user });
+    }
+  });
+}
+
+/** The cost after a receipt, from the stock before it. Products without stock control take the new cost too. */
+function recalcAvgCost(productId: number, quantityIn: number, costIn: number): void {
+  const product = findProduct(productId);
+  if (!product) return;
+  const cost = getSettings().stock_cost_method === 'last_cost' ? costIn : averageCost(product, quantityIn, costIn);
+  db.update(products).set({ avgCostPrice: cost, costPrice: cost }).where(eq(products.id, productId)).run();
+  recalcRecipesUsing(productId);
+}
+
+function averageCost(product: Product, quantityIn: number, costIn: number): number {
+  const { stockQuantity } = product;
+  const stockAfter = stockQuantity + quantityIn;
+  if (stockAfter <= 0) return costIn;
+  const average = (stockQuantity * referenceCost(product) + quantityIn * costIn) / stockAfter;
+  // Units that were sold before they were bought can weigh more than those that came in.
+  return average < 0 ? costIn : average;
+}
+
+/** Sold out goes off the menu; goods that come in bring it back. */
+function availabilityAfter(
+  { available }: Product,
+  change: number,
+  newStock: number,
+  { stock_auto_disable: disable, stock_auto_enable: enable }: StockSettings,
+): boolean {
+  if (newStock <= 0) return available && !disable;
+  // Not on a sale: one that was under way would undo the manager's decision to take the product off the menu.
+  return available || (enable && change > 0);
+}
+
+/** A product has one pending alert at most, about its stock as it is now. */
+function replaceAlert(product: Product, currentStock: number, settings: StockSettings): void {
+  db.delete(stockAlerts)
+    .where(and(eq(stockAlerts.productId, product.id), eq(stockAlerts.status, 'pending')))
+    .run();
+  const alert = alertFor(currentStock, product.minStockThreshold);
+  if (!alert) return;
+  db.insert(stockAlerts)
+    .values({ productId: product.id, currentStock, ...alert })
+    .run();
+  if (settings.stock_alert_notification) notifyStockAlert(product.name, alert.type, currentStock, alert.threshold);
+}
+
+function alertFor(stock: number, minimum: number) {
+  if (stock < 0) return { type: 'negative_stock', threshold: 0 } as const;
+  if (stock === 0) return { type: 'out_of_stock', threshold: 0 } as const;
+  if (stock <= minimum) return { type: 'low_stock', threshold: minimum } as const;
+  return undefined;
+}
+
+export function acknowledgeAlert(alertId: number, user: string): void {
+  db.update(stockAlerts)
+    .set({ status: 'acknowledged', acknowledgedBy: user, acknowledgedAt: new Date().toISOString() })
+    .where(eq(stockAlerts.id, alertId))
+    .run();
+  emitStockUpdated();
+}
+
+const findProduct = (id: number): Product | undefined => db.select().from(products).where(eq(products.id, id)).get();

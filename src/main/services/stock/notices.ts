@@ -1,0 +1,15 @@
+import { afterCommit } from '@main/db';
+import { announce } from '@main/events';
+import { loggerService } from '@main/services/logger.service';
+import type { STOCK_ALERT_TYPES } from '@shared/types/values';
+
+type StockAlertType = (typeof STOCK_ALERT_TYPES)[number];
+
+/** Without a product when the change concerns no single one. */
+export function emitStockUpdated(productId?: number): void {
+  afterCommit(() => announce('stock:updated', { productId }));
+}
+
+export function notifyStockAlert(productName: string, type: StockAlertType, stock: number, threshold: number): void {
+  afterCommit(() => loggerService.warn('Stock', `Alerta de estoque: ${productName}`, { type, stock, threshold }));
+}

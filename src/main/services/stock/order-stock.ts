@@ -1,0 +1,95 @@
+import { db, transaction } from '@main/db';
+import type { StockCheck } from '@shared/channels/stock';
+import { orderItems, productRecipes, products, stockMovements } from '@shared/db/schema';
+import { asc, eq, sql } from 'drizzle-orm';
+
+import { adjustStock } from './ledger';
+import { roundQuantity } from './quantities';
+
+interface SoldLine {
+  productId: number | null;
+  quantity: number;
+}
+
+interface TakenPortion {
+  productId: number;
+  quantity: number;
+  /** The sold product, when this is an ingredient of it. */
+  parentProductId?: number;
+}
+
+/** Takes an order's products from stock, or gives back what was taken for it. */
+export function processOrderStock(orderId: number, direction: 'decrement' | 'increment'): void {
+  transaction(() => (direction === 'decrement' ? takeOrderStock(orderId) : returnOrderStock(orderId)));
+}
+
+function takeOrderStock(orderId: number): void {
+  const lines = db
+    .select({ productId: orderItems.productId, quantity: orderItems.quantity })
+    .from(orderItems)
+    .where(eq(orderItems.orderId, orderId))
+    .orderBy(asc(orderItems.id))
+    .all();
+  for (const { productId, quantity, parentProductId } of lines.flatMap(portionsOf)) {
+    const type = parentProductId ? 'recipe_consumption' : 'sale';
+    adjustStock({ productId, quantity: -quantity, type, orderId, parentProductId });
+  }
+}
+
+/** By the order's movements, not by its lines: a recipe may have changed since the sale. */
+function returnOrderStock(orderId: number): void {
+  const outstanding = db
+    .select({
+      productId: stockMovements.productId,
+      parentProductId: stockMovements.parentProductId,
+      quantity: sql<number>`-sum(${stockMovements.quantity})`,
+    })
+    .from(stockMovements)
+    .where(eq(stockMovements.orderId, orderId))
+    .groupBy(stockMovements.productId, stockMovements.parentProductId)
+    .all();
+  for (const { productId, parentProductId, quantity } of outstanding) {
+    if (roundQuantity(quantity) <= 0) continue;
+    const type = parentProductId ? 'recipe_consumption' : 'sale_cancel';
+    adjustStock({ productId, quantity, type, orderId, parentProductId: parentProductId ?? undefined });
+  }
+}
+
+/** Looks whether stock covers the whole order: two lines may draw on the same product or ingredient. */
+export function validateOrderStock(lines: SoldLine[]): StockCheck {
+  const required = new Map<number, number>();
+  for (const { productId, quantity } of lines.flatMap(portionsOf)) {
+    required.set(productId, roundQuantity((required.get(productId) ?? 0) + quantity));
+  }
+
+  const insufficientItems = [...required].flatMap(([id, quantity]) => {
+    const product = db.select().from(products).where(eq(products.id, id)).get();
+    if (!product?.manageStock || product.stockQuantity >= quantity) return [];
+    return [{ id, name: product.name, available: product.stockQuantity, required: quantity, unit: product.stockUnit }];
+  });
+  return { valid: insufficientItems.length === 0, insufficientItems };
+}
+
+/** What a sold line takes from stock: the product, or its recipe's ingredients. */
+function portionsOf({ productId, quantity }: SoldLine): TakenPortion[] {
+  if (productId === null) return [];
+  const product = db
+    .select({ manageStock: products.manageStock })
+    .from(products)
+    .where(eq(products.id, productId))
+    .get();
+  if (!product?.manageStock) return [];
+
+  const recipe = db
+    .select({ ingredientId: productRecipes.ingredientId, quantity: productRecipes.quantity })
+    .from(productRecipes)
+    .where(eq(productRecipes.productId, productId))
+    .orderBy(asc(productRecipes.sortOrder), asc(productRecipes.id))
+    .all();
+  if (recipe.length === 0) return [{ productId, quantity }];
+  return recipe.map((line) => ({
+    productId: line.ingredientId,
+    quantity: line.quantity * quantity,
+    parentProductId: productId,
+  }));
+}
