@@ -22,7 +22,7 @@ export interface OrderListEntry extends Order {
 }
 
 export interface OrderListFilters {
-  status?: OrderStatus | OrderStatus[];
+  status?: OrderStatus | readonly OrderStatus[];
   source?: OrderSource;
   orderType?: OrderType;
   /** Both bounds belong to the range. Any stored form of a time will do. */

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+
+import { amountDue, goodsAmount, linesTotal } from './order-totals';
+
+test('extras count once for each unit', () => {
+  const cheese = { name: 'Queijo', price: 3.5, quantity: 2 };
+  expect(
+    linesTotal([
+      { unitPrice: 40, quantity: 3, extras: [cheese] },
+      { unitPrice: 0.1, quantity: 3 },
+    ]),
+  ).toBe(141.3);
+});
+
+test('a marketplace order costs what the platform charged, a local one what its lines come to', () => {
+  const charges = { deliveryFee: 10, serviceFee: 0, discount: 0 };
+  // The platform took 9.01 off for its own benefits: no column that we would sum holds them.
+  const stored = { ...charges, subtotal: 45, total: 45.99 };
+  expect(amountDue(goodsAmount({ ...stored, source: 'ifood' }), charges)).toBe(45.99);
+  expect(amountDue(goodsAmount({ ...stored, source: 'ifood' }), { ...charges, discount: 5 })).toBe(40.99);
+  expect(amountDue(goodsAmount({ ...stored, source: 'counter' }), charges)).toBe(55);
+  expect(amountDue(20, { ...charges, discount: 99 })).toBe(0);
+});

@@ -1,0 +1,32 @@
+import type { NewOrderLine } from '../channels/orders';
+import type { Order } from '../types/records';
+import { roundToCents, sumMoney } from './money';
+
+type PricedLine = Pick<NewOrderLine, 'unitPrice' | 'quantity' | 'extras'>;
+type Charges = Pick<Order, 'deliveryFee' | 'serviceFee' | 'discount'>;
+
+/** Extras are chosen for one unit: two pizzas with double cheese have four. */
+export function lineTotal({ unitPrice, quantity, extras = [] }: PricedLine): number {
+  const extrasPrice = extras.reduce((sum, extra) => sum + extra.price * extra.quantity, 0);
+  return roundToCents((unitPrice + extrasPrice) * quantity);
+}
+
+export const linesTotal = (lines: PricedLine[]): number => sumMoney(lines.map(lineTotal));
+
+/** A discount above the sum doesn't owe the customer money. */
+export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: Charges): number =>
+  Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
+
+/**
+ * What an order's goods come to before its fees and discount. A marketplace's total also holds fees and benefits of
+ * the platform's own, so there it is worked out from the total, which is what the customer owes.
+ */
+export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' | 'total'>): number {
+  if (!isMarketplace(order.source)) return order.subtotal;
+  return roundToCents(order.total + order.discount - order.deliveryFee - order.serviceFee);
+}
+
+export const isMarketplace = (source: string): boolean => source === 'ifood' || source === '99food';
+
+/** The change for the note that the customer hands over. */
+export const changeFor = (received: number, due: number): number => Math.max(0, roundToCents(received - due));

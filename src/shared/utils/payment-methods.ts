@@ -1,0 +1,24 @@
+/** What the cashier may choose; the order is the screen's. */
+export const PAYMENT_METHOD_OPTIONS = [
+  { code: 'cash', label: 'Dinheiro' },
+  { code: 'pix', label: 'Pix' },
+  { code: 'credit', label: 'Crédito' },
+  { code: 'debit', label: 'Débito' },
+] as const;
+export type PaymentMethodOption = (typeof PAYMENT_METHOD_OPTIONS)[number]['code'];
+
+export const PAYMENT_METHOD_LABELS: Readonly<Record<string, string>> = {
+  ...Object.fromEntries(PAYMENT_METHOD_OPTIONS.map(({ code, label }) => [code, label])),
+  card_delivery: 'Cartão na Entrega',
+  voucher: 'Voucher',
+  ifood_online: 'iFood Online',
+  ifood_voucher: 'iFood Voucher',
+  multiple: 'Múltiplos',
+};
+
+/** Marketplaces store a text of their own instead of a code: it is shown as it came. */
+export function paymentMethodLabel(method: string | null | undefined, none = 'PENDENTE'): string {
+  if (!method) return none;
+  const code = method.toLowerCase();
+  return Object.hasOwn(PAYMENT_METHOD_LABELS, code) ? PAYMENT_METHOD_LABELS[code]! : method;
+}
