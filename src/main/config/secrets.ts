@@ -15,7 +15,16 @@ interface Secrets {
 const file = join(userDataFolder, 'secrets.json');
 
 /** This installation's own secrets, made at its first start and readable by its owner only. */
-export const secrets: Readonly<Secrets> = readOrCreate();
+export const secrets: Readonly<Secrets> = withOverrides(readOrCreate());
+
+/** The token secret's own variable is read with the rest of the configuration. */
+function withOverrides(own: Secrets): Secrets {
+  return {
+    ...own,
+    encryptionSalt: process.env.ZARNFOOD_ENCRYPTION_SALT || own.encryptionSalt,
+    encryptionFallback: process.env.ZARNFOOD_ENCRYPTION_FALLBACK || own.encryptionFallback,
+  };
+}
 
 function readOrCreate(): Secrets {
   if (existsSync(file)) return JSON.parse(readFileSync(file, 'utf8')) as Secrets;

@@ -1,0 +1,90 @@
+import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto';
+
+import machineId from 'node-machine-id';
+
+import { secrets } from '../config/secrets';
+
+const CIPHER = 'aes-256-cbc';
+
+interface KeyMaterial {
+  readMachineId: () => string;
+  salt: string;
+  /** Takes the machine's place while its id can't be read. */
+  fallback: string;
+}
+
+/**
+ * Keeps a secret readable on this computer only, as "initialisation vector:cipher text" in hex. Whatever goes wrong
+ * yields empty text, which callers treat as a secret that was never stored.
+ */
+export class FieldCipher {
+  private machineKey?: Buffer;
+  private fallbackKey?: Buffer;
+
+  constructor(private readonly material: KeyMaterial) {}
+
+  encrypt(text: string): string {
+    if (!text) return '';
+    try {
+      const vector = randomBytes(16);
+      const cipher = createCipheriv(CIPHER, this.getMachineKey() ?? this.getFallbackKey(), vector);
+      return `${vector.toString('hex')}:${cipher.update(text, 'utf8', 'hex')}${cipher.final('hex')}`;
+    } catch (error) {
+      console.error('Erro ao criptografar:', error);
+      return '';
+    }
+  }
+
+  decrypt(stored: string): string {
+    if (typeof stored !== 'string') return '';
+    const [vector, text, ...rest] = stored.split(':');
+    if (!vector || !text || rest.length > 0) return '';
+
+    const machineKey = this.getMachineKey();
+    try {
+      if (machineKey) return decipher(vector, text, machineKey);
+    } catch {
+      // It may have been stored on a day when the machine's id couldn't be read.
+    }
+    try {
+      return decipher(vector, text, this.getFallbackKey());
+    } catch (error) {
+      console.error('Erro ao descriptografar:', error);
+      return '';
+    }
+  }
+
+  private getMachineKey(): Buffer | undefined {
+    try {
+      return (this.machineKey ??= this.deriveKey(this.material.readMachineId()));
+    } catch (error) {
+      console.error('Falha ao obter machineId para criptografia:', error);
+      return undefined;
+    }
+  }
+
+  private getFallbackKey(): Buffer {
+    return (this.fallbackKey ??= this.deriveKey(this.material.fallback));
+  }
+
+  /** Stored secrets depend on the default cost parameters. */
+  private deriveKey(password: string): Buffer {
+    return scryptSync(password, this.material.salt, 32);
+  }
+}
+
+/** One wrong key in 256 passes the padding check: what it yields is hardly ever readable text. */
+function decipher(vector: string, text: string, key: Buffer): string {
+  const cipher = createDecipheriv(CIPHER, key, Buffer.from(vector, 'hex'));
+  const bytes = Buffer.concat([cipher.update(text, 'hex'), cipher.final()]);
+  return new TextDecoder('utf-8', { fatal: true, ignoreBOM: true }).decode(bytes);
+}
+
+const fields = new FieldCipher({
+  readMachineId: () => machineId.machineIdSync(),
+  salt: secrets.encryptionSalt,
+  fallback: secrets.encryptionFallback,
+});
+
+export const encrypt = (text: string): string => fields.encrypt(text);
+export const decrypt = (stored: string): string => fields.decrypt(stored);
