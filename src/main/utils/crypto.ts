@@ -18,10 +18,13 @@ interface KeyMaterial {
  * yields empty text, which callers treat as a secret that was never stored.
  */
 export class FieldCipher {
+  private readonly material: KeyMaterial;
   private machineKey?: Buffer;
   private fallbackKey?: Buffer;
 
-  constructor(private readonly material: KeyMaterial) {}
+  constructor(material: KeyMaterial) {
+    this.material = material;
+  }
 
   encrypt(text: string): string {
     if (!text) return '';

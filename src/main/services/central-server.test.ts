@@ -1,0 +1,30 @@
+import { type Behaviour, startCentralServer } from '@tests/peers/central-server';
+import { afterAll, expect, test } from 'vitest';
+
+import { CentralServer } from './central-server';
+
+const peer = await startCentralServer({ accounts: [{ email: 'benta@exemplo.com', password: 'segredo' }] });
+const central = new CentralServer({ baseUrl: peer.url, patience: 0.01 });
+afterAll(() => peer.close());
+
+test.each<[Behaviour, string]>([
+  ['ok', 'accepted'],
+  ['twice', 'accepted'],
+  ['fail', 'unanswered'],
+  ['hang', 'unanswered'],
+  ['rubbish', 'unanswered'],
+  [{ status: 500, body: { error: 'Senha incorreta' } }, 'unanswered'], // its own trouble, whatever it says
+  [{ status: 403, body: '<h1>Entre na rede do shopping</h1>' }, 'unanswered'], // somebody else answers
+  [{ status: 401, body: { error: 'Senha incorreta' } }, 'refused'],
+  [{ status: 200, body: { success: false, error: 'Em manutenção' } }, 'declined'],
+  [{ status: 200, body: 'null' }, 'declined'],
+])('an answer %j is %s', async (behaviour, kind) => {
+  peer.behave('/auth/register-or-verify', behaviour);
+  expect(await central.signIn({ email: 'benta@exemplo.com', password: 'segredo' })).toMatchObject({ kind });
+});
+
+test('a server that is gone is no answer, and the reason says so', async () => {
+  const nowhere = new CentralServer({ baseUrl: 'http://127.0.0.1:9' });
+  const answer = await nowhere.scheduleSupport({ email: '', phone: '', subject: '' });
+  expect(answer).toEqual({ kind: 'unanswered', error: expect.stringContaining('Sem conexão') });
+});

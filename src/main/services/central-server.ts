@@ -1,0 +1,143 @@
+import { z } from 'zod';
+
+import { APP_CONFIG } from '../config/app.config';
+import { messageOf } from '../utils/errors';
+
+/**
+ * What came of a call. Only the server's own "no" counts as a refusal: behind an error page or a connection that
+ * broke it may think anything, and the restaurant works on without it.
+ */
+export type CentralAnswer<Reply> =
+  | { kind: 'accepted'; reply: Reply }
+  /** It answered in good order, but not that it did what was asked. */
+  | { kind: 'declined'; error?: string }
+  | { kind: 'refused'; status: number; error?: string }
+  /** No connection, too late, a failure of its own, or something that isn't JSON. */
+  | { kind: 'unanswered'; error: string };
+
+interface Call<Reply> {
+  body: object;
+  /** The cloud account's token, where the call acts for the account. */
+  token?: string;
+  timeoutMs: number;
+  /** Reads an accepting answer. */
+  reply: z.ZodType<Reply>;
+}
+
+/** A member of another form than agreed counts as absent: the server may grow, and old records stay readable. */
+const text = z.string().optional().catch(undefined);
+const id = z
+  .union([z.string(), z.number().transform(String)])
+  .optional()
+  .catch(undefined);
+
+/** What the restaurant knows of its account at the central server; members that nobody reads are kept with it. */
+export const cloudAccountSchema = z.looseObject({
+  /** Admits the calls that act for the account. */
+  token: text,
+  /** The web menu's address. */
+  slug: text,
+  userId: id,
+  name: text,
+  email: text,
+  user: z.looseObject({ id, name: text, email: text }).optional().catch(undefined),
+});
+export type CloudAccount = z.infer<typeof cloudAccountSchema>;
+
+const success = { success: z.literal(true) };
+const signInReply = cloudAccountSchema.extend({
+  ...success,
+  // Read only where a menu is taken over from the cloud.
+  digitalMenuConfig: z.unknown().optional(),
+  digitalMenuCategories: z.unknown().optional(),
+});
+export type SignInReply = z.infer<typeof signInReply>;
+
+export interface CloudCredentials {
+  email: string;
+  password: string;
+  /** Given by registrations only: whether the account is new. */
+  isRegister?: boolean;
+}
+
+export interface CloudProfileChange {
+  name?: string;
+  email?: string;
+  oldPassword?: string;
+  newPassword?: string;
+}
+
+/** Speaks to the one server behind every restaurant. It never throws: what went wrong is in the answer. */
+export class CentralServer {
+  private readonly baseUrl: string;
+  private readonly fetch: typeof globalThis.fetch;
+  private readonly patience: number;
+
+  /** `patience` stretches or shortens every time-out. */
+  constructor({ baseUrl, fetch = globalThis.fetch, patience = 1 }: CentralServerOptions) {
+    this.baseUrl = baseUrl.replace(/\/+$/, '');
+    this.fetch = fetch;
+    this.patience = patience;
+  }
+
+  signIn(credentials: CloudCredentials, timeoutMs = 10_000): Promise<CentralAnswer<SignInReply>> {
+    return this.post('/auth/register-or-verify', { body: credentials, timeoutMs, reply: signInReply });
+  }
+
+  updateProfile(token: string, change: CloudProfileChange) {
+    const reply = z.object({ ...success, user: z.object({ name: text, email: text }).optional().catch(undefined) });
+    return this.post('/api/profile/update', { body: change, token, timeoutMs: 8000, reply });
+  }
+
+  scheduleSupport(request: { email: string; phone: string; subject: string }) {
+    return this.post('/support/schedule', { body: request, timeoutMs: 10_000, reply: z.object(success) });
+  }
+
+  updateSlug(token: string, restaurantName: string) {
+    const reply = z.object({ ...success, slug: text });
+    return this.post('/sync/update-slug', { body: { restaurantName }, token, timeoutMs: 15_000, reply });
+  }
+
+  async post<Reply>(path: string, { body, token, timeoutMs, reply }: Call<Reply>): Promise<CentralAnswer<Reply>> {
+    let response: Response;
+    let answer: unknown;
+    try {
+      response = await this.fetch(`${this.baseUrl}${path}`, {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
+        body: JSON.stringify(body),
+        signal: AbortSignal.timeout(timeoutMs * this.patience),
+      });
+      answer = await response.json();
+    } catch (error) {
+      return { kind: 'unanswered', error: describeFailure(error) };
+    }
+
+    const error = errorText.safeParse(answer).data?.error;
+    if (response.ok) {
+      const accepted = reply.safeParse(answer);
+      return accepted.success ? { kind: 'accepted', reply: accepted.data } : { kind: 'declined', error };
+    }
+    return response.status >= 400 && response.status < 500
+      ? { kind: 'refused', status: response.status, error }
+      : { kind: 'unanswered', error: error ?? `Erro do servidor (${response.status})` };
+  }
+}
+
+interface CentralServerOptions {
+  baseUrl: string;
+  fetch?: typeof globalThis.fetch;
+  patience?: number;
+}
+
+const errorText = z.object({ error: z.string().min(1).optional().catch(undefined) });
+
+function describeFailure(error: unknown): string {
+  if (error instanceof SyntaxError) return 'O servidor central respondeu algo ilegível';
+  if (error instanceof Error && error.name === 'TimeoutError') return 'O servidor central demorou demais a responder';
+  // fetch says only "fetch failed"; the cause tells whether the name, the connection or the certificate did.
+  const cause = error instanceof Error && error.cause ? error.cause : error;
+  return `Sem conexão com o servidor central (${messageOf(cause)})`;
+}
+
+export const centralServer = new CentralServer({ baseUrl: APP_CONFIG.LICENSE_SERVER_URL });
