@@ -1,19 +1,247 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { readdir, stat, unlink } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import type { ErrorReport, LogFile } from '@shared/channels/logger';
+import { format } from 'date-fns/format';
+import pino from 'pino';
+
+import { appVersion } from '../config/paths';
+import { redact, redactBody, redactUrl } from '../utils/redact';
+import { dayLogFile, logsFolder } from './log-files';
+import { LogFormatterDaemon } from './log-formatter';
+
+type Level = 'debug' | 'info' | 'warn' | 'error';
+type Members = Record<string, unknown>;
+type HeaderRecord = Record<string, string>;
+
+const LEVELS = ['trace', 'debug', 'info', 'warn', 'error', 'fatal', 'silent'];
+const DEFAULT_KEEP_DAYS = 30;
+const DAY_MS = 24 * 60 * 60 * 1000;
+/** What a full disk may hold back in memory until there is room again. */
+const LONGEST_BACKLOG = 16 * 1024 * 1024;
+/** Each line's own members: data that uses one of these names would hide it. */
+const LINE_MEMBERS = ['level', 'time', 'env', 'version', 'module', 'msg'];
+
+/**
+ * The back end's one log. Nearly every module loads this one, so it loads none of them: it reaches the database
+ * only when asked, and the error reporter introduces itself through `reportErrorsTo`.
+ */
 class LoggerService {
+  private readonly file = openDayLog();
+  private readonly log = pino(
+    {
+      level: LEVELS.includes(process.env.LOG_LEVEL ?? '') ? process.env.LOG_LEVEL : 'debug',
+      base: { env: process.env.NODE_ENV, version: appVersion },
+      timestamp: () => `,"time":"${format(new Date(), "yyyy-MM-dd'T'HH:mm:ss.SSSxxx")}"`,
+    },
+    this.file ?? { write: () => {} },
+  );
+  private sendReport: ((report: ErrorReport) => Promise<unknown>) | undefined;
+
+  constructor() {
+    this.captureConsole();
+    LogFormatterDaemon.initialize();
+  }
+
   info(module: string, message: string, data?: unknown): void {
-    void [module, message, data];
+    this.write('info', { module, ...asMembers(data) }, message);
   }
 
   warn(module: string, message: string, data?: unknown): void {
-    void [module, message, data];
+    this.write('warn', { module, ...asMembers(data) }, message);
   }
 
   debug(module: string, message: string, data?: unknown): void {
-    void [module, message, data];
+    this.write('debug', { module, ...asMembers(data) }, message);
   }
 
+  /** Also tells the central server. */
   error(module: string, message: string, error?: unknown): void {
-    void [module, message, error];
+    this.write('error', { module, error: redact(error) }, message);
+
+    const detail = error instanceof Error ? error.message : error;
+    this.report({
+      errorName: error instanceof Error ? error.name : `${module}Error`,
+      errorMessage: `${module}: ${message}${typeof detail === 'string' ? ` - ${detail}` : ''}`,
+      stackTrace: error instanceof Error ? error.stack : null,
+      screen: `Module:${module}`,
+      action: `LoggerService.${module}`,
+    });
+  }
+
+  logHttpRequest(module: string, method: string, url: string, headers?: HeaderRecord, body?: unknown): void {
+    const address = redactUrl(url);
+    const members = { method, url: address, headers: redact(headers ?? {}), bodySize: sizeOf(body) };
+    this.write('debug', { module, type: 'HTTP_REQUEST', ...members }, `HTTP ${method} ${address}`);
+    if (body) this.write('debug', { module, type: 'HTTP_REQUEST_BODY' }, JSON.stringify(redactBody(body)));
+  }
+
+  logHttpResponse(
+    module: string,
+    method: string,
+    url: string,
+    status: number,
+    headers?: HeaderRecord,
+    body?: unknown,
+    duration?: number,
+  ): void {
+    const address = redactUrl(url);
+    const members = {
+      method,
+      url: address,
+      status,
+      duration: milliseconds(duration),
+      headers: redact(headers ?? {}),
+      responseSize: sizeOf(body),
+    };
+    this.write('info', { module, type: 'HTTP_RESPONSE', ...members }, `HTTP ${method} ${address} -> ${status}`);
+    if (body) this.write('debug', { module, type: 'HTTP_RESPONSE_BODY' }, JSON.stringify(redactBody(body)));
+  }
+
+  /** Status 0 stands for no answer at all. A marketplace out of reach is no fault of ours and files no report. */
+  logHttpError(module: string, method: string, url: string, status: number, error: unknown, duration?: number): void {
+    const address = redactUrl(url);
+    const members = { method, url: address, status, duration: milliseconds(duration), error: redact(error) };
+    this.write('error', { module, type: 'HTTP_ERROR', ...members }, `HTTP ${method} ${address} FAILED (${status})`);
+  }
+
+  logDataReceived(module: string, source: string, data: unknown, size = sizeOf(data)): void {
+    this.write('debug', { module, type: 'DATA_RECEIVED', source, size }, `Data received from ${source}`);
+    this.write('debug', { module, type: 'DATA_RECEIVED_PAYLOAD' }, JSON.stringify(redactBody(data)));
+  }
+
+  /** Every error from here on is handed to `send`, which answers for its own failures. */
+  reportErrorsTo(send: (report: ErrorReport) => Promise<unknown>): void {
+    this.sendReport = send;
+  }
+
+  getLogPath(): string {
+    return logsFolder;
+  }
+
+  /** The folder that `cleanOldLogs` cleans. */
+  async getLogFolder(): Promise<string> {
+    const { readSetting } = await import('../db/settings');
+    return readSetting<string>('log_folder') || logsFolder;
+  }
+
+  /** One file that can't be deleted doesn't keep the others: the first failure is thrown at the end. */
+  async cleanOldLogs(days?: number): Promise<void> {
+    const { readSetting } = await import('../db/settings');
+    const keepDays = days ?? readSetting('log_keep_days') ?? DEFAULT_KEEP_DAYS;
+    if (typeof keepDays !== 'number' || !(keepDays >= 0)) throw new Error('Número de dias de logs inválido');
+
+    const folder = await this.getLogFolder();
+    if (!existsSync(folder)) return;
+    const failures: unknown[] = [];
+    for (const filename of await logFilesIn(folder)) {
+      try {
+        const path = join(folder, filename);
+        const { mtimeMs } = await stat(path);
+        if ((Date.now() - mtimeMs) / DAY_MS <= keepDays) continue;
+        await unlink(path);
+        if (path === dayLogFile) this.file?.reopen();
+        this.info('Logger', `Old log removed: ${filename}`);
+      } catch (error) {
+        failures.push(error);
+      }
+    }
+    if (failures.length > 0) throw failures[0];
+  }
+
+  /** The newest day first, below the logs that carry no date. */
+  async listLogs(): Promise<LogFile[]> {
+    const files = await Promise.all(
+      (await logFilesIn(logsFolder)).map(async (filename) => {
+        const path = join(logsFolder, filename);
+        return { filename, date: filename.slice(0, -'.log'.length), size: (await stat(path)).size, path };
+      }),
+    );
+    return files.sort((a, b) => b.date.localeCompare(a.date));
+  }
+
+  private write(level: Level, members: Members, message: string): void {
+    try {
+      this.log[level](members, message);
+    } catch {
+      // Nobody's order waits for the log.
+    }
+  }
+
+  private report(report: ErrorReport): void {
+    void this.sendReport?.(report).catch(() => {});
+  }
+
+  /** What the back end prints stands in the log too. */
+  private captureConsole(): void {
+    const levels = { log: 'info', info: 'info', warn: 'warn', error: 'error' } as const;
+    for (const method of ['log', 'info', 'warn', 'error'] as const) {
+      const print = console[method].bind(console);
+      console[method] = (...printed: unknown[]) => {
+        print(...printed);
+        const message = printed.map(asText).join(' ');
+        if (method === 'error') this.consoleError(printed, message);
+        else this.write(levels[method], { source: 'console' }, message);
+      };
+    }
+  }
+
+  private consoleError(printed: unknown[], message: string): void {
+    const error = printed.find((value) => value instanceof Error);
+    this.write('error', { source: 'console', error: redact(error ?? null) }, message);
+    this.report({
+      errorName: error?.name ?? 'ConsoleError',
+      errorMessage: message,
+      stackTrace: error?.stack ?? null,
+      screen: 'MainProcess',
+      action: typeof printed[0] === 'string' ? printed[0].slice(0, 100) : 'Console Error',
+    });
   }
 }
+
+/** Writes each entry before the logging call returns, so that the last words of a dying process are kept. */
+function openDayLog() {
+  try {
+    mkdirSync(logsFolder, { recursive: true });
+    const file = pino.destination({ dest: dayLogFile, sync: true, maxLength: LONGEST_BACKLOG });
+    file.on('error', () => {}); // a full disk: the lines wait in memory and are written with the next ones
+    return file;
+  } catch (error) {
+    console.error('[Logger] O log do dia não pôde ser aberto:', error);
+    return undefined;
+  }
+}
+
+function asMembers(data: unknown): Members {
+  if (!data) return {};
+  const safe = redact(data);
+  if (data instanceof Error) return { error: safe };
+  const isRecord = typeof safe === 'object' && safe !== null && !Array.isArray(safe);
+  return isRecord && !LINE_MEMBERS.some((name) => name in safe) ? (safe as Members) : { data: safe };
+}
+
+/** One printed value, as it stands in the line's message. */
+function asText(value: unknown): string {
+  if (typeof value === 'string') return redactUrl(value);
+  if (typeof value !== 'object' || value === null) return String(value);
+  if (value instanceof Error) return redactUrl(`${value.name}: ${value.message}`);
+  return JSON.stringify(redact(value));
+}
+
+/** In characters of JSON, or in bytes where it is no text. */
+function sizeOf(value: unknown): number {
+  if (!value) return 0;
+  if (ArrayBuffer.isView(value)) return value.byteLength;
+  try {
+    return JSON.stringify(value)?.length ?? 0;
+  } catch {
+    return 0;
+  }
+}
+
+const milliseconds = (duration?: number) => (duration ? `${duration}ms` : undefined);
+
+const logFilesIn = async (folder: string) => (await readdir(folder)).filter((name) => name.endsWith('.log'));
 
 export const loggerService = new LoggerService();

@@ -1,0 +1,68 @@
+const SECRET_NAME = /password|secret|token|authorization|apikey|api_key|bearer/i;
+/** A parameter of an address or of a form body: its name and equals sign, then its value. */
+const PARAMETER = /(^|[?&\s])([\w.%[\]-]+=)[^&\s"']*/g;
+const REDACTED = '[REDACTED]';
+const LONGEST_TEXT = 5000;
+
+/**
+ * A copy that may stand in a log or leave the house: no secrets, no endless texts, always writable as JSON.
+ * It never fails, and the caller's value stays as it is.
+ */
+export function redact(value: unknown, { longestText = LONGEST_TEXT } = {}): unknown {
+  try {
+    return copy(value, longestText, []);
+  } catch {
+    return '[ilegível]'; // a getter that throws, or a nesting too deep to follow
+  }
+}
+
+/** As `redact`, for what was sent or received: a text that holds a JSON record is read first, or its secrets would stand. */
+export function redactBody(body: unknown, options?: { longestText?: number }): unknown {
+  return redact(typeof body === 'string' ? (parseRecord(body) ?? body) : body, options);
+}
+
+/** Hides the secrets among an address's parameters, wherever in the text the address stands. */
+export function redactUrl(text: string): string {
+  if (!text.includes('=')) return text;
+  return text.replace(PARAMETER, (parameter, before: string, name: string) =>
+    SECRET_NAME.test(name) ? before + name + REDACTED : parameter,
+  );
+}
+
+function copy(value: unknown, longestText: number, parents: object[]): unknown {
+  if (typeof value === 'string') {
+    const text = value.length > longestText ? `${value.slice(0, longestText)}...[truncated]` : value;
+    return redactUrl(text);
+  }
+  if (typeof value === 'bigint') return String(value);
+  if (typeof value === 'function') return undefined;
+  if (typeof value !== 'object' || value === null) return value;
+  if (ArrayBuffer.isView(value) || value instanceof ArrayBuffer) return `[${value.byteLength} bytes]`;
+  if (parents.includes(value)) return '[circular]';
+
+  const inside = [...parents, value];
+  if (value instanceof Error) return copy(describeError(value), longestText, inside);
+  if ('toJSON' in value && typeof value.toJSON === 'function') return copy(value.toJSON(), longestText, inside);
+  if (Array.isArray(value)) return value.map((item) => copy(item, longestText, inside));
+  return Object.fromEntries(
+    Object.entries(value).map(([name, member]) => [
+      name,
+      SECRET_NAME.test(name) ? REDACTED : copy(member, longestText, inside),
+    ]),
+  );
+}
+
+/** An error's members don't show up in JSON by themselves. */
+function describeError({ name, message, stack, cause }: Error) {
+  // "fetch failed" says nothing without its cause.
+  return { name, message, stack: cause instanceof Error ? `${stack}\nCausa: ${cause.stack}` : stack };
+}
+
+function parseRecord(text: string): object | undefined {
+  if (!/^\s*[[{]/.test(text)) return undefined;
+  try {
+    return JSON.parse(text) as object;
+  } catch {
+    return undefined;
+  }
+}
