@@ -1,1 +1,24 @@
-export function registerNotificationsHandlers(): void {}
+import { IpcChannel } from '@shared/types/ipc.types';
+
+import { notificationsService } from '../services/notification.service';
+import { attempt } from './attempt';
+import { handle } from './register';
+
+export function registerNotificationsHandlers(): void {
+  handle(IpcChannel.NOTIFICATIONS_GET_CONFIG, () => notificationsService.getSettings());
+  handle(IpcChannel.NOTIFICATIONS_UPDATE_CONFIG, (_event, config) =>
+    attempt('Notifications', 'Erro ao salvar notificações', () => notificationsService.updateSettings(config)),
+  );
+  handle('notification:test', (_event, type) => {
+    if (type === 'new_order')
+      notificationsService.notifyNewOrder({ id: 'TEST-123', source: 'balcao', total: 99.9 }, true);
+    if (type === 'new_message') {
+      notificationsService.notifyNewMessage(
+        { customerName: 'Cliente Teste' },
+        { content: 'Esta é uma mensagem de teste!' },
+        true,
+      );
+    }
+    return { success: true } as const;
+  });
+}

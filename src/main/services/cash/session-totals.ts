@@ -1,0 +1,79 @@
+import { db } from '@main/db';
+import type { SessionTotals } from '@shared/channels/cash';
+import { cashMovements, cashSessions, orders } from '@shared/db/schema';
+import type { CashMovement, CashSession } from '@shared/types/records';
+import { roundToCents, sumMoney } from '@shared/utils/money';
+import { and, asc, count, eq, isNotNull, ne, sum } from 'drizzle-orm';
+
+/**
+ * Worked out afresh from the rows as they stand: an order that is paid or cancelled later changes its session, even
+ * a closed one.
+ */
+export function getSessionTotals(sessionId: number): SessionTotals {
+  const session = findSession(sessionId);
+  if (!session) throw new Error('Sessão não encontrada.');
+
+  const movements = db
+    .select()
+    .from(cashMovements)
+    .where(and(eq(cashMovements.sessionId, sessionId), eq(cashMovements.cancelled, false)))
+    .orderBy(asc(cashMovements.id))
+    .all();
+  const salesByMethod = salesBy(orders.paymentMethod, sessionId).map(({ group, ...sales }) => ({
+    method: group,
+    ...sales,
+  }));
+  const salesByChannel = salesBy(orders.source, sessionId).map(({ group, ...sales }) => ({ source: group, ...sales }));
+  const soldBy = (...methods: string[]) =>
+    sumMoney(salesByMethod.filter(({ method }) => methods.includes(method)).map(({ total }) => total));
+
+  const expectedCash = roundToCents(
+    session.initialFloat +
+      soldBy('cash') +
+      movedBy(movements.filter(touchesDrawer), 'cashin') -
+      movedBy(movements.filter(touchesDrawer), 'cashout'),
+  );
+  const expectedCard = soldBy('credit', 'debit');
+  const expectedPix = soldBy('pix');
+  return {
+    session,
+    expectedCash,
+    expectedCard,
+    expectedPix,
+    totalExpected: sumMoney([expectedCash, expectedCard, expectedPix]),
+    totalSales: sumMoney(salesByMethod.map(({ total }) => total)),
+    salesByMethod,
+    salesByChannel,
+    cashouts: movedBy(movements, 'cashout'),
+    cashin: movedBy(movements, 'cashin'),
+    movements,
+  };
+}
+
+export const findSession = (id: number): CashSession | undefined =>
+  db.select().from(cashSessions).where(eq(cashSessions.id, id)).get();
+
+/** The paid orders of a session, summed by one of their columns. */
+function salesBy(column: typeof orders.paymentMethod | typeof orders.source, sessionId: number) {
+  const rows = db
+    .select({ group: column, total: sum(orders.total), count: count() })
+    .from(orders)
+    .where(
+      and(
+        eq(orders.cashSessionId, sessionId),
+        ne(orders.status, 'cancelled'),
+        eq(orders.paymentStatus, 'paid'),
+        isNotNull(orders.paymentMethod),
+        ne(orders.paymentMethod, 'pending'),
+      ),
+    )
+    .groupBy(column)
+    .all();
+  return rows.map(({ group, total, count }) => ({ group: group ?? '', total: roundToCents(Number(total)), count }));
+}
+
+const movedBy = (movements: CashMovement[], type: 'cashin' | 'cashout'): number =>
+  sumMoney(movements.filter((movement) => movement.type === type).map(({ amount }) => amount));
+
+/** A refund that the platform pays takes nothing out of the drawer. */
+const touchesDrawer = ({ paymentMethod }: CashMovement): boolean => !paymentMethod || paymentMethod === 'cash';

@@ -1,0 +1,262 @@
+import { db, transaction } from '@main/db';
+import { readSetting, writeRawSetting, writeSetting, readRawSetting } from '@main/db/settings';
+import { readMoney } from '@main/utils/amounts';
+import {
+  type CashCategory,
+  type CashReportConfig,
+  type CashSettings,
+  type CountedMoney,
+  DEFAULT_CASH_REPORT_CONFIG,
+  type StaffMember,
+} from '@shared/channels/cash';
+import { cashCategories, cashMovements, cashSessions, orders, restaurants, waiters } from '@shared/db/schema';
+import type { CashMovement, CashSession, Order } from '@shared/types/records';
+import type { StaffRole } from '@shared/types/values';
+import { roundToCents, sumMoney } from '@shared/utils/money';
+import { and, asc, desc, eq, inArray } from 'drizzle-orm';
+
+import { findSession, getSessionTotals } from './cash/session-totals';
+import { loggerService } from './logger.service';
+import { createdAt } from './orders/created-at';
+import { printerService } from './printer.service';
+
+/** What an order from elsewhere may open by itself: nobody stands at the register when it comes. */
+const OPENS_REGISTER = ['ifood', 'whatsapp'];
+
+interface MovementRequest {
+  type: 'cashin' | 'cashout';
+  amount: number;
+  description?: string;
+  categoryId?: number | null;
+}
+
+interface FinalMoney {
+  finalCash: number;
+  finalCard: number;
+  finalPix: number;
+}
+
+/** The register: one session at a time takes the money, is counted and then confirmed by a manager. */
+export class CashierService {
+  readonly getSessionTotals = getSessionTotals;
+
+  isCashControlEnabled(): boolean {
+    const restaurant = db.select({ useCashControl: restaurants.useCashControl }).from(restaurants).limit(1).get();
+    return restaurant?.useCashControl ?? false;
+  }
+
+  /** Who has the PIN, among the active members with one of the roles. */
+  async verifyPin(pin: string, roles: StaffRole[] = ['admin', 'cashier']): Promise<StaffMember> {
+    const { compare } = await import('bcrypt');
+    const candidates = db
+      .select()
+      .from(waiters)
+      .where(and(eq(waiters.active, true), inArray(waiters.role, roles)))
+      .orderBy(asc(waiters.id))
+      .all();
+    for (const { id, name, role, pin: hash } of candidates) {
+      if (await compare(String(pin ?? ''), hash)) return { id, name, role };
+    }
+    throw new Error('PIN inválido');
+  }
+
+  getCurrentSession(): CashSession | undefined {
+    return db
+      .select()
+      .from(cashSessions)
+      .where(eq(cashSessions.status, 'open'))
+      .orderBy(desc(cashSessions.openedAt), desc(cashSessions.id))
+      .limit(1)
+      .get();
+  }
+
+  /** The session that a new order belongs to; none while the restaurant works without cash control. */
+  ensureOpenSession(source: string, _operator = 'Sistema'): CashSession | undefined {
+    if (!this.isCashControlEnabled()) return undefined;
+    const session = this.getCurrentSession();
+    if (session) return session;
+    if (!OPENS_REGISTER.includes(source)) throw new Error('CAIXA_FECHADO');
+    loggerService.info('CASHIER', `Abrindo caixa automaticamente para pedido ${source}`);
+    return this.openSession({ initialFloat: 0, openedBy: `Auto: ${source}` });
+  }
+
+  openSession(opening: { initialFloat: number; openedBy: string; openedByUserId?: number }): CashSession {
+    const initialFloat = readMoney(opening.initialFloat, 'Saldo inicial');
+    return transaction(() => {
+      if (this.getCurrentSession()) throw new Error('Já existe um caixa aberto.');
+      const session = db
+        .insert(cashSessions)
+        .values({ ...opening, initialFloat })
+        .returning()
+        .get();
+      addMovement(session.id, {
+        type: 'opening',
+        amount: initialFloat,
+        description: `Abertura de caixa (Saldo Inicial: R$ ${initialFloat.toFixed(2)})`,
+        createdBy: opening.openedBy,
+      });
+      return session;
+    });
+  }
+
+  addMovement({ type, amount, description, categoryId }: MovementRequest, createdBy: string): CashMovement {
+    if (type !== 'cashin' && type !== 'cashout') throw new Error('Tipo de movimentação inválido');
+    const money = readMoney(amount, 'Valor');
+    return transaction(() => {
+      const session = this.requireOpenSession();
+      return addMovement(session.id, { type, amount: money, description, categoryId, createdBy });
+    });
+  }
+
+  closeSession(closing: CountedMoney & { closedBy: string; closedByUserId?: number; notes?: string }): CashSession {
+    const countedCash = readMoney(closing.countedCash ?? 0, 'Dinheiro contado');
+    const countedCard = readMoney(closing.countedCard ?? 0, 'Cartão contado');
+    const countedPix = readMoney(closing.countedPix ?? 0, 'Pix contado');
+    return transaction(() => {
+      const { id } = this.requireOpenSession();
+      const { expectedCash, totalExpected } = getSessionTotals(id);
+      addMovement(id, {
+        type: 'closing',
+        amount: countedCash,
+        description: `Fechamento por ${closing.closedBy} | ${amountsText(countedCash, countedCard, countedPix)}`,
+        createdBy: closing.closedBy,
+      });
+      return updateSession(id, {
+        status: 'closed',
+        closedAt: new Date().toISOString(),
+        closedBy: closing.closedBy,
+        closedByUserId: closing.closedByUserId,
+        expectedCash,
+        countedCash,
+        countedCard,
+        countedPix,
+        difference: roundToCents(sumMoney([countedCash, countedCard, countedPix]) - totalExpected),
+        notes: closing.notes ?? '',
+      });
+    });
+  }
+
+  /** May be done again: the last word counts and every one leaves its movement. */
+  reconcileSession(
+    reconciliation: FinalMoney & {
+      sessionId: number;
+      reconciledBy: string;
+      reconciledByUserId?: number;
+      finalNotes?: string;
+    },
+  ): CashSession {
+    const { sessionId, reconciledBy, reconciledByUserId, finalNotes = null } = reconciliation;
+    const finalCash = readMoney(reconciliation.finalCash ?? 0, 'Dinheiro conferido');
+    const finalCard = readMoney(reconciliation.finalCard ?? 0, 'Cartão conferido');
+    const finalPix = readMoney(reconciliation.finalPix ?? 0, 'Pix conferido');
+    return transaction(() => {
+      const { session, totalExpected } = getSessionTotals(sessionId);
+      if (session.status !== 'closed') throw new Error('O caixa precisa estar fechado para ser conferido.');
+      const finalDifference = roundToCents(sumMoney([finalCash, finalCard, finalPix]) - totalExpected);
+      addMovement(sessionId, {
+        type: 'reconcile',
+        amount: finalCash,
+        description: `Conferência Gerencial | ${amountsText(finalCash, finalCard, finalPix)} | Dif: R$${finalDifference.toFixed(2)}`,
+        createdBy: reconciledBy,
+      });
+      return updateSession(sessionId, {
+        reconciledAt: new Date().toISOString(),
+        reconciledBy,
+        reconciledByUserId,
+        finalCash,
+        finalCard,
+        finalPix,
+        finalDifference,
+        finalNotes,
+      });
+    });
+  }
+
+  async printSession(sessionId: number): Promise<void> {
+    if (!findSession(sessionId)) throw new Error('Sessão não encontrada');
+    const totals = getSessionTotals(sessionId);
+    await printerService.printSessionReport(totals.session, totals, readReportConfig());
+  }
+
+  listSessions(limit = 30): CashSession[] {
+    return db
+      .select()
+      .from(cashSessions)
+      .orderBy(desc(cashSessions.openedAt), desc(cashSessions.id))
+      .limit(limit)
+      .all();
+  }
+
+  getSessionOrders(sessionId: number): Order[] {
+    return db
+      .select()
+      .from(orders)
+      .where(eq(orders.cashSessionId, sessionId))
+      .orderBy(desc(createdAt), desc(orders.id))
+      .all();
+  }
+
+  /** The movement stays, out of every sum. Answers how many rows changed. */
+  cancelMovement(id: number, reason: string): number {
+    return db.update(cashMovements).set({ cancelled: true, cancelReason: reason }).where(eq(cashMovements.id, id)).run()
+      .changes;
+  }
+
+  listCategories(): CashCategory[] {
+    return db
+      .select()
+      .from(cashCategories)
+      .where(eq(cashCategories.active, true))
+      .orderBy(asc(cashCategories.id))
+      .all();
+  }
+
+  createCategory(name: string): CashCategory {
+    return db.insert(cashCategories).values({ name }).returning().get();
+  }
+
+  /** Movements and financial records may refer to it: it is only offered no more. */
+  deleteCategory(id: number): number {
+    return db.update(cashCategories).set({ active: false }).where(eq(cashCategories.id, id)).run().changes;
+  }
+
+  getSettings(): CashSettings {
+    const blind = readRawSetting('cash_blind_mode');
+    return { cashBlindMode: blind === undefined || blind === 'true', cashReportConfig: readReportConfig() };
+  }
+
+  saveSettings({ cashBlindMode, cashReportConfig }: Partial<CashSettings>): void {
+    transaction(() => {
+      if (cashBlindMode !== undefined) writeRawSetting('cash_blind_mode', String(cashBlindMode));
+      if (cashReportConfig !== undefined) writeSetting('cash_report_config', cashReportConfig);
+    });
+  }
+
+  private requireOpenSession(): CashSession {
+    const session = this.getCurrentSession();
+    if (!session) throw new Error('Nenhum caixa aberto.');
+    return session;
+  }
+}
+
+const addMovement = (sessionId: number, movement: Omit<typeof cashMovements.$inferInsert, 'sessionId'>): CashMovement =>
+  db
+    .insert(cashMovements)
+    .values({ sessionId, ...movement })
+    .returning()
+    .get();
+
+const updateSession = (id: number, changes: Partial<CashSession>): CashSession =>
+  db.update(cashSessions).set(changes).where(eq(cashSessions.id, id)).returning().get();
+
+const amountsText = (cash: number, card: number, pix: number): string =>
+  `Din: R$${cash.toFixed(2)} | Car: R$${card.toFixed(2)} | Pix: R$${pix.toFixed(2)}`;
+
+/** A record that can't be read has no sections of its own: the report's defaults apply. */
+function readReportConfig(): CashReportConfig {
+  const stored = readSetting('cash_report_config');
+  if (stored === undefined) return DEFAULT_CASH_REPORT_CONFIG;
+  return typeof stored === 'object' && stored !== null ? stored : {};
+}
+
+export const cashierService = new CashierService();

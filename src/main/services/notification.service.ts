@@ -1,0 +1,161 @@
+import { afterCommit } from '@main/db';
+import { readSetting, writeSetting } from '@main/db/settings';
+import { announce } from '@main/events';
+import { messageOf } from '@main/utils/errors';
+import {
+  DEFAULT_NOTIFICATIONS_CONFIG,
+  type Notice,
+  NOTIFICATION_SWITCHES,
+  type NoticeData,
+  type NotificationsConfig,
+} from '@shared/channels/notifications';
+
+import { loggerService } from './logger.service';
+
+const CONFIG_KEY = 'notifications_config';
+
+interface DesktopNotice {
+  title: string;
+  body: string;
+  silent: boolean;
+}
+
+type StockAlertType = NoticeData['stock_alert']['type'];
+
+const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: string; message: string }> = {
+  negative_stock: (product, stock) => ({
+    title: '🚨 Estoque Negativo!',
+    message: `O produto ${product} está com estoque negativo (${stock}).`,
+  }),
+  out_of_stock: (product) => ({ title: '❌ Produto Esgotado!', message: `O produto ${product} acabou.` }),
+  low_stock: (product, stock) => ({
+    title: '⚠️ Alerta de Estoque',
+    message: `O produto ${product} está com estoque baixo (${stock}).`,
+  }),
+};
+
+/**
+ * Raises the back end's alerts as the user wants them. An alert accompanies something that is done already, so none
+ * of its failures reaches the caller.
+ */
+export class NotificationsService {
+  /** Read at every alert: a change applies to the next one. */
+  getSettings(): NotificationsConfig {
+    return readConfig(readSetting(CONFIG_KEY));
+  }
+
+  updateSettings(config: NotificationsConfig): void {
+    if (!isRecord(config)) throw new Error('Preferências de notificação inválidas');
+    writeSetting(CONFIG_KEY, config);
+    afterCommit(() => announce('notifications_config:updated', config));
+  }
+
+  /** A forced notice tries the alert out: it shows and sounds whatever the preferences say. */
+  notifyNewOrder({ id, source, total }: NoticeData['new_order'], force = false): void {
+    const { sounds, system, events } = this.getSettings();
+    loggerService.info('Notifications', `New order notification: ${id}`);
+    if (force || (system && events.newOrder)) {
+      showDesktopNotice({
+        title: '🔔 Novo Pedido Recebido',
+        body: `Pedido #${id} - ${source.toUpperCase()}\nTotal: R$ ${total.toFixed(2)}`,
+        silent: !sounds && !force,
+      });
+    }
+    const sound = force || (sounds && events.newOrder) ? `new_order_${source}` : null;
+    announce('notification:new', { type: 'new_order', data: { id, source, total }, sound });
+    announce('order:new', { orderId: id, id, source, total });
+  }
+
+  notifyNewMessage(
+    conversation: NoticeData['new_message']['conversation'],
+    message: NoticeData['new_message']['message'],
+    force = false,
+  ): void {
+    const { sounds, system, events } = this.getSettings();
+    if (force || (system && events.newMessage)) {
+      showDesktopNotice({
+        title: `💬 Mensagem de ${conversation.customerName || 'Cliente'}`,
+        body: message.content,
+        silent: !sounds && !force,
+      });
+    }
+    const sound = force || (sounds && events.newMessage) ? 'new_message' : null;
+    announce('notification:new', { type: 'new_message', data: { conversation, message }, sound });
+  }
+
+  notifyStuckOrder(orderId: number, minutes: number): void {
+    const { sounds, events } = this.getSettings();
+    if (!events.stuckOrder) return;
+    announce('notification:new', { type: 'stuck_order', data: { orderId, minutes }, sound: sounds ? 'alert' : null });
+  }
+
+  notifyBirthdaysToday(count: number): void {
+    if (count === 0 || !this.getSettings().events.birthdays) return;
+    announce('notification:new', { type: 'birthdays', data: { count }, sound: null });
+  }
+
+  notifyConnectionError(service: string, isError: boolean): void {
+    const { sounds, events } = this.getSettings();
+    if (!events.connectionError) return;
+    const sound = isError && sounds ? 'error' : null;
+    announce('notification:new', { type: 'connection_error', data: { service, isError }, sound });
+  }
+
+  notifyUpdateAvailable(version: string): void {
+    const { sounds, events } = this.getSettings();
+    if (!events.updateAvailable) return;
+    announce('notification:new', { type: 'update_available', data: { version }, sound: sounds ? 'info' : null });
+  }
+
+  notifyDispute(title: string, message: string, data: NoticeData['dispute']): void {
+    this.notifyWithText({ type: 'dispute', title, message, data, sound: 'cancel_order.wav' });
+  }
+
+  notifyStockAlert(productName: string, type: StockAlertType, currentStock: number, minThreshold: number): void {
+    const text = (STOCK_ALERTS[type] ?? STOCK_ALERTS.low_stock!)(productName, currentStock);
+    const data = { productName, type, currentStock, minThreshold };
+    this.notifyWithText({ type: 'stock_alert', ...text, data, sound: 'warning' });
+  }
+
+  /** Paper that didn't come out: without a word, the kitchen would never hear of the order. */
+  notifyPrintFailure(orderId: number, error: unknown): void {
+    const message = `Pedido #${orderId}: ${messageOf(error)}`;
+    this.notifyWithText({
+      type: 'print_failed',
+      title: 'Erro ao imprimir',
+      message,
+      data: { orderId },
+      sound: 'error',
+    });
+  }
+
+  /** These have no switch of their own. */
+  private notifyWithText(notice: Notice & { title: string; message: string }): void {
+    const { sounds, system } = this.getSettings();
+    if (system) showDesktopNotice({ title: notice.title, body: notice.message, silent: !sounds });
+    announce('notification:new', { ...notice, sound: sounds ? notice.sound : null });
+  }
+}
+
+/** A record that was saved is taken as it is: what it lacks is off. One that can't be read counts as never saved. */
+function readConfig(stored: unknown): NotificationsConfig {
+  if (!isRecord(stored)) return DEFAULT_NOTIFICATIONS_CONFIG;
+  const { sounds, system, volume, events } = stored;
+  return {
+    sounds: sounds === true,
+    system: system === true,
+    volume: typeof volume === 'number' ? volume : DEFAULT_NOTIFICATIONS_CONFIG.volume,
+    events: isRecord(events)
+      ? (Object.fromEntries(
+          NOTIFICATION_SWITCHES.map((name) => [name, events[name] === true]),
+        ) as typeof DEFAULT_NOTIFICATIONS_CONFIG.events)
+      : DEFAULT_NOTIFICATIONS_CONFIG.events,
+  };
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function showDesktopNotice(_notice: DesktopNotice): void {}
+
+export const notificationsService = new NotificationsService();
