@@ -1,0 +1,103 @@
+import * as fs from 'node:fs';
+import { join } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
+import Database from 'better-sqlite3';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { checkDatabase, closeIntoOneFile, finishInterruptedRestore, incomingFile, replaceDatabase } from './restore';
+
+/** Once the process has died, no step of it reaches the disk any more. */
+const life = vi.hoisted(() => ({ stepsToLive: Infinity }));
+vi.mock('node:fs', async (original) => {
+  const real = await original<typeof fs>();
+  const step =
+    <Args extends unknown[], Result>(run: (...args: Args) => Result) =>
+    (...args: Args): Result => {
+      if (life.stepsToLive-- <= 0) throw new Error('killed');
+      return run(...args);
+    };
+  return { ...real, renameSync: step(real.renameSync), rmSync: step(real.rmSync), fsyncSync: step(real.fsyncSync) };
+});
+
+const file = join(userDataFolder, 'restore.db');
+
+function openDatabase(path: string, name: string): Database.Database {
+  const database = new Database(path);
+  database.pragma('journal_mode = WAL');
+  database.exec('CREATE TABLE restaurants (name TEXT)');
+  database.prepare('INSERT INTO restaurants VALUES (?)').run(name);
+  return database;
+}
+
+function readName(): unknown {
+  const database = new Database(file, { fileMustExist: true });
+  try {
+    expect(database.pragma('integrity_check', { simple: true })).toBe('ok');
+    return database.prepare('SELECT name FROM restaurants').pluck().get();
+  } finally {
+    database.close();
+  }
+}
+
+const remains = () => fs.readdirSync(userDataFolder).filter((name) => name.startsWith('restore.db'));
+
+beforeEach(() => {
+  life.stepsToLive = Infinity;
+  for (const name of remains()) fs.rmSync(join(userDataFolder, name));
+});
+
+test('a restore killed at any step leaves a start with the old or the new database, whole', () => {
+  const found: unknown[] = [];
+  for (let steps = 0, died = true; died; steps++) {
+    const current = openDatabase(file, 'old');
+    openDatabase(incomingFile(file), 'new').close();
+    checkDatabase(incomingFile(file));
+    closeIntoOneFile(current);
+    fs.writeFileSync(`${file}-wal`, 'left by somebody else');
+
+    life.stepsToLive = steps;
+    try {
+      replaceDatabase(file);
+    } catch {
+      // It died.
+    }
+    died = life.stepsToLive < 0;
+    life.stepsToLive = Infinity;
+
+    finishInterruptedRestore(file);
+    found.push(readName());
+    expect(remains()).toEqual(['restore.db']);
+    fs.rmSync(file);
+  }
+  expect(found.slice(0, 5)).toEqual(Array(5).fill('old'));
+  expect(found.at(-1)).toBe('new');
+  expect(found.length).toBeGreaterThan(6);
+});
+
+test('when the new file cannot take its place, the old one is back', () => {
+  closeIntoOneFile(openDatabase(file, 'old'));
+  expect(() => replaceDatabase(file)).toThrow('ENOENT');
+  expect(readName()).toBe('old');
+});
+
+test.each([
+  ['an empty file', () => fs.writeFileSync(incomingFile(file), '')],
+  ['a file of another kind', () => fs.writeFileSync(incomingFile(file), 'a text '.repeat(1000))],
+  ['a database of another program', () => new Database(incomingFile(file)).exec('CREATE TABLE songs (name)').close()],
+  [
+    'a database with a damaged page',
+    () => {
+      const database = openDatabase(incomingFile(file), 'new');
+      database.exec(`CREATE TABLE filling AS WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n LIMIT 9999)
+        SELECT hex(randomblob(20)) AS text FROM n`);
+      database.close();
+      const handle = fs.openSync(incomingFile(file), 'r+');
+      fs.writeSync(handle, Buffer.alloc(4096, 7), 0, 4096, 4096 * 20);
+      fs.closeSync(handle);
+    },
+  ],
+])('%s is refused', (_what, make) => {
+  make();
+  expect(() => checkDatabase(incomingFile(file))).toThrow('não contém um banco de dados íntegro');
+});
