@@ -1,0 +1,4 @@
+import { build, installDependencies } from './setup.mjs';
+
+installDependencies();
+await build();

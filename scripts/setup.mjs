@@ -1,0 +1,128 @@
+// Brings a fresh clone to the point where the program can run, and afterwards does only what a change calls for.
+// Nothing here may need a package: there may be none yet.
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+
+export const root = resolve(import.meta.dirname, '..');
+
+const BUILDS = [
+  { name: 'main', config: 'vite.main.config.ts', sources: ['src/main', 'src/shared'] },
+  { name: 'renderer', config: 'vite.config.ts', sources: ['src/renderer', 'src/shared'] },
+];
+const COMMON_SOURCES = ['package.json', 'package-lock.json', 'tsconfig.json'];
+
+/** Runs a program in the project's folder and ends this one when it fails. */
+export function run(command, args, options = {}) {
+  // npm and its tools are .cmd files on Windows, which only a shell runs; every argument here is our own.
+  const { status } = spawnSync(command, args, {
+    cwd: root,
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+    ...options,
+  });
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+export function installDependencies() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) {
+    console.error(`O ZarnFood precisa do Node 20.19 ou mais novo; este é o ${process.versions.node}.`);
+    process.exit(1);
+  }
+  const installed = readPackages('node_modules/.package-lock.json');
+  if (!installed) {
+    console.log('Instalando as dependências (só na primeira vez, leva alguns minutos)...');
+    run('npm', ['ci', '--no-audit', '--no-fund']);
+  } else if (!holdsAll(installed, readPackages('package-lock.json'))) {
+    console.log('Atualizando as dependências...');
+    run('npm', ['install', '--no-audit', '--no-fund']);
+  }
+  rebuildForThisNode();
+}
+
+function readPackages(lockFile) {
+  const path = join(root, lockFile);
+  return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : undefined;
+}
+
+/** Optional packages are those of other systems. */
+const holdsAll = (installed, wanted) =>
+  Object.entries(wanted).every(
+    ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
+  );
+
+/** The database's binary serves one major version of Node. */
+function rebuildForThisNode() {
+  const file = join(root, 'node_modules', '.node-abi');
+  const abi = process.versions.modules;
+  if (existsSync(file) && readFileSync(file, 'utf8') !== abi) run('npm', ['rebuild', 'better-sqlite3']);
+  writeFileSync(file, abi);
+}
+
+/** Builds the pages and the back end where their sources have changed since the last time. */
+export async function build({ only = BUILDS.map(({ name }) => name) } = {}) {
+  const isStale = ({ name, config, sources }) => {
+    const stamp = join(root, 'dist', `${name}.stamp`);
+    return !existsSync(stamp) || readFileSync(stamp, 'utf8') !== fingerprint([...COMMON_SOURCES, config, ...sources]);
+  };
+  const wanted = BUILDS.filter(({ name }) => only.includes(name));
+  if (!wanted.some(isStale)) return;
+
+  const release = await takeTurn();
+  try {
+    const vite = await import('vite');
+    for (const part of wanted.filter(isStale)) {
+      const { name, config, sources } = part;
+      const state = fingerprint([...COMMON_SOURCES, config, ...sources]);
+      const target = join(root, 'dist', name);
+      // Built beside the old one and then exchanged: a running program never finds half a folder.
+      await vite.build({
+        configFile: join(root, config),
+        logLevel: 'warn',
+        build: { outDir: `${target}.new`, emptyOutDir: true },
+      });
+      rmSync(target, { recursive: true, force: true });
+      renameSync(`${target}.new`, target);
+      writeFileSync(`${target}.stamp`, state);
+    }
+  } finally {
+    release();
+  }
+}
+
+function fingerprint(paths) {
+  const lines = [];
+  const visit = (path) => {
+    const stats = statSync(join(root, path));
+    if (stats.isDirectory()) for (const name of readdirSync(join(root, path)).sort()) visit(`${path}/${name}`);
+    else if (!/\.test\.tsx?$/.test(path)) lines.push(`${path} ${stats.size} ${stats.mtimeMs}`);
+  };
+  paths.forEach(visit);
+  return lines.join('\n');
+}
+
+/** Test files start side by side; one builds and the others wait for it. */
+async function takeTurn() {
+  const file = join(root, 'dist', 'build.lock');
+  mkdirSync(join(root, 'dist'), { recursive: true });
+  for (;;) {
+    try {
+      writeFileSync(file, String(process.pid), { flag: 'wx' });
+      return () => rmSync(file, { force: true });
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error;
+      if (!isRunning(file)) rmSync(file, { force: true });
+      else await wait(100);
+    }
+  }
+}
+
+function isRunning(lockFile) {
+  try {
+    return process.kill(Number(readFileSync(lockFile, 'utf8')), 0);
+  } catch (error) {
+    return error.code !== 'ESRCH';
+  }
+}

@@ -1,0 +1,5 @@
+import { build, installDependencies } from './setup.mjs';
+
+installDependencies();
+await build();
+await import('../dist/main/index.js');

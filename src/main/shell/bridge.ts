@@ -1,0 +1,114 @@
+import type { DesktopBridge } from '@shared/channels';
+
+import type { PageMessage, ShellMessage } from './messages';
+
+type Callback = (payload: unknown) => void;
+
+/**
+ * Places `window.desktop` in a page. The server hands this function's text to the browser, which runs it before the
+ * page's own code: nothing outside the function exists there.
+ */
+export function placeBridge(): void {
+  const LARGEST_FILE = 90 * 1024 * 1024;
+  const calls = new Map<number, { resolve: (result: unknown) => void; reject: (message: string) => void }>();
+  const callbacks = new Map<string, Set<Callback>>();
+  let lastCall = 0;
+  let connection: Promise<WebSocket> | undefined;
+
+  function connect(): Promise<WebSocket> {
+    connection ??= new Promise((resolve, reject) => {
+      const socket = new WebSocket(`ws://${location.host}/shell/socket`);
+      socket.addEventListener('open', () => resolve(socket));
+      socket.addEventListener('message', ({ data }) => receive(JSON.parse(data as string) as ShellMessage));
+      socket.addEventListener('close', () => {
+        connection = undefined;
+        reject(new Error('Sem conexão com o ZarnFood'));
+        for (const call of calls.values()) call.reject('A conexão com o ZarnFood caiu');
+        calls.clear();
+        setTimeout(keepConnected, 1000);
+      });
+    });
+    return connection;
+  }
+
+  /** A failed attempt is followed by the next one. */
+  function keepConnected(): void {
+    connect().catch(() => {});
+  }
+
+  function receive(message: ShellMessage): void {
+    if ('event' in message) {
+      for (const callback of callbacks.get(message.event) ?? []) callback(message.payload);
+    } else if ('choose' in message) {
+      void chooseFile(message.choose, message.accept);
+    } else if ('notify' in message) {
+      notify(message.notify);
+    } else {
+      const call = calls.get(message.call);
+      calls.delete(message.call);
+      if ('error' in message) call?.reject(message.error);
+      else call?.resolve(message.result);
+    }
+  }
+
+  async function send(message: PageMessage, file?: ArrayBuffer): Promise<void> {
+    const socket = await connect();
+    socket.send(JSON.stringify(message));
+    if (file) socket.send(file);
+  }
+
+  async function chooseFile(chosen: string, accept: string[]): Promise<void> {
+    // A browser opens the dialog only shortly after a click, and says nothing when it doesn't.
+    if (!navigator.userActivation.isActive) return send({ chosen, error: 'Clique de novo para escolher o arquivo' });
+    const input = document.createElement('input');
+    input.type = 'file';
+    input.accept = accept.join(',');
+    const file = await new Promise<File | undefined>((resolve) => {
+      input.addEventListener('change', () => resolve(input.files?.[0]));
+      input.addEventListener('cancel', () => resolve(undefined));
+      input.click();
+    });
+    if (!file) return send({ chosen });
+    if (file.size > LARGEST_FILE) return send({ chosen, error: 'O arquivo é grande demais' });
+    try {
+      return await send({ chosen, name: file.name }, await file.arrayBuffer());
+    } catch {
+      return send({ chosen, error: 'Não foi possível ler o arquivo' });
+    }
+  }
+
+  function notify({ title, body }: { title: string; body: string }): void {
+    if (Notification.permission !== 'granted') return;
+    // Every open page is told; the common tag makes the system show it once.
+    const notification = new Notification(title, { body, tag: `${title}\n${body}`, icon: '/logo-icon.png' });
+    notification.addEventListener('click', () => window.focus());
+  }
+
+  const desktop: DesktopBridge = {
+    invoke: (channel, ...args) =>
+      new Promise((resolve, reject) => {
+        const call = ++lastCall;
+        const fail = (message: string): void =>
+          reject(new Error(`Error invoking remote method '${channel}': Error: ${message}`));
+        connect().then(
+          (socket) => {
+            calls.set(call, { resolve: resolve as (result: unknown) => void, reject: fail });
+            socket.send(JSON.stringify({ call, channel, args } satisfies PageMessage));
+          },
+          (error: Error) => fail(error.message),
+        );
+      }),
+    on: (event, callback) => {
+      // A wrapper of its own for each subscription: the same callback may be given twice.
+      const subscription: Callback = (payload) => (callback as Callback)(payload);
+      const subscriptions = callbacks.get(event) ?? new Set();
+      callbacks.set(event, subscriptions.add(subscription));
+      return () => void subscriptions.delete(subscription);
+    },
+  };
+  Object.defineProperty(window, 'desktop', { value: desktop });
+
+  // The key has done its work; it needn't stand in the address bar and in the history.
+  history.replaceState(history.state, '', location.pathname + location.hash);
+  keepConnected();
+}

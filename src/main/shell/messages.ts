@@ -1,0 +1,19 @@
+/** What a page and the shell say to each other over the page's connection, as JSON. */
+
+export type PageMessage =
+  | { call: number; channel: string; args: unknown[] }
+  /** The file's bytes follow as the next message. */
+  | { chosen: string; name: string }
+  | { chosen: string; error?: string };
+
+export type ShellMessage =
+  | { call: number; result?: unknown }
+  | { call: number; error: string }
+  | { event: string; payload: unknown }
+  | { choose: string; accept: string[] }
+  | { notify: DesktopNotification };
+
+export interface DesktopNotification {
+  title: string;
+  body: string;
+}

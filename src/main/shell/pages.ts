@@ -1,0 +1,91 @@
+import { randomUUID } from 'node:crypto';
+
+import type { EventName, Events } from '@shared/channels';
+
+import { onAnnounce } from '../events';
+import { getWindowHandler } from '../ipc/register';
+import { messageOf } from '../utils/errors';
+import type { DesktopNotification, PageMessage, ShellMessage } from './messages';
+import type { CallingWindow, ChosenFile } from './window';
+
+interface Choice {
+  resolve: (file: ChosenFile | null) => void;
+  reject: (error: Error) => void;
+}
+
+const pages = new Set<Page>();
+
+onAnnounce((event, payload) => tellEveryPage({ event, payload }));
+
+export function showNotification(notification: DesktopNotification): void {
+  tellEveryPage({ notify: notification });
+}
+
+function tellEveryPage(message: ShellMessage): void {
+  const text = JSON.stringify(message);
+  for (const page of pages) page.sendText(text);
+}
+
+/** One connected page of ours, in whatever window or browser it is open. */
+export class Page implements CallingWindow {
+  private readonly choices = new Map<string, Choice>();
+  private arrivingFile: { name: string; choice: Choice | undefined } | undefined;
+
+  readonly sendText: (text: string) => void;
+
+  constructor(sendText: (text: string) => void) {
+    this.sendText = sendText;
+    pages.add(this);
+  }
+
+  send<E extends EventName>(event: E, payload: Events[E]): void {
+    this.tell({ event, payload });
+  }
+
+  chooseFile({ accept }: { accept: string[] }): Promise<ChosenFile | null> {
+    return new Promise((resolve, reject) => {
+      const id = randomUUID();
+      this.choices.set(id, { resolve, reject });
+      this.tell({ choose: id, accept });
+    });
+  }
+
+  receive(data: string | ArrayBufferLike): void {
+    if (typeof data !== 'string') {
+      this.arrivingFile?.choice?.resolve({ name: this.arrivingFile.name, bytes: Buffer.from(data) });
+      this.arrivingFile = undefined;
+      return;
+    }
+    const message = JSON.parse(data) as PageMessage;
+    if ('call' in message) void this.answer(message);
+    else this.takeChoice(message);
+  }
+
+  /** The page was closed or reloaded: nobody will choose a file there any more. */
+  forget(): void {
+    pages.delete(this);
+    for (const choice of this.choices.values()) choice.resolve(null);
+  }
+
+  private async answer({ call, channel, args }: Extract<PageMessage, { call: number }>): Promise<void> {
+    try {
+      const handler = getWindowHandler(channel);
+      if (!handler) throw new Error(`Nenhum handler registrado para o canal: ${channel}`);
+      this.tell({ call, result: await handler(this, ...args) });
+    } catch (error) {
+      this.tell({ call, error: messageOf(error) });
+    }
+  }
+
+  private takeChoice(message: Exclude<PageMessage, { call: number }>): void {
+    const choice = this.choices.get(message.chosen);
+    this.choices.delete(message.chosen);
+    if ('name' in message) this.arrivingFile = { name: message.name, choice };
+    else if (message.error) choice?.reject(new Error(message.error));
+    else choice?.resolve(null);
+  }
+
+  private tell(message: ShellMessage): void {
+    this.sendText(JSON.stringify(message));
+  }
+}

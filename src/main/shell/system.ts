@@ -1,0 +1,129 @@
+import { execFile, spawn } from 'node:child_process';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+
+import { appFolder } from '../config/paths';
+import { sqlite } from '../db';
+import { closeWindows } from './windows';
+
+const run = promisify(execFile);
+
+/** Shows a web address in the system's default browser. Fails when the system can't. */
+export async function openExternal(url: string): Promise<void> {
+  if (!/^https?:$/.test(new URL(url).protocol)) throw new Error('URL inválida');
+  await openWithSystem(url);
+}
+
+/** Opens a file or a folder as a double click would. Fails when the system can't. */
+export async function openPath(path: string): Promise<void> {
+  if (!existsSync(path)) throw new Error(`Arquivo não encontrado: ${path}`);
+  await openWithSystem(path);
+}
+
+async function openWithSystem(target: string): Promise<void> {
+  if (process.platform === 'win32') {
+    // The target travels as a variable: PowerShell would read an argument as code.
+    await powershell('Start-Process -FilePath $env:ZARNFOOD_TARGET', { ZARNFOOD_TARGET: target });
+  } else if (process.platform === 'darwin') {
+    await run('open', [target]);
+  } else {
+    await startLinuxOpener(target);
+  }
+}
+
+const powershell = (command: string, variables: NodeJS.ProcessEnv) =>
+  run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', `$ErrorActionPreference = 'Stop'; ${command}`], {
+    env: { ...process.env, ...variables },
+    windowsHide: true,
+  });
+
+/** `xdg-open` may stay until the program that it opened ends; a failure shows at once. */
+function startLinuxOpener(target: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const opener = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });
+    opener.once('error', reject);
+    opener.once('exit', (code) =>
+      code === 0 ? resolve() : reject(new Error('O sistema não tem um programa para abrir isto')),
+    );
+    setTimeout(resolve, 2000).unref();
+    opener.unref();
+  });
+}
+
+let ending = false;
+
+/** Ends the program: windows closed, database whole in its one file. */
+export async function quit(): Promise<void> {
+  if (ending) return;
+  ending = true;
+  await closeWindows();
+  try {
+    sqlite.pragma('wal_checkpoint(TRUNCATE)');
+    sqlite.close();
+  } catch (error) {
+    // Nothing is lost: the next start reads the write-ahead log.
+    console.warn('[Main] O banco de dados não pôde ser fechado:', error);
+  }
+  process.exit();
+}
+
+/** Ends the program and starts it anew, as the same command. */
+export async function relaunch(): Promise<void> {
+  process.once('exit', () => {
+    const args = [...process.execArgv, ...process.argv.slice(1)];
+    spawn(process.execPath, args, { detached: true, stdio: 'ignore', windowsHide: true }).unref();
+  });
+  await quit();
+}
+
+const AUTO_START_ARGUMENT = '--autostart';
+const startCommand = [process.execPath, join(appFolder, 'scripts', 'start.mjs'), AUTO_START_ARGUMENT];
+
+/** Whether the system opens the program when its user signs in. */
+export async function isAutoStartEnabled(): Promise<boolean> {
+  if (process.platform !== 'win32') return existsSync(autoStartFile());
+  return run('reg.exe', ['query', RUN_KEY, '/v', 'ZarnFood']).then(
+    () => true,
+    () => false,
+  );
+}
+
+export async function setAutoStart(enabled: boolean): Promise<void> {
+  if (process.platform === 'win32') return setWindowsAutoStart(enabled);
+  const file = autoStartFile();
+  if (!enabled) return rmSync(file, { force: true });
+  mkdirSync(join(file, '..'), { recursive: true });
+  writeFileSync(file, process.platform === 'darwin' ? launchAgent() : desktopEntry());
+}
+
+const RUN_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Run';
+
+async function setWindowsAutoStart(enabled: boolean): Promise<void> {
+  const command = startCommand.map((part) => `"${part}"`).join(' ');
+  if (enabled) await run('reg.exe', ['add', RUN_KEY, '/v', 'ZarnFood', '/t', 'REG_SZ', '/d', command, '/f']);
+  else if (await isAutoStartEnabled()) await run('reg.exe', ['delete', RUN_KEY, '/v', 'ZarnFood', '/f']);
+}
+
+function autoStartFile(): string {
+  if (process.platform === 'darwin') return join(homedir(), 'Library', 'LaunchAgents', 'br.zarnfood.plist');
+  return join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'autostart', 'zarnfood.desktop');
+}
+
+function desktopEntry(): string {
+  const quoted = startCommand.map((part) => `"${part.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`);
+  return `[Desktop Entry]\nType=Application\nName=ZarnFood\nExec=${quoted.join(' ')}\n`;
+}
+
+function launchAgent(): string {
+  const escape = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+  const parts = startCommand.map((part) => `<string>${escape(part)}</string>`).join('');
+  return `<?xml version="1.0" encoding="UTF-8"?>
+<plist version="1.0"><dict>
+<key>Label</key><string>br.zarnfood</string>
+<key>ProgramArguments</key><array>${parts}</array>
+<key>RunAtLoad</key><true/>
+</dict></plist>
+`;
+}

@@ -1,0 +1,82 @@
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { promisify } from 'node:util';
+
+import { findBrowser, sandboxArguments } from '@main/shell/browser';
+import puppeteer, { type Browser, type Page } from 'puppeteer-core';
+import { afterAll } from 'vitest';
+
+const appFolder = resolve(import.meta.dirname, '../..');
+
+export interface Hub {
+  /** Opens the interface as a full window; a route may follow, as in `${hub.url}#/kitchen`. */
+  url: string;
+  dataFolder: string;
+  process: ChildProcess;
+  /** Everything that the program has printed so far. */
+  output(): string;
+  /** Ends it as its user would. A folder that the caller gave stays. */
+  stop(): Promise<void>;
+  /** Ends it as a power cut would. */
+  kill(): Promise<void>;
+}
+
+interface HubOptions {
+  env?: Record<string, string>;
+  /** Left out, the hub gets an empty one of its own. */
+  dataFolder?: string;
+}
+
+/** Starts the real program, built from the sources as they are now, without a window. */
+export async function startHub({ env = {}, dataFolder }: HubOptions = {}): Promise<Hub> {
+  await promisify(execFile)(process.execPath, [join(appFolder, 'scripts/build.mjs')]);
+  const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'zarnfood-hub-'));
+  const hub = spawn(process.execPath, [join(appFolder, 'dist/main/index.js')], {
+    cwd: folder,
+    env: { ...process.env, ZARNFOOD_DATA: folder, ZARNFOOD_WINDOW: 'off', ...env },
+  });
+  const ended = once(hub, 'exit');
+  const end = async (signal: NodeJS.Signals) => {
+    hub.kill(signal);
+    await ended;
+    if (!dataFolder) rmSync(folder, { recursive: true, force: true });
+  };
+
+  let output = '';
+  const url = await new Promise<string>((found, fail) => {
+    const read = (data: Buffer) => {
+      output += data.toString();
+      const address = /^Janela: (\S+)\n/m.exec(output)?.[1];
+      if (address) found(address);
+    };
+    hub.stdout.on('data', read);
+    hub.stderr.on('data', read);
+    hub.once('exit', (code) => fail(new Error(`O programa terminou ao iniciar (${code}):\n${output}`)));
+  });
+
+  return {
+    url,
+    dataFolder: folder,
+    process: hub,
+    output: () => output,
+    stop: () => end('SIGTERM'),
+    kill: () => end('SIGKILL'),
+  };
+}
+
+let browser: Promise<Browser> | undefined;
+
+/** Opens an address in a headless browser, with no cookies or storage of earlier pages. It is closed after the file. */
+export async function openPage(url: string): Promise<Page> {
+  browser ??= puppeteer.launch({ executablePath: findBrowser(), pipe: true, args: sandboxArguments() });
+  const context = await (await browser).createBrowserContext();
+  const page = await context.newPage();
+  await page.setViewport({ width: 1280, height: 800 });
+  await page.goto(url);
+  return page;
+}
+
+afterAll(async () => (await browser)?.close());
