@@ -1,0 +1,91 @@
+import type { SessionUser } from '@shared/channels/auth';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { create } from 'zustand';
+
+/** Where a browser keeps its session. */
+export const TOKEN_KEY = 'zarnfood_token';
+const USER_KEY = 'zarnfood_user';
+
+interface AuthState {
+  user: SessionUser | null;
+  token: string | null;
+  /** False until the kept session has been read, or somebody signed in. */
+  initialized: boolean;
+  /** Whether the session outlives this window. */
+  persisted: boolean;
+
+  /** Signs in. Without `persist` nothing that signs in is left for the next start, an older session included. */
+  setAuth: (user: SessionUser, token: string, persist?: boolean) => void;
+  logout: () => void;
+  /** The signed-in user's record has changed. */
+  updateUser: (user: SessionUser) => void;
+  /** Reads the kept session back. */
+  initialize: () => Promise<void>;
+}
+
+export const useAuthStore = create<AuthState>()((set) => ({
+  user: null,
+  token: null,
+  initialized: false,
+  persisted: false,
+
+  setAuth(user, token, persist = false) {
+    if (persist) keepSession(user, token);
+    else forgetSession();
+    set({ user, token, persisted: persist, initialized: true });
+  },
+
+  logout() {
+    forgetSession();
+    set({ user: null, token: null, persisted: false, initialized: true });
+  },
+
+  updateUser(user) {
+    keepUser(user);
+    set({ user });
+  },
+
+  async initialize() {
+    try {
+      const { user, token } = await readSession();
+      set({ user, token, persisted: Boolean(token), initialized: true });
+    } catch (error) {
+      console.error('Failed to initialize auth store:', error);
+      set({ initialized: true });
+    }
+  },
+}));
+
+// The window goes on without waiting for these writes; one that fails reaches the error tracker by itself.
+
+function keepSession(user: SessionUser, token: string) {
+  if (window.desktop) void window.desktop.invoke(IpcChannel.STORE_SET, 'token', token);
+  else localStorage.setItem(TOKEN_KEY, token);
+  keepUser(user);
+}
+
+function keepUser(user: SessionUser) {
+  if (window.desktop) void window.desktop.invoke(IpcChannel.STORE_SET, 'user', user);
+  else localStorage.setItem(USER_KEY, JSON.stringify(user));
+}
+
+function forgetSession() {
+  if (window.desktop) {
+    // With the token, the back end forgets the saved password too.
+    void window.desktop.invoke(IpcChannel.STORE_DELETE, 'token');
+    void window.desktop.invoke(IpcChannel.STORE_DELETE, 'user');
+  } else {
+    localStorage.removeItem(TOKEN_KEY);
+    localStorage.removeItem(USER_KEY);
+  }
+}
+
+async function readSession(): Promise<{ user: SessionUser | null; token: string | null }> {
+  if (window.desktop) {
+    const user = await window.desktop.invoke(IpcChannel.STORE_GET, 'user');
+    const token = await window.desktop.invoke(IpcChannel.STORE_GET, 'token');
+    return { user: (user as SessionUser | undefined) ?? null, token: (token as string | undefined) ?? null };
+  }
+  const user = JSON.parse(localStorage.getItem(USER_KEY) ?? 'null') as SessionUser | null;
+  return { user, token: localStorage.getItem(TOKEN_KEY) };
+}

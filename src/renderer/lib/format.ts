@@ -1,0 +1,46 @@
+import { parseUtc } from '@shared/utils/dates';
+import { formatMoney, parseTypedMoney } from '@shared/utils/money';
+
+export { formatQuantity } from '@shared/utils/quantity';
+export { PAYMENT_METHOD_LABELS, paymentMethodLabel } from '@shared/utils/payment-methods';
+
+/** "R$ 1.234,50" */
+export const formatCurrency = formatMoney;
+/** The typed digits are cents. */
+export const parseCurrencyInput = parseTypedMoney;
+
+type StoredDate = string | number | Date | null | undefined;
+
+/** A stored time, which is UTC unless it says otherwise; null when there is none or it can't be read. */
+export function parseDbDate(value: StoredDate): Date | null {
+  if (!value) return null;
+  const date = typeof value === 'string' ? parseUtc(value) : new Date(value);
+  return Number.isNaN(date.getTime()) ? null : date;
+}
+
+const inLocalTime = (options: Intl.DateTimeFormatOptions, none: string) => {
+  const format = new Intl.DateTimeFormat('pt-BR', options);
+  return (value: StoredDate): string => {
+    const date = parseDbDate(value);
+    return date ? format.format(date) : none;
+  };
+};
+
+/** "18:30" */
+export const formatTime = inLocalTime({ hour: '2-digit', minute: '2-digit' }, '--:--');
+/** "25/12/2026" */
+export const formatDate = inLocalTime({ day: '2-digit', month: '2-digit', year: 'numeric' }, '--/--/----');
+/** "25/12" */
+export const formatDay = inLocalTime({ day: '2-digit', month: '2-digit' }, '--/--');
+/** "25/12/2026, 18:30" */
+export const formatDateTime = inLocalTime(
+  { day: '2-digit', month: '2-digit', year: 'numeric', hour: '2-digit', minute: '2-digit' },
+  '--/--/----',
+);
+
+/** "(11) 98765-4321"; a number of another form is shown as it is. */
+export function formatPhone(phone: string | null | undefined): string {
+  const digits = (phone ?? '').replace(/\D/g, '').replace(/^55(?=\d{10,11}$)/, '');
+  const parts = /^(\d\d)(\d{4,5})(\d{4})$/.exec(digits);
+  return parts ? `(${parts[1]}) ${parts[2]}-${parts[3]}` : (phone ?? '');
+}

@@ -1,0 +1,22 @@
+export { useAuthStore } from './auth-store';
+export { cn, joinClasses } from './cn';
+export { isDesktop } from './desktop';
+export { errorText, isFailure, orToast } from './errors';
+export {
+  formatCurrency,
+  formatDate,
+  formatDateTime,
+  formatDay,
+  formatPhone,
+  formatQuantity,
+  formatTime,
+  parseCurrencyInput,
+  parseDbDate,
+  PAYMENT_METHOD_LABELS,
+  paymentMethodLabel,
+} from './format';
+export { resolveImageUrl } from './image-url';
+export { ipcClient, useIpc } from './ipc';
+export { makeSupportModeKey, useSupportModeStore } from './support-mode';
+export { useDarkTheme } from './use-dark-theme';
+export { type RequestState, useRequest } from './use-request';

@@ -1,0 +1,47 @@
+import type { Invoke, Subscribe } from '@shared/channels';
+
+import { TOKEN_KEY, useAuthStore } from './auth-store';
+
+export interface IpcClient {
+  /** Sends a request to the back end. Rejects with the handler's error; `errorText` makes it readable. */
+  invoke: Invoke;
+  /** Hears an event of the back end until the returned function is called. Browsers hear none: they must poll. */
+  on: Subscribe;
+}
+
+const createInvoke =
+  (readToken: () => string | null): Invoke =>
+  (channel, ...args) =>
+    window.desktop ? window.desktop.invoke(channel, ...args) : post(readToken(), channel, args);
+
+async function post(token: string | null, channel: string, args: unknown[]) {
+  const response = await fetch('/api/kitchen-ipc', {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token ?? ''}` },
+    body: JSON.stringify({ channel, args }),
+  });
+  if (response.ok) return response.json();
+  const refusal = (await response.json().catch(() => null)) as { error?: string } | null;
+  throw new Error(refusal?.error || 'IPC Web Fallback falhou');
+}
+
+const sessionToken = () => useAuthStore.getState().token;
+
+/** For code outside components: stores, listeners. */
+export const ipcClient: IpcClient = {
+  // A session that isn't kept is known to the session store alone.
+  invoke: createInvoke(() => localStorage.getItem(TOKEN_KEY) ?? sessionToken()),
+  on(event, callback) {
+    if (window.desktop) return window.desktop.on(event, callback);
+    console.warn(`[IPC Web] Escuta de eventos para "${event}" não implementada via HTTP. Use Polling ou SSE.`);
+    return () => {};
+  },
+};
+
+const componentClient: IpcClient = {
+  invoke: createInvoke(sessionToken),
+  on: (event, callback) => window.desktop?.on(event, callback) ?? (() => {}),
+};
+
+/** For components. What it returns never changes, so effects may depend on it. */
+export const useIpc = (): IpcClient => componentClient;

@@ -1,0 +1,116 @@
+import type { ChannelName, Channels, EventName } from '@shared/channels';
+import { useCallback, useEffect, useRef, useState } from 'react';
+
+import { errorText, isFailure, type Succeeded } from './errors';
+import { useIpc } from './ipc';
+
+export interface RequestState<Data> {
+  /** Undefined until the first answer for the present arguments. A later failure leaves it as it was. */
+  data: Data | undefined;
+  /** Why the last attempt failed, in readable words. */
+  error: string | undefined;
+  loading: boolean;
+  reload: () => Promise<void>;
+  /** Shows a change before the back end has answered it. */
+  setData: (change: (data: Data) => Data) => void;
+}
+
+export interface RequestOptions {
+  /** Asks again whenever one of these events arrives. */
+  reloadOn?: readonly EventName[];
+  /** Asks again after so many milliseconds. Browsers on the network hear no events and need it. */
+  every?: number;
+  /** Shows the last answer while other arguments load: pages and filters of one list, never another customer's data. */
+  keepPrevious?: boolean;
+}
+
+interface Answer<Data> {
+  key: string;
+  data?: Data;
+  error?: string;
+}
+
+/**
+ * Loads what a screen shows, and loads it again when the arguments change:
+ *
+ *     const orders = useRequest(IpcChannel.ORDERS_LIST, [{ status }], { reloadOn: ['order:new'] });
+ *
+ * With null for the arguments nothing is asked yet.
+ */
+export function useRequest<C extends ChannelName>(
+  channel: C,
+  args: Parameters<Channels[C]> | null,
+  { reloadOn = [], every, keepPrevious = false }: RequestOptions = {},
+): RequestState<Succeeded<Awaited<ReturnType<Channels[C]>>>> {
+  type Data = Succeeded<Awaited<ReturnType<Channels[C]>>>;
+  const { invoke, on } = useIpc();
+  const key = JSON.stringify([channel, args]);
+  const [answer, setAnswer] = useState<Answer<Data>>({ key: '' });
+  const [reloading, setReloading] = useState(false);
+  const asked = useRef(0);
+  const answered = useRef(0);
+
+  const load = useCallback(async () => {
+    const [, sent] = JSON.parse(key) as [C, Parameters<Channels[C]> | null];
+    if (!sent) return;
+    const turn = ++asked.current;
+    let outcome: { data: Data } | { error: string };
+    try {
+      const result = await invoke(channel, ...sent);
+      outcome = isFailure(result) ? { error: result.error } : { data: result as Data };
+    } catch (error) {
+      console.error(`Erro ao carregar ${channel}:`, error);
+      outcome = { error: errorText(error) };
+    }
+    // A slow answer never replaces a newer one, nor one to another question.
+    if (turn < answered.current) return;
+    answered.current = turn;
+    setAnswer((last) =>
+      'error' in outcome
+        ? { key, error: outcome.error, data: last.key === key ? last.data : undefined }
+        : { key, ...outcome },
+    );
+    if (turn === asked.current) setReloading(false);
+  }, [invoke, channel, key]);
+
+  const reload = useCallback(() => {
+    setReloading(true);
+    return load();
+  }, [load]);
+
+  useEffect(() => {
+    void load();
+    return () => {
+      answered.current = asked.current + 1;
+      asked.current += 1;
+    };
+  }, [load]);
+
+  const events = reloadOn.join(' ');
+  useEffect(() => {
+    const stops = events
+      .split(' ')
+      .filter(Boolean)
+      .map((event) => on(event as EventName, () => void reload()));
+    return () => stops.forEach((stop) => stop());
+  }, [on, events, reload]);
+
+  useEffect(() => {
+    if (!every) return;
+    const timer = setInterval(() => void reload(), every);
+    return () => clearInterval(timer);
+  }, [every, reload]);
+
+  const setData = useCallback((change: (data: Data) => Data) => {
+    setAnswer((last) => (last.data === undefined ? last : { ...last, data: change(last.data) }));
+  }, []);
+
+  const current = answer.key === key;
+  return {
+    data: current || keepPrevious ? answer.data : undefined,
+    error: current ? answer.error : undefined,
+    loading: args !== null && (!current || reloading),
+    reload,
+    setData,
+  };
+}

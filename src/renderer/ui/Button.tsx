@@ -1,0 +1,81 @@
+import { cn } from '@renderer/lib/cn';
+import type { LucideIcon } from 'lucide-react';
+import type { ComponentPropsWithRef, MouseEvent, ReactNode } from 'react';
+
+import { Spinner } from './Spinner';
+import { usePending } from './use-pending';
+
+export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'success' | 'warning' | 'danger';
+export type ButtonSize = 'sm' | 'md' | 'lg';
+
+export interface ButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'onClick'> {
+  /** `primary` for the one thing a person came to do, `danger` for what can't be undone. */
+  variant?: ButtonVariant;
+  /** `lg` for counters and phones in a hurry; `sm` is drawn small but answers to a whole finger. */
+  size?: ButtonSize;
+  icon?: LucideIcon;
+  /** Shows a spinner and ignores presses. A promise returned by `onClick` does the same until it settles. */
+  loading?: boolean;
+  fullWidth?: boolean;
+  onClick?: (event: MouseEvent<HTMLButtonElement>) => unknown;
+  children: ReactNode;
+}
+
+const VARIANTS: Record<ButtonVariant, string> = {
+  primary: 'bg-brand text-on-brand hover:bg-brand-strong',
+  secondary: 'border border-line-strong bg-surface text-ink hover:bg-sunken',
+  ghost: 'text-ink hover:bg-ink/8',
+  success: 'bg-success text-on-brand hover:brightness-90',
+  warning: 'bg-amber text-on-amber hover:brightness-95',
+  danger: 'bg-danger text-on-brand hover:brightness-90',
+};
+
+const SIZES: Record<ButtonSize, string> = {
+  sm: 'touch-area h-9 gap-1.5 px-3 text-sm',
+  md: 'h-11 gap-2 px-4 text-base',
+  lg: 'h-14 gap-2.5 px-6 text-lg',
+};
+
+export function Button({
+  variant = 'secondary',
+  size = 'md',
+  icon: Icon,
+  loading = false,
+  fullWidth,
+  onClick,
+  className,
+  children,
+  type = 'button',
+  ...rest
+}: ButtonProps) {
+  const [pending, run] = usePending(onClick);
+  const busy = loading || pending;
+  return (
+    <button
+      {...rest}
+      type={type}
+      // Not `disabled` while busy: the focus would be lost, and with it the place of whoever works by keyboard.
+      aria-disabled={busy || undefined}
+      aria-busy={busy || undefined}
+      onClick={(event) => (busy ? event.preventDefault() : run(event))}
+      className={cn(
+        'relative inline-flex shrink-0 items-center justify-center rounded-md font-semibold whitespace-nowrap transition-[background-color,filter,transform] select-none active:translate-y-px disabled:pointer-events-none disabled:opacity-45',
+        VARIANTS[variant],
+        SIZES[size],
+        fullWidth && 'w-full',
+        className,
+      )}
+    >
+      {/* The label keeps its room, so that nothing beside the button moves. */}
+      <span className={cn('inline-flex min-w-0 items-center gap-[inherit]', busy && 'opacity-0')}>
+        {Icon && <Icon aria-hidden className={size === 'sm' ? 'size-4' : 'size-5'} />}
+        {children}
+      </span>
+      {busy && (
+        <span className="absolute inset-0 flex items-center justify-center">
+          <Spinner />
+        </span>
+      )}
+    </button>
+  );
+}

@@ -1,0 +1,30 @@
+import { cn } from '@renderer/lib/cn';
+import type { ReactNode } from 'react';
+
+export interface CardProps {
+  title?: ReactNode;
+  description?: ReactNode;
+  /** Buttons beside the title. */
+  actions?: ReactNode;
+  /** Lets the content reach the edges: a list, a table, a chart. */
+  flush?: boolean;
+  className?: string;
+  children?: ReactNode;
+}
+
+export function Card({ title, description, actions, flush, className, children }: CardProps) {
+  return (
+    <section className={cn('min-w-0 rounded-lg border border-line bg-surface', className)}>
+      {(title || actions) && (
+        <header className={cn('flex flex-wrap items-center gap-3 px-5 pt-4', flush && 'border-b border-line pb-4')}>
+          <div className="min-w-0 flex-1">
+            {title && <h2 className="text-lg font-bold">{title}</h2>}
+            {description && <p className="text-muted text-sm">{description}</p>}
+          </div>
+          {actions}
+        </header>
+      )}
+      <div className={cn(!flush && 'p-5')}>{children}</div>
+    </section>
+  );
+}

@@ -1,0 +1,107 @@
+import { Combobox as Base } from '@base-ui/react/combobox';
+import { cn } from '@renderer/lib/cn';
+import { Check, ChevronDown, X } from 'lucide-react';
+import type { Ref } from 'react';
+
+import type { Option } from './Select';
+import { Spinner } from './Spinner';
+import { CONTROL, LIST_ITEM, POPUP } from './styles';
+
+export interface ComboboxProps<Value> {
+  options: readonly Option<Value>[];
+  value: Value | null;
+  /** null when the choice was cleared. */
+  onChange: (value: Value | null) => void;
+  placeholder?: string;
+  /** Shown when nothing fits what was typed. */
+  emptyText?: string;
+  /**
+   * Hands out what is typed, for options that the back end looks up; they are then shown as given. Keep the chosen one
+   * among them, or its name is lost.
+   */
+  onSearch?: (typed: string) => void;
+  loading?: boolean;
+  disabled?: boolean;
+  name?: string;
+  onBlur?: () => void;
+  ref?: Ref<HTMLInputElement>;
+  /** Needed outside a Field. */
+  'aria-label'?: string;
+  className?: string;
+}
+
+/** One of many things, found by typing a part of its name. */
+export function Combobox<Value>({
+  options,
+  value,
+  onChange,
+  placeholder = 'Digite para buscar',
+  emptyText = 'Nada encontrado',
+  onSearch,
+  loading,
+  disabled,
+  name,
+  onBlur,
+  ref,
+  className,
+  'aria-label': label,
+}: ComboboxProps<Value>) {
+  return (
+    <Base.Root
+      items={options}
+      value={options.find((option) => option.value === value) ?? null}
+      onValueChange={(option) => onChange(option ? option.value : null)}
+      isItemEqualToValue={(one, other) => one.value === other.value}
+      filter={onSearch ? null : undefined}
+      onInputValueChange={(typed, { reason }) => {
+        if (reason === 'input-change' || reason === 'input-clear') onSearch?.(typed);
+      }}
+      autoHighlight
+      disabled={disabled}
+      name={name}
+    >
+      <Base.InputGroup className={cn('relative w-full', className)}>
+        <Base.Input
+          ref={ref}
+          onBlur={onBlur}
+          aria-label={label}
+          placeholder={placeholder}
+          className={cn(CONTROL, 'pr-20')}
+        />
+        <span className="text-muted absolute inset-y-0 right-1 flex items-center">
+          <Base.Clear aria-label="Limpar escolha" className="touch-area flex size-9 items-center justify-center">
+            <X aria-hidden className="size-4" />
+          </Base.Clear>
+          <Base.Trigger aria-label="Mostrar opções" className="flex size-9 items-center justify-center">
+            <ChevronDown aria-hidden className="size-5" />
+          </Base.Trigger>
+        </span>
+      </Base.InputGroup>
+      <Base.Portal>
+        <Base.Positioner sideOffset={4} className="z-50">
+          <Base.Popup className={cn(POPUP, 'w-(--anchor-width) max-w-(--available-width)')}>
+            {loading && (
+              <div className="text-muted flex items-center gap-2 px-4 py-3">
+                <Spinner /> Buscando…
+              </div>
+            )}
+            <Base.Empty className="text-muted not-empty:px-4 not-empty:py-3">{!loading && emptyText}</Base.Empty>
+            <Base.List className="max-h-[min(22rem,var(--available-height))] overflow-y-auto not-empty:p-1">
+              {(option: Option<Value>) => (
+                <Base.Item key={String(option.value)} value={option} disabled={option.disabled} className={LIST_ITEM}>
+                  <span className="min-w-0 flex-1">
+                    <span className="block">{option.label}</span>
+                    {option.description && <span className="text-muted block text-sm">{option.description}</span>}
+                  </span>
+                  <Base.ItemIndicator className="text-brand shrink-0">
+                    <Check aria-hidden className="size-5" />
+                  </Base.ItemIndicator>
+                </Base.Item>
+              )}
+            </Base.List>
+          </Base.Popup>
+        </Base.Positioner>
+      </Base.Portal>
+    </Base.Root>
+  );
+}

@@ -1,0 +1,165 @@
+import { Dialog as Base } from '@base-ui/react/dialog';
+import { cn } from '@renderer/lib/cn';
+import { X } from 'lucide-react';
+import { type FormEvent, type ReactNode, type RefObject, useEffect, useState } from 'react';
+
+import { IconButton } from './IconButton';
+
+export interface DialogProps {
+  title: ReactNode;
+  description?: ReactNode;
+  /** Escape, the X, the backdrop. Not called while `busy`. */
+  onClose: () => void;
+  children?: ReactNode;
+  /** Buttons, in reading order: the one that goes on comes last. */
+  footer?: ReactNode;
+  size?: 'sm' | 'md' | 'lg' | 'xl' | 'full';
+  /**
+   * Makes a form of the dialog, sent by Enter and by the footer's `type="submit"` button. A press beside such a dialog
+   * doesn't close it: what was typed would be gone.
+   */
+  onSubmit?: () => unknown;
+  /** Something is under way that must not be left halfway: the dialog stays. */
+  busy?: boolean;
+  closeOnBackdrop?: boolean;
+  /** Where the focus starts, if not on the first control. */
+  initialFocus?: RefObject<HTMLElement | null>;
+  /** Draw the dialog only while it is needed, or keep it and say so here. */
+  open?: boolean;
+}
+
+const SIZES = {
+  sm: 'max-w-md',
+  md: 'max-w-xl',
+  lg: 'max-w-3xl',
+  xl: 'max-w-6xl',
+  full: 'h-full max-w-none',
+};
+
+/** The window above the page. Traps the focus and gives it back. */
+export function Dialog({ size = 'md', ...props }: DialogProps) {
+  return (
+    <Overlay
+      {...props}
+      viewport="flex items-center justify-center p-3 sm:p-6"
+      popup={cn(
+        'max-h-full w-full rounded-xl transition-[opacity,transform] duration-150 data-ending-style:scale-97 data-ending-style:opacity-0 data-starting-style:scale-97 data-starting-style:opacity-0',
+        SIZES[size],
+      )}
+    />
+  );
+}
+
+export interface DrawerProps extends Omit<DialogProps, 'size'> {
+  size?: 'md' | 'lg';
+}
+
+/** Slides in from the right with the details of something that stays in view on the left. */
+export function Drawer({ size = 'md', ...props }: DrawerProps) {
+  return (
+    <Overlay
+      {...props}
+      viewport="flex justify-end"
+      popup={cn(
+        'h-full w-full transition-transform duration-200 data-ending-style:translate-x-full data-starting-style:translate-x-full sm:rounded-l-xl',
+        size === 'lg' ? 'max-w-2xl' : 'max-w-md',
+      )}
+    />
+  );
+}
+
+interface OverlayProps extends Omit<DialogProps, 'size'> {
+  viewport: string;
+  popup: string;
+}
+
+function Overlay({
+  title,
+  description,
+  onClose,
+  children,
+  footer,
+  onSubmit,
+  busy = false,
+  closeOnBackdrop = !onSubmit,
+  initialFocus,
+  open = true,
+  viewport,
+  popup,
+}: OverlayProps) {
+  const mayHandleEscape = useEscapeOrder(open);
+
+  const content = (
+    <>
+      <header className="border-line flex items-start gap-4 border-b py-3 pr-3 pl-5">
+        <div className="min-w-0 flex-1 py-1.5">
+          <Base.Title className="text-xl font-bold text-balance">{title}</Base.Title>
+          {description && <Base.Description className="text-muted mt-1">{description}</Base.Description>}
+        </div>
+        <IconButton icon={X} label="Fechar" onClick={onClose} disabled={busy} />
+      </header>
+      {children && <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">{children}</div>}
+      {footer && (
+        <footer className="border-line flex flex-wrap justify-end gap-2 border-t px-5 py-3.5 max-sm:*:flex-1">
+          {footer}
+        </footer>
+      )}
+    </>
+  );
+
+  function submit(event: FormEvent) {
+    event.preventDefault();
+    // A form within a dialog that was opened from another form belongs to itself alone.
+    event.stopPropagation();
+    if (!busy) onSubmit?.();
+  }
+
+  return (
+    <Base.Root
+      open={open}
+      disablePointerDismissal={!closeOnBackdrop}
+      onOpenChange={(next, { reason, event }) => {
+        if (next || busy || (reason === 'escape-key' && !mayHandleEscape(event))) return;
+        onClose();
+      }}
+    >
+      <Base.Portal>
+        <Base.Backdrop className="bg-backdrop fixed inset-0 z-40 transition-opacity duration-150 data-ending-style:opacity-0 data-starting-style:opacity-0" />
+        <Base.Viewport className={cn('fixed inset-0 z-40 overflow-hidden', viewport)}>
+          <Base.Popup
+            initialFocus={initialFocus}
+            aria-busy={busy || undefined}
+            className={cn('flex flex-col overflow-hidden bg-surface text-ink shadow-lg outline-none', popup)}
+          >
+            {onSubmit ? (
+              <form noValidate onSubmit={submit} className="flex min-h-0 flex-1 flex-col">
+                {content}
+              </form>
+            ) : (
+              content
+            )}
+          </Base.Popup>
+        </Base.Viewport>
+      </Base.Portal>
+    </Base.Root>
+  );
+}
+
+const openOverlays: symbol[] = [];
+const handledEscapes = new WeakSet<Event>();
+
+/** Dialogs opened by different parts of the page don't know of each other; one press of Escape closes the top one only. */
+function useEscapeOrder(open: boolean) {
+  const [self] = useState(() => Symbol('overlay'));
+  useEffect(() => {
+    if (!open) return;
+    openOverlays.push(self);
+    return () => void openOverlays.splice(openOverlays.indexOf(self), 1);
+  }, [open, self]);
+
+  return (event: Event) => {
+    if (handledEscapes.has(event) || openOverlays.at(-1) !== self) return false;
+    handledEscapes.add(event);
+    return true;
+  };
+}

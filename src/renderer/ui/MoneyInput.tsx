@@ -1,0 +1,72 @@
+import { Input } from '@base-ui/react/input';
+import { cn } from '@renderer/lib/cn';
+import { parseTypedMoney } from '@shared/utils/money';
+import type { ComponentPropsWithRef, SyntheticEvent } from 'react';
+
+import { CONTROL, CONTROL_LARGE } from './styles';
+
+type Amount =
+  | { value: number; onChange: (reais: number) => void; nullable?: false }
+  /** An emptied field is null: "no price of its own", which is something else than free. */
+  | { value: number | null; onChange: (reais: number | null) => void; nullable: true };
+
+export type MoneyInputProps = Omit<
+  ComponentPropsWithRef<'input'>,
+  'value' | 'defaultValue' | 'onChange' | 'size' | 'type'
+> &
+  Amount & { size?: 'md' | 'lg' };
+
+const amount = new Intl.NumberFormat('pt-BR', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
+const MOST_DIGITS = 10;
+
+/** Money in reais. Digits enter from the right, as on a cash register: 1, 2, 9, 0 makes 12,90. */
+export function MoneyInput({
+  value,
+  onChange,
+  nullable = false,
+  size = 'md',
+  className,
+  placeholder = '0,00',
+  ...rest
+}: MoneyInputProps) {
+  const shown = value === null ? '' : amount.format(value);
+
+  function type(text: string) {
+    const digits = text.replace(/\D/g, '');
+    if (digits.replace(/^0+/, '').length > MOST_DIGITS) return;
+    // One more deletion when only zeros are left empties the field.
+    const emptied = digits === '' || (value === 0 && text.length < shown.length);
+    const change = onChange as (reais: number | null) => void;
+    change(nullable && emptied ? null : parseTypedMoney(digits));
+  }
+
+  return (
+    <span className={cn('relative block w-full', className)}>
+      <span
+        aria-hidden
+        className={cn(
+          'pointer-events-none absolute top-1/2 left-3 -translate-y-1/2 text-muted',
+          size === 'lg' && 'left-4 text-lg',
+        )}
+      >
+        R$
+      </span>
+      <Input
+        autoComplete="off"
+        {...rest}
+        inputMode="numeric"
+        placeholder={placeholder}
+        value={shown}
+        onValueChange={type}
+        onSelect={keepCaretAtEnd}
+        className={cn(CONTROL, 'pl-10 text-right', size === 'lg' && [CONTROL_LARGE, 'pl-14'])}
+      />
+    </span>
+  );
+}
+
+/** A digit typed in the middle would change the amount in a way that nobody expects. Selected text may be replaced. */
+function keepCaretAtEnd({ currentTarget: input }: SyntheticEvent<HTMLInputElement>) {
+  const end = input.value.length;
+  if (input.selectionStart === input.selectionEnd && input.selectionEnd !== end) input.setSelectionRange(end, end);
+}

@@ -1,0 +1,102 @@
+import { NumberField } from '@base-ui/react/number-field';
+import { cn } from '@renderer/lib/cn';
+import { Minus, Plus } from 'lucide-react';
+import type { Ref } from 'react';
+
+import { CONTROL, CONTROL_LARGE } from './styles';
+
+type Value =
+  /** An emptied field is `min`, or 0. */
+  | { value: number; onChange: (value: number) => void; nullable?: false }
+  | { value: number | null; onChange: (value: number | null) => void; nullable: true };
+
+export type NumberInputProps = Value & {
+  min?: number;
+  max?: number;
+  step?: number;
+  /** How many decimals may be typed; whole numbers by default. */
+  decimals?: number;
+  /** Stands at the right end: "kg", "min", "%". */
+  unit?: string;
+  /** Buttons for one less and one more, for quantities that are tapped. */
+  stepper?: boolean;
+  size?: 'md' | 'lg';
+  placeholder?: string;
+  disabled?: boolean;
+  readOnly?: boolean;
+  name?: string;
+  id?: string;
+  onBlur?: () => void;
+  ref?: Ref<HTMLInputElement>;
+  'aria-label'?: string;
+  className?: string;
+};
+
+const STEP_BUTTON =
+  'flex aspect-square h-full shrink-0 items-center justify-center border-line-strong text-ink hover:bg-sunken disabled:opacity-45 focus-visible:-outline-offset-3';
+
+export function NumberInput(props: NumberInputProps) {
+  const { min, max, step = 1, decimals = 0, unit, stepper, size = 'md', placeholder, className, ref, onBlur } = props;
+
+  function change(value: number | null) {
+    if (props.nullable) props.onChange(value);
+    else props.onChange(value ?? min ?? 0);
+  }
+
+  const input = (
+    <NumberField.Input
+      ref={ref}
+      onBlur={onBlur}
+      aria-label={props['aria-label']}
+      placeholder={placeholder}
+      className={cn(
+        CONTROL,
+        size === 'lg' && CONTROL_LARGE,
+        stepper && 'rounded-none border-0 px-1 text-center font-semibold focus-visible:ring-0',
+        unit && 'pr-12',
+      )}
+    />
+  );
+  return (
+    <NumberField.Root
+      value={props.value}
+      onValueChange={change}
+      min={min}
+      max={max}
+      step={step}
+      locale="pt-BR"
+      format={{ maximumFractionDigits: decimals }}
+      disabled={props.disabled}
+      readOnly={props.readOnly}
+      name={props.name}
+      id={props.id}
+      className={cn(stepper ? (size === 'lg' ? 'w-48' : 'w-36') : 'w-full', className)}
+    >
+      {stepper ? (
+        <NumberField.Group
+          className={cn(
+            'flex overflow-hidden rounded-md border border-line-strong bg-surface focus-within:border-brand',
+            size === 'lg' ? 'h-14' : 'h-11',
+          )}
+        >
+          <NumberField.Decrement aria-label="Diminuir" className={cn(STEP_BUTTON, 'border-r')}>
+            <Minus aria-hidden className="size-5" />
+          </NumberField.Decrement>
+          {input}
+          <NumberField.Increment aria-label="Aumentar" className={cn(STEP_BUTTON, 'border-l')}>
+            <Plus aria-hidden className="size-5" />
+          </NumberField.Increment>
+        </NumberField.Group>
+      ) : (
+        <NumberField.Group className="relative">
+          {input}
+          {unit && (
+            <span className="text-muted pointer-events-none absolute top-1/2 right-3 -translate-y-1/2 text-sm">
+              {unit}
+            </span>
+          )}
+        </NumberField.Group>
+      )}
+    </NumberField.Root>
+  );
+}

@@ -1,0 +1,50 @@
+import { Popover as Base } from '@base-ui/react/popover';
+import { cn } from '@renderer/lib/cn';
+import type { ReactElement, ReactNode } from 'react';
+
+import { POPUP } from './styles';
+
+export interface PopoverProps {
+  /** The button that opens it: a Button or an IconButton. */
+  trigger: ReactElement<Record<string, unknown>>;
+  title?: string;
+  children: ReactNode;
+  side?: 'top' | 'right' | 'bottom' | 'left';
+  align?: 'start' | 'center' | 'end';
+  /** Only where something else than the trigger opens or closes it. */
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  /** Its width, if 320 px don't fit. */
+  className?: string;
+}
+
+export function Popover({
+  trigger,
+  title,
+  children,
+  side = 'bottom',
+  align = 'end',
+  open,
+  onOpenChange,
+  className,
+}: PopoverProps) {
+  return (
+    <Base.Root open={open} onOpenChange={(next) => onOpenChange?.(next)}>
+      <Base.Trigger render={trigger} />
+      <Base.Portal>
+        <Base.Positioner side={side} align={align} sideOffset={8} collisionPadding={12} className="z-30">
+          <Base.Popup
+            className={cn(
+              POPUP,
+              'flex max-h-(--available-height) w-80 max-w-[calc(100vw-1.5rem)] flex-col overflow-y-auto p-4',
+              className,
+            )}
+          >
+            {title && <Base.Title className="mb-3 text-lg font-bold">{title}</Base.Title>}
+            {children}
+          </Base.Popup>
+        </Base.Positioner>
+      </Base.Portal>
+    </Base.Root>
+  );
+}

@@ -1,0 +1,19 @@
+const FRACTIONS: [number, string][] = [
+  [0.5, '1/2'],
+  [0.333, '1/3'],
+  [0.667, '2/3'],
+  [0.25, '1/4'],
+  [0.75, '3/4'],
+];
+
+/** A quantity as a kitchen reads it: "2", "1/2", "1 1/3", and "1 0.10" where no fraction is near. */
+export function formatQuantity(quantity: number): string {
+  const hundredths = Math.round(quantity * 100);
+  const whole = Math.floor(hundredths / 100);
+  const rest = quantity - whole;
+  if (hundredths % 100 === 0) return String(whole);
+  // The bands overlap; the first one counts.
+  const near = FRACTIONS.find(([value]) => Math.abs(rest - value) <= 0.05 + 1e-9);
+  const fraction = near ? near[1] : rest.toFixed(2);
+  return whole === 0 ? fraction : `${whole} ${fraction}`;
+}
