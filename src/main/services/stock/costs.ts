@@ -1,7 +1,8 @@
 import { db, transaction } from '@main/db';
-import { productRecipes, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { type SQL, sql } from 'drizzle-orm';
+
+import { statements } from './statements';
 
 /** What a unit of a product is worth: what was paid on average, else its typed or computed cost. */
 export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
@@ -24,20 +25,21 @@ export function recalcAllRecipeCosts(): void {
   recalcCosts(sql`(SELECT product_id FROM product_recipes)`);
 }
 
-/** One level up: a product made with a product that is made with the ingredient keeps its cost. */
-export function recalcRecipesUsing(ingredientId: number): void {
+/**
+ * One level up: a product made with a product that is made with the ingredient keeps its cost. Nearly always there is
+ * nothing to do, and flour is in 300 recipes: every sale of any of them comes through here.
+ */
+export function updateRecipesUsing(ingredientId: number, cost: number): void {
+  if (!statements().findOutdatedRecipe.get({ ingredientId, cost })) return;
   recalcCosts(sql`(SELECT product_id FROM product_recipes WHERE ingredient_id = ${ingredientId})`);
 }
 
-/** Writes only what changed: salt is in every recipe, and each sale of each of them comes through here. */
 function recalcCosts(productIds: SQL): void {
   transaction(() => {
     db.run(sql`
-      UPDATE ${productRecipes}
+      UPDATE product_recipes
       SET unit_cost = ${ingredientCost}, total_cost = quantity * ${ingredientCost}, updated_at = ${new Date().toISOString()}
-      WHERE product_id IN ${productIds} AND (unit_cost <> ${ingredientCost} OR total_cost <> quantity * unit_cost)`);
-    db.run(sql`
-      UPDATE ${products} SET cost_price = ${recipeCost}
-      WHERE id IN ${productIds} AND cost_price <> ${recipeCost}`);
+      WHERE product_id IN ${productIds}`);
+    db.run(sql`UPDATE products SET cost_price = ${recipeCost} WHERE id IN ${productIds}`);
   });
 }

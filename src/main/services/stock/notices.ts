@@ -1,7 +1,8 @@
 import { afterCommit } from '@main/db';
 import { announce } from '@main/events';
-import { loggerService } from '@main/services/logger.service';
 import type { STOCK_ALERT_TYPES } from '@shared/types/values';
+
+import { notificationsService } from '../notification.service';
 
 type StockAlertType = (typeof STOCK_ALERT_TYPES)[number];
 
@@ -11,5 +12,5 @@ export function emitStockUpdated(productId?: number): void {
 }
 
 export function notifyStockAlert(productName: string, type: StockAlertType, stock: number, threshold: number): void {
-  afterCommit(() => loggerService.warn('Stock', `Alerta de estoque: ${productName}`, { type, stock, threshold }));
+  afterCommit(() => notificationsService.notifyStockAlert(productName, type, stock, threshold));
 }

@@ -1,10 +1,11 @@
 import { db, transaction } from '@main/db';
 import type { StockCheck } from '@shared/channels/stock';
-import { orderItems, productRecipes, products, stockMovements } from '@shared/db/schema';
-import { asc, eq, sql } from 'drizzle-orm';
+import { stockMovements } from '@shared/db/schema';
+import { eq, sql } from 'drizzle-orm';
 
-import { adjustStock } from './ledger';
+import { adjustStock, findProduct } from './ledger';
 import { roundQuantity } from './quantities';
+import { statements } from './statements';
 
 interface SoldLine {
   productId: number | null;
@@ -24,12 +25,7 @@ export function processOrderStock(orderId: number, direction: 'decrement' | 'inc
 }
 
 function takeOrderStock(orderId: number): void {
-  const lines = db
-    .select({ productId: orderItems.productId, quantity: orderItems.quantity })
-    .from(orderItems)
-    .where(eq(orderItems.orderId, orderId))
-    .orderBy(asc(orderItems.id))
-    .all();
+  const lines = statements().findOrderLines.all({ orderId });
   for (const { productId, quantity, parentProductId } of lines.flatMap(portionsOf)) {
     const type = parentProductId ? 'recipe_consumption' : 'sale';
     adjustStock({ productId, quantity: -quantity, type, orderId, parentProductId });
@@ -63,7 +59,7 @@ export function validateOrderStock(lines: SoldLine[]): StockCheck {
   }
 
   const insufficientItems = [...required].flatMap(([id, quantity]) => {
-    const product = db.select().from(products).where(eq(products.id, id)).get();
+    const product = findProduct(id);
     if (!product?.manageStock || product.stockQuantity >= quantity) return [];
     return [{ id, name: product.name, available: product.stockQuantity, required: quantity, unit: product.stockUnit }];
   });
@@ -72,20 +68,8 @@ export function validateOrderStock(lines: SoldLine[]): StockCheck {
 
 /** What a sold line takes from stock: the product, or its recipe's ingredients. */
 function portionsOf({ productId, quantity }: SoldLine): TakenPortion[] {
-  if (productId === null) return [];
-  const product = db
-    .select({ manageStock: products.manageStock })
-    .from(products)
-    .where(eq(products.id, productId))
-    .get();
-  if (!product?.manageStock) return [];
-
-  const recipe = db
-    .select({ ingredientId: productRecipes.ingredientId, quantity: productRecipes.quantity })
-    .from(productRecipes)
-    .where(eq(productRecipes.productId, productId))
-    .orderBy(asc(productRecipes.sortOrder), asc(productRecipes.id))
-    .all();
+  if (!productId || !findProduct(productId)?.manageStock) return [];
+  const recipe = statements().findRecipe.all({ productId });
   if (recipe.length === 0) return [{ productId, quantity }];
   return recipe.map((line) => ({
     productId: line.ingredientId,

@@ -1,10 +1,9 @@
-import { db, transaction } from '@main/db';
+import { transaction } from '@main/db';
 import { parseSetting, writeSetting } from '@main/db/settings';
 import type { StockSettings } from '@shared/channels/stock';
-import { settings } from '@shared/db/schema';
-import { and, gte, lt } from 'drizzle-orm';
 
 import { emitStockUpdated } from './notices';
+import { statements } from './statements';
 
 const DEFAULTS: StockSettings = {
   stock_enabled: false,
@@ -17,12 +16,7 @@ const DEFAULTS: StockSettings = {
 };
 
 export function getSettings(): StockSettings {
-  const stored = db
-    .select({ key: settings.key, value: settings.value })
-    .from(settings)
-    // Every key that begins with "stock_", by the table's own order: each sale asks for them.
-    .where(and(gte(settings.key, 'stock_'), lt(settings.key, 'stock`')))
-    .all();
+  const stored = statements().readSettings.all();
   return { ...DEFAULTS, ...Object.fromEntries(stored.map(({ key, value }) => [key, parseSetting(value)])) };
 }
 

@@ -1,0 +1,382 @@
+import { db, transaction } from '@main/db';
+import { readRawSetting, writeRawSetting } from '@main/db/settings';
+import { categories, orderItems, orders, products, stockAlerts, stockMovements } from '@shared/db/schema';
+import type { StockMovementType } from '@shared/types/values';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { freshDatabase } from '@tests/support/database';
+import { eq, sql } from 'drizzle-orm';
+import { beforeEach, describe, expect, test } from 'vitest';
+
+import { stockService } from './stock.service';
+
+const announced = recordAnnouncements();
+let categoryId: number;
+
+beforeEach(async () => {
+  await freshDatabase();
+  categoryId = db.insert(categories).values({ name: 'Cozinha' }).returning().get().id;
+  announced.length = 0;
+});
+
+const addProduct = (name: string, fields: Partial<typeof products.$inferInsert> = {}): number =>
+  db
+    .insert(products)
+    .values({ name, categoryId, price: 10, manageStock: true, stockUnit: 'kg', ...fields })
+    .returning()
+    .get().id;
+
+const read = (id: number) => db.select().from(products).where(eq(products.id, id)).get()!;
+const stockOf = (id: number) => read(id).stockQuantity;
+const movements = () =>
+  db
+    .select({ productId: stockMovements.productId, type: stockMovements.type, quantity: stockMovements.quantity })
+    .from(stockMovements)
+    .all();
+const alerts = () =>
+  db
+    .select({ type: stockAlerts.type, status: stockAlerts.status, stock: stockAlerts.currentStock })
+    .from(stockAlerts)
+    .all();
+const adjust = (productId: number, quantity: number, type: StockMovementType = 'adjustment_in') =>
+  stockService.adjustStock({ productId, quantity, type });
+
+function addOrder(...lines: [productId: number | null, quantity: number][]): number {
+  const { id } = db.insert(orders).values({ source: 'counter' }).returning().get();
+  setLines(id, lines);
+  return id;
+}
+
+function setLines(orderId: number, lines: [productId: number | null, quantity: number][]): void {
+  db.delete(orderItems).where(eq(orderItems.orderId, orderId)).run();
+  for (const [productId, quantity] of lines) {
+    db.insert(orderItems)
+      .values({ orderId, productId, productName: 'Item', unitPrice: 10, quantity, subtotal: 10 * quantity })
+      .run();
+  }
+}
+
+describe('the ledger', () => {
+  test('books a change with its movement and tells the screens', () => {
+    const meat = addProduct('Carne', { stockQuantity: 5, costPrice: 40 });
+    adjust(meat, -2, 'adjustment_out');
+    expect(db.select().from(stockMovements).all()).toMatchObject([
+      {
+        productId: meat,
+        quantity: -2,
+        previousStock: 5,
+        newStock: 3,
+        unitCost: 40,
+        totalCost: -80,
+        createdBy: 'Sistema',
+      },
+    ]);
+    expect(announced).toEqual([{ event: 'stock:updated', payload: { productId: meat } }]);
+  });
+
+  test('leaves products without stock control alone and refuses what is no product or no quantity', () => {
+    const water = addProduct('Água', { manageStock: false });
+    adjust(water, -2);
+    expect(() => adjust(999, 1)).toThrow('Produto 999 não encontrado');
+    for (const quantity of [Number.NaN, Infinity, '3' as never])
+      expect(() => adjust(water, quantity)).toThrow('valor inválido');
+    expect(movements()).toEqual([]);
+    expect(announced).toEqual([]);
+  });
+
+  test('a kilo less ten times 0.1 is sold out', () => {
+    const cheese = addProduct('Queijo', { stockQuantity: 1 });
+    for (let portion = 0; portion < 10; portion++) adjust(cheese, -0.1, 'sale');
+    expect(read(cheese)).toMatchObject({ stockQuantity: 0, available: false });
+    expect(alerts()).toEqual([{ type: 'out_of_stock', status: 'pending', stock: 0 }]);
+  });
+
+  test('a change that fails half-way leaves nothing, so that sending it again books nothing twice', () => {
+    const meat = addProduct('Carne', { stockQuantity: 5 });
+    const batch = [meat, 999].map((productId) => ({ productId, quantity: 1, type: 'adjustment_in' as const }));
+    expect(() => stockService.batchAdjust(batch)).toThrow('Produto 999 não encontrado');
+    expect(() => stockService.adjustStock({ productId: meat, quantity: 1, type: 'sale', orderId: 999 })).toThrow(
+      'FOREIGN KEY',
+    );
+    expect(() =>
+      transaction(() => {
+        adjust(meat, 1);
+        throw new Error('the sale was refused');
+      }),
+    ).toThrow('refused');
+    expect([stockOf(meat), movements(), alerts(), announced]).toEqual([5, [], [], []]);
+  });
+
+  test('a manual adjustment books the difference to what was counted', () => {
+    const meat = addProduct('Carne', { stockQuantity: 0.3 });
+    stockService.manualAdjust({ productId: meat, newQty: 0.1 + 0.2, category: 'acerto', user: 'Ana' });
+    expect(movements()).toEqual([]);
+    stockService.manualAdjust({ productId: meat, newQty: 0.1, category: 'perda', reason: 'Estragou', user: 'Ana' });
+    expect(db.select().from(stockMovements).all()).toMatchObject([
+      { type: 'adjustment_out', quantity: -0.2, adjustmentCategory: 'perda', reason: 'Estragou', createdBy: 'Ana' },
+    ]);
+    expect(() => stockService.manualAdjust({ productId: 999, newQty: 1 })).toThrow('Produto não encontrado');
+  });
+
+  test('keeps one pending alert, about the stock as it is, beside the acknowledged ones', () => {
+    const meat = addProduct('Carne', { stockQuantity: 5, minStockThreshold: 2 });
+    adjust(meat, -3);
+    expect(alerts()).toEqual([{ type: 'low_stock', status: 'pending', stock: 2 }]);
+    stockService.acknowledgeAlert(db.select().from(stockAlerts).get()!.id, 'Ana');
+    adjust(meat, -3);
+    expect(alerts()).toEqual([
+      { type: 'low_stock', status: 'acknowledged', stock: 2 },
+      { type: 'negative_stock', status: 'pending', stock: -1 },
+    ]);
+    adjust(meat, 10);
+    expect(alerts()).toEqual([{ type: 'low_stock', status: 'acknowledged', stock: 2 }]);
+  });
+
+  test('notifies of an alert after the commit, unless the restaurant wants no notices', () => {
+    const meat = addProduct('Carne', { stockQuantity: 5, minStockThreshold: 2 });
+    adjust(meat, -4);
+    const notice = { productName: 'Carne', type: 'low_stock', currentStock: 1, minThreshold: 2 };
+    expect(announced).toMatchObject([
+      { event: 'notification:new', payload: { type: 'stock_alert', data: notice } },
+      { event: 'stock:updated' },
+    ]);
+
+    stockService.updateSettings({ stock_alert_notification: false });
+    announced.length = 0;
+    adjust(meat, -1);
+    expect(alerts()).toEqual([{ type: 'out_of_stock', status: 'pending', stock: 0 }]);
+    expect(announced.map(({ event }) => event)).toEqual(['stock:updated']);
+  });
+
+  test('takes the sold-out off the menu, and brings it back only when goods come in', () => {
+    const cola = addProduct('Refrigerante', { stockQuantity: 1 });
+    adjust(cola, -1, 'sale');
+    expect(read(cola).available).toBe(false);
+    adjust(cola, 5, 'purchase');
+    expect(read(cola).available).toBe(true);
+
+    db.update(products).set({ available: false }).where(eq(products.id, cola)).run();
+    adjust(cola, -1, 'sale');
+    expect(read(cola).available).toBe(false);
+
+    stockService.updateSettings({ stock_auto_disable: false, stock_auto_enable: false });
+    adjust(cola, 5, 'purchase');
+    expect(read(cola).available).toBe(false);
+  });
+
+  test.each([
+    ['mixes old and new', 10, 5, 7, 'weighted_avg', 6],
+    ['starts again from an empty stock', -10, 5, 7, 'weighted_avg', 7],
+    ['is never below 0 after selling what had not come yet', -9, 50, 7, 'weighted_avg', 7],
+    ['is the last one where the restaurant wants it so', 10, 5, 7, 'last_cost', 7],
+  ] as const)(
+    'the cost of a receipt %s',
+    (_what, stockQuantity, avgCostPrice, unitCost, stock_cost_method, expected) => {
+      stockService.updateSettings({ stock_cost_method });
+      const meat = addProduct('Carne', { stockQuantity, avgCostPrice });
+      const burger = addProduct('Hambúrguer');
+      stockService.saveProductRecipe(burger, [{ ingredientId: meat, quantity: 2 }]);
+      const purchaseOrderId = Number(db.run(sql`INSERT INTO purchase_orders DEFAULT VALUES`).lastInsertRowid);
+
+      stockService.receivePurchaseStock(purchaseOrderId, [{ productId: meat, quantityReceived: 10, unitCost }], 'Ana');
+      expect(read(meat)).toMatchObject({
+        stockQuantity: stockQuantity + 10,
+        avgCostPrice: expected,
+        costPrice: expected,
+      });
+      expect(read(burger).costPrice).toBe(2 * expected);
+    },
+  );
+});
+
+describe('recipes', () => {
+  test('cost what their ingredients cost, and follow them', () => {
+    const meat = addProduct('Carne', { costPrice: 40, stockQuantity: 5 });
+    const bread = addProduct('Pão', { costPrice: 1, avgCostPrice: 2 });
+    const burger = addProduct('Hambúrguer');
+    stockService.saveProductRecipe(burger, [
+      { ingredientId: meat, quantity: 0.25, unit: 'kg', notes: 'moída' },
+      { ingredientId: bread, quantity: 1 },
+      { ingredientId: meat, quantity: 0.5 },
+    ]);
+    expect(stockService.getProductRecipe(burger)).toMatchObject([
+      { ingredient: { name: 'Carne' }, quantity: 0.25, unit: 'kg', notes: 'moída', unitCost: 40, totalCost: 10 },
+      { ingredient: { name: 'Pão' }, unit: 'un', unitCost: 2, totalCost: 2 },
+      { totalCost: 20 },
+    ]);
+    expect(read(burger).costPrice).toBe(32);
+
+    db.update(products).set({ costPrice: 80 }).where(eq(products.id, meat)).run();
+    adjust(meat, -1);
+    expect(read(burger).costPrice).toBe(62);
+
+    stockService.saveProductRecipe(burger, []);
+    expect(stockService.getProductRecipe(burger)).toEqual([]);
+    expect(read(burger).costPrice).toBe(0);
+  });
+
+  test('a refused recipe leaves the old one', () => {
+    const meat = addProduct('Carne', { costPrice: 40 });
+    const burger = addProduct('Hambúrguer');
+    stockService.saveProductRecipe(burger, [{ ingredientId: meat, quantity: 1 }]);
+    for (const [ingredientId, quantity, reason] of [
+      [999, 1, 'Ingrediente 999 não encontrado'],
+      [burger, 1, 'dele mesmo'],
+      [meat, -1, 'valor inválido'],
+    ] as const) {
+      const items = [
+        { ingredientId: meat, quantity: 2 },
+        { ingredientId, quantity },
+      ];
+      expect(() => stockService.saveProductRecipe(burger, items)).toThrow(reason);
+    }
+    expect(stockService.getProductRecipe(burger)).toMatchObject([{ ingredientId: meat, quantity: 1 }]);
+    expect(read(burger).costPrice).toBe(40);
+  });
+});
+
+describe('orders', () => {
+  test('take products or their ingredients, and give back exactly what they took', () => {
+    const meat = addProduct('Carne', { stockQuantity: 5 });
+    const napkin = addProduct('Guardanapo', { manageStock: false });
+    const burger = addProduct('Hambúrguer', { stockQuantity: 7 });
+    const cola = addProduct('Refrigerante', { stockQuantity: 10 });
+    stockService.saveProductRecipe(burger, [
+      { ingredientId: meat, quantity: 0.15 },
+      { ingredientId: napkin, quantity: 2 },
+    ]);
+    const order = addOrder([burger, 2], [cola, 3], [cola, 1], [null, 1]);
+    const stocks = () => [meat, napkin, burger, cola].map(stockOf);
+
+    stockService.processOrderStock(order, 'increment');
+    expect(movements()).toEqual([]);
+    stockService.processOrderStock(order, 'decrement');
+    expect(stocks()).toEqual([4.7, 0, 7, 6]);
+
+    // Neither today's recipe nor today's lines say what was taken.
+    stockService.saveProductRecipe(burger, [{ ingredientId: meat, quantity: 1 }]);
+    setLines(order, [[cola, 1]]);
+    stockService.processOrderStock(order, 'increment');
+    expect(stocks()).toEqual([5, 0, 7, 10]);
+    stockService.processOrderStock(order, 'decrement');
+    stockService.processOrderStock(order, 'increment');
+    stockService.processOrderStock(order, 'increment');
+    expect(stocks()).toEqual([5, 0, 7, 10]);
+    expect(movements().map(({ type, quantity }) => [type, quantity])).toEqual([
+      ['recipe_consumption', -0.3],
+      ['sale', -3],
+      ['sale', -1],
+      ['recipe_consumption', 0.3],
+      ['sale_cancel', 4],
+      ['sale', -1],
+      ['sale_cancel', 1],
+    ]);
+  });
+
+  test('are checked as a whole', () => {
+    const meat = addProduct('Carne', { stockQuantity: 0.3 });
+    const burger = addProduct('Hambúrguer');
+    const special = addProduct('Especial');
+    const cola = addProduct('Refrigerante', { stockQuantity: 2, stockUnit: 'un' });
+    const water = addProduct('Água', { manageStock: false });
+    stockService.saveProductRecipe(burger, [{ ingredientId: meat, quantity: 0.1 }]);
+    stockService.saveProductRecipe(special, [{ ingredientId: meat, quantity: 0.2 }]);
+    const check = (...lines: [productId: number, quantity: number][]) =>
+      stockService.validateOrderStock(lines.map(([productId, quantity]) => ({ productId, quantity })));
+
+    // 0.1 + 0.2 is a little more than 0.3 to a computer, and just enough to a cook.
+    expect(check([burger, 1], [special, 1], [cola, 2], [water, 99], [999, 1])).toEqual({
+      valid: true,
+      insufficientItems: [],
+    });
+    expect(check([cola, 1], [burger, 2], [special, 1], [cola, 2])).toEqual({
+      valid: false,
+      insufficientItems: [
+        { id: cola, name: 'Refrigerante', available: 2, required: 3, unit: 'un' },
+        { id: meat, name: 'Carne', available: 0.3, required: 0.4, unit: 'kg' },
+      ],
+    });
+  });
+});
+
+test('settings have their defaults, keep only what is the stock’s, and read plain text', () => {
+  expect(stockService.getSettings()).toEqual({
+    stock_enabled: false,
+    stock_block_negative: false,
+    stock_allow_negative: true,
+    stock_auto_disable: true,
+    stock_auto_enable: true,
+    stock_alert_notification: true,
+    stock_cost_method: 'weighted_avg',
+  });
+  stockService.updateSettings({ stock_enabled: true, token_secret: 'x' } as never);
+  writeRawSetting('stock_cost_method', 'last_cost');
+  expect([readRawSetting('stock_enabled'), readRawSetting('token_secret')]).toEqual(['true', undefined]);
+  expect(stockService.getSettings()).toMatchObject({ stock_enabled: true, stock_cost_method: 'last_cost' });
+  expect(announced).toEqual([{ event: 'stock:updated', payload: {} }]);
+});
+
+test('whatever happens in whatever order, a product’s stock is the sum of its movements', () => {
+  let seed = 7;
+  const random = (below: number) => (seed = (seed * 48_271) % 2_147_483_647) % below;
+  const ingredients = ['Carne', 'Queijo', 'Molho'].map((name) => addProduct(name));
+  const dishes = ['Hambúrguer', 'Pizza', 'Refrigerante'].map((name) => addProduct(name));
+  const all = [...ingredients, ...dishes];
+  const anyOf = <T>(list: T[]) => list[random(list.length)]!;
+  const anyLines = () => dishes.slice(random(3)).map((id): [number, number] => [id, 1 + random(4)]);
+
+  const confirmed = () => db.select().from(orders).where(eq(orders.status, 'confirmed')).all();
+  const confirm = (id: number) => {
+    db.update(orders).set({ status: 'confirmed' }).where(eq(orders.id, id)).run();
+    stockService.processOrderStock(id, 'decrement');
+  };
+  const cancel = (id: number) => {
+    db.update(orders).set({ status: 'cancelled' }).where(eq(orders.id, id)).run();
+    stockService.processOrderStock(id, 'increment');
+  };
+  const rewrite = (id: number) => {
+    stockService.processOrderStock(id, 'increment');
+    setLines(id, anyLines());
+    stockService.processOrderStock(id, 'decrement');
+  };
+  const changeRecipe = () => {
+    const items = ingredients.slice(random(4)).map((ingredientId) => ({ ingredientId, quantity: random(1000) / 3000 }));
+    stockService.saveProductRecipe(dishes[random(2)]!, items);
+  };
+  const events = [
+    () => adjust(anyOf(all), (random(2000) - 1000) / 1000),
+    () => stockService.manualAdjust({ productId: anyOf(all), newQty: random(5000) / 1000 }),
+    () => changeRecipe(),
+    () => confirm(addOrder(...anyLines())),
+    () =>
+      confirmed()
+        .slice(0, 1)
+        .forEach(({ id }) => cancel(id)),
+    () =>
+      confirmed()
+        .slice(-1)
+        .forEach(({ id }) => rewrite(id)),
+  ];
+
+  for (let step = 0; step < 400; step++) {
+    const event = anyOf(events);
+    const refused = random(5) === 0;
+    try {
+      transaction(() => {
+        event();
+        if (refused) throw new Error('recusado');
+      });
+    } catch (error) {
+      if (!refused) throw error;
+    }
+  }
+  for (const { id } of confirmed()) cancel(id);
+
+  const booked = db.select().from(stockMovements).all();
+  expect(booked.length).toBeGreaterThan(400);
+  const sum = (rows: typeof booked) => rows.reduce((total, { quantity }) => total + quantity, 0);
+  for (const id of all) {
+    const own = booked.filter(({ productId }) => productId === id);
+    expect(sum(own)).toBeCloseTo(stockOf(id), 6);
+    expect(sum(own.filter(({ orderId }) => orderId))).toBeCloseTo(0, 6); // every order was cancelled in the end
+  }
+});

@@ -1,0 +1,79 @@
+import { db } from '@main/db';
+import { orderItems, productRecipes, products, settings, stockAlerts, stockMovements } from '@shared/db/schema';
+import { and, asc, eq, gte, lt, ne, sql } from 'drizzle-orm';
+
+const { placeholder } = sql;
+
+const prepare = () => ({
+  findProduct: db
+    .select()
+    .from(products)
+    .where(eq(products.id, placeholder('id')))
+    .prepare(),
+  setStock: db
+    .update(products)
+    .set({ stockQuantity: sql`${placeholder('newStock')}`, lastStockUpdate: sql`${placeholder('now')}` })
+    .where(eq(products.id, placeholder('id')))
+    .prepare(),
+  addMovement: db
+    .insert(stockMovements)
+    .values({
+      productId: placeholder('productId'),
+      type: placeholder('type'),
+      quantity: placeholder('quantity'),
+      previousStock: placeholder('previousStock'),
+      newStock: placeholder('newStock'),
+      unitCost: placeholder('unitCost'),
+      totalCost: placeholder('totalCost'),
+      orderId: placeholder('orderId'),
+      purchaseOrderId: placeholder('purchaseOrderId'),
+      supplierId: placeholder('supplierId'),
+      stockCountId: placeholder('stockCountId'),
+      parentProductId: placeholder('parentProductId'),
+      reason: placeholder('reason'),
+      adjustmentCategory: placeholder('adjustmentCategory'),
+      createdBy: placeholder('createdBy'),
+    })
+    .prepare(),
+  dropPendingAlert: db
+    .delete(stockAlerts)
+    .where(and(eq(stockAlerts.productId, placeholder('productId')), eq(stockAlerts.status, 'pending')))
+    .prepare(),
+  findOrderLines: db
+    .select({ productId: orderItems.productId, quantity: orderItems.quantity })
+    .from(orderItems)
+    .where(eq(orderItems.orderId, placeholder('orderId')))
+    .orderBy(asc(orderItems.id))
+    .prepare(),
+  findRecipe: db
+    .select({ ingredientId: productRecipes.ingredientId, quantity: productRecipes.quantity })
+    .from(productRecipes)
+    .where(eq(productRecipes.productId, placeholder('productId')))
+    .orderBy(asc(productRecipes.sortOrder), asc(productRecipes.id))
+    .prepare(),
+  findOutdatedRecipe: db
+    .select({ productId: productRecipes.productId })
+    .from(productRecipes)
+    .where(
+      and(
+        eq(productRecipes.ingredientId, placeholder('ingredientId')),
+        ne(productRecipes.unitCost, placeholder('cost')),
+      ),
+    )
+    .limit(1)
+    .prepare(),
+  // Every key that begins with "stock_", in the table's own order.
+  readSettings: db
+    .select({ key: settings.key, value: settings.value })
+    .from(settings)
+    .where(and(gte(settings.key, 'stock_'), lt(settings.key, 'stock`')))
+    .prepare(),
+});
+
+let prepared: ReturnType<typeof prepare> | undefined;
+
+/**
+ * What each sold line asks of the database. Compiling these takes ten times as long as running them, so it is done
+ * once: at the first use, since the tables don't exist before the migrations.
+ */
+export const statements = () => (prepared ??= prepare());
