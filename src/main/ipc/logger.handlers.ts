@@ -1,1 +1,49 @@
-export function registerLoggerHandlers(): void {}
+import { IpcChannel } from '@shared/types/ipc.types';
+
+import { loggerService } from '../services/logger.service';
+import { attempt } from './attempt';
+import { handle } from './register';
+
+const DONE = { success: true } as const;
+
+export function registerLoggerHandlers(): void {
+  handle(IpcChannel.LOGGER_LIST, () => loggerService.listLogs());
+
+  handle(IpcChannel.LOGGER_CLEAN, (_event, days) =>
+    attempt('Logger', 'Erro ao limpar logs antigos', () => loggerService.cleanOldLogs(days)),
+  );
+
+  handle(IpcChannel.LOGGER_EXPORT, () => {
+    void openLogFolder();
+    return DONE;
+  });
+
+  handle(IpcChannel.LOGGER_INFO, (_event, entry) => {
+    loggerService.info(...fromScreen(entry), entry?.data);
+    return DONE;
+  });
+
+  handle(IpcChannel.LOGGER_WARN, (_event, entry) => {
+    loggerService.warn(...fromScreen(entry), entry?.data);
+    return DONE;
+  });
+
+  handle(IpcChannel.LOGGER_ERROR, (_event, entry) => {
+    loggerService.error(...fromScreen(entry), entry?.error);
+    return DONE;
+  });
+}
+
+/** A screen that is in trouble may send an entry without its parts. */
+function fromScreen(entry?: { module?: string; message?: string }): [module: string, message: string] {
+  return [String(entry?.module ?? 'Renderer'), `[RENDERER] ${entry?.message ?? ''}`];
+}
+
+async function openLogFolder(): Promise<void> {
+  try {
+    const { openPath } = await import('../shell/system');
+    await openPath(loggerService.getLogPath());
+  } catch (error) {
+    loggerService.warn('Logger', 'A pasta de logs não pôde ser aberta', error);
+  }
+}

@@ -1,7 +1,7 @@
 const SECRET_NAME = /password|secret|token|authorization|apikey|api_key|bearer/i;
 /** A parameter of an address or of a form body: its name and equals sign, then its value. */
 const PARAMETER = /(^|[?&\s])([\w.%[\]-]+=)[^&\s"']*/g;
-const REDACTED = '[REDACTED]';
+export const REDACTED = '[REDACTED]';
 const LONGEST_TEXT = 5000;
 
 /**

@@ -32,10 +32,10 @@ export interface LoggerChannels {
   'logger:list': () => LogFile[];
   'logger:clean': (days?: number) => Outcome;
   /** Opens the folder of the logs. */
-  'logger:export': (path?: string) => Outcome;
-  'logger:info': (entry: LogEntry) => Outcome;
-  'logger:warn': (entry: LogEntry) => Outcome;
-  'logger:error': (entry: { module: string; message: string; error?: unknown }) => Outcome;
+  'logger:export': (path?: string) => { success: true };
+  'logger:info': (entry: LogEntry) => { success: true };
+  'logger:warn': (entry: LogEntry) => { success: true };
+  'logger:error': (entry: { module: string; message: string; error?: unknown }) => { success: true };
 }
 
 export interface LoggerEvents {}

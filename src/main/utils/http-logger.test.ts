@@ -1,0 +1,43 @@
+import { readFileSync } from 'node:fs';
+
+import { expect, test } from 'vitest';
+
+import { dayLogFile } from '../services/log-files';
+import { HttpLogger, type LoggedRequest } from './http-logger';
+
+const URL = 'https://loja.example/events';
+
+/** What a call leaves in the day log. */
+async function call(answer: () => Response, request?: LoggedRequest) {
+  const before = readFileSync(dayLogFile, 'utf8').length;
+  const response = await HttpLogger.fetch('IFood', URL, request, async () => answer()).catch((error: Error) => error);
+  const lines = readFileSync(dayLogFile, 'utf8').slice(before).split('\n').slice(0, -1);
+  return { response, entries: lines.map((line) => JSON.parse(line) as Record<string, unknown>) };
+}
+
+test('request and answer are logged, and the answer is still to be read', async () => {
+  const { response, entries } = await call(() => Response.json({ id: 5, accessToken: 'abc' }));
+  expect(entries.map(({ type, msg }) => [type, msg])).toEqual([
+    ['HTTP_REQUEST', `HTTP GET ${URL}`],
+    ['HTTP_RESPONSE', `HTTP GET ${URL} -> 200`],
+    ['HTTP_RESPONSE_BODY', '{"id":5,"accessToken":"[REDACTED]"}'],
+  ]);
+  expect(await (response as Response).json()).toEqual({ id: 5, accessToken: 'abc' });
+});
+
+test('a silent call is logged only when its answer is out of the ordinary', async () => {
+  const quiet = await call(() => new Response(null, { status: 204 }), { silent: true });
+  expect(quiet.entries).toEqual([]);
+  const refused = await call(() => new Response(null, { status: 401 }), { silent: true });
+  expect(refused.entries).toMatchObject([{ type: 'HTTP_RESPONSE', status: 401 }]);
+});
+
+test('a call without an answer is logged and fails as it did', async () => {
+  const failure = new TypeError('fetch failed', { cause: new Error('ECONNREFUSED') });
+  const { response, entries } = await call(() => {
+    throw failure;
+  });
+  expect(response).toBe(failure);
+  expect(entries.at(-1)).toMatchObject({ type: 'HTTP_ERROR', status: 0, error: { message: 'fetch failed' } });
+  expect(JSON.stringify(entries.at(-1))).toContain('ECONNREFUSED');
+});

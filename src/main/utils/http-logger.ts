@@ -1,0 +1,53 @@
+import { loggerService } from '../services/logger.service';
+
+export interface LoggedRequest extends Omit<RequestInit, 'headers'> {
+  headers?: Record<string, string>;
+  /** For what is asked over and over: only an answer out of the ordinary is logged. */
+  silent?: boolean;
+}
+
+const ORDINARY = [200, 202, 204];
+
+/** Calls to the marketplaces, each with its answer in the day log. */
+export const HttpLogger = {
+  /** As the HTTP client's own `fetch`: no time limit and no retry is added, and the answer's body is still to be read. */
+  async fetch(
+    module: string,
+    url: string,
+    { silent = false, ...request }: LoggedRequest = {},
+    fetch: typeof globalThis.fetch = globalThis.fetch,
+  ): Promise<Response> {
+    const method = request.method ?? 'GET';
+    const start = Date.now();
+    if (!silent) loggerService.logHttpRequest(module, method, url, request.headers, request.body);
+
+    let response: Response;
+    try {
+      response = await fetch(url, request);
+    } catch (error) {
+      loggerService.logHttpError(module, method, url, 0, error, Date.now() - start);
+      throw error;
+    }
+
+    const duration = Date.now() - start;
+    if (silent && ORDINARY.includes(response.status)) return response;
+    const headers = Object.fromEntries(response.headers);
+    const body = await readCopy(response);
+    loggerService.logHttpResponse(module, method, url, response.status, headers, body, duration);
+    return response;
+  },
+
+  logDataReceived(module: string, source: string, data: unknown): void {
+    loggerService.logDataReceived(module, source, data);
+  },
+};
+
+async function readCopy(response: Response): Promise<unknown> {
+  try {
+    const text = await response.clone().text();
+    const isJson = response.headers.get('content-type')?.includes('application/json');
+    return isJson ? (JSON.parse(text || 'null') as unknown) : text;
+  } catch {
+    return null;
+  }
+}

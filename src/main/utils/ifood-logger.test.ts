@@ -1,0 +1,64 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { expect, test } from 'vitest';
+
+import { logsFolder } from '../services/log-files';
+import { IFoodLogger } from './ifood-logger';
+
+test('an interaction stands in the log in full, without its secrets', () => {
+  const long = 'x'.repeat(6000);
+  IFoodLogger.logInteraction({
+    type: 'ORDER_CONFIRM',
+    method: 'POST',
+    url: 'https://loja.example/confirm?access_token=abc',
+    status: 202,
+    duration: 315,
+    body: { headers: { Authorization: 'Bearer abc' }, long },
+    response: '{"ok":true}',
+  });
+  IFoodLogger.logInteraction({ type: 'STEP', method: 'INTERNAL', url: 'n/a', body: 'Empty (Confirm Action)' });
+
+  const rule = '='.repeat(80);
+  const text = readFileSync(join(logsFolder, 'ifood-interactions.log'), 'utf8');
+  expect(text.replace(/TIMESTAMP: \d\d\/\d\d\/\d{4}, \d\d:\d\d:\d\d/g, 'TIMESTAMP')).toBe(`${rule}
+TIMESTAMP
+TIPO: ORDER_CONFIRM
+REQUISIÇÃO: [POST] https://loja.example/confirm?access_token=[REDACTED]
+STATUS: 202 (315ms)
+${rule}
+
+>>> JSON ENVIADO (BODY):
+{
+  "headers": {
+    "Authorization": "[REDACTED]"
+  },
+  "long": "${long}"
+}
+
+<<< JSON RECEBIDO (RESPOSTA):
+{"ok":true}
+
+${rule}
+
+
+
+${rule}
+TIMESTAMP
+TIPO: STEP
+REQUISIÇÃO: [INTERNAL] n/a
+STATUS: N/A (?)
+${rule}
+
+>>> JSON ENVIADO (BODY):
+Empty (Confirm Action)
+
+<<< JSON RECEBIDO (RESPOSTA):
+Nenhuma resposta recebida
+
+${rule}
+
+
+
+`);
+});

@@ -1,0 +1,58 @@
+import { appendFileSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { logsFolder } from '../services/log-files';
+import { REDACTED, redactBody, redactUrl } from './redact';
+
+export interface IFoodInteraction {
+  /** What was done: `ORDER_CONFIRM`, `POLLING_EVENTS`... */
+  type: string;
+  /** The HTTP method, or "INTERNAL" for a step that sends nothing. */
+  method: string;
+  url: string;
+  status?: number;
+  duration?: number;
+  body?: unknown;
+  response?: unknown;
+}
+
+const FILE = join(logsFolder, 'ifood-interactions.log');
+const RULE = '='.repeat(80);
+
+/** What iFood was told and what it answered, in full, for people to follow. */
+export const IFoodLogger = {
+  logInteraction({ type, method, url, status, duration, body, response }: IFoodInteraction): void {
+    try {
+      mkdirSync(logsFolder, { recursive: true });
+      const block = [
+        RULE,
+        `TIMESTAMP: ${new Date().toLocaleString('pt-BR')}`,
+        `TIPO: ${type}`,
+        `REQUISIÇÃO: [${method}] ${redactUrl(url)}`,
+        `STATUS: ${status || 'N/A'} (${duration ? `${duration}ms` : '?'})`,
+        RULE,
+        '',
+        '>>> JSON ENVIADO (BODY):',
+        inFull(body) ?? 'Nenhum corpo enviado',
+        '',
+        '<<< JSON RECEBIDO (RESPOSTA):',
+        inFull(response) ?? 'Nenhuma resposta recebida',
+        '',
+        RULE,
+        '\n\n\n',
+      ];
+      appendFileSync(FILE, block.join('\n'));
+    } catch (error) {
+      console.error('[IFoodLogger] Falha ao gravar log de interação:', error);
+    }
+  },
+};
+
+function inFull(value: unknown): string | undefined {
+  if (value === undefined || value === null || value === '') return undefined;
+  const safe = redactBody(value, { longestText: Infinity });
+  if (typeof safe === 'string') return safe;
+  const json = JSON.stringify(safe, null, 2);
+  // A text that was sent keeps its form, unless a secret had to go.
+  return typeof value === 'string' && !json.includes(REDACTED) ? value : json;
+}

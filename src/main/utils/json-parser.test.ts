@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+
+import { extractJson } from './json-parser';
+
+test.each([
+  ['42', 42],
+  ['```json\n{"message":"Oi"}\n```', { message: 'Oi' }],
+  ['```\n[1]\n``` e ```json\n[2]\n```', [1]], // only the first block counts
+  ['```JSON\n{"a":1}\n```', { a: 1 }], // the label stays, outside the first bracket
+  ['Claro! {"a":1} Mais alguma coisa?', { a: 1 }],
+  ['```json\n{"a":1}', { a: 1 }], // cut off before the block was closed
+  ['{"items":[{"name":"Pizza"}', { items: [{ name: 'Pizza' }] }], // cut off between two items
+])('%j holds %j', (reply, value) => {
+  expect(extractJson(reply)).toEqual(value);
+});
+
+test.each([
+  ['', 'Resposta da IA vazia.'],
+  ['  ', 'Falha no parse do JSON da IA: '],
+  ['{"message":"Oi, tudo', 'Falha no parse do JSON da IA: '], // cut off inside a text
+  ['{"a":1} {"b":2}', 'Falha no parse do JSON da IA: '],
+])('%j is refused', (reply, message) => {
+  expect(() => extractJson(reply)).toThrow(message);
+});
