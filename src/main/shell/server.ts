@@ -17,7 +17,6 @@ import { appFolder, isPackaged } from '../config/paths';
 import { placeBridge } from './bridge';
 import { Page } from './pages';
 
-const RENDERER_FOLDER = join(appFolder, 'dist', 'renderer');
 const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
 
 export interface ShellServer {
@@ -30,6 +29,8 @@ export interface ShellServer {
 interface Options {
   /** Taken when it is free: a page's local storage belongs to its address, the port included. */
   preferredPort?: number;
+  /** Where the built pages lie. */
+  pagesFolder?: string;
   /** A second start of the program asks for the window. */
   onActivate: () => void;
 }
@@ -38,7 +39,11 @@ interface Options {
  * Serves the windows, and nobody else: it listens on this computer only and asks for a key that is new at each start,
  * because any web page and any program on this computer can call a loopback port.
  */
-export async function startShellServer({ preferredPort = 0, onActivate }: Options): Promise<ShellServer> {
+export async function startShellServer({
+  preferredPort = 0,
+  pagesFolder = join(appFolder, 'dist', 'renderer'),
+  onActivate,
+}: Options): Promise<ShellServer> {
   const key = randomBytes(24).toString('base64url');
   const app = new Hono();
   const server = createAdaptorServer({
@@ -71,8 +76,8 @@ export async function startShellServer({ preferredPort = 0, onActivate }: Option
     return c.body(null, 204);
   });
   app.get('/media/*', serveMedia);
-  app.get('/', async (c) => c.html(withBridge(await readInterface()), 200, { 'Cache-Control': 'no-cache' }));
-  if (isPackaged) app.get('*', serveStatic({ root: RENDERER_FOLDER }));
+  app.get('/', async (c) => c.html(withBridge(await readInterface(pagesFolder)), 200, { 'Cache-Control': 'no-cache' }));
+  if (isPackaged) app.get('*', serveStatic({ root: pagesFolder }));
   else app.get('*', (c) => proxy(DEVELOPMENT_PAGES + pathOf(c)));
 
   return { port, key, url: `http://${host}/?chave=${key}` };
@@ -89,8 +94,8 @@ function connectPage(): WSEvents {
   };
 }
 
-async function readInterface(): Promise<string> {
-  if (isPackaged) return readFile(join(RENDERER_FOLDER, 'index.html'), 'utf8');
+async function readInterface(folder: string): Promise<string> {
+  if (isPackaged) return readFile(join(folder, 'index.html'), 'utf8');
   return (await fetch(DEVELOPMENT_PAGES)).text();
 }
 

@@ -1,0 +1,149 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
+import { announce } from '@main/events';
+import { handle } from '@main/ipc/register';
+import type { ChannelName, EventName } from '@shared/channels';
+import { openPage } from '@tests/support/hub';
+import type { Page } from 'puppeteer-core';
+import { beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+
+import { type ShellServer, startShellServer } from './server';
+import type { CallingWindow } from './window';
+
+// Channels and events of the test's own.
+const answer = (channel: string, handler: (window: CallingWindow, ...args: unknown[]) => unknown) =>
+  handle(channel as ChannelName, handler as never);
+const tell = (event: string, payload: unknown) => announce(event as EventName, payload as never);
+
+const PAGE = `<!doctype html><html><head>
+  <meta http-equiv="Content-Security-Policy" content="default-src 'self'"><script src="/own.js"></script>
+  </head><body><button>Escolher</button></body></html>`;
+
+const SCRIPT = `const received = [];
+  desktop.on('test:event', (payload) => received.push(payload));
+  document.addEventListener('click', () => desktop.invoke('test:choose').then((file) => received.push(file)));`;
+
+let shell: ShellServer;
+
+beforeAll(async () => {
+  const pagesFolder = mkdtempSync(join(tmpdir(), 'zarnfood-pages-'));
+  writeFileSync(join(pagesFolder, 'index.html'), PAGE);
+  writeFileSync(join(pagesFolder, 'own.js'), SCRIPT);
+  shell = await startShellServer({ pagesFolder, onActivate: () => {} });
+
+  answer('test:echo', (_window, ...args) => args);
+  answer('test:nothing', () => undefined);
+  answer('test:never', () => new Promise(() => {}));
+  answer('test:fails', () => {
+    throw new TypeError('Senha incorreta');
+  });
+  answer('test:choose', async (window) => {
+    const file = await window.chooseFile({ accept: ['.png'] });
+    return file && `${file.name}: ${file.bytes.toString()}`;
+  });
+});
+
+const invoke = (page: Page, ...call: unknown[]) =>
+  page.evaluate(`desktop.invoke(...${JSON.stringify(call)}).catch((error) => error.message)`);
+
+test('a page calls the back end, before and after a reload', async () => {
+  const page = await openPage(shell.url);
+  expect(page.url()).not.toContain(shell.key);
+  for (const visit of ['first', 'reloaded']) {
+    expect(await invoke(page, 'test:echo', visit, { items: [1, null] })).toEqual([visit, { items: [1, null] }]);
+    expect(await invoke(page, 'test:nothing')).toBeUndefined();
+    expect(await invoke(page, 'test:fails')).toBe("Error invoking remote method 'test:fails': Error: Senha incorreta");
+    expect(await invoke(page, 'test:unknown')).toContain('Nenhum handler registrado para o canal: test:unknown');
+    await page.reload();
+  }
+});
+
+test('a dropped connection fails the calls that wait on it, and comes back', async () => {
+  const page = await openPage('about:blank');
+  await page.evaluateOnNewDocument(`
+    const sockets = [];
+    window.WebSocket = class extends WebSocket { constructor(url) { super(url); sockets.push(this); } };`);
+  await page.goto(shell.url);
+  await invoke(page, 'test:nothing');
+  const waiting = invoke(page, 'test:never');
+  await page.evaluate('sockets[0].close()');
+  expect(await waiting).toBe("Error invoking remote method 'test:never': Error: A conexão com o ZarnFood caiu");
+  expect(await invoke(page, 'test:echo', 1)).toEqual([1]);
+  tell('test:event', 'again');
+  await page.waitForFunction('received.includes("again")');
+});
+
+test('every open page hears an event, until it unsubscribes', async () => {
+  const [first, second] = [await openPage(shell.url), await openPage(shell.url)];
+  for (const page of [first, second]) await invoke(page, 'test:nothing'); // it is connected
+  await first.evaluate(`const stop = desktop.on('test:event', () => received.push('also'))`);
+  tell('test:event', { order: 1 });
+  await first.waitForFunction('received.length === 2');
+  await first.evaluate('stop()');
+  tell('test:event', { order: 2 });
+  await second.waitForFunction('received.length === 2');
+  await invoke(first, 'test:nothing'); // comes after what was told before
+  expect(await first.evaluate('received')).toEqual([{ order: 1 }, 'also', { order: 2 }]);
+});
+
+test('a handler gets the file that was chosen in its window, or null', async () => {
+  const page = await openPage(shell.url);
+  const file = join(userDataFolder, 'prato do dia.png');
+  writeFileSync(file, 'bytes');
+  const choose = async () => (await Promise.all([page.waitForFileChooser(), page.click('button')]))[0];
+  await (await choose()).accept([file]);
+  await page.waitForFunction('received.length === 1');
+  await (await choose()).cancel();
+  await page.waitForFunction('received.length === 2');
+  expect(await page.evaluate('received')).toEqual(['prato do dia.png: bytes', null]);
+  // Without a click the browser opens no dialog; the call must not wait for one.
+  const untouched = await (await openPage(shell.url)).createCDPSession();
+  const expression = `desktop.invoke('test:choose').catch((error) => error.message)`;
+  const { result } = await untouched.send('Runtime.evaluate', { expression, awaitPromise: true });
+  expect(result.value).toContain('Clique de novo');
+});
+
+test.each([
+  ['without the key', {}, 403],
+  ['with a wrong key', { key: 'x' }, 403],
+  ['from a foreign page', { origin: 'http://evil.example' }, 403],
+  ['from a page of another port', { origin: 'http://127.0.0.1:1' }, 403],
+  ['under a foreign name', { host: 'evil.example' }, 403], // a name that was made to resolve to this computer
+  ['as it should be', {}, 101],
+])(
+  'a connection %s',
+  async (_case, { key, origin, host }: { key?: string; origin?: string; host?: string }, status) => {
+    const admitted = status === 101 || origin || host;
+    const address = `127.0.0.1:${shell.port}`;
+    const query = admitted ? `?chave=${shell.key}` : key ? `?chave=${key}` : '';
+    const socket = new WebSocket(`ws://${address}/shell/socket${query}`, {
+      headers: { Origin: origin ?? `http://${address}`, Host: host ?? address },
+    });
+    const seen = await new Promise((resolve) => {
+      socket.on('upgrade', (response) => resolve(response.statusCode));
+      socket.on('unexpected-response', (_request, response) => resolve(response.statusCode));
+    });
+    socket.on('error', () => {});
+    socket.terminate();
+    expect(seen).toBe(status);
+  },
+);
+
+test.each([
+  ['images/products/a%C3%A7a%C3%AD%20100%25%20%231.png', 200, 'picture'],
+  ['images/products/missing.png', 404, 'File not found'],
+  ['images', 404, 'File not found'],
+  ['secrets.json', 404, 'File not found'],
+  ['images/..%2F..%2F..%2Fetc%2Fhostname', 404, 'File not found'],
+  ['%2Fetc%2Fhostname', 404, 'File not found'],
+  ['images/%E7.png', 400, 'Invalid Request'],
+])('media/%s answers %i', async (path, status, body) => {
+  mkdirSync(join(userDataFolder, 'images/products'), { recursive: true });
+  writeFileSync(join(userDataFolder, 'images/products/açaí 100% #1.png'), 'picture');
+  const response = await fetch(`http://127.0.0.1:${shell.port}/media/${path}?chave=${shell.key}`);
+  expect([response.status, await response.text()]).toEqual([status, body]);
+});
