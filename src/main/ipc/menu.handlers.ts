@@ -1,1 +1,84 @@
-export function registerMenuHandlers(): void {}
+import { IpcChannel } from '@shared/types/ipc.types';
+
+import { menuImportService } from '../services/ai/menu-import.service';
+import { productImageService } from '../services/ai/product-image.service';
+import { menuService } from '../services/menu.service';
+import { optionGroups } from '../services/menu/option-groups';
+import { attempt } from './attempt';
+import { handle } from './register';
+
+const done = { success: true } as const;
+
+/** A request that answers a row fails as a whole; the others say in their answer what went wrong. */
+export function registerMenuHandlers(): void {
+  handle(IpcChannel.MENU_IMPORT_FROM_IMAGE, (_event, { images }) =>
+    attempt('Menu', 'Falha ao importar cardápio de imagens', async () => ({
+      items: await menuImportService.analyzeImages(images),
+    })),
+  );
+  handle(IpcChannel.MENU_IMPORT_SAVE, (_event, request) =>
+    attempt('Menu', 'Falha ao salvar itens importados', () => menuService.importSave(request)),
+  );
+
+  handle(IpcChannel.MENU_GET_CATEGORIES, () => menuService.getCategories());
+  handle(IpcChannel.MENU_CREATE_CATEGORY, (_event, category) => menuService.createCategory(category));
+  handle(IpcChannel.MENU_UPDATE_CATEGORY, (_event, change) => menuService.updateCategory(change));
+  handle(IpcChannel.MENU_DELETE_CATEGORY, (_event, id) =>
+    attempt('Menu', 'Falha ao deletar categoria', () => menuService.deleteCategory(id)),
+  );
+  handle(IpcChannel.MENU_REORDER_CATEGORIES, (_event, order) => {
+    menuService.reorderCategories(order);
+    return done;
+  });
+
+  handle(IpcChannel.MENU_GET_PRODUCTS, (_event, categoryId) => menuService.getProducts(categoryId));
+  handle(IpcChannel.MENU_GET_PRODUCT, (_event, id) => menuService.getProduct(id));
+  handle(IpcChannel.MENU_CREATE_PRODUCT, (_event, product) => menuService.createProduct(product));
+  handle(IpcChannel.MENU_UPDATE_PRODUCT, (_event, change) => menuService.updateProduct(change));
+  handle(IpcChannel.MENU_DELETE_PRODUCT, (_event, id) =>
+    attempt('Menu', 'Falha ao deletar produto', () => menuService.deleteProduct(id)),
+  );
+  handle(IpcChannel.MENU_TOGGLE_PRODUCT_AVAILABILITY, (_event, change) =>
+    menuService.toggleProductAvailability(change),
+  );
+  handle(IpcChannel.MENU_REORDER_PRODUCTS, (_event, order) => {
+    menuService.reorderProducts(order);
+    return done;
+  });
+  handle(IpcChannel.MENU_BATCH_QUICK_UPDATE, (_event, changes) =>
+    attempt('Menu', 'Erro ao atualizar produtos em lote', () => menuService.batchQuickUpdate(changes)),
+  );
+
+  handle(IpcChannel.MENU_CREATE_EXTRA_GROUP, (_event, group) => optionGroups.createGroup(group));
+  handle(IpcChannel.MENU_UPDATE_EXTRA_GROUP, (_event, change) => optionGroups.updateGroup(change));
+  handle(IpcChannel.MENU_DELETE_EXTRA_GROUP, (_event, id) => {
+    optionGroups.deleteGroup(id);
+    return done;
+  });
+  handle(IpcChannel.MENU_CREATE_EXTRA_ITEM, (_event, item) => optionGroups.createItem(item));
+  handle(IpcChannel.MENU_UPDATE_EXTRA_ITEM, (_event, change) => optionGroups.updateItem(change));
+  handle(IpcChannel.MENU_DELETE_ITEM, (_event, id) => {
+    optionGroups.deleteItem(id);
+    return done;
+  });
+
+  handle(IpcChannel.MENU_IMPORT_CATALOG, (_event, json) =>
+    attempt('Menu', 'Falha ao importar catálogo', () => menuService.importCatalog(json)),
+  );
+  handle(IpcChannel.MENU_EXPORT_CATALOG, () => menuService.exportCatalog());
+  handle('menu:syncOnline', () =>
+    attempt('Menu', 'Erro ao sincronizar catálogo online', () => menuService.syncOnline()),
+  );
+  handle(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, (_event, subject) =>
+    attempt('Menu', 'Falha ao gerar imagem com IA', async () => ({
+      imagePath: await productImageService.generate(subject),
+    })),
+  );
+
+  handle(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, (_event, change) =>
+    attempt('IFood', 'Erro em updateCategoryStatus', () => menuService.updateCategoryStatus(change)),
+  );
+  handle(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, (_event, change) =>
+    attempt('IFood', 'Erro em adjustProductsStatus', () => menuService.adjustProductsStatus(change)),
+  );
+}

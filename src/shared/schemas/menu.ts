@@ -14,6 +14,7 @@ const money = (field: string) => number(field).min(0, `${field}: não pode ser n
 const wholeNumber = (field: string) => number(field).int(`${field}: informe um número inteiro`);
 const reference = (message: string) => z.int(message).positive(message);
 const id = reference('Código interno inválido');
+export const recordId = id;
 
 const price = money('Preço');
 const ifoodPrice = money('Preço iFood').nullish();

@@ -1,0 +1,105 @@
+import { messageOf } from '@main/utils/errors';
+import { extractJson } from '@main/utils/json-parser';
+import type { MenuPhoto } from '@shared/channels/menu';
+import type { MenuImportItem } from '@shared/schemas/menu';
+import { z } from 'zod';
+
+import { type CentralAnswer, centralServer, type CentralServer } from '../central-server';
+import { cloudAccountService } from '../cloud-account.service';
+import { loggerService } from '../logger.service';
+import { aiMetricsService } from './ai-metrics.service';
+
+/** The model reads every photo before it answers. */
+export const AI_TIMEOUT_MS = 90_000;
+
+const tokenCount = z.number().catch(0);
+const reply = z.object({
+  success: z.literal(true),
+  response: z
+    .object({
+      text: z.string().optional().catch(undefined),
+      model: z.string().optional().catch(undefined),
+      usage: z
+        .object({ promptTokenCount: tokenCount, candidatesTokenCount: tokenCount, totalTokenCount: tokenCount })
+        .optional()
+        .catch(undefined),
+    })
+    .optional()
+    .catch(undefined),
+});
+
+/** Turns photos of a printed menu into a list that a person reviews before anything is kept. */
+export class MenuImportService {
+  private readonly server: CentralServer;
+  private readonly getToken: () => string | undefined;
+
+  constructor(server = centralServer, getToken = () => cloudAccountService.getAiToken()) {
+    this.server = server;
+    this.getToken = getToken;
+  }
+
+  async analyzeImages(photos: MenuPhoto[]): Promise<MenuImportItem[]> {
+    const token = this.getToken();
+    if (!token) {
+      throw new Error('Serviço de IA não autenticado (Falta JWT). Entre na conta da nuvem e tente de novo.');
+    }
+    loggerService.info('MenuImport', `Enviando ${photos.length} imagens para análise`);
+    try {
+      const images = photos.map(({ imageBase64, mimeType }) => ({ base64Data: imageBase64, mimeType }));
+      const answer = await this.server.post('/api/ai/extract-menu', {
+        body: { images },
+        token,
+        timeoutMs: AI_TIMEOUT_MS,
+        reply,
+      });
+      if (answer.kind !== 'accepted') throw new Error(describe(answer));
+      const items = this.readAnswer(answer.reply);
+      loggerService.info('MenuImport', `Importação concluída: ${items.length} itens encontrados`);
+      return items;
+    } catch (error) {
+      loggerService.error('MenuImport', 'Erro na análise de imagens', error);
+      throw new Error(`Falha na análise das imagens: ${messageOf(error)}`, { cause: error });
+    }
+  }
+
+  private readAnswer({ response }: z.output<typeof reply>): MenuImportItem[] {
+    if (!response?.text) throw new Error('O modelo não retornou uma resposta válida pelo proxy.');
+    const { text, model = 'proxy', usage } = response;
+    if (usage) {
+      const {
+        promptTokenCount: promptTokens,
+        candidatesTokenCount: completionTokens,
+        totalTokenCount: totalTokens,
+      } = usage;
+      aiMetricsService.recordUsage({ text, model, usage: { promptTokens, completionTokens, totalTokens } });
+    }
+    return readMenuItems(extractJson(text));
+  }
+}
+
+function describe(answer: Exclude<CentralAnswer<unknown>, { kind: 'accepted' }>): string {
+  if (answer.kind !== 'refused') return answer.error ?? 'Erro desconhecido do servidor de IA';
+  return `Erro do servidor (${answer.status})${answer.error ? `: ${answer.error}` : ''}`;
+}
+
+/** What a model left out or wrote in its own way becomes something that a person can see and correct. */
+const itemOfModel = z.object({
+  name: z.string().catch(''),
+  description: z.string().nullish().catch(null),
+  price: z.union([z.number().min(0), z.string().transform(readPrice)]).catch(0),
+  categoryName: z.string().min(1).catch('Outros'),
+  needsPreparation: z.boolean().optional().catch(undefined),
+});
+
+/** "R$ 1.049,90", "49,9" and "49.9" alike. */
+function readPrice(text: string): number {
+  const amount = text.replace(/[^\d.,]/g, '');
+  return Number(amount.includes(',') ? amount.replaceAll('.', '').replace(',', '.') : amount) || 0;
+}
+
+/** A model that found one dish may answer it alone instead of a list. */
+function readMenuItems(answer: unknown): MenuImportItem[] {
+  return [answer].flat().flatMap((item) => itemOfModel.safeParse(item).data ?? []);
+}
+
+export const menuImportService = new MenuImportService();

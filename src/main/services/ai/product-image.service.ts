@@ -1,0 +1,48 @@
+import { saveImageWithHash } from '@main/utils/media';
+import { z } from 'zod';
+
+import { centralServer, type CentralServer } from '../central-server';
+import { cloudAccountService } from '../cloud-account.service';
+import { loggerService } from '../logger.service';
+import { AI_TIMEOUT_MS } from './menu-import.service';
+
+const reply = z.object({
+  success: z.literal(true),
+  response: z
+    .object({ imageBytes: z.string().min(1) })
+    .optional()
+    .catch(undefined),
+});
+
+/** Has a picture of a dish drawn. It is kept as a file only: the caller puts its reference into the product. */
+export class ProductImageService {
+  private readonly server: CentralServer;
+  private readonly getToken: () => string | undefined;
+
+  constructor(server = centralServer, getToken = () => cloudAccountService.getAiToken()) {
+    this.server = server;
+    this.getToken = getToken;
+  }
+
+  async generate({ name, description }: { name: string; description?: string | null }): Promise<string> {
+    loggerService.info('Menu', `Gerando imagem com IA para o produto: ${name}`);
+    const token = this.getToken();
+    if (!token) throw new Error('Serviço de IA não autenticado. Entre na conta da nuvem e tente de novo.');
+
+    const answer = await this.server.post('/api/ai/generate-image', {
+      body: { name, description },
+      token,
+      timeoutMs: AI_TIMEOUT_MS,
+      reply,
+    });
+    if (answer.kind !== 'accepted') throw new Error(answer.error ?? 'Erro desconhecido do servidor de IA');
+    const { response } = answer.reply;
+    if (!response) throw new Error('Nenhum dado de imagem foi retornado do servidor');
+
+    const imagePath = saveImageWithHash(Buffer.from(response.imageBytes, 'base64'), 'products', '.jpg');
+    loggerService.info('Menu', `Imagem gerada por IA salva/reaproveitada: ${imagePath}`);
+    return imagePath;
+  }
+}
+
+export const productImageService = new ProductImageService();

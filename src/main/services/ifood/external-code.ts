@@ -1,0 +1,33 @@
+/**
+ * A product's stored code is either what a person typed or "itemId:code:productId", which ties the product to its item
+ * at iFood. Older links are a bare item id.
+ */
+export interface ExternalCode {
+  itemId: string;
+  externalCode: string;
+  productId?: string;
+}
+
+export function parseExternalCode(stored: string | null | undefined): ExternalCode {
+  if (!stored) return { itemId: '', externalCode: '' };
+  if (isComposite(stored)) {
+    const [itemId = '', code, productId] = stored.split(':');
+    return { itemId, externalCode: code || itemId, ...(productId && { productId }) };
+  }
+  const isItemId = stored.length === 36 && stored.includes('-');
+  return { itemId: isItemId ? stored : '', externalCode: stored };
+}
+
+/** The code as people know it. */
+export const getDisplayExternalCode = (stored: string | null): string | null =>
+  parseExternalCode(stored).externalCode || null;
+
+/** What to store when a person leaves or changes the shown code: the link to the item at iFood stays. */
+export function withTypedCode(stored: string | null, typed: string | null): string | null {
+  if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;
+  if (!typed || typed === getDisplayExternalCode(stored)) return stored;
+  const [itemId, , productId = ''] = stored.split(':');
+  return `${itemId}:${typed}:${productId}`;
+}
+
+const isComposite = (code: string): boolean => code.includes(':');

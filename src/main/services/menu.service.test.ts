@@ -1,0 +1,371 @@
+import { db } from '@main/db';
+import { readSetting } from '@main/db/settings';
+import {
+  categories,
+  extraGroupItems,
+  integrations,
+  menuSyncQueue,
+  orderItems,
+  orders,
+  productExtraGroups,
+  products,
+  stockMovements,
+} from '@shared/db/schema';
+import type { NewProduct } from '@shared/schemas/menu';
+import { freshDatabase } from '@tests/support/database';
+import { eq } from 'drizzle-orm';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+
+import { digitalMenuSyncService } from './digital-menu-sync.service';
+import { ifoodService } from './ifood/ifood.service';
+import { menuService } from './menu.service';
+import { optionGroups } from './menu/option-groups';
+import { ninefoodService } from './ninefood/ninefood.service';
+
+const anyId = expect.any(Number) as number;
+let pizzas: number;
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  await freshDatabase();
+  pizzas = menuService.createCategory({ name: 'Pizzas' }).id;
+});
+
+const add = (product: Partial<NewProduct> = {}) =>
+  menuService.createProduct({ categoryId: pizzas, name: 'Margherita', price: 50, ...product });
+
+const queued = () =>
+  db
+    .select()
+    .from(menuSyncQueue)
+    .all()
+    .map((row) => `${row.platform} ${row.entityType} ${row.entityId} ${row.action}`);
+
+const connect = (provider: 'ifood' | 'ninefood', settings = '{}') =>
+  db.insert(integrations).values({ provider, status: 'active', accessToken: 'token', settings }).run();
+
+test('the menu leaves ingredients out, and each category counts them apart', () => {
+  const stockRoom = menuService.createCategory({ name: 'Insumos' }).id;
+  add({ categoryId: stockRoom, name: 'Farinha', price: 0, productType: 'ingredient' });
+  add({
+    categoryId: stockRoom,
+    name: 'Molho da casa',
+    productType: 'both',
+    extraGroups: [{ name: 'Pote' }, { name: 'Tampa' }],
+  });
+  add({ sortOrder: 1, extras: [{ name: 'Borda' }] });
+
+  expect(menuService.getCategories()).toMatchObject([
+    { name: 'Pizzas', productCount: 1, ingredientCount: 0 },
+    { name: 'Insumos', productCount: 1, ingredientCount: 1 },
+  ]);
+  const everything = [
+    { name: 'Molho da casa', extraGroupCount: 2 },
+    { name: 'Margherita', extraGroupCount: 0 },
+  ];
+  expect(menuService.getProducts()).toMatchObject(everything);
+  expect(menuService.getProducts(stockRoom)).toMatchObject([everything[0]]);
+});
+
+describe('a product and its options', () => {
+  const withOptions = () =>
+    add({
+      extraGroups: [
+        { name: 'Massa', items: [{ name: 'Fina', ifoodPrice: 2 }, { name: 'Grossa' }] },
+        { name: 'Borda', items: [{ name: 'Catupiry', price: 8 }] },
+      ],
+      extras: [{ name: 'Orégano', maxQuantity: 3 }],
+    }).id;
+
+  test('a save changes what it knows by its id, adds what is new and deletes what is gone', () => {
+    const id = withOptions();
+    const [dough, crust] = menuService.getProduct(id)!.extraGroups;
+    const [thin, thick] = dough!.items;
+
+    menuService.updateProduct({
+      id,
+      extraGroups: [
+        { id: dough!.id, name: 'Massa', items: [{ id: thin!.id, name: 'Finíssima' }] },
+        // Moved here from the other group: under its old id it would pull the other group's option along.
+        { name: 'Ponto', items: [{ id: thick!.id, name: 'Grossa', price: 1 }] },
+      ],
+    });
+
+    const saved = menuService.getProduct(id)!;
+    expect(saved.extraGroups).toMatchObject([
+      { id: dough!.id, items: [{ id: thin!.id, name: 'Finíssima', ifoodPrice: 2 }] },
+      { name: 'Ponto', items: [{ name: 'Grossa', price: 1 }] },
+    ]);
+    expect(saved.extras).toMatchObject([{ name: 'Orégano', maxQuantity: 3 }]);
+    expect(db.select().from(extraGroupItems).where(eq(extraGroupItems.groupId, crust!.id)).all()).toEqual([]);
+  });
+
+  test("another product's group is never taken away from it", () => {
+    const owner = withOptions();
+    const before = menuService.getProduct(owner);
+    const thief = add({ name: 'Calabresa' }).id;
+    menuService.updateProduct({ id: thief, extraGroups: [{ ...before!.extraGroups[0]!, name: 'Roubado' }] });
+
+    expect(menuService.getProduct(owner)).toEqual(before);
+    expect(menuService.getProduct(thief)!.extraGroups).toMatchObject([{ name: 'Roubado', items: [{}, {}] }]);
+  });
+
+  test('what a save does not name stays: lists, stock, availability and cost', () => {
+    const id = withOptions();
+    const sold = { stockQuantity: 3, available: false, costPrice: 21.5 };
+    db.update(products).set(sold).where(eq(products.id, id)).run();
+    const { extraGroups, extras } = menuService.getProduct(id)!;
+
+    menuService.updateProduct({ id, name: 'Margherita especial' });
+    menuService.updateProduct({ id, extraGroups: extraGroups.map((group) => ({ ...group, items: undefined })) });
+    expect(menuService.getProduct(id)).toMatchObject({ ...sold, name: 'Margherita especial', extraGroups, extras });
+
+    menuService.updateProduct({ id, extraGroups: [], extras: null });
+    expect(menuService.getProduct(id)).toMatchObject({ extraGroups: [], extras: [] });
+  });
+
+  test.each([
+    ['an option without a name', { extraGroups: [{ name: 'Massa', items: [{ price: 2 }] }] }, 'Nome da opção'],
+    ['a negative price', { price: -1 }, 'Preço: não pode ser negativo'],
+    ['a price that is no number', { price: '12' as unknown as number }, 'Preço: informe um número'],
+    ['no category', { categoryId: 0 }, 'Escolha uma categoria'],
+    ['a category that is gone', { categoryId: 99 }, 'FOREIGN KEY'],
+  ])('%s refuses the whole save', (_, change, message) => {
+    const id = withOptions();
+    const before = [menuService.getProducts(), menuService.getProduct(id), queued()];
+    expect(() => menuService.updateProduct({ id, name: 'Outra', ...change })).toThrow(message);
+    expect(() => add({ name: 'Nova', ...change })).toThrow(message);
+    expect([menuService.getProducts(), menuService.getProduct(id), queued()]).toEqual(before);
+  });
+});
+
+test.each([
+  // stored, shown, typed, stored afterwards
+  ['item:1073:prod', '1073', '1073', 'item:1073:prod'],
+  ['item:1073:prod', '1073', '', 'item:1073:prod'],
+  ['item:1073:prod', '1073', '2000', 'item:2000:prod'], // the link to iFood outlives a new code
+  ['item::prod', 'item', 'item', 'item::prod'],
+  ['item:1073', '1073', '2000', 'item:2000:'],
+  ['1073', '1073', '2000', '2000'],
+  ['1073', '1073', '', ''],
+  ['', null, '1073', '1073'],
+])('the stored code %j is shown as %j; typing %j stores %j', (stored, shown, typed, after) => {
+  const { id } = add({ externalCode: stored });
+  expect(menuService.getProduct(id)!.externalCode).toBe(shown);
+  expect(menuService.getProducts()[0]!.externalCode).toBe(shown);
+  expect(menuService.updateProduct({ id, externalCode: typed })!.externalCode).toBe(after);
+  menuService.batchQuickUpdate([{ id, price: 1 }]);
+  expect(menuService.updateProduct({ id })!.externalCode).toBe(after);
+});
+
+test('a bulk change is kept whole or not at all, and queued product by product', () => {
+  const [first, second] = [add(), add({ ifoodPrice: 60 })];
+  db.delete(menuSyncQueue).run();
+  expect(() =>
+    menuService.batchQuickUpdate([
+      { id: first.id, price: 10 },
+      { id: second.id, categoryId: 99 },
+    ]),
+  ).toThrow('FOREIGN KEY');
+  expect(queued()).toEqual([]);
+
+  menuService.batchQuickUpdate([
+    { id: second.id, ifoodPrice: null },
+    { id: first.id, price: 10 },
+  ]);
+  expect(menuService.getProducts()).toMatchObject([
+    { price: 10, ifoodPrice: null },
+    { price: 50, ifoodPrice: null },
+  ]);
+  expect(queued()).toEqual([`digital_menu product ${second.id} upsert`, `digital_menu product ${first.id} upsert`]);
+});
+
+test('a new order is kept, and rows that are gone are passed over', () => {
+  const [first, second] = [add({ name: 'A' }), add({ name: 'B' })];
+  menuService.reorderProducts([
+    { id: second.id, sortOrder: 0 },
+    { id: 99, sortOrder: 1 },
+    { id: first.id, sortOrder: 2 },
+  ]);
+  expect(menuService.getProducts().map(({ name }) => name)).toEqual(['B', 'A']);
+  expect(queued()).toContain('digital_menu all 0 upsert');
+});
+
+describe('deleting', () => {
+  test('what was sold stays on its order, and the marketplaces stop selling it', () => {
+    const { id } = add({ externalCode: 'item:1073:prod' });
+    const order = db.insert(orders).values({ source: 'counter' }).returning().get();
+    db.insert(orderItems)
+      .values({ orderId: order.id, productId: id, productName: 'Margherita', unitPrice: 50, subtotal: 50 })
+      .run();
+    const ifood = vi.spyOn(ifoodService, 'pushItemsStatus');
+    const ninefood = vi.spyOn(ninefoodService, 'pushItemsStatus');
+
+    menuService.deleteCategory(pizzas);
+
+    expect(menuService.getCategories()).toEqual([]);
+    expect(db.select().from(orderItems).get()).toMatchObject({
+      productId: null,
+      productName: 'Margherita',
+      subtotal: 50,
+    });
+    expect(ifood).toHaveBeenCalledWith([{ itemId: 'item', externalCode: '1073', productId: 'prod' }], false);
+    expect(ninefood).toHaveBeenCalledWith([id], false);
+    expect(queued()).toContain(`digital_menu category ${pizzas} delete`);
+  });
+
+  test('a product with stock movements keeps its whole category, on sale everywhere', () => {
+    add();
+    const { id } = add({ name: 'Farinha', productType: 'ingredient' });
+    db.insert(stockMovements)
+      .values({ productId: id, type: 'purchase', quantity: 5, previousStock: 0, newStock: 5 })
+      .run();
+    const ifood = vi.spyOn(ifoodService, 'pushItemsStatus');
+
+    expect(() => menuService.deleteCategory(pizzas)).toThrow('FOREIGN KEY');
+    expect(menuService.getCategories()).toMatchObject([{ productCount: 1, ingredientCount: 1 }]);
+    expect(ifood).not.toHaveBeenCalled();
+    expect(queued()).not.toContain(`digital_menu category ${pizzas} delete`);
+  });
+});
+
+describe('the switches of the menu page', () => {
+  test('a category goes off with its products, at 99Food too', async () => {
+    connect('ninefood');
+    connect('ifood');
+    const { id } = add();
+    db.delete(menuSyncQueue).run();
+
+    await menuService.updateCategoryStatus({ categoryId: pizzas, active: false });
+
+    expect(menuService.getCategories()).toMatchObject([{ active: false }]);
+    expect(menuService.getProducts()).toMatchObject([{ available: false }]);
+    // iFood is told directly.
+    expect(queued()).toEqual([
+      `digital_menu product ${id} upsert`,
+      `ninefood product ${id} upsert`,
+      `digital_menu category ${pizzas} upsert`,
+      `ninefood category ${pizzas} upsert`,
+    ]);
+    await expect(menuService.updateCategoryStatus({ categoryId: 99, active: false })).rejects.toThrow('não encontrada');
+  });
+
+  test('products that iFood sells say so when it cannot be told', async () => {
+    const [plain, linked] = [add(), add({ externalCode: 'item:1:prod' })];
+    await menuService.adjustProductsStatus({ productIds: [plain.id], active: false });
+    await expect(menuService.adjustProductsStatus({ productIds: [linked.id], active: false })).rejects.toThrow(
+      'Integração iFood não configurada.',
+    );
+    expect(menuService.getProducts()).toMatchObject([{ available: false }, { available: false }]);
+  });
+});
+
+describe('a menu read from photos', () => {
+  test('goes into the categories of the same name, made where missing', () => {
+    menuService.importSave({
+      items: [
+        { categoryName: 'Pizzas', name: 'Napolitana', price: 52 },
+        { categoryName: 'pizzas', name: 'Broto', price: 30 },
+        { categoryName: 'pizzas', name: 'Água', description: 'Sem gás', price: 5, needsPreparation: false },
+      ],
+    });
+    expect(menuService.getCategories()).toMatchObject([
+      { name: 'Pizzas', productCount: 1 },
+      { name: 'pizzas', productCount: 2, sortOrder: 99, active: true },
+    ]);
+    expect(menuService.getProducts()).toMatchObject([
+      { name: 'Napolitana', needsPreparation: true, available: true },
+      { name: 'Broto' },
+      { name: 'Água', description: 'Sem gás', needsPreparation: false },
+    ]);
+  });
+
+  test('is kept whole or not at all', () => {
+    const items = [
+      { categoryName: 'Doces', name: 'Pudim', price: 12 },
+      { categoryName: 'Doces', name: 'Bolo', price: null as unknown as number },
+    ];
+    expect(() => menuService.importSave({ items })).toThrow('Preço');
+    expect(menuService.getCategories()).toHaveLength(1);
+  });
+});
+
+describe('the catalogue as a file', () => {
+  test('brings every product back into its own category, whatever their numbers are here', () => {
+    const drinks = menuService.createCategory({ name: 'Bebidas', active: false }).id;
+    add({ externalCode: 'item:1:prod', ninefoodPrice: 55 });
+    add({ categoryId: drinks, name: 'Guaraná', price: 7, needsPreparation: false });
+    const file = menuService.exportCatalog();
+    const exported = [db.select().from(categories).all(), db.select().from(products).all()] as const;
+
+    menuService.deleteCategory(pizzas);
+    menuService.deleteCategory(drinks);
+    menuService.createCategory({ name: 'Outra' });
+    menuService.importCatalog(file);
+
+    const [, newPizzas, newDrinks] = menuService.getCategories();
+    expect([newPizzas, newDrinks]).toMatchObject(exported[0].map((category) => ({ ...category, id: anyId })));
+    const [margherita, guarana] = exported[1].map((product) => ({ ...product, id: anyId }));
+    expect(db.select().from(products).all()).toMatchObject([
+      { ...margherita, categoryId: newPizzas!.id },
+      { ...guarana, categoryId: newDrinks!.id },
+    ]);
+  });
+
+  test.each([
+    ['no JSON', '{"categories": ['],
+    ['no lists', '{}'],
+    [
+      'a category that is not in it',
+      { categories: [{ id: 7, name: 'A' }], products: [{ categoryId: 1, name: 'X', price: 1 }] },
+    ],
+    ['a product without a price', { categories: [{ id: 7, name: 'A' }], products: [{ categoryId: 7, name: 'X' }] }],
+  ])('%s: refused, and nothing of it is kept', (_, file) => {
+    expect(() => menuService.importCatalog(typeof file === 'string' ? file : JSON.stringify(file))).toThrow(
+      'Falha na importação: formato inválido',
+    );
+    expect(menuService.getCategories()).toHaveLength(1);
+  });
+});
+
+describe('single option groups and options', () => {
+  test('are passed on after each change, and mark the web menu and 99Food as behind', () => {
+    connect('ninefood', '{"shopId":"7"}');
+    const { id: productId } = add();
+    const republish = vi.spyOn(ifoodService, 'updateProductBg');
+    const updateGroup = vi.spyOn(ninefoodService, 'updateModifierGroup');
+    const updateItem = vi.spyOn(ninefoodService, 'updateExtraItem');
+    const status = vi.spyOn(ninefoodService, 'notifyStatusChange');
+
+    const group = optionGroups.createGroup({ productId, name: 'Massa' });
+    const item = optionGroups.createItem({ groupId: group.id, name: 'Fina' });
+    expect(optionGroups.updateGroup({ id: group.id, maxSelections: 2 })).toMatchObject({
+      name: 'Massa',
+      maxSelections: 2,
+    });
+    expect(optionGroups.updateItem({ id: item.id, price: 3 })).toMatchObject({ name: 'Fina', price: 3 });
+    optionGroups.deleteItem(item.id);
+    optionGroups.deleteGroup(group.id);
+    optionGroups.deleteGroup(group.id);
+
+    expect(db.select().from(productExtraGroups).all()).toEqual([]);
+    expect(republish.mock.calls).toEqual(Array.from({ length: 6 }, () => [productId, true]));
+    expect(updateGroup).toHaveBeenCalledTimes(5);
+    expect(updateItem.mock.calls).toEqual([[item.id], [item.id]]);
+    expect(readSetting('digital_menu_sync_pending')).toBe(true);
+    expect(status.mock.calls).toEqual([[{ settings: { shopId: '7', syncPending: true } }]]);
+    expect(JSON.parse(db.select().from(integrations).get()!.settings)).toEqual({ shopId: '7', syncPending: true });
+  });
+
+  test('stay marked until the web menu has taken the whole catalogue', async () => {
+    optionGroups.createGroup({ productId: add().id, name: 'Massa' });
+    const upload = vi
+      .spyOn(digitalMenuSyncService, 'syncCatalogImmediately')
+      .mockRejectedValueOnce(new Error('Sem conta'));
+    await expect(menuService.syncOnline()).rejects.toThrow('Sem conta');
+    expect(readSetting('digital_menu_sync_pending')).toBe(true);
+    upload.mockResolvedValueOnce();
+    await menuService.syncOnline();
+    expect(readSetting('digital_menu_sync_pending')).toBe(false);
+  });
+});

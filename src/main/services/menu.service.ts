@@ -1,0 +1,275 @@
+import { db, transaction } from '@main/db';
+import { writeSetting } from '@main/db/settings';
+import type { CategorySummary, ProductDetails, ProductSummary } from '@shared/channels/menu';
+import { categories, orderItems, productExtraGroups, products } from '@shared/db/schema';
+import {
+  type CategoryChange,
+  categoryChange,
+  categoryColumns,
+  type MenuImportItem,
+  menuImportItem,
+  type NewCategory,
+  type NewProduct,
+  newProduct,
+  type ProductChange,
+  productChange,
+  type ProductWithOptionsChange,
+  productWithOptionsChange,
+  recordId,
+  type SortOrder,
+  sortOrders,
+} from '@shared/schemas/menu';
+import type { Outcome } from '@shared/types/outcome';
+import type { Category, Product } from '@shared/types/records';
+import type { SyncAction, SyncEntityType } from '@shared/types/values';
+import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
+
+import { digitalMenuSyncService } from './digital-menu-sync.service';
+import { getDisplayExternalCode, parseExternalCode, withTypedCode } from './ifood/external-code';
+import { ifoodService } from './ifood/ifood.service';
+import { loggerService } from './logger.service';
+import { exportCatalog, importCatalog } from './menu/catalog-file';
+import { inBackground, SYNC_PENDING } from './menu/option-pushes';
+import { readOptions, saveExtraGroups, saveExtras } from './menu/product-options';
+import { namesColumns, readInput } from './menu/read-input';
+import { ninefoodService } from './ninefood/ninefood.service';
+import { enqueueSync } from './sync/sync-queue';
+
+const isOnTheMenu = ne(products.productType, 'ingredient');
+
+/** The restaurant's catalogue. Each change is kept together with its notes for the places where the menu is sold. */
+export class MenuService {
+  getCategories(): CategorySummary[] {
+    return db
+      .select({
+        ...getTableColumns(categories),
+        productCount: sql<number>`count(${products.id}) filter (where ${isOnTheMenu})`,
+        ingredientCount: sql<number>`count(${products.id}) filter (where not ${isOnTheMenu})`,
+      })
+      .from(categories)
+      .leftJoin(products, eq(products.categoryId, categories.id))
+      .groupBy(categories.id)
+      .orderBy(asc(categories.sortOrder), asc(categories.id))
+      .all();
+  }
+
+  createCategory(input: NewCategory): Category {
+    const columns = readInput(categoryColumns, input);
+    return transaction(() => {
+      const category = db.insert(categories).values(columns).returning().get();
+      if (category.name) queue('category', category.id, 'upsert', 'Erro ao enfileirar sync de nova categoria');
+      return category;
+    });
+  }
+
+  updateCategory(input: CategoryChange): Category | null {
+    const { id, ...columns } = readInput(categoryChange, input);
+    return transaction(() => {
+      if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, id)).run();
+      queue('category', id, 'upsert', 'Erro ao enfileirar sync de categoria editada');
+      return db.select().from(categories).where(eq(categories.id, id)).get() ?? null;
+    });
+  }
+
+  /** Its products go with it, the ingredients too. */
+  deleteCategory(categoryId: number): void {
+    const id = readInput(recordId, categoryId);
+    transaction(() => {
+      deleteProducts(eq(products.categoryId, id));
+      db.delete(categories).where(eq(categories.id, id)).run();
+      queue('category', id, 'delete', 'Erro ao enfileirar sync de exclusão de categoria');
+    });
+  }
+
+  reorderCategories(order: SortOrder[]): void {
+    this.reorder(categories, order, 'Erro ao enfileirar sync de reordenacao de categorias');
+  }
+
+  getProducts(categoryId?: number | null): ProductSummary[] {
+    return db
+      .select({ ...getTableColumns(products), extraGroupCount: count(productExtraGroups.id) })
+      .from(products)
+      .leftJoin(productExtraGroups, eq(productExtraGroups.productId, products.id))
+      .where(and(isOnTheMenu, categoryId ? eq(products.categoryId, categoryId) : undefined))
+      .groupBy(products.id)
+      .orderBy(asc(products.sortOrder), asc(products.id))
+      .all()
+      .map(withShownCode);
+  }
+
+  getProduct(productId: number): ProductDetails | null {
+    const product = db.select().from(products).where(eq(products.id, productId)).get();
+    return product ? { ...withShownCode(product), ...readOptions(productId) } : null;
+  }
+
+  createProduct(input: NewProduct): Product {
+    const { extraGroups, extras, ...columns } = readInput(newProduct, input);
+    return transaction(() => {
+      const product = db.insert(products).values(columns).returning().get();
+      saveExtraGroups(product.id, extraGroups ?? []);
+      saveExtras(product.id, extras ?? []);
+      queue('product', product.id, 'upsert', 'Erro ao enfileirar sync de novo produto');
+      return product;
+    });
+  }
+
+  updateProduct(input: ProductWithOptionsChange): Product | null {
+    const { id, extraGroups, extras, ...columns } = readInput(productWithOptionsChange, input);
+    return transaction(() => {
+      changeProduct(id, columns);
+      const product = db.select().from(products).where(eq(products.id, id)).get();
+      if (!product) return null;
+      if (extraGroups !== undefined) saveExtraGroups(id, extraGroups ?? []);
+      if (extras !== undefined) saveExtras(id, extras ?? []);
+      queue('product', id, 'upsert', 'Erro ao enfileirar sync de produto');
+      return product;
+    });
+  }
+
+  deleteProduct(productId: number): void {
+    const id = readInput(recordId, productId);
+    transaction(() => {
+      deleteProducts(eq(products.id, id));
+      queue('product', id, 'delete', 'Erro ao enfileirar sync de exclusão de produto');
+    });
+  }
+
+  toggleProductAvailability({ id, available }: { id: number; available: boolean }): Product | null {
+    const change = readInput(productChange, { id, available });
+    return transaction(() => {
+      changeProduct(change.id, { available: change.available });
+      queue('product', id, 'upsert', 'Erro ao enfileirar sync de disponibilidade de produto');
+      return db.select().from(products).where(eq(products.id, id)).get() ?? null;
+    });
+  }
+
+  reorderProducts(order: SortOrder[]): void {
+    this.reorder(products, order, 'Erro ao enfileirar sync de reordenacao de produtos');
+  }
+
+  /** All of the changes or none. */
+  batchQuickUpdate(input: ProductChange[]): void {
+    const changes = readInput(productChange.array(), input);
+    transaction(() => {
+      for (const { id, ...columns } of changes) changeProduct(id, columns);
+      const ids = changes.map(({ id }) => id);
+      queue('product', ids, 'upsert', 'Erro ao enfileirar sync de produto (batch)');
+    });
+  }
+
+  /** Switches a category with all its products, here first and then wherever they are sold. */
+  async updateCategoryStatus(change: { categoryId: number; active: boolean }): Promise<void> {
+    const { id, active = true } = readInput(categoryChange, { id: change.categoryId, active: change.active });
+    transaction(() => {
+      const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
+      if (!category) throw new Error('Categoria não encontrada.');
+      setAvailable(eq(products.categoryId, id), active);
+      enqueueSync('category', id, 'upsert', { except: 'ifood' });
+    });
+    throwIfFailed(await ifoodService.pushCategoryStatus(id, active));
+  }
+
+  async adjustProductsStatus(change: { productIds: number[]; active: boolean }): Promise<void> {
+    const ids = readInput(recordId.array(), change.productIds ?? []);
+    const { available = true } = readInput(productChange.omit({ id: true }), { available: change.active });
+    const changed = transaction(() => setAvailable(inArray(products.id, ids), available));
+    throwIfFailed(await ifoodService.pushItemsStatus(linkedToIfood(changed), available));
+  }
+
+  /** Keeps what was read from photos of a menu; a category that no name here equals is made. */
+  importSave({ items }: { items: MenuImportItem[] }): void {
+    const menu = readInput(menuImportItem.array(), items);
+    transaction(() => {
+      const categoryIds = new Map<string, number>();
+      for (const { categoryName, needsPreparation, ...product } of menu) {
+        const categoryId = categoryIds.get(categoryName) ?? findOrCreateCategory(categoryName);
+        categoryIds.set(categoryName, categoryId);
+        db.insert(products)
+          .values({ ...product, categoryId, needsPreparation: needsPreparation ?? true })
+          .run();
+      }
+      queue('all', 0, 'upsert', 'Erro ao enfileirar sync de importacao de cardapio');
+    });
+  }
+
+  exportCatalog = exportCatalog;
+  importCatalog = importCatalog;
+
+  async syncOnline(): Promise<void> {
+    await digitalMenuSyncService.syncCatalogImmediately();
+    writeSetting(SYNC_PENDING, false);
+  }
+
+  private reorder(table: typeof categories | typeof products, order: SortOrder[], failure: string): void {
+    const rows = readInput(sortOrders, order);
+    transaction(() => {
+      const move = db
+        .update(table)
+        .set({ sortOrder: sql`${sql.placeholder('sortOrder')}` })
+        .where(eq(table.id, sql.placeholder('id')))
+        .prepare();
+      for (const row of rows) move.run(row);
+      queue('all', 0, 'upsert', failure);
+    });
+  }
+}
+
+function changeProduct(id: number, columns: Partial<typeof products.$inferInsert>): void {
+  if (columns.externalCode !== undefined) {
+    const stored = db.select({ code: products.externalCode }).from(products).where(eq(products.id, id)).get();
+    columns = { ...columns, externalCode: withTypedCode(stored?.code ?? null, columns.externalCode) };
+  }
+  if (namesColumns(columns)) db.update(products).set(columns).where(eq(products.id, id)).run();
+}
+
+function setAvailable(which: SQL, available: boolean): Product[] {
+  const updatedAt = new Date().toISOString();
+  const changed = db.update(products).set({ available, updatedAt }).where(which).returning().all();
+  const ids = changed.map(({ id }) => id);
+  enqueueSync('product', ids, 'upsert', { except: 'ifood' });
+  return changed;
+}
+
+function throwIfFailed(outcome: Outcome): void {
+  if (!outcome.success) throw new Error(outcome.error);
+}
+
+/** Orders keep what they sold; only the reference to the product goes. */
+function deleteProducts(which: SQL): void {
+  const deleted = db.select().from(products).where(which).all();
+  const ids = deleted.map(({ id }) => id);
+  db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, ids)).run();
+  db.delete(products).where(inArray(products.id, ids)).run();
+
+  // Nothing here will name them again: what is still on sale elsewhere must be taken off now.
+  inBackground('Erro ao indisponibilizar produtos excluídos no iFood', () =>
+    ifoodService.pushItemsStatus(linkedToIfood(deleted), false),
+  );
+  inBackground('Erro ao indisponibilizar produtos excluídos no 99Food', () =>
+    ninefoodService.pushItemsStatus(ids, false),
+  );
+}
+
+function findOrCreateCategory(name: string): number {
+  const found = db.select({ id: categories.id }).from(categories).where(eq(categories.name, name)).get();
+  return found?.id ?? db.insert(categories).values({ name, sortOrder: 99 }).returning({ id: categories.id }).get().id;
+}
+
+const linkedToIfood = (sold: Product[]) =>
+  sold.map(({ externalCode }) => parseExternalCode(externalCode)).filter(({ itemId }) => itemId);
+
+const withShownCode = <P extends Product>(product: P): P => ({
+  ...product,
+  externalCode: getDisplayExternalCode(product.externalCode),
+});
+
+/** A change that can't be noted for the platforms is still a change here. */
+function queue(entityType: SyncEntityType, ids: number | number[], action: SyncAction, failure: string): void {
+  try {
+    enqueueSync(entityType, ids, action);
+  } catch (error) {
+    loggerService.error('Menu', failure, error);
+  }
+}
+
+export const menuService = new MenuService();

@@ -1,0 +1,82 @@
+import { db, transaction } from '@main/db';
+import { extraGroupItems, productExtraGroups } from '@shared/db/schema';
+import {
+  type ExtraGroupChange,
+  extraGroupChange,
+  type ExtraGroupItemChange,
+  extraGroupItemChange,
+  type NewExtraGroup,
+  newExtraGroup,
+  type NewExtraGroupItem,
+  newExtraGroupItem,
+  recordId,
+} from '@shared/schemas/menu';
+import type { ExtraGroup, ExtraGroupItem } from '@shared/types/records';
+import { eq } from 'drizzle-orm';
+
+import { markMenuSyncPending, pushDeletedGroup, pushDeletedItem, pushGroup, pushItem } from './option-pushes';
+import { namesColumns, readInput } from './read-input';
+
+/** Single option groups and options, changed outside their product's dialog. */
+export const optionGroups = {
+  createGroup(input: NewExtraGroup): ExtraGroup {
+    const columns = readInput(newExtraGroup, input);
+    return passOn(() => {
+      const group = db.insert(productExtraGroups).values(columns).returning().get();
+      pushGroup(group);
+      return group;
+    });
+  },
+
+  updateGroup(input: ExtraGroupChange): ExtraGroup | null {
+    const { id, ...columns } = readInput(extraGroupChange, input);
+    return passOn(() => {
+      if (namesColumns(columns)) db.update(productExtraGroups).set(columns).where(eq(productExtraGroups.id, id)).run();
+      const group = db.select().from(productExtraGroups).where(eq(productExtraGroups.id, id)).get();
+      if (group) pushGroup(group);
+      return group ?? null;
+    });
+  },
+
+  deleteGroup(groupId: number): void {
+    const id = readInput(recordId, groupId);
+    passOn(() => {
+      const group = db.delete(productExtraGroups).where(eq(productExtraGroups.id, id)).returning().get();
+      if (group) pushDeletedGroup(group);
+    });
+  },
+
+  createItem(input: NewExtraGroupItem): ExtraGroupItem {
+    const columns = readInput(newExtraGroupItem, input);
+    return passOn(() => {
+      const item = db.insert(extraGroupItems).values(columns).returning().get();
+      pushItem(item);
+      return item;
+    });
+  },
+
+  updateItem(input: ExtraGroupItemChange): ExtraGroupItem | null {
+    const { id, ...columns } = readInput(extraGroupItemChange, input);
+    return passOn(() => {
+      if (namesColumns(columns)) db.update(extraGroupItems).set(columns).where(eq(extraGroupItems.id, id)).run();
+      const item = db.select().from(extraGroupItems).where(eq(extraGroupItems.id, id)).get();
+      if (item) pushItem(item);
+      return item ?? null;
+    });
+  },
+
+  deleteItem(itemId: number): void {
+    const id = readInput(recordId, itemId);
+    passOn(() => {
+      const item = db.delete(extraGroupItems).where(eq(extraGroupItems.id, id)).returning().get();
+      if (item) pushDeletedItem(item);
+    });
+  },
+};
+
+const passOn = <Result>(change: () => Result): Result =>
+  transaction(() => {
+    const result = change();
+    markMenuSyncPending();
+    return result;
+  });

@@ -1,0 +1,107 @@
+import { db } from '@main/db';
+import { extraGroupItems, integrations, menuSyncQueue, productExtraGroups, products } from '@shared/db/schema';
+import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
+import { eq, sql } from 'drizzle-orm';
+
+import { loggerService } from '../logger.service';
+
+interface Target {
+  entityType: SyncEntityType;
+  entityId: number;
+}
+
+/**
+ * Notes, for each place where the menu is sold, that something of it changed. Called inside the transaction of the
+ * change itself, so that a change is never kept without its notes. The whole menu is ('all', 0).
+ *
+ * `except` is a platform that the caller tells by itself.
+ */
+export function enqueueSync(
+  entityType: SyncEntityType,
+  entityIds: number | readonly number[],
+  action: SyncAction,
+  { except }: { except?: SyncPlatform } = {},
+): void {
+  const platforms = getActivePlatforms().filter((platform) => platform !== except);
+  const pushToQueue = prepareQueue();
+  for (const entityId of [entityIds].flat()) {
+    for (const platform of platforms) {
+      for (const target of targetsFor(platform, { entityType, entityId })) pushToQueue(platform, target, action);
+    }
+  }
+}
+
+/** The web menu is always told: whether it is paused is its own matter. */
+function getActivePlatforms(): SyncPlatform[] {
+  const rows = db.select().from(integrations).all();
+  const ifoodIsPaired = rows.some((row) => row.provider === 'ifood' && row.status === 'active' && row.accessToken);
+  const ninefoodIsKnown = rows.some((row) => row.provider === 'ninefood');
+  return [
+    'digital_menu',
+    ...(ifoodIsPaired ? ['ifood' as const] : []),
+    ...(ninefoodIsKnown ? ['ninefood' as const] : []),
+  ];
+}
+
+/** 99Food takes options one by one and the menu whole; iFood takes nothing but products and categories. */
+function targetsFor(platform: SyncPlatform, target: Target): Target[] {
+  const { entityType, entityId } = target;
+  if (platform === 'ninefood') return [target];
+  if (entityType === 'all' && platform === 'ifood')
+    return db.select({ id: products.id }).from(products).all().map(product);
+  if (entityType === 'extraGroup') return getProductIdForExtraGroup(entityId).map(product);
+  if (entityType === 'extraGroupItem') return getProductIdForExtraItem(entityId).map(product);
+  return [target];
+}
+
+const product = ({ id }: { id: number }): Target => ({ entityType: 'product', entityId: id });
+
+const getProductIdForExtraGroup = (groupId: number) =>
+  db
+    .select({ id: productExtraGroups.productId })
+    .from(productExtraGroups)
+    .where(eq(productExtraGroups.id, groupId))
+    .all();
+
+const getProductIdForExtraItem = (itemId: number) =>
+  db
+    .select({ id: productExtraGroups.productId })
+    .from(extraGroupItems)
+    .innerJoin(productExtraGroups, eq(productExtraGroups.id, extraGroupItems.groupId))
+    .where(eq(extraGroupItems.id, itemId))
+    .all();
+
+/** Each further change of a target waits again from the start, so that a burst of edits is sent once. */
+function prepareQueue() {
+  const scheduledFor = sql`datetime('now', '+5 seconds')`;
+  const upsert = db
+    .insert(menuSyncQueue)
+    .values({
+      platform: sql.placeholder('platform'),
+      entityType: sql.placeholder('entityType'),
+      entityId: sql.placeholder('entityId'),
+      action: sql.placeholder('action'),
+      scheduledFor,
+    })
+    .onConflictDoUpdate({
+      target: [menuSyncQueue.platform, menuSyncQueue.entityType, menuSyncQueue.entityId],
+      set: {
+        action: sql`excluded.action`,
+        status: 'pending',
+        attempts: 0,
+        // Tells the worker that the target changed again while it was being sent.
+        version: sql`${menuSyncQueue.version} + 1`,
+        lastError: null,
+        scheduledFor,
+      },
+    })
+    .prepare();
+
+  return function pushToQueue(platform: SyncPlatform, { entityType, entityId }: Target, action: SyncAction): void {
+    try {
+      upsert.run({ platform, entityType, entityId, action });
+    } catch (error) {
+      loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
+    }
+  };
+}
