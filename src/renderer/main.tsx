@@ -1,5 +1,8 @@
 import { createRoot } from 'react-dom/client';
 
 import './styles.css';
+import { App } from './App';
+import { errorTracker } from './lib/error-tracker';
 
-createRoot(document.getElementById('root')!).render(<p>ZarnFood</p>);
+errorTracker.init();
+createRoot(document.getElementById('root')!).render(<App />);

@@ -1,8 +1,9 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
 import { cn } from '@renderer/lib/cn';
-import { X } from 'lucide-react';
+import { type LucideIcon, X } from 'lucide-react';
 import { type FormEvent, type ReactNode, type RefObject, useEffect, useState } from 'react';
 
+import { TINTS, type Tone } from './Badge';
 import { IconButton } from './IconButton';
 
 export interface DialogProps {
@@ -14,6 +15,10 @@ export interface DialogProps {
   /** Buttons, in reading order: the one that goes on comes last. */
   footer?: ReactNode;
   size?: 'sm' | 'md' | 'lg' | 'xl' | 'full';
+  /** Makes a short question of the dialog: a badge above centred text, no X, buttons of equal width. */
+  icon?: LucideIcon;
+  /** The badge's colour. */
+  tone?: Tone;
   /**
    * Makes a form of the dialog, sent by Enter and by the footer's `type="submit"` button. A press beside such a dialog
    * doesn't close it: what was typed would be gone.
@@ -50,7 +55,7 @@ export function Dialog({ size = 'md', ...props }: DialogProps) {
   );
 }
 
-export interface DrawerProps extends Omit<DialogProps, 'size'> {
+export interface DrawerProps extends Omit<DialogProps, 'size' | 'icon' | 'tone'> {
   size?: 'md' | 'lg';
 }
 
@@ -84,6 +89,8 @@ function Overlay({
   closeOnBackdrop = !onSubmit,
   initialFocus,
   open = true,
+  icon: Icon,
+  tone = 'brand',
   viewport,
   popup,
 }: OverlayProps) {
@@ -91,16 +98,35 @@ function Overlay({
 
   const content = (
     <>
-      <header className="border-line flex items-start gap-4 border-b py-3 pr-3 pl-5">
-        <div className="min-w-0 flex-1 py-1.5">
+      {Icon ? (
+        <header className="flex flex-col items-center px-6 pt-7 pb-5 text-center">
+          <span className={cn('tinted mb-4 flex size-16 items-center justify-center rounded-full border', TINTS[tone])}>
+            <Icon aria-hidden className="size-8" />
+          </span>
           <Base.Title className="text-xl font-bold text-balance">{title}</Base.Title>
-          {description && <Base.Description className="text-muted mt-1">{description}</Base.Description>}
-        </div>
-        <IconButton icon={X} label="Fechar" onClick={onClose} disabled={busy} />
-      </header>
+          {description && (
+            <Base.Description className="text-muted mt-1.5 text-pretty whitespace-pre-line">
+              {description}
+            </Base.Description>
+          )}
+        </header>
+      ) : (
+        <header className="border-line flex items-start gap-4 border-b py-3 pr-3 pl-5">
+          <div className="min-w-0 flex-1 py-1.5">
+            <Base.Title className="text-xl font-bold text-balance">{title}</Base.Title>
+            {description && <Base.Description className="text-muted mt-1">{description}</Base.Description>}
+          </div>
+          <IconButton icon={X} label="Fechar" onClick={onClose} disabled={busy} />
+        </header>
+      )}
       {children && <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">{children}</div>}
       {footer && (
-        <footer className="border-line flex flex-wrap justify-end gap-2 border-t px-5 py-3.5 max-sm:*:flex-1">
+        <footer
+          className={cn(
+            'flex flex-wrap justify-end gap-2 px-5 py-3.5 max-sm:*:flex-1',
+            Icon ? 'pb-5 *:flex-1' : 'border-line border-t',
+          )}
+        >
           {footer}
         </footer>
       )}
@@ -124,8 +150,8 @@ function Overlay({
       }}
     >
       <Base.Portal>
-        <Base.Backdrop className="bg-backdrop fixed inset-0 z-40 transition-opacity duration-150 data-ending-style:opacity-0 data-starting-style:opacity-0" />
-        <Base.Viewport className={cn('fixed inset-0 z-40 overflow-hidden', viewport)}>
+        <Base.Backdrop className="bg-backdrop fixed inset-0 z-50 transition-opacity duration-150 data-ending-style:opacity-0 data-starting-style:opacity-0" />
+        <Base.Viewport className={cn('fixed inset-0 z-50 overflow-hidden', viewport)}>
           <Base.Popup
             initialFocus={initialFocus}
             aria-busy={busy || undefined}

@@ -32,7 +32,7 @@ export function Popover({
     <Base.Root open={open} onOpenChange={(next) => onOpenChange?.(next)}>
       <Base.Trigger render={trigger} />
       <Base.Portal>
-        <Base.Positioner side={side} align={align} sideOffset={8} collisionPadding={12} className="z-30">
+        <Base.Positioner side={side} align={align} sideOffset={8} collisionPadding={12} className="z-50">
           <Base.Popup
             className={cn(
               POPUP,

@@ -1,0 +1,39 @@
+import ninefood from '@renderer/assets/sources/99food.svg';
+import counter from '@renderer/assets/sources/counter.svg';
+import ifood from '@renderer/assets/sources/ifood.svg';
+import table from '@renderer/assets/sources/table.svg';
+import whatsapp from '@renderer/assets/sources/whatsapp.svg';
+import { cn } from '@renderer/lib/cn';
+import { BookOpen } from 'lucide-react';
+
+export const SOURCE_BADGE_IMAGES: Readonly<Record<string, { img: string }>> = {
+  whatsapp: { img: whatsapp },
+  ifood: { img: ifood },
+  '99food': { img: ninefood },
+  counter: { img: counter },
+  manual: { img: counter },
+  table: { img: table },
+};
+
+interface SourceBadgeProps {
+  /** An order's source, or "table" for whatever was ordered at one. */
+  source: string | null | undefined;
+  className?: string;
+}
+
+/** Shows where an order came from. */
+export function SourceBadge({ source, className }: SourceBadgeProps) {
+  const look = cn('size-8 shrink-0 rounded-md object-cover', className);
+  if (source === 'cardapio') {
+    return (
+      <span
+        title="Cardápio Digital"
+        className={cn('bg-source-cardapio inline-flex items-center justify-center text-on-source', look)}
+      >
+        <BookOpen role="img" aria-label="Cardápio Digital" className="size-3/5" />
+      </span>
+    );
+  }
+  const known = source && Object.hasOwn(SOURCE_BADGE_IMAGES, source) ? source : 'table';
+  return <img src={SOURCE_BADGE_IMAGES[known]!.img} alt={source ?? ''} className={look} />;
+}

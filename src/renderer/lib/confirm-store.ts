@@ -1,0 +1,53 @@
+import { create } from 'zustand';
+
+export interface ConfirmOptions {
+  title: string;
+  description?: string;
+  confirmText?: string;
+  cancelText?: string;
+  /** `danger` deletes, `success` switches on, `warning` switches off or replaces much at once. */
+  variant?: 'primary' | 'danger' | 'warning' | 'success';
+}
+
+interface ConfirmState {
+  isOpen: boolean;
+  options: Required<ConfirmOptions> | null;
+  resolve: ((confirmed: boolean) => void) | null;
+
+  /** Asks, and waits for the answer: `if (!(await confirm({ title: 'Excluir produto?' }))) return;` */
+  confirm: (options: ConfirmOptions) => Promise<boolean>;
+  handleConfirm: () => void;
+  handleCancel: () => void;
+}
+
+export const useConfirmStore = create<ConfirmState>()((set, get) => {
+  function answer(confirmed: boolean) {
+    get().resolve?.(confirmed);
+    set({ isOpen: false, options: null, resolve: null });
+  }
+
+  return {
+    isOpen: false,
+    options: null,
+    resolve: null,
+
+    confirm: (options) =>
+      new Promise((resolve) => {
+        // Whoever asked before would wait for ever.
+        get().resolve?.(false);
+        set({
+          isOpen: true,
+          options: {
+            description: '',
+            confirmText: 'Confirmar',
+            cancelText: 'Cancelar',
+            variant: 'primary',
+            ...options,
+          },
+          resolve,
+        });
+      }),
+    handleConfirm: () => answer(true),
+    handleCancel: () => answer(false),
+  };
+});
