@@ -1,1 +1,15 @@
-export function registerPosHandlers(): void {}
+import { tables } from '@shared/db/schema';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { asc } from 'drizzle-orm';
+
+import { db } from '../db';
+import { orderService } from '../services/order.service';
+import { handle } from './register';
+
+export function registerPosHandlers(): void {
+  handle(IpcChannel.POS_FINALIZE, (_event, sale) => orderService.finalizeSale(sale));
+  handle(IpcChannel.POS_GET_TABLES, () => {
+    const all = db.select().from(tables).orderBy(asc(tables.number)).all();
+    return { tables: all, tableCount: all.length };
+  });
+}

@@ -1,6 +1,7 @@
 import { afterCommit } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
+import { showNotification } from '@main/shell/pages';
 import { messageOf } from '@main/utils/errors';
 import {
   DEFAULT_NOTIFICATIONS_CONFIG,
@@ -156,6 +157,13 @@ function readConfig(stored: unknown): NotificationsConfig {
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-function showDesktopNotice(_notice: DesktopNotice): void {}
+/** A desktop that can't show it is no reason to keep the screens in the dark. */
+function showDesktopNotice(notice: DesktopNotice): void {
+  try {
+    showNotification(notice);
+  } catch (error) {
+    loggerService.error('Notifications', 'Erro ao mostrar aviso do sistema', error);
+  }
+}
 
 export const notificationsService = new NotificationsService();

@@ -1,0 +1,18 @@
+import type { CustomerAddress } from '@shared/channels/customers';
+import { parseAddresses } from '@shared/utils/addresses';
+
+/** New addresses go first and the known ones stay; the courier goes to the newest that asks for it. */
+export function mergeAddresses(known: string, added: string | undefined): string {
+  const fresh = parseAddresses(added);
+  if (fresh.length === 0) return known;
+  const takesOver = fresh.some((address) => address.default);
+  const kept = parseAddresses(known)
+    .filter((address) => !fresh.some((other) => isSamePlace(address, other)))
+    .map((address) => (takesOver ? { ...address, default: false } : address));
+  return JSON.stringify([...fresh, ...kept]);
+}
+
+const isSamePlace = (one: CustomerAddress, other: CustomerAddress): boolean => placeOf(one) === placeOf(other);
+
+const placeOf = ({ street, number, complement, neighborhood }: CustomerAddress): string =>
+  [street, number, complement, neighborhood].map((part) => (part ?? '').trim().toLowerCase()).join('|');

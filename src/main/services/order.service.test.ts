@@ -1,0 +1,377 @@
+import { db, sqlite } from '@main/db';
+import { writeRawSetting, writeSetting } from '@main/db/settings';
+import { onAnnounce } from '@main/events';
+import { conversations, customers, messages, orders, restaurants } from '@shared/db/schema';
+import type { OrderStatus } from '@shared/types/values';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { counterSale, line, openForSales, stockOf, storedLines, storedOrder } from '@tests/support/selling';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+
+import { cashierService } from './cashier.service';
+import { ifoodService } from './ifood/ifood.service';
+import { orderService } from './order.service';
+import { printerService } from './printer.service';
+import { stockService } from './stock.service';
+import { zarnZapService } from './zarnzap.service';
+
+let restaurant: Awaited<ReturnType<typeof openForSales>>;
+let printed: string[];
+
+beforeEach(async () => {
+  restaurant = await openForSales();
+  printed = [];
+  vi.spyOn(printerService, 'printOrder').mockImplementation(async (order, type) => {
+    printed.push(`${type} #${order.id}`);
+  });
+});
+afterEach(() => vi.restoreAllMocks());
+
+const addCustomer = (phone = '11988887777') => db.insert(customers).values({ name: 'Bia', phone }).returning().get();
+const rowsOf = (table: string) => sqlite.prepare(`SELECT count(*) FROM ${table}`).pluck().get();
+
+describe('a new order', () => {
+  test('is written with all that belongs to it, then announced', () => {
+    const announced = recordAnnouncements();
+    const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
+    const customer = addCustomer();
+    const cheese = { name: 'Queijo', price: 3, quantity: 2 };
+
+    const { orderId } = orderService.createOrder(
+      counterSale([{ ...line(pizza, 2), extras: [cheese] }], { customerId: customer.id, status: 'confirmed' }),
+    );
+
+    const order = orderService.getOrder(orderId)!;
+    expect(order).toMatchObject({ total: 80, status: 'confirmed', cashSessionId: restaurant.session.id });
+    expect(order.customer).toMatchObject({ name: 'Bia', totalOrders: 1 });
+    expect(order.items).toMatchObject([{ subtotal: 80, needsPreparation: true, extras: [{ extraName: 'Queijo' }] }]);
+    expect(stockOf(pizza)).toBe(8);
+    expect(announced.map(({ event }) => event)).toEqual(['stock:updated', 'notification:new', 'order:new']);
+  });
+
+  test('stands whatever fails beside it', () => {
+    writeRawSetting('notifications_config', '{"sounds":');
+    writeSetting('global_auto_print', 'all');
+    vi.spyOn(printerService, 'printOrder').mockRejectedValue(new Error('sem papel'));
+    vi.spyOn(stockService, 'processOrderStock').mockImplementation(() => {
+      throw new Error('balança');
+    });
+    const stopListening = onAnnounce(() => {
+      throw new Error('janela fechada');
+    });
+    const announced = recordAnnouncements();
+
+    const pizza = restaurant.addProduct();
+    const { orderId } = orderService.createOrder(counterSale([line(pizza)], { status: 'confirmed' }));
+    stopListening();
+
+    expect(storedOrder(orderId).status).toBe('confirmed');
+    expect(announced.map(({ event }) => event)).toContain('order:new');
+  });
+
+  test('leaves nothing behind when it is refused', () => {
+    const announced = recordAnnouncements();
+    const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 3 });
+    const customer = addCustomer();
+    const nameless = { ...line(pizza), productName: undefined as unknown as string };
+    expect(() =>
+      orderService.createOrder(counterSale([line(pizza), nameless], { customerId: customer.id, status: 'confirmed' })),
+    ).toThrow('product_name');
+
+    writeSetting('stock_enabled', true);
+    writeSetting('stock_allow_negative', false);
+    expect(() => orderService.createOrder(counterSale([line(pizza, 2), line(pizza, 2)]))).toThrow(
+      'Estoque insuficiente para os itens: Pizza (Disponível: 3 un, Solicitado: 4 un)',
+    );
+
+    cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
+    expect(() => orderService.createOrder(counterSale([line(pizza)]))).toThrow('não há uma sessão aberta');
+
+    expect([rowsOf('orders'), rowsOf('order_items'), rowsOf('stock_movements')]).toEqual([0, 0, 0]);
+    expect(stockOf(pizza)).toBe(3);
+    expect(db.select().from(customers).all()[0]?.totalOrders).toBe(0);
+    expect(announced).toEqual([]);
+  });
+
+  test('from a chat opens the register by itself', () => {
+    cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
+    const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], { source: 'whatsapp' }));
+    expect(cashierService.getCurrentSession()).toMatchObject({
+      id: storedOrder(orderId).cashSessionId,
+      openedBy: 'Auto: whatsapp',
+    });
+  });
+
+  test.each([
+    { given: undefined, autoConfirm: false, preparation: true, becomes: 'new', stock: 10 },
+    { given: undefined, autoConfirm: true, preparation: true, becomes: 'confirmed', stock: 9 },
+    { given: 'confirmed', autoConfirm: false, preparation: false, becomes: 'ready', stock: 9 },
+    { given: 'delivered', autoConfirm: false, preparation: false, becomes: 'delivered', stock: 9 },
+  ] as const)('given $given (auto $autoConfirm, kitchen $preparation) starts $becomes', (scenario) => {
+    writeSetting('global_auto_confirm', scenario.autoConfirm);
+    const drink = restaurant.addProduct({
+      needsPreparation: scenario.preparation,
+      manageStock: true,
+      stockQuantity: 10,
+    });
+    const { orderId } = orderService.createOrder(counterSale([line(drink)], { status: scenario.given }));
+    expect(storedOrder(orderId).status).toBe(scenario.becomes);
+    expect(stockOf(drink)).toBe(scenario.stock);
+  });
+
+  test('is stored in whole cents, never as a debt, and refuses what is no amount', () => {
+    const pizza = restaurant.addProduct();
+    const sell = (fields: object) => orderService.createOrder(counterSale([line(pizza)], fields)).orderId;
+    expect(storedOrder(sell({ total: -15, discount: 55 })).total).toBe(0);
+    expect(storedOrder(sell({ total: 0.1 + 0.2 })).total).toBe(0.3);
+    // A sum that failed in a browser arrives as null.
+    expect(() => sell({ total: null })).toThrow('Total: valor inválido');
+    expect(() => sell({ discount: -5 })).toThrow('Desconto: valor inválido');
+    expect(() => sell({ status: 'served' })).toThrow('status "served"');
+    expect(() => orderService.createOrder(counterSale([line(pizza, 0.5)]))).toThrow('Pizza: quantidade inválida');
+  });
+
+  test('sells by its name a product that was deleted while it lay in the cart', () => {
+    const pizza = restaurant.addProduct();
+    const { orderId } = orderService.createOrder(counterSale([line({ ...pizza, id: 999 })]));
+    expect(orderService.getOrder(orderId)?.items).toMatchObject([
+      { productId: null, productName: 'Pizza', needsPreparation: true },
+    ]);
+  });
+});
+
+describe('a status change', () => {
+  const sell = (fields: object = {}) =>
+    orderService.createOrder(counterSale([line(restaurant.addProduct({ manageStock: true }))], fields)).orderId;
+
+  test('takes stock once and gives it back once', () => {
+    const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
+    const { orderId } = orderService.createOrder(counterSale([line(pizza, 3)]));
+    const stockAfter = (status: OrderStatus) => {
+      orderService.updateStatus(orderId, status);
+      return stockOf(pizza);
+    };
+    expect(stockOf(pizza)).toBe(10);
+    expect(stockAfter('preparing')).toBe(7);
+    expect(stockAfter('ready')).toBe(7);
+    expect(stockAfter('cancelled')).toBe(10);
+    expect(stockAfter('cancelled')).toBe(10);
+  });
+
+  test('that is refused changes nothing and tells nobody', () => {
+    const orderId = sell({ status: 'ready' });
+    const announced = recordAnnouncements();
+    expect(orderService.updateStatus(orderId, 'confirmed')).toEqual({
+      success: false,
+      error: 'Status transition not allowed',
+    });
+    expect(orderService.cancelOrder(999, 'engano')).toEqual({ success: false, error: 'Order not found' });
+    expect(storedOrder(orderId).status).toBe('ready');
+    expect(announced).toEqual([]);
+  });
+
+  test('reaches the screens, the customer figures and the marketplace', async () => {
+    const pushed = vi.spyOn(ifoodService, 'updateOrderStatus').mockRejectedValue(new Error('fora do ar'));
+    const customer = addCustomer();
+    const orderId = sell({ source: 'ifood', externalId: '8a1b2c3d-4e5f', customerId: customer.id, total: 45.9 });
+    const announced = recordAnnouncements();
+
+    expect(orderService.updateStatus(orderId, 'delivered')).toEqual({ success: true });
+    expect(storedOrder(orderId).deliveredAt).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/);
+    expect(pushed.mock.calls).toEqual([['8a1b2c3d-4e5f', 'delivered']]);
+    expect(orderService.getOrder(orderId)?.customer?.totalSpent).toBe(45.9);
+
+    const toldByPlatform = sell({ source: 'ifood', externalId: '9f8e7d6c-1a2b' });
+    orderService.updateStatus(toldByPlatform, 'cancelled', { reason: 'Cliente desistiu', skipExternalSync: true });
+    expect(pushed).toHaveBeenCalledTimes(1);
+    expect(storedOrder(toldByPlatform).cancelReason).toBe('Cliente desistiu');
+    expect(announced).toContainEqual({
+      event: 'notification:new',
+      payload: {
+        type: 'order_cancelled',
+        data: { id: toldByPlatform, displayId: '9f8e7d6c', source: 'ifood' },
+        sound: 'cancel_order.wav',
+      },
+    });
+    expect(announced.at(-1)).toMatchObject({ event: 'order:statusChanged', payload: { status: 'cancelled' } });
+  });
+
+  test('is told in the conversation that the customer has', async () => {
+    const sent: string[] = [];
+    const send = vi.spyOn(zarnZapService, 'sendMessage').mockImplementation(async (phone, text) => {
+      sent.push(`${phone}: ${text}`);
+    });
+    db.update(restaurants).set({ farewellMessage: 'Volte sempre!' }).run();
+    const customer = addCustomer();
+    const conversation = db.insert(conversations).values({ customerId: customer.id }).returning().get();
+    const orderId = sell({ source: 'cardapio', customerId: customer.id });
+
+    orderService.updateStatus(orderId, 'ready');
+    await vi.waitFor(() => expect(rowsOf('messages')).toBe(1));
+    send.mockRejectedValueOnce(new Error('sem conexão'));
+    expect(orderService.updateStatus(orderId, 'delivered').success).toBe(true);
+    await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
+
+    expect(sent).toEqual(['11988887777: Ótimas notícias! Seu pedido está pronto! 📦']);
+    expect(send.mock.lastCall?.[1]).toBe('Volte sempre!');
+    expect(db.select().from(messages).all()).toMatchObject([{ conversationId: conversation.id, sentBy: 'system' }]);
+    expect(db.select().from(conversations).all()).toMatchObject([{ status: 'resolved' }]);
+  });
+});
+
+describe('automatic printing', () => {
+  const BOTH = { global_auto_print: 'all', global_auto_print_kitchen: true };
+  const created = (order: object) => () =>
+    orderService.createOrder(counterSale([line(restaurant.addProduct())], { status: 'confirmed', ...order }));
+  const sold =
+    (order: object, silent = false) =>
+    () =>
+      orderService.finalizeSale({ ...counterSale([line(restaurant.addProduct())], order), silent });
+  const confirmed = () => {
+    const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
+    orderService.updateStatus(orderId, 'confirmed');
+  };
+
+  test.each([
+    ['receipt and ticket, one of each', BOTH, created({}), ['full #1', 'kitchen #1']],
+    ['also on confirmation', BOTH, confirmed, ['full #1', 'kitchen #1']],
+    ['also at the counter', BOTH, sold({}), ['full #1', 'kitchen #1']],
+    ['a table pays at the end', BOTH, created({ orderType: 'table' }), ['kitchen #1']],
+    ['deliveries only', { global_auto_print: 'delivery' }, created({ orderType: 'delivery' }), ['full #1']],
+    ['no delivery', { global_auto_print: 'delivery' }, created({}), []],
+    ['a silent sale holds back the receipt', BOTH, sold({}, true), ['kitchen #1']],
+    ['the counter says no', { ...BOTH, printer_config: { autoPrintCounter: false } }, sold({}), ['kitchen #1']],
+    ['the counter says yes', { printer_config: { autoPrintCounter: true } }, sold({ orderType: 'table' }), ['full #1']],
+    ['nothing asked for', {}, sold({}), []],
+  ])('%s', (_name, settings, act, expected) => {
+    for (const [key, value] of Object.entries(settings)) writeSetting(key, value);
+    act();
+    expect(printed).toEqual(expected);
+  });
+
+  test('that fails is shown', async () => {
+    writeSetting('global_auto_print_kitchen', true);
+    vi.spyOn(printerService, 'printOrder').mockRejectedValue(new Error('sem papel'));
+    const announced = recordAnnouncements();
+    created({})();
+    await vi.waitFor(() =>
+      expect(announced.at(-1)?.payload).toMatchObject({ type: 'print_failed', message: 'Pedido #1: sem papel' }),
+    );
+  });
+});
+
+describe('paying', () => {
+  const store = (fields: Partial<typeof orders.$inferInsert>) =>
+    db
+      .insert(orders)
+      .values({ source: 'counter', subtotal: 40, total: 50, deliveryFee: 10, ...fields })
+      .returning()
+      .get().id;
+
+  test.each([
+    [{ discount: 5 }, {}, { total: 45, discount: 5 }],
+    [{ discount: 5 }, { discount: 0 }, { total: 50, discount: 0 }],
+    [{ serviceFee: 4 }, {}, { total: 50, serviceFee: 0 }],
+    [{}, { serviceFee: 4.999 }, { total: 55, serviceFee: 5 }],
+    [{}, { discount: 99 }, { total: 0 }],
+    [{ paymentMethod: 'pix' }, {}, { paymentMethod: 'pix', total: 50 }],
+    // The platform's own fees and benefits are in no sum of ours.
+    [{ source: 'ifood', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 0 }, { total: 45.99 }],
+    [{ source: '99food', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 5.99 }, { total: 40 }],
+  ] as const)('an order with %o, by %o', (fields, payment, expected) => {
+    const id = store(fields);
+    orderService.payOrder({ id, ...payment });
+    expect(storedOrder(id)).toMatchObject({ paymentMethod: 'cash', paymentStatus: 'paid', status: 'new', ...expected });
+  });
+
+  test('puts money taken at the door into the open register, and none for a cancelled order', () => {
+    const id = store({ source: 'ifood' });
+    orderService.payOrder({ id, paymentMethod: 'cash' });
+    expect(cashierService.getSessionTotals(restaurant.session.id).expectedCash).toBe(50);
+
+    const cancelled = store({ status: 'cancelled' });
+    expect(() => orderService.payOrder({ id: cancelled })).toThrow('Pedido cancelado não pode ser pago');
+    expect(() => orderService.payOrder({ id: 999 })).toThrow('Pedido não encontrado');
+    expect(storedOrder(cancelled).paymentStatus).toBe('pending');
+  });
+});
+
+test('a rewritten order holds the stock of its new lines', () => {
+  const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
+  const soda = restaurant.addProduct({ name: 'Soda', manageStock: true, stockQuantity: 10 });
+  const { orderId } = orderService.createOrder(counterSale([line(pizza, 4)], { status: 'confirmed' }));
+
+  orderService.updateOrderFull(orderId, { order: { total: 80 }, items: [line(soda, 2)] });
+  expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 8]);
+  expect(() =>
+    orderService.updateOrderFull(orderId, {
+      order: { total: 1 },
+      items: [{ ...line(pizza), productName: undefined as unknown as string }],
+    }),
+  ).toThrow('product_name');
+  expect(storedLines()).toMatchObject([{ productName: 'Soda', quantity: 2 }]);
+  expect(storedOrder(orderId).total).toBe(80);
+
+  orderService.cancelOrder(orderId, 'engano');
+  expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 10]);
+});
+
+test('a table sale occupies its table', () => {
+  sqlite.exec('INSERT INTO tables (number) VALUES (7)');
+  const announced = recordAnnouncements();
+  const pizza = restaurant.addProduct();
+  orderService.finalizeSale({ order: { orderType: 'table', tableNumber: 7, total: 40 }, items: [line(pizza)] });
+  expect(sqlite.prepare('SELECT status FROM tables').pluck().get()).toBe('occupied');
+  expect(announced.at(-1)).toEqual({ event: 'tables:updated', payload: { tableNumber: 7 } });
+  expect(storedOrder(1)).toMatchObject({ source: 'counter', status: 'confirmed', paymentStatus: 'pending' });
+});
+
+describe('the list', () => {
+  const store = (fields: Partial<typeof orders.$inferInsert>) =>
+    db
+      .insert(orders)
+      .values({ source: 'counter', ...fields })
+      .run();
+
+  test('sorts and filters both stored forms of a time by the instant', () => {
+    store({ createdAt: '2026-12-25 18:30:00' });
+    store({ createdAt: '2026-12-25T18:00:00.000Z' }); // as text it would be the newest
+    store({ createdAt: '2026-12-25 19:00:00' });
+    store({ createdAt: '2026-12-24T23:59:59.999Z' });
+    const ids = (filters: object) => orderService.listOrders(filters).map(({ id }) => id);
+    expect(ids({})).toEqual([3, 1, 2, 4]);
+    expect(ids({ dateRange: { start: '2026-12-25 18:00:00', end: '2026-12-25T18:30:00.000Z' } })).toEqual([1, 2]);
+    expect(ids({ page: 2, limit: 3 })).toEqual([4]);
+  });
+
+  test('finds live orders among old ones, by number or name, with or without their lines', () => {
+    const bia = addCustomer();
+    store({ status: 'ready', customerId: bia.id, createdAt: '2020-01-01 00:00:00' });
+    for (let count = 0; count < 60; count++) store({ status: 'delivered', externalCustomerName: 'Rui' });
+    orderService.createOrder(counterSale([line(restaurant.addProduct())]));
+
+    const live = orderService.listOrders({ status: ['new', 'ready'] });
+    expect(live).toMatchObject([
+      { id: 62, itemsCount: 1, customer: null },
+      { id: 1, itemsCount: 0, customer: { name: 'Bia' } },
+    ]);
+    const [detailed] = orderService.listOrders({ status: 'new', includeDetails: true });
+    expect(detailed?.items).toHaveLength(1);
+    expect(detailed).not.toHaveProperty('itemsCount');
+    expect(orderService.listOrders({ search: 'bi' }).map(({ id }) => id)).toEqual([1]);
+    expect(orderService.listOrders({ search: '62' }).map(({ id }) => id)).toEqual([62]);
+  });
+
+  test("today's figures follow the local day", () => {
+    store({ total: 10.1, createdAt: new Date(2026, 5, 3, 0, 0, 0).toISOString() });
+    store({ total: 10.2, createdAt: new Date(2026, 5, 3, 23, 59, 59).toISOString(), status: 'cancelled' });
+    store({ total: 99, createdAt: new Date(2026, 5, 2, 23, 59, 59).toISOString() });
+    expect(orderService.getStats(new Date(2026, 5, 3, 12))).toEqual({ today: { count: 2, total: 20.3 } });
+  });
+
+  test('notes are added line by line', () => {
+    store({});
+    orderService.addNote(1, 'sem cebola');
+    orderService.addNote(1, 'troco para 50');
+    expect(storedOrder(1).notes).toBe('sem cebola\ntroco para 50');
+  });
+});

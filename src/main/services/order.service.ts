@@ -1,0 +1,32 @@
+import type { Outcome } from '@shared/types/outcome';
+
+import { finalizeSale } from './orders/counter-sale';
+import { createOrder } from './orders/creation';
+import { sendWhatsAppStatusNotification } from './orders/customer-messages';
+import { payOrder } from './orders/payment';
+import { acknowledgeItemCancellation, addNote, getOrder, getStats, listOrders } from './orders/records';
+import { updateOrderFull } from './orders/rewrite';
+import { updateStatus } from './orders/status-changes';
+
+/** The life of an order, for every area that makes, moves or reads one. It joins the caller's transaction. */
+export class OrderService {
+  readonly listOrders = listOrders;
+  readonly getOrder = getOrder;
+  readonly getStats = getStats;
+  readonly addNote = addNote;
+  readonly acknowledgeItemCancellation = acknowledgeItemCancellation;
+
+  readonly createOrder = createOrder;
+  readonly finalizeSale = finalizeSale;
+  readonly updateOrderFull = updateOrderFull;
+  readonly payOrder = payOrder;
+
+  readonly updateStatus = updateStatus;
+  readonly sendWhatsAppStatusNotification = sendWhatsAppStatusNotification;
+
+  cancelOrder(orderId: number, reason: string): Outcome {
+    return updateStatus(orderId, 'cancelled', { reason });
+  }
+}
+
+export const orderService = new OrderService();

@@ -1,0 +1,47 @@
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
+import { cashierService } from '@main/services/cashier.service';
+import { readMoney } from '@main/utils/amounts';
+import type { PayOrderRequest } from '@shared/channels/orders';
+import { orders } from '@shared/db/schema';
+import { toSqlUtc } from '@shared/utils/dates';
+import { roundToCents } from '@shared/utils/money';
+import { amountDue, goodsAmount } from '@shared/utils/order-totals';
+import { eq } from 'drizzle-orm';
+
+import { addToSpending } from './status-changes';
+
+/** Settles an order's bill; its status stays. */
+export function payOrder({ id, paymentMethod, discount, serviceFee }: PayOrderRequest): void {
+  transaction(() => {
+    const order = db.select().from(orders).where(eq(orders.id, id)).get();
+    if (!order) throw new Error('Pedido não encontrado');
+    if (order.status === 'cancelled') throw new Error('Pedido cancelado não pode ser pago');
+
+    const charges = {
+      deliveryFee: order.deliveryFee,
+      discount: readMoney(discount ?? order.discount, 'Desconto'),
+      serviceFee: readMoney(serviceFee ?? 0, 'Taxa de serviço'),
+    };
+    const total = amountDue(goodsAmount(order), charges);
+    db.update(orders)
+      .set({
+        ...charges,
+        total,
+        paymentStatus: 'paid',
+        paymentMethod: paymentMethod || order.paymentMethod || 'cash',
+        // Money taken at the door for a marketplace's order is in the drawer too.
+        cashSessionId: order.cashSessionId ?? openSessionId(),
+        updatedAt: toSqlUtc(new Date()),
+      })
+      .where(eq(orders.id, id))
+      .run();
+    if (order.status === 'delivered' && order.customerId) {
+      addToSpending(order.customerId, roundToCents(total - order.total));
+    }
+    afterCommit(() => announce('order:statusChanged', { orderId: order.id, status: 'paid' }));
+  });
+}
+
+const openSessionId = (): number | null =>
+  cashierService.isCashControlEnabled() ? (cashierService.getCurrentSession()?.id ?? null) : null;

@@ -1,0 +1,161 @@
+import { afterCommit, db } from '@main/db';
+import { announce } from '@main/events';
+import type { OrderDetails, OrderLine, OrderListEntry, OrderListFilters, OrderStats } from '@shared/channels/orders';
+import { customers, orderItemExtras, orderItems, orders, products } from '@shared/db/schema';
+import type { Customer, Order } from '@shared/types/records';
+import { toSqlUtc } from '@shared/utils/dates';
+import { roundToCents } from '@shared/utils/money';
+import {
+  and,
+  asc,
+  between,
+  count,
+  desc,
+  eq,
+  getTableColumns,
+  gte,
+  inArray,
+  like,
+  lt,
+  or,
+  type SQL,
+  sql,
+  sum,
+} from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+
+import { createdAt, instant } from './created-at';
+
+const PAGE_SIZE = 50;
+
+type OrderWithCustomer = Order & { customer: Customer | null };
+
+export function getOrder(id: number): OrderDetails | null {
+  const [order] = selectOrders().where(eq(orders.id, id)).all().map(asOrder);
+  return order ? addLines([order])[0]! : null;
+}
+
+/** Newest first. */
+export function listOrders(filters: OrderListFilters = {}): OrderListEntry[] {
+  const { page = 1, limit = PAGE_SIZE, includeDetails = false } = filters;
+  const found = selectOrders()
+    .where(conditionsOf(filters))
+    .orderBy(desc(createdAt), desc(orders.id))
+    .limit(limit)
+    .offset((page - 1) * limit)
+    .all()
+    .map(asOrder);
+  return includeDetails ? addLines(found) : countLines(found);
+}
+
+const selectOrders = () =>
+  db
+    .select({ order: orders, customer: customers })
+    .from(orders)
+    .leftJoin(customers, eq(customers.id, orders.customerId));
+
+const asOrder = ({ order, customer }: { order: Order; customer: Customer | null }): OrderWithCustomer => ({
+  ...order,
+  customer,
+});
+
+function conditionsOf({ status, source, orderType, dateRange, search }: OrderListFilters): SQL | undefined {
+  return and(
+    status && inArray(orders.status, typeof status === 'string' ? [status] : status),
+    source && eq(orders.source, source),
+    orderType && eq(orders.orderType, orderType),
+    dateRange && between(createdAt, instant(dateRange.start), instant(dateRange.end)),
+    search ? mentions(search) : undefined,
+  );
+}
+
+const mentions = (text: string): SQL | undefined =>
+  or(
+    like(orders.externalCustomerName, `%${text}%`),
+    like(sql`CAST(${orders.id} AS TEXT)`, `%${text}%`),
+    like(customers.name, `%${text}%`),
+  );
+
+/** All lines at once: a list of 200 open orders is three queries, not 600. */
+function addLines(found: OrderWithCustomer[]): OrderDetails[] {
+  const ids = found.map(({ id }) => id);
+  const lines = db
+    .select({ ...getTableColumns(orderItems), needsPreparation: products.needsPreparation })
+    .from(orderItems)
+    .leftJoin(products, eq(products.id, orderItems.productId))
+    .where(isAmong(orderItems.orderId, ids))
+    .orderBy(asc(orderItems.id))
+    .all();
+  const extras = db
+    .select()
+    .from(orderItemExtras)
+    .where(
+      isAmong(
+        orderItemExtras.orderItemId,
+        lines.map(({ id }) => id),
+      ),
+    )
+    .orderBy(asc(orderItemExtras.id))
+    .all();
+  const extrasByLine = groupBy(extras, ({ orderItemId }) => orderItemId);
+  const linesByOrder = groupBy(
+    lines.map((line): OrderLine => ({
+      ...line,
+      extras: extrasByLine.get(line.id) ?? [],
+      // What matches no product of ours is somebody's dinner all the same.
+      needsPreparation: line.needsPreparation ?? true,
+    })),
+    ({ orderId }) => orderId,
+  );
+  return found.map((order) => ({ ...order, items: linesByOrder.get(order.id) ?? [] }));
+}
+
+function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
+  const ids = found.map(({ id }) => id);
+  const counts = db
+    .select({ orderId: orderItems.orderId, count: count() })
+    .from(orderItems)
+    .where(isAmong(orderItems.orderId, ids))
+    .groupBy(orderItems.orderId)
+    .all();
+  const countByOrder = new Map(counts.map((row) => [row.orderId, row.count]));
+  return found.map((order) => ({ ...order, itemsCount: countByOrder.get(order.id) ?? 0 }));
+}
+
+/** One parameter, however many ids. */
+const isAmong = (column: SQLiteColumn, ids: number[]): SQL =>
+  sql`${column} IN (SELECT value FROM json_each(${JSON.stringify(ids)}))`;
+
+function groupBy<Row>(rows: Row[], keyOf: (row: Row) => number): Map<number, Row[]> {
+  const groups = new Map<number, Row[]>();
+  for (const row of rows) {
+    const group = groups.get(keyOf(row));
+    if (group) group.push(row);
+    else groups.set(keyOf(row), [row]);
+  }
+  return groups;
+}
+
+/** Today is the local day. Every order counts, cancelled ones too. */
+export function getStats(now = new Date()): OrderStats {
+  const midnight = (dayOffset: number) =>
+    toSqlUtc(new Date(now.getFullYear(), now.getMonth(), now.getDate() + dayOffset));
+  const today = db
+    .select({ count: count(), total: sum(orders.total) })
+    .from(orders)
+    .where(and(gte(createdAt, midnight(0)), lt(createdAt, midnight(1))))
+    .get();
+  return { today: { count: today?.count ?? 0, total: roundToCents(Number(today?.total ?? 0)) } };
+}
+
+/** Adds a line to the order's notes. */
+export function addNote(id: number, note: string): void {
+  const withNote = sql`CASE WHEN ${orders.notes} <> '' THEN ${orders.notes} || char(10) || ${note} ELSE ${note} END`;
+  db.update(orders).set({ notes: withNote }).where(eq(orders.id, id)).run();
+}
+
+/** Somebody in the kitchen has seen that a line was taken back. */
+export function acknowledgeItemCancellation(orderId: number): void {
+  db.update(orders).set({ itemCancelledAlert: false }).where(eq(orders.id, orderId)).run();
+  afterCommit(() => announce('order:statusChanged', { orderId }));
+}

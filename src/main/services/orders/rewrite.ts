@@ -1,0 +1,37 @@
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
+import { loggerService } from '@main/services/logger.service';
+import type { NewOrderLine, OrderFields } from '@shared/channels/orders';
+import { orderItems, orders } from '@shared/db/schema';
+import { eq } from 'drizzle-orm';
+
+import { findPreparation, withoutMissingProducts, writeLines } from './lines';
+import { readLines, readOrderFields } from './order-fields';
+import { holdsStock, moveStock } from './stock';
+
+export interface OrderRewrite {
+  order: OrderFields;
+  items: NewOrderLine[];
+}
+
+/** Replaces an order's lines and the given fields, while the customer still changes their mind in the chat. */
+export function updateOrderFull(orderId: number, rewrite: OrderRewrite): { success: true; orderId: number } {
+  const fields = readOrderFields(rewrite.order);
+  const lines = readLines(rewrite.items);
+  transaction(() => {
+    const before = db.select({ status: orders.status }).from(orders).where(eq(orders.id, orderId)).get();
+    if (!before) throw new Error('Pedido não encontrado');
+
+    db.update(orders)
+      .set({ ...fields, updatedAt: new Date().toISOString() })
+      .where(eq(orders.id, orderId))
+      .run();
+    loggerService.info('ORDER_SERVICE', `Pedido #${orderId} atualizado. Iniciando atualização de itens...`);
+    if (holdsStock(before.status)) moveStock(orderId, 'increment');
+    db.delete(orderItems).where(eq(orderItems.orderId, orderId)).run();
+    writeLines(orderId, withoutMissingProducts(lines, findPreparation(lines)));
+    if (holdsStock(fields.status ?? before.status)) moveStock(orderId, 'decrement');
+    afterCommit(() => announce('order:statusChanged', { orderId }));
+  });
+  return { success: true, orderId };
+}

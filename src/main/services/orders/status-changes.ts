@@ -1,0 +1,108 @@
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
+import { ifoodService } from '@main/services/ifood/ifood.service';
+import { loggerService } from '@main/services/logger.service';
+import { ninefoodService } from '@main/services/ninefood/ninefood.service';
+import { customers, orders } from '@shared/db/schema';
+import type { Outcome } from '@shared/types/outcome';
+import type { Order } from '@shared/types/records';
+import type { OrderStatus } from '@shared/types/values';
+import { toSqlUtc } from '@shared/utils/dates';
+import { isStatusAdvance } from '@shared/utils/status.utils';
+import { eq, sql } from 'drizzle-orm';
+
+import { printAutomatically, wantsReceiptOnConfirmation } from './auto-print';
+import { tellCustomer } from './customer-messages';
+import { getOrder } from './records';
+import { holdsStock, moveStock } from './stock';
+
+export interface StatusChangeOptions {
+  /** Why an order is cancelled. */
+  reason?: string;
+  /** The marketplace itself reported the change: it isn't told again. */
+  skipExternalSync?: boolean;
+}
+
+const TIME_FIELDS = {
+  confirmed: 'confirmedAt',
+  ready: 'readyAt',
+  delivering: 'deliveringAt',
+  delivered: 'deliveredAt',
+} as const;
+
+/** The one way in which an order of any channel moves on. */
+export function updateStatus(orderId: number, status: OrderStatus, options: StatusChangeOptions = {}): Outcome {
+  return transaction(() => {
+    const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
+    if (!order) return { success: false, error: 'Order not found' };
+    if (!isStatusAdvance(order.status, status)) return { success: false, error: 'Status transition not allowed' };
+
+    writeStatus(order.id, status, options.reason);
+    if (status === 'delivered' && order.customerId) addToSpending(order.customerId, order.total);
+    if (holdsStock(status) && !holdsStock(order.status)) moveStock(order.id, 'decrement');
+    if (holdsStock(order.status) && !holdsStock(status)) moveStock(order.id, 'increment');
+    tellOfStatus(order, status, options);
+    return { success: true };
+  });
+}
+
+function writeStatus(id: number, status: OrderStatus, reason: string | undefined): void {
+  const now = toSqlUtc(new Date());
+  const timeField = status in TIME_FIELDS ? TIME_FIELDS[status as keyof typeof TIME_FIELDS] : undefined;
+  db.update(orders)
+    .set({
+      status,
+      updatedAt: now,
+      ...(timeField && { [timeField]: now }),
+      ...(status === 'cancelled' && reason && { cancelReason: reason }),
+    })
+    .where(eq(orders.id, id))
+    .run();
+}
+
+/** What a customer's delivered orders came to. */
+export const addToSpending = (customerId: number, amount: number) =>
+  db
+    .update(customers)
+    .set({ totalSpent: sql`round(${customers.totalSpent} + ${amount}, 2)` })
+    .where(eq(customers.id, customerId))
+    .run();
+
+/** Each after the commit and by itself: one that fails keeps none of the others back. */
+function tellOfStatus(order: Order, status: OrderStatus, { skipExternalSync = false }: StatusChangeOptions): void {
+  const { id: orderId, waiterId, tableNumber, orderType } = order;
+  if (status === 'cancelled') afterCommit(() => announceCancellation(order));
+  afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
+  if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
+  if (status === 'confirmed') afterCommit(() => printConfirmed(orderId));
+  if (!skipExternalSync) afterCommit(() => void tellMarketplace(order, status));
+  afterCommit(() => {
+    const current = getOrder(orderId);
+    if (current) void tellCustomer(current, status);
+  });
+}
+
+function announceCancellation({ id, externalId, source }: Order): void {
+  const displayId = externalId?.slice(0, 8) || String(id);
+  announce('notification:new', {
+    type: 'order_cancelled',
+    data: { id, displayId, source },
+    sound: 'cancel_order.wav',
+  });
+}
+
+function printConfirmed(orderId: number): void {
+  const order = getOrder(orderId);
+  if (order) printAutomatically(order, { receipt: wantsReceiptOnConfirmation(order) });
+}
+
+async function tellMarketplace({ source, externalId }: Order, status: OrderStatus): Promise<void> {
+  if (!externalId) return;
+  try {
+    if (source === 'ifood') await ifoodService.updateOrderStatus(externalId, status);
+    if (source === '99food') await ninefoodService.updateOrderStatus(externalId, status);
+  } catch (error) {
+    const platform = source === 'ifood' ? 'iFood' : '99Food';
+    loggerService.error('OrderService', `Erro ao sincronizar status ${platform}`, error);
+  }
+}

@@ -1,0 +1,33 @@
+import { loggerService } from '@main/services/logger.service';
+import { stockService } from '@main/services/stock.service';
+import type { NewOrderLine } from '@shared/channels/orders';
+import type { OrderStatus } from '@shared/types/values';
+
+/** An order holds stock from the moment it leaves `new` until it is cancelled. */
+export const holdsStock = (status: OrderStatus): boolean => status !== 'new' && status !== 'cancelled';
+
+/**
+ * Joins the order's transaction. A failure undoes the stock's part alone: the customer has paid, and the shelf can be
+ * counted again.
+ */
+export function moveStock(orderId: number, direction: 'decrement' | 'increment'): void {
+  try {
+    stockService.processOrderStock(orderId, direction);
+  } catch (error) {
+    const failure = direction === 'decrement' ? 'Erro ao ajustar estoque' : 'Erro ao estornar estoque';
+    loggerService.error('OrderService', `${failure} do pedido #${orderId}`, error);
+  }
+}
+
+export function refuseIfShort(lines: NewOrderLine[]): void {
+  const settings = stockService.getSettings();
+  const blocks = settings.stock_block_negative || !settings.stock_allow_negative;
+  if (!settings.stock_enabled || !blocks) return;
+  const { valid, insufficientItems } = stockService.validateOrderStock(lines);
+  if (valid) return;
+  const missing = insufficientItems.map(({ name, available, required, unit }) => {
+    const in_ = unit || 'un';
+    return `${name} (Disponível: ${available} ${in_}, Solicitado: ${required} ${in_})`;
+  });
+  throw new Error(`Estoque insuficiente para os itens: ${missing.join(', ')}`);
+}
