@@ -6,6 +6,7 @@ import {
   type CategoryChange,
   categoryChange,
   categoryColumns,
+  categoryStatus,
   type MenuImportItem,
   menuImportItem,
   type NewCategory,
@@ -13,6 +14,7 @@ import {
   newProduct,
   type ProductChange,
   productChange,
+  productsStatus,
   type ProductWithOptionsChange,
   productWithOptionsChange,
   recordId,
@@ -30,7 +32,7 @@ import { ifoodService } from './ifood/ifood.service';
 import { loggerService } from './logger.service';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
 import { inBackground, SYNC_PENDING } from './menu/option-pushes';
-import { readOptions, saveExtraGroups, saveExtras } from './menu/product-options';
+import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
 import { namesColumns, readInput } from './menu/read-input';
 import { ninefoodService } from './ninefood/ninefood.service';
 import { enqueueSync } from './sync/sync-queue';
@@ -99,7 +101,8 @@ export class MenuService {
 
   getProduct(productId: number): ProductDetails | null {
     const product = db.select().from(products).where(eq(products.id, productId)).get();
-    return product ? { ...withShownCode(product), ...readOptions(productId) } : null;
+    if (!product) return null;
+    return { ...withShownCode(product), extraGroups: readExtraGroups(productId), extras: readExtras(productId) };
   }
 
   createProduct(input: NewProduct): Product {
@@ -159,7 +162,7 @@ export class MenuService {
 
   /** Switches a category with all its products, here first and then wherever they are sold. */
   async updateCategoryStatus(change: { categoryId: number; active: boolean }): Promise<void> {
-    const { id, active = true } = readInput(categoryChange, { id: change.categoryId, active: change.active });
+    const { categoryId: id, active } = readInput(categoryStatus, change);
     transaction(() => {
       const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
       if (!category) throw new Error('Categoria não encontrada.');
@@ -170,10 +173,9 @@ export class MenuService {
   }
 
   async adjustProductsStatus(change: { productIds: number[]; active: boolean }): Promise<void> {
-    const ids = readInput(recordId.array(), change.productIds ?? []);
-    const { available = true } = readInput(productChange.omit({ id: true }), { available: change.active });
-    const changed = transaction(() => setAvailable(inArray(products.id, ids), available));
-    throwIfFailed(await ifoodService.pushItemsStatus(linkedToIfood(changed), available));
+    const { productIds, active } = readInput(productsStatus, change);
+    const changed = transaction(() => setAvailable(inArray(products.id, productIds), active));
+    throwIfFailed(await ifoodService.pushItemsStatus(linkedToIfood(changed), active));
   }
 
   /** Keeps what was read from photos of a menu; a category that no name here equals is made. */

@@ -177,6 +177,10 @@ export const productWithOptionsChange = productChange.extend(nestedLists);
 
 export const sortOrders = z.array(z.object({ id, sortOrder: wholeNumber('Ordem') }));
 
+/** The menu page's two switches. */
+export const categoryStatus = z.object({ categoryId: id, active: flag('Ativa') });
+export const productsStatus = z.object({ productIds: z.array(id).default([]), active: flag('Disponível') });
+
 /** One line of a menu read from photos, as reviewed by a person. */
 export const menuImportItem = z.object({
   categoryName: text('Categoria'),

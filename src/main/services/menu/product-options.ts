@@ -2,117 +2,87 @@ import { db } from '@main/db';
 import type { ProductDetails } from '@shared/channels/menu';
 import { extraGroupItems, productExtraGroups, productExtras } from '@shared/db/schema';
 import { extraColumns, extraGroupColumns, extraGroupItemColumns, type newProduct } from '@shared/schemas/menu';
+import type { ExtraGroup, ProductExtra } from '@shared/types/records';
 import { eq, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
 
-import { namesColumns, readInput } from './read-input';
+import { readInput } from './read-input';
 
 type GivenLists = z.output<typeof newProduct>;
 type GivenGroup = NonNullable<GivenLists['extraGroups']>[number];
-type GivenItem = NonNullable<GivenGroup['items']>[number];
 type GivenExtra = NonNullable<GivenLists['extras']>[number];
 
-/** A product's option groups with their options, and its loose extras: three queries, however many there are. */
-export function readOptions(productId: number): Pick<ProductDetails, 'extraGroups' | 'extras'> {
+export function readExtraGroups(productId: number): ProductDetails['extraGroups'] {
   const groups = db.select().from(productExtraGroups).where(eq(productExtraGroups.productId, productId)).all();
-  const items = db
-    .select()
-    .from(extraGroupItems)
-    .where(
-      inArray(
-        extraGroupItems.groupId,
-        groups.map((group) => group.id),
-      ),
-    )
-    .all();
-  return {
-    extraGroups: groups.map((group) => ({ ...group, items: items.filter((item) => item.groupId === group.id) })),
-    extras: db.select().from(productExtras).where(eq(productExtras.productId, productId)).all(),
-  };
+  const ids = groups.map(({ id }) => id);
+  const items =
+    ids.length > 0 ? db.select().from(extraGroupItems).where(inArray(extraGroupItems.groupId, ids)).all() : [];
+  return groups.map((group) => ({ ...group, items: items.filter(({ groupId }) => groupId === group.id) }));
 }
 
+export const readExtras = (productId: number): ProductExtra[] =>
+  db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
+
+/** Makes the stored groups what the list says; options come with their group, and stay where it brings no list. */
 export function saveExtraGroups(productId: number, groups: GivenGroup[]): void {
-  const stored = db
-    .select({ id: productExtraGroups.id })
-    .from(productExtraGroups)
-    .where(eq(productExtraGroups.productId, productId))
-    .all();
-  reconcile(stored, groups, {
-    remove: (ids) => db.delete(productExtraGroups).where(inArray(productExtraGroups.id, ids)).run(),
-    change: (id, { items, ...columns }) => {
-      if (namesColumns(columns)) {
-        db.update(productExtraGroups).set(columns).where(eq(productExtraGroups.id, id)).run();
-      }
-      if (items) saveGroupItems(id, items);
-    },
-    add: ({ items, ...columns }) => {
-      const { id } = db
-        .insert(productExtraGroups)
-        .values({ ...readInput(extraGroupColumns, columns), productId })
-        .returning({ id: productExtraGroups.id })
-        .get();
-      if (items) saveGroupItems(id, items);
-    },
-  });
+  const stored = readExtraGroups(productId);
+  const { gone } = compare(stored, groups);
+  if (gone.length > 0) db.delete(productExtraGroups).where(inArray(productExtraGroups.id, gone)).run();
+
+  const newItems: (typeof extraGroupItems.$inferInsert)[] = [];
+  for (const { id, items: givenItems, ...columns } of groups) {
+    const known = stored.find((group) => group.id === id);
+    const groupId = saveExtraGroup(productId, columns, known);
+    const items = compare(known?.items ?? [], givenItems ?? known?.items ?? []);
+    if (items.gone.length > 0) db.delete(extraGroupItems).where(inArray(extraGroupItems.id, items.gone)).run();
+    for (const { id, ...columns } of items.changed) {
+      db.update(extraGroupItems).set(columns).where(eq(extraGroupItems.id, id)).run();
+    }
+    newItems.push(...items.added.map((item) => ({ ...readInput(extraGroupItemColumns, item), groupId })));
+  }
+  if (newItems.length > 0) db.insert(extraGroupItems).values(newItems).run();
 }
 
-function saveGroupItems(groupId: number, items: GivenItem[]): void {
-  const stored = db
-    .select({ id: extraGroupItems.id })
-    .from(extraGroupItems)
-    .where(eq(extraGroupItems.groupId, groupId))
-    .all();
-  reconcile(stored, items, {
-    remove: (ids) => db.delete(extraGroupItems).where(inArray(extraGroupItems.id, ids)).run(),
-    change: (id, columns) => {
-      if (namesColumns(columns)) db.update(extraGroupItems).set(columns).where(eq(extraGroupItems.id, id)).run();
-    },
-    add: (columns) =>
-      db
-        .insert(extraGroupItems)
-        .values({ ...readInput(extraGroupItemColumns, columns), groupId })
-        .run(),
-  });
+function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?: ExtraGroup): number {
+  if (!known) {
+    const group = { ...readInput(extraGroupColumns, columns), productId };
+    return db.insert(productExtraGroups).values(group).returning({ id: productExtraGroups.id }).get().id;
+  }
+  if (differs(known, columns)) {
+    db.update(productExtraGroups).set(columns).where(eq(productExtraGroups.id, known.id)).run();
+  }
+  return known.id;
 }
 
 export function saveExtras(productId: number, extras: GivenExtra[]): void {
-  const stored = db
-    .select({ id: productExtras.id })
-    .from(productExtras)
-    .where(eq(productExtras.productId, productId))
-    .all();
-  reconcile(stored, extras, {
-    remove: (ids) => db.delete(productExtras).where(inArray(productExtras.id, ids)).run(),
-    change: (id, columns) => {
-      if (namesColumns(columns)) db.update(productExtras).set(columns).where(eq(productExtras.id, id)).run();
-    },
-    add: (columns) =>
-      db
-        .insert(productExtras)
-        .values({ ...readInput(extraColumns, columns), productId })
-        .run(),
-  });
+  const { gone, changed, added } = compare(readExtras(productId), extras);
+  if (gone.length > 0) db.delete(productExtras).where(inArray(productExtras.id, gone)).run();
+  for (const { id, ...columns } of changed) {
+    db.update(productExtras).set(columns).where(eq(productExtras.id, id)).run();
+  }
+  const newExtras = added.map((extra) => ({ ...readInput(extraColumns, extra), productId }));
+  if (newExtras.length > 0) db.insert(productExtras).values(newExtras).run();
 }
 
 /**
- * Makes the stored rows what the given list says: rows that it no longer names go, those under a known id change, and
- * the rest are new. An id that belongs elsewhere, to another product's group say, counts as new too.
+ * How the given list differs from the stored rows. An id that belongs elsewhere, to another product's group say, counts
+ * as new. Most of what a dialog sends back is as it was, and costs no write.
  */
-function reconcile<Given extends { id?: number | null }>(
-  stored: { id: number }[],
-  given: Given[],
-  rows: {
-    remove: (ids: number[]) => void;
-    change: (id: number, columns: Omit<Given, 'id'>) => void;
-    add: (columns: Omit<Given, 'id'>) => void;
-  },
-): void {
-  const storedIds = new Set(stored.map(({ id }) => id));
+function compare<Given extends { id?: number | null }>(stored: { id: number }[], given: Given[]) {
+  const storedById = new Map(stored.map((row) => [row.id, row]));
   const givenIds = new Set(given.map(({ id }) => id));
-  const missing = [...storedIds].filter((id) => !givenIds.has(id));
-  if (missing.length > 0) rows.remove(missing);
-  for (const { id, ...columns } of given) {
-    if (id && storedIds.has(id)) rows.change(id, columns);
-    else rows.add(columns);
+  const difference = {
+    gone: stored.map(({ id }) => id).filter((id) => !givenIds.has(id)),
+    changed: [] as (Given & { id: number })[],
+    added: [] as Given[],
+  };
+  for (const row of given) {
+    const known = row.id ? storedById.get(row.id) : undefined;
+    if (!known) difference.added.push(row);
+    else if (differs(known, row)) difference.changed.push({ ...row, id: known.id });
   }
+  return difference;
 }
+
+const differs = (stored: object, given: object): boolean =>
+  Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);

@@ -1,0 +1,26 @@
+import { freshDatabase } from '@tests/support/database';
+import { expect, test } from 'vitest';
+
+import { ipcDispatcher } from './dispatcher';
+import { registerMenuHandlers } from './menu.handlers';
+
+test('a screen learns what went wrong: from the answer, or from the failed request where a row is awaited', async () => {
+  await freshDatabase();
+  registerMenuHandlers();
+  const ask = (channel: string, ...args: unknown[]) => ipcDispatcher.dispatch(channel, ...args);
+
+  await expect(ask('menu:createProduct', { categoryId: 9, name: 'X', price: -1 })).rejects.toThrow('Preço');
+  expect(await ask('menu:batchQuickUpdate', [{ id: 1, price: -1 }])).toMatchObject({ success: false });
+  expect(await ask('menu:importCatalog', '{}')).toEqual({
+    success: false,
+    error: 'Falha na importação: formato inválido',
+  });
+  // Nobody may switch a category on by leaving out what they want.
+  expect(await ask('ifood:updateCategoryStatus', { categoryId: 1 })).toMatchObject({ success: false });
+  expect(await ask('menu:generateProductImage', { name: 'Pudim' })).toMatchObject({
+    success: false,
+    error: expect.stringMatching(/^Serviço de IA não autenticado\./),
+  });
+  expect(await ask('menu:updateProduct', { id: 9, name: 'X' })).toBeNull();
+  expect(await ask('menu:deleteExtraGroup', 9)).toEqual({ success: true });
+});
