@@ -13,10 +13,13 @@ export interface CardProps {
 }
 
 export function Card({ title, description, actions, flush, className, children }: CardProps) {
+  const headed = Boolean(title || actions);
   return (
-    <section className={cn('min-w-0 rounded-lg border border-line bg-surface', className)}>
-      {(title || actions) && (
-        <header className={cn('flex flex-wrap items-center gap-3 px-5 pt-4', flush && 'border-b border-line pb-4')}>
+    <section className={cn('min-w-0 rounded-lg border border-line bg-surface', flush && 'overflow-hidden', className)}>
+      {headed && (
+        <header
+          className={cn('flex min-h-14 flex-wrap items-center gap-3 px-5 pt-3', flush && 'border-b border-line pb-3')}
+        >
           <div className="min-w-0 flex-1">
             {title && <h2 className="text-lg font-bold">{title}</h2>}
             {description && <p className="text-muted text-sm">{description}</p>}
@@ -24,7 +27,7 @@ export function Card({ title, description, actions, flush, className, children }
           {actions}
         </header>
       )}
-      <div className={cn(!flush && 'p-5')}>{children}</div>
+      <div className={cn(!flush && 'p-5', !flush && headed && 'pt-3')}>{children}</div>
     </section>
   );
 }

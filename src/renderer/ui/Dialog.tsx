@@ -111,12 +111,9 @@ function Overlay({
           )}
         </header>
       ) : (
-        <header className="border-line flex items-start gap-4 border-b py-3 pr-3 pl-5">
-          <div className="min-w-0 flex-1 py-1.5">
-            <Base.Title className="text-xl font-bold text-balance">{title}</Base.Title>
-            {description && <Base.Description className="text-muted mt-1">{description}</Base.Description>}
-          </div>
-          <IconButton icon={X} label="Fechar" onClick={onClose} disabled={busy} />
+        <header className="border-line border-b py-4.5 pr-16 pl-5">
+          <Base.Title className="text-xl font-bold text-balance">{title}</Base.Title>
+          {description && <Base.Description className="text-muted mt-1">{description}</Base.Description>}
         </header>
       )}
       {children && <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">{children}</div>}
@@ -129,6 +126,10 @@ function Overlay({
         >
           {footer}
         </footer>
+      )}
+      {/* Last, so that the focus starts on the first field instead. */}
+      {!Icon && (
+        <IconButton icon={X} label="Fechar" onClick={onClose} disabled={busy} className="absolute top-2.5 right-3" />
       )}
     </>
   );
@@ -155,7 +156,7 @@ function Overlay({
           <Base.Popup
             initialFocus={initialFocus}
             aria-busy={busy || undefined}
-            className={cn('flex flex-col overflow-hidden bg-surface text-ink shadow-lg outline-none', popup)}
+            className={cn('relative flex flex-col overflow-hidden bg-surface text-ink shadow-lg outline-none', popup)}
           >
             {onSubmit ? (
               <form noValidate onSubmit={submit} className="flex min-h-0 flex-1 flex-col">

@@ -50,7 +50,7 @@ export function SegmentedControl<Value>({
           key={String(segment.value)}
           value={segment.value}
           className={cn(
-            'inline-flex h-10 shrink-0 cursor-pointer items-center justify-center gap-2 rounded-md px-3.5 font-semibold whitespace-nowrap text-muted transition-colors select-none hover:text-ink focus-visible:-outline-offset-2 data-checked:bg-surface data-checked:text-ink data-checked:shadow-sm data-disabled:pointer-events-none data-disabled:opacity-45',
+            'inline-flex h-10 shrink-0 cursor-pointer items-center justify-center gap-2 rounded-md px-3.5 font-semibold whitespace-nowrap text-muted transition-colors select-none hover:text-ink focus-visible:-outline-offset-2 data-checked:bg-raised data-checked:text-ink data-checked:shadow-sm data-disabled:pointer-events-none data-disabled:opacity-45',
             fullWidth && 'flex-1',
           )}
         >

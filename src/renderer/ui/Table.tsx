@@ -25,7 +25,7 @@ export interface TableProps<Row> {
   className?: string;
 }
 
-const ALIGN = { left: 'text-left', center: 'text-center', right: 'text-right' };
+const ALIGN = { left: 'text-left', center: 'text-center', right: 'text-right whitespace-nowrap' };
 
 /** Rows of one kind. A table whose rows are dragged or edited is put together from TableFrame and its parts. */
 export function Table<Row>({ columns, rows, rowKey, label, onRowClick, empty, className }: TableProps<Row>) {
@@ -88,7 +88,7 @@ export function HeadCell({ align = 'left', className, ...rest }: CellProps) {
       scope="col"
       {...rest}
       className={cn(
-        'h-11 border-b border-line bg-sunken px-4 text-sm font-semibold whitespace-nowrap text-muted',
+        'h-11 border-b border-line bg-sunken px-3 sm:px-4 text-sm font-semibold whitespace-nowrap text-muted',
         ALIGN[align],
         className,
       )}
@@ -123,5 +123,5 @@ export function TableRow({ onOpen, className, ...rest }: TableRowProps) {
 }
 
 export function Cell({ align = 'left', className, ...rest }: CellProps) {
-  return <td {...rest} className={cn('h-14 px-4 py-2', ALIGN[align], className)} />;
+  return <td {...rest} className={cn('h-14 px-3 py-2 sm:px-4', ALIGN[align], className)} />;
 }

@@ -1,4 +1,5 @@
 import { cn } from '@renderer/lib/cn';
+import type { CSSProperties } from 'react';
 import { toast as sonner, Toaster as Sonner } from 'sonner';
 
 import { TINTS, type Tone } from './Badge';
@@ -33,18 +34,19 @@ export function Toaster() {
       position="top-right"
       closeButton
       containerAriaLabel="Avisos"
+      style={{ '--width': '24rem' } as CSSProperties}
       toastOptions={{
         unstyled: true,
         closeButtonAriaLabel: 'Fechar aviso',
         classNames: {
           toast:
-            'flex w-(--width) items-start gap-3 rounded-lg border border-line border-l-4 border-l-(--tint) bg-surface p-4 pr-10 text-ink shadow-md',
+            'flex w-(--width) flex-wrap items-start gap-x-3 gap-y-2.5 rounded-lg border border-line border-l-4 border-l-(--tint) bg-surface p-4 pr-10 text-ink shadow-md',
           icon: 'mt-0.5 shrink-0',
-          content: 'min-w-0 flex-1',
+          content: 'min-w-0 flex-1 basis-60',
           title: 'font-semibold',
           description: 'text-sm text-muted',
           actionButton:
-            'touch-area h-9 shrink-0 self-center rounded-md border border-line-strong px-3 text-sm font-semibold hover:bg-sunken',
+            'touch-area ml-8 h-9 rounded-md border border-line-strong px-3 text-sm font-semibold hover:bg-sunken',
           closeButton:
             'absolute top-2 right-2 flex size-8 items-center justify-center rounded-md text-muted hover:bg-sunken',
           default: look('brand'),
