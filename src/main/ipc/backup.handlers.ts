@@ -1,1 +1,54 @@
-export function registerBackupHandlers(): void {}
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Outcome } from '@shared/types/outcome';
+
+import { backupService } from '../services/backup.service';
+import { messageOf } from '../utils/errors';
+import { handle } from './register';
+
+export function registerBackupHandlers(): void {
+  handle(IpcChannel.BACKUP_CREATE, () => outcomeOf(async () => ({ path: await backupService.createBackup() })));
+
+  handle(IpcChannel.BACKUP_LIST, async () => {
+    try {
+      return await backupService.listBackups();
+    } catch (error) {
+      console.error('Failed to list backups:', error);
+      return [];
+    }
+  });
+
+  // Whoever may sell from a phone may not take the restaurant's data back to last month.
+  const windowOnly = { windowOnly: true };
+  handle(
+    IpcChannel.BACKUP_DELETE,
+    async (_event, filename) => {
+      try {
+        return await backupService.deleteBackup(filename);
+      } catch (error) {
+        console.error('Failed to delete backup:', error);
+        return false;
+      }
+    },
+    windowOnly,
+  );
+  handle(
+    IpcChannel.BACKUP_RESTORE,
+    (_event, path) =>
+      outcomeOf(async () => {
+        await backupService.restoreBackup(path);
+        return {};
+      }),
+    windowOnly,
+  );
+
+  handle(IpcChannel.BACKUP_GET_FOLDER, () => backupService.getBackupFolder());
+}
+
+/** The service has logged the failure already. */
+async function outcomeOf<Data extends object>(action: () => Promise<Data>): Promise<Outcome<Data>> {
+  try {
+    return { success: true, ...(await action()) };
+  } catch (error) {
+    return { success: false, error: messageOf(error) };
+  }
+}

@@ -1,0 +1,48 @@
+import { readFileSync } from 'node:fs';
+
+import type { CallingWindow, ChosenFile } from '@main/shell/window';
+import { resolvePhysicalPath } from '@main/utils/media';
+import sharp from 'sharp';
+import { expect, test } from 'vitest';
+
+import { registerAppHandlers } from './app.handlers';
+import { getWindowHandler } from './register';
+
+registerAppHandlers();
+
+const upload = (folder: string, file: ChosenFile | null) => {
+  const window: CallingWindow = { send: () => {}, chooseFile: async () => file };
+  return getWindowHandler('app:uploadImage')!(window, folder) as Promise<string | null>;
+};
+
+const picture = (width: number, height: number) =>
+  sharp({ create: { width, height, channels: 4, background: 'transparent' } })
+    .png()
+    .toBuffer();
+
+test.each([
+  ['products', 1000, 500, 512, 512],
+  ['logos', 400, 100, 400, 100],
+  ['logos', 1000, 100, 500, 50],
+])('a picture for %s of %i x %i is kept as a JPEG of %i x %i', async (folder, width, height, keptWidth, keptHeight) => {
+  const file = { name: 'a.PNG', bytes: await picture(width, height) };
+  const uri = await upload(folder, file);
+  expect(uri).toMatch(new RegExp(`^media://images/${folder}/[0-9a-f]{32}\\.jpg$`));
+  expect(await upload(folder, file)).toBe(uri);
+
+  const kept = sharp(resolvePhysicalPath(uri));
+  expect(await kept.metadata()).toMatchObject({ format: 'jpeg', width: keptWidth, height: keptHeight });
+  const { channels } = await kept.stats();
+  expect(channels[0]?.min).toBe(255); // what was transparent is white, not black
+});
+
+test('a picture that cannot be read is kept as it is; what is no picture is refused', async () => {
+  const bytes = Buffer.from('not really a picture');
+  const uri = await upload('products', { name: 'a.PNG', bytes });
+  expect(uri).toMatch(/\.PNG$/);
+  expect(readFileSync(resolvePhysicalPath(uri))).toEqual(bytes);
+
+  expect(await upload('products', null)).toBeNull();
+  await expect(upload('products', { name: 'page.html', bytes })).rejects.toThrow('Escolha um arquivo de imagem');
+  await expect(upload('../logs', null)).rejects.toThrow('Pasta de imagens inválida');
+});

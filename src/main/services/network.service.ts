@@ -1,0 +1,54 @@
+import { networkInterfaces } from 'node:os';
+
+import type { ServerUrls } from '@shared/channels/network';
+
+import { isPackaged } from '../config/paths';
+
+/** Best first: phones are on the wireless network. */
+const PREFERRED_INTERFACES = ['wi-fi', 'wlan', 'en0', 'eth0', 'ethernet', 'wlp'];
+const DEVELOPMENT_PORT = 5183;
+
+/** Knows under which address other devices reach this computer. */
+export class NetworkService {
+  private readonly interfaces: typeof networkInterfaces;
+
+  constructor(interfaces = networkInterfaces) {
+    this.interfaces = interfaces;
+  }
+
+  getLocalIp(): string {
+    const byPreference = Object.entries(this.interfaces()).toSorted(([a], [b]) => rank(a) - rank(b));
+    const addresses = byPreference.flatMap(([, listed]) => outsideAddresses(listed));
+    // An address that the computer gave itself leads nowhere.
+    return addresses.find((address) => !address.startsWith('169.254.')) ?? '127.0.0.1';
+  }
+
+  /** The first address that the system lists, for information only. */
+  getFirstAddress(): string {
+    return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';
+  }
+
+  getServerUrls(port: number): ServerUrls {
+    const ip = this.getLocalIp();
+    const served = `http://${ip}:${port}`;
+    const live = `http://${ip}:${DEVELOPMENT_PORT}/#`;
+    return {
+      comanda: isPackaged ? `${served}/comanda` : `${live}/comanda`,
+      kitchen: isPackaged ? `${served}/pdvremoto/#/kitchen` : `${live}/kitchen`,
+      pdvremoto: isPackaged ? `${served}/pdvremoto` : `${live}/pdvremoto`,
+      rootCa: '',
+    };
+  }
+}
+
+function rank(interfaceName: string): number {
+  const name = interfaceName.toLowerCase();
+  // Windows' own network of virtual machines ("vEthernet") is no cable to the restaurant.
+  const position = name.startsWith('vethernet') ? -1 : PREFERRED_INTERFACES.findIndex((word) => name.includes(word));
+  return position === -1 ? PREFERRED_INTERFACES.length : position;
+}
+
+const outsideAddresses = (listed: ReturnType<typeof networkInterfaces>[string]): string[] =>
+  (listed ?? []).filter(({ family, internal }) => family === 'IPv4' && !internal).map(({ address }) => address);
+
+export const networkService = new NetworkService();

@@ -1,0 +1,103 @@
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+
+import { appVersion, userDataFolder } from '@main/config/paths';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+
+import { INSTALLER_FILE, UpdaterService } from './updater.service';
+import { versionService } from './version.service';
+
+// The installer's place is the system's own folder for such files, which tests share.
+vi.mock('@main/config/paths', async (original) => {
+  const paths = await original<typeof import('@main/config/paths')>();
+  return { ...paths, tempFolder: paths.userDataFolder, appVersion: '1.2.5' };
+});
+
+const opened: string[] = [];
+const quit = vi.fn<() => void>();
+
+type Answer = (request?: RequestInit) => Response | Promise<Response>;
+
+function updaterWith(answer: Answer, isTrusted = true): UpdaterService {
+  return new UpdaterService({
+    fetch: async (_url, request) => answer(request),
+    isTrusted: async () => isTrusted,
+    open: async (file) => void opened.push(file),
+    quit,
+    longestSilenceMs: 100,
+  });
+}
+
+const installer = (announced?: number) => () =>
+  new Response('installer', { headers: announced ? { 'Content-Length': String(announced) } : {} });
+
+/** Begins an answer and never ends it. */
+const server = createServer((_request, response) => void response.write('x'));
+let silentServer: string;
+beforeAll(async () => {
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  silentServer = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => server.close().closeAllConnections());
+
+beforeEach(() => {
+  opened.length = 0;
+  rmSync(INSTALLER_FILE, { force: true });
+});
+
+test.each([
+  ['1.2.10', true],
+  ['1.2.5', false],
+  ['1.2.4', false],
+  ['', false], // nothing known
+])('version %s is an update: %s', (latest, hasUpdate) => {
+  versionService.setLatest(latest);
+  expect(updaterWith(installer()).check()).toEqual({ hasUpdate, latestVersion: latest || appVersion });
+});
+
+test('one download runs at a time and tells how far it is', async () => {
+  const updater = updaterWith(installer(9));
+  const progress: number[] = [];
+  const first = updater.download((percent) => progress.push(percent));
+  expect(await updater.download(() => {})).toEqual({ success: false, error: 'O download já está em andamento.' });
+  expect(await first).toEqual({ success: true, path: INSTALLER_FILE });
+  expect(readFileSync(INSTALLER_FILE, 'utf8')).toBe('installer');
+  expect(progress).toEqual([100]);
+
+  const silently = vi.fn<(percent: number) => void>();
+  expect(await updaterWith(installer()).download(silently)).toMatchObject({ success: true });
+  expect(silently).not.toHaveBeenCalled();
+});
+
+test.each<[string, Answer]>([
+  ['an error page', () => new Response('not found', { status: 404 })],
+  ['fewer bytes than announced', installer(100)],
+  ['an empty file', () => new Response('')],
+  ['a connection that falls silent', (request) => fetch(silentServer, request)],
+])('%s is no installer', async (_what, answer) => {
+  const updater = updaterWith(answer);
+  const failure = { success: false, error: 'Falha no download da atualização.' };
+  expect(await updater.download(() => {})).toEqual(failure);
+  expect(await updater.download(() => {})).toEqual(failure); // and not "under way"
+  expect([INSTALLER_FILE, `${INSTALLER_FILE}.part`].filter((file) => existsSync(file))).toEqual([]);
+});
+
+test('only the downloaded and signed installer is opened; the hub then makes room for it', async () => {
+  const updater = updaterWith(installer());
+  expect(await updater.install(INSTALLER_FILE)).toMatchObject({
+    error: 'Arquivo do instalador não encontrado no temp.',
+  });
+  await updater.download(() => {});
+  const other = join(userDataFolder, 'other.exe');
+  writeFileSync(other, 'other');
+  expect(await updater.install(other)).toMatchObject({ success: false });
+  expect(await updaterWith(installer(), false).install(INSTALLER_FILE)).toMatchObject({ success: false });
+  expect(opened).toEqual([]);
+  expect(quit).not.toHaveBeenCalled();
+
+  expect(await updater.install(INSTALLER_FILE)).toEqual({ success: true });
+  expect(opened).toEqual([INSTALLER_FILE]);
+  await vi.waitFor(() => expect(quit).toHaveBeenCalledOnce());
+});

@@ -1,0 +1,134 @@
+import { createWriteStream, existsSync } from 'node:fs';
+import { rename, rm } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+
+import type { Outcome } from '@shared/types/outcome';
+
+import { APP_CONFIG } from '../config/app.config';
+import { appVersion, tempFolder } from '../config/paths';
+import { openPath, quit } from '../shell/system';
+import { messageOf } from '../utils/errors';
+import { hasValidSignature } from './installer-signature';
+import { loggerService } from './logger.service';
+import { versionService } from './version.service';
+
+export const INSTALLER_URL = new URL('/download/zarnfood.exe', APP_CONFIG.CARDAPIO_URL).href;
+export const INSTALLER_FILE = join(tempFolder, 'zarnfood_update.exe');
+
+/** So that the installer is under way before its files are free to be replaced. */
+const QUIT_DELAY_MS = 500;
+
+const versionOrder = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
+
+interface Outside {
+  fetch: typeof globalThis.fetch;
+  isTrusted: (file: string) => Promise<boolean>;
+  open: (file: string) => Promise<void>;
+  quit: () => unknown;
+  /** A download that brings nothing for so long has failed. */
+  longestSilenceMs: number;
+}
+
+/** Finds, fetches and starts the installer of a newer version. */
+export class UpdaterService {
+  private readonly outside: Outside;
+  private isDownloading = false;
+
+  constructor(outside: Outside) {
+    this.outside = outside;
+  }
+
+  check(): { hasUpdate: boolean; latestVersion: string } {
+    const latestVersion = versionService.getLatest() ?? appVersion;
+    return { hasUpdate: versionOrder.compare(latestVersion, appVersion) > 0, latestVersion };
+  }
+
+  /** Tells, where the size is known, how much has arrived in percent. */
+  async download(onProgress: (percent: number) => void): Promise<Outcome<{ path: string }>> {
+    if (this.isDownloading) return { success: false, error: 'O download já está em andamento.' };
+    this.isDownloading = true;
+    try {
+      await this.fetchInstaller(onProgress);
+      return { success: true, path: INSTALLER_FILE };
+    } catch (error) {
+      loggerService.error('Updater', `Download failed: ${messageOf(error)}`, error);
+      return { success: false, error: 'Falha no download da atualização.' };
+    } finally {
+      this.isDownloading = false;
+    }
+  }
+
+  /** Opens the downloaded installer, and nothing else, and ends the program to make room for it. */
+  async install(filePath: string): Promise<Outcome> {
+    try {
+      if (!existsSync(filePath)) return refuse('Arquivo do instalador não encontrado no temp.');
+      if (resolve(filePath) !== INSTALLER_FILE) return refuse('Este arquivo não é o instalador baixado pelo sistema.');
+      if (!(await this.outside.isTrusted(INSTALLER_FILE))) {
+        return refuse('O instalador não tem uma assinatura digital válida para o Windows e não foi aberto.');
+      }
+      loggerService.info('Updater', `Opening installer via shell: ${INSTALLER_FILE}`);
+      try {
+        await this.outside.open(INSTALLER_FILE);
+      } catch (error) {
+        loggerService.error('Updater', `Failed to open installer: ${messageOf(error)}`, error);
+        return refuse(`Falha ao abrir o instalador: ${messageOf(error)}`);
+      }
+      setTimeout(() => void this.outside.quit(), QUIT_DELAY_MS);
+      return { success: true };
+    } catch (error) {
+      loggerService.error('Updater', `Install failed: ${messageOf(error)}`, error);
+      return refuse(`Falha ao iniciar o instalador: ${messageOf(error)}`);
+    }
+  }
+
+  /** The file gets the installer's name when it is whole. */
+  private async fetchInstaller(onProgress: (percent: number) => void): Promise<void> {
+    const draft = `${INSTALLER_FILE}.part`;
+    const silence = new AbortController();
+    const timer = setTimeout(() => silence.abort(new Error('No data received')), this.outside.longestSilenceMs);
+    try {
+      await removeOldInstaller();
+      const response = await this.outside.fetch(INSTALLER_URL, {
+        headers: { 'Accept-Encoding': 'identity' }, // so that the announced size is the file's
+        signal: silence.signal,
+      });
+      if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);
+
+      const total = Number(response.headers.get('Content-Length')) || 0;
+      let received = 0;
+      const count = async function* (blocks: AsyncIterable<Uint8Array>) {
+        for await (const block of blocks) {
+          timer.refresh();
+          received += block.length;
+          if (total) onProgress(Math.round((received * 100) / total));
+          yield block;
+        }
+      };
+      await pipeline(response.body, count, createWriteStream(draft), { signal: silence.signal });
+      if (received === 0 || received < total) throw new Error(`Only ${received} of ${total} bytes received`);
+      await rename(draft, INSTALLER_FILE);
+    } finally {
+      clearTimeout(timer);
+      await rm(draft, { force: true });
+    }
+  }
+}
+
+async function removeOldInstaller(): Promise<void> {
+  try {
+    await rm(INSTALLER_FILE, { force: true });
+  } catch (error) {
+    loggerService.warn('Updater', `Could not delete old update file: ${messageOf(error)}`);
+  }
+}
+
+const refuse = (error: string): Outcome => ({ success: false, error });
+
+export const updaterService = new UpdaterService({
+  fetch: globalThis.fetch,
+  isTrusted: hasValidSignature,
+  open: openPath,
+  quit,
+  longestSilenceMs: 60_000,
+});
