@@ -30,7 +30,8 @@ export function SourceBadge({ source, className }: SourceBadgeProps) {
         title="Cardápio Digital"
         className={cn('bg-source-cardapio inline-flex items-center justify-center text-on-source', look)}
       >
-        <BookOpen role="img" aria-label="Cardápio Digital" className="size-3/5" />
+        <BookOpen aria-hidden className="size-3/5" />
+        <span className="sr-only">Cardápio Digital</span>
       </span>
     );
   }

@@ -1,0 +1,49 @@
+import type { ErrorReport } from '@shared/channels/logger';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { ErrorTracker } from './error-tracker';
+
+let sent: ErrorReport[];
+let tracker: ErrorTracker;
+
+beforeEach(() => {
+  sent = [];
+  tracker = new ErrorTracker();
+  vi.useFakeTimers();
+  vi.stubGlobal('location', { hash: '#/orders' });
+  vi.stubGlobal('window', { desktop: { invoke: async (_channel: string, report: ErrorReport) => sent.push(report) } });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a failure that repeats is sent once in ten seconds for each screen', async () => {
+  const failure = { errorName: 'TypeError', errorMessage: 'x is undefined' };
+  await tracker.report(failure);
+  vi.advanceTimersByTime(9_999);
+  await tracker.report(failure);
+  expect(sent).toHaveLength(1);
+  location.hash = '#/menu';
+  await tracker.report(failure);
+  expect(sent.map(({ screen }) => screen)).toEqual(['/orders', '/menu']);
+  location.hash = '#/orders';
+  vi.advanceTimersByTime(1);
+  await tracker.report(failure);
+  expect(sent).toHaveLength(3);
+});
+
+test('a report carries the last fifteen steps, its own included, and names the last action', async () => {
+  for (let step = 1; step <= 20; step++) tracker.recordAction(`Passo ${step}`);
+  await tracker.report({ errorMessage: 'caiu' });
+  const { breadcrumbs } = sent[0]!.extraData as { breadcrumbs: { message: string }[] };
+  expect(sent[0]!.action).toBe('Passo 20');
+  expect(breadcrumbs).toHaveLength(15);
+  expect(breadcrumbs.at(-1)!.message).toBe('Falha: Error - caiu');
+});
+
+test('a back end out of reach fails nobody', async () => {
+  vi.stubGlobal('window', { desktop: { invoke: () => Promise.reject(new Error('sem conexão')) } });
+  vi.spyOn(console, 'warn').mockReturnValue();
+  await expect(tracker.report({})).resolves.toBeUndefined();
+});
