@@ -3,6 +3,7 @@ import { extname } from 'node:path';
 import sharp from 'sharp';
 
 import { loggerService } from '../services/logger.service';
+import { postalCodes } from '../services/postal-codes';
 import type { ChosenFile } from '../shell/window';
 import { messageOf } from '../utils/errors';
 import { IMAGE_FOLDERS, type ImageFolder, saveImageWithHash } from '../utils/media';
@@ -19,6 +20,8 @@ export function registerAppHandlers(): void {
     if (!PICTURES.includes(extname(picture.name).toLowerCase())) throw new Error('Escolha um arquivo de imagem');
     return storePicture(picture, folder);
   });
+
+  handle('app:findAddress', (_event, postalCode) => postalCodes.find(postalCode));
 }
 
 async function storePicture({ name, bytes }: ChosenFile, folder: ImageFolder): Promise<string> {

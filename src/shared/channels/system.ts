@@ -1,4 +1,5 @@
 import type { Outcome } from '../types/outcome';
+import type { PostalAddress } from '../types/postal-address';
 import type { ErrorReport, ErrorReportAnswer } from './logger';
 
 export interface SystemInfo {
@@ -32,6 +33,8 @@ export interface SystemChannels {
 
   /** Lets the user pick a picture and keeps it. Answers its reference, or null when nothing was chosen. */
   'app:uploadImage': (folder: 'products' | 'categories' | 'logos') => string | null;
+  /** Looks up the eight digits of a postal code. Null when it is unknown; fails when nobody could be asked. */
+  'app:findAddress': (postalCode: string) => PostalAddress | null;
 }
 
 export interface SystemEvents {

@@ -1,0 +1,66 @@
+import type { PostalAddress } from '@shared/types/postal-address';
+import { z } from 'zod';
+
+import { APP_CONFIG } from '../config/app.config';
+
+/** A search that hangs must not keep the second service from being asked. */
+const PATIENCE_MS = 6_000;
+
+const text = z.string().nullish();
+
+/** An unknown code is answered with `erro`, which has been both true and "true". */
+const viaCepReply = z.object({
+  erro: z.unknown().optional(),
+  logradouro: z.string(),
+  bairro: text,
+  localidade: text,
+  uf: text,
+});
+
+const brasilApiReply = z.object({ street: z.string().nullable(), neighborhood: text, city: text, state: text });
+
+/** Finds addresses in two public directories: the second one is asked when the first doesn't know or doesn't answer. */
+export class PostalCodes {
+  private readonly fetch: typeof globalThis.fetch;
+
+  constructor(fetch: typeof globalThis.fetch = globalThis.fetch) {
+    this.fetch = fetch;
+  }
+
+  /** Null when no such code is known. Fails when neither directory can be reached. */
+  async find(postalCode: unknown): Promise<PostalAddress | null> {
+    if (typeof postalCode !== 'string' || !/^\d{8}$/.test(postalCode)) throw new Error('O CEP deve conter 8 dígitos');
+    const first = await this.askViaCep(postalCode).catch(() => undefined);
+    if (first) return first;
+    try {
+      return await this.askBrasilApi(postalCode);
+    } catch (error) {
+      if (first === null) return null;
+      throw new Error('Os serviços de CEP não responderam', { cause: error });
+    }
+  }
+
+  private async askViaCep(postalCode: string): Promise<PostalAddress | null> {
+    const reply = viaCepReply.safeParse(await this.read(`${APP_CONFIG.VIACEP_URL}/ws/${postalCode}/json/`)).data;
+    if (!reply || reply.erro) return null;
+    const { logradouro, bairro, localidade, uf } = reply;
+    return { street: logradouro, neighborhood: bairro ?? '', city: localidade ?? '', state: uf ?? '' };
+  }
+
+  private async askBrasilApi(postalCode: string): Promise<PostalAddress | null> {
+    const reply = brasilApiReply.safeParse(
+      await this.read(`${APP_CONFIG.BRASILAPI_URL}/api/cep/v2/${postalCode}`),
+    ).data;
+    if (!reply) return null;
+    const { street, neighborhood, city, state } = reply;
+    return { street: street ?? '', neighborhood: neighborhood ?? '', city: city ?? '', state: state ?? '' };
+  }
+
+  /** Their status says little: an unknown code comes with 200 from one and 404 from the other. */
+  private async read(url: string): Promise<unknown> {
+    const response = await this.fetch(url, { signal: AbortSignal.timeout(PATIENCE_MS) });
+    return response.json();
+  }
+}
+
+export const postalCodes = new PostalCodes();
