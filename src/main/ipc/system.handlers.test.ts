@@ -5,7 +5,10 @@ import { expect, test, vi } from 'vitest';
 import { registerSystemHandlers } from './system.handlers';
 
 const opened = vi.hoisted(() => [] as string[]);
-vi.mock('../shell/system', () => ({ openExternal: async (url: string) => void opened.push(url) }));
+vi.mock('../shell/system', async (original) => ({
+  ...(await original<typeof import('../shell/system')>()),
+  openExternal: async (url: string) => void opened.push(url),
+}));
 
 registerSystemHandlers();
 

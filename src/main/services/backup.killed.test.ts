@@ -1,0 +1,109 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { cpSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { setTimeout as wait } from 'node:timers/promises';
+import { gunzipSync } from 'node:zlib';
+
+import { userDataFolder } from '@main/config/paths';
+import { finishInterruptedRestore } from '@main/db/restore';
+import Database from 'better-sqlite3';
+import { build } from 'vite';
+import { beforeAll, expect, test } from 'vitest';
+
+const PROGRAM = 'node_modules/.cache/busy-evening';
+
+beforeAll(() =>
+  build({
+    configFile: false,
+    logLevel: 'error',
+    resolve: { tsconfigPaths: true },
+    build: { ssr: 'tests/programs/busy-evening.ts', outDir: PROGRAM, target: 'node20', emptyOutDir: true },
+  }),
+);
+
+/** Runs the hub on a data folder until it is killed, some time after it has said a word. Answers all that it said. */
+async function runAndKill(
+  folder: string,
+  { after, ms, restore = '' }: { after: string; ms: number; restore?: string },
+) {
+  const hub = spawn(process.execPath, [join(PROGRAM, 'busy-evening.js'), restore], {
+    env: { ...process.env, ZARNFOOD_DATA: folder },
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const ended = once(hub, 'exit');
+  const told: string[] = [];
+  let kill: Promise<unknown> | undefined;
+  for await (const line of createInterface(hub.stdout)) {
+    if (line.startsWith('> ')) told.push(line.slice(2));
+    if (line.includes(after)) kill ??= wait(ms).then(() => hub.kill('SIGKILL'));
+  }
+  await ended;
+  expect(hub.signalCode).toBe('SIGKILL');
+  return told;
+}
+
+/** What the next start finds. */
+function readOrders(file: string): Set<string> {
+  finishInterruptedRestore(file);
+  const database = new Database(file, { fileMustExist: true });
+  try {
+    expect(database.pragma('integrity_check', { simple: true })).toBe('ok');
+    if (!database.prepare("SELECT 1 FROM sqlite_master WHERE name = 'settings'").get()) return new Set();
+    return new Set(database.prepare('SELECT key FROM settings').pluck().all() as string[]);
+  } finally {
+    database.close();
+  }
+}
+
+test('killed at any moment, the hub keeps every order that it answered for, and whole backups', async () => {
+  const folder = join(userDataFolder, 'orders');
+  const answered: string[] = [];
+  for (const [after, ms] of [
+    ['Aplicando migrações', 0],
+    ['Aplicando migrações', 10],
+    ['Aplicando migrações', 30],
+    ['order-', 5],
+    ['backup taken', 1],
+    ['backup taken', 70],
+  ] as const) {
+    answered.push(...(await runAndKill(folder, { after, ms })).filter((line) => line.startsWith('order-')));
+    const kept = readOrders(join(folder, 'restaurante.db'));
+    expect(answered.filter((order) => !kept.has(order))).toEqual([]);
+  }
+  expect(answered.length).toBeGreaterThan(5);
+
+  const backups = readdirSync(join(folder, 'backups')).filter((name) => name.endsWith('.gz'));
+  expect(backups.length).toBeGreaterThan(1);
+  for (const backup of backups) {
+    const file = join(folder, 'copy.db');
+    writeFileSync(file, gunzipSync(readFileSync(join(folder, 'backups', backup))));
+    readOrders(file);
+  }
+});
+
+test('killed at any moment of a restore, the hub starts with the old or the restored data, whole', async () => {
+  const evening = join(userDataFolder, 'evening');
+  await runAndKill(evening, { after: 'backup taken', ms: 100 });
+  const current = readOrders(join(evening, 'restaurante.db'));
+  const backup = join(
+    'backups',
+    readdirSync(join(evening, 'backups')).find((name) => name.endsWith('.gz'))!,
+  );
+
+  const found = await Promise.all(
+    [0, 20, 40, 60, 80, 100, 130, Infinity].map(async (ms) => {
+      const folder = join(userDataFolder, `restore-${ms}`);
+      cpSync(evening, folder, { recursive: true });
+      const moment = ms === Infinity ? { after: 'restored', ms: 0 } : { after: 'restoring', ms };
+      const told = await runAndKill(folder, { ...moment, restore: join(folder, backup) });
+      return { orders: readOrders(join(folder, 'restaurante.db')), isDone: told.includes('restored') };
+    }),
+  );
+  const restored = found.at(-1)!.orders;
+  expect(restored.size).toBeLessThan(current.size);
+  for (const { orders, isDone } of found) {
+    expect(isDone ? [restored] : [current, restored]).toContainEqual(orders);
+  }
+});
