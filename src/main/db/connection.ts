@@ -6,6 +6,7 @@ import { type BetterSQLite3Database, drizzle } from 'drizzle-orm/better-sqlite3'
 
 import { APP_CONFIG } from '../config/app.config';
 import { isPackaged, userDataFolder } from '../config/paths';
+import { finishInterruptedRestore } from './restore';
 
 console.log('[DB] Starting database initialization...');
 console.log('[DB] Database name:', APP_CONFIG.DATABASE_NAME);
@@ -14,6 +15,8 @@ console.log('[DB] Database name:', APP_CONFIG.DATABASE_NAME);
 const folder = isPackaged || process.env.ZARNFOOD_DATA ? userDataFolder : process.cwd();
 const path = join(folder, APP_CONFIG.DATABASE_NAME);
 console.log('[DB] Using database at:', path);
+
+finishInterruptedRestore(path);
 
 /** The connection under `db`, for its path, its pragmas, backups and raw SQL. */
 export const sqlite = new Database(path);
