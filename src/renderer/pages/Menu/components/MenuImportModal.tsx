@@ -1,0 +1,143 @@
+import { errorText, isFailure, useIpc } from '@renderer/lib';
+import { Button, Dialog, Spinner, toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { useEffect, useRef, useState } from 'react';
+
+import { ImportReview, type ReviewedItem, toReview } from './ImportReview';
+import { PhotoPicker, type PickedPhoto } from './PhotoPicker';
+import { SupportModePrompt } from './SupportModePrompt';
+
+export interface MenuImportModalProps {
+  isOpen: boolean;
+  onClose: () => void;
+  /** Called after the items are in the menu, just before `onClose`. */
+  onImportSuccess: () => void;
+}
+
+/** Turns photos of a printed menu into categories and products. */
+export function MenuImportModal({ isOpen, ...rest }: MenuImportModalProps) {
+  // Whatever way it closes, the next opening starts afresh.
+  return isOpen && <MenuImport {...rest} />;
+}
+
+type Step = 'photos' | 'analysis' | 'review';
+const STEPS: Step[] = ['photos', 'analysis', 'review'];
+
+function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'isOpen'>) {
+  const { invoke } = useIpc();
+  const [step, setStep] = useState<Step>('photos');
+  const [photos, setPhotos] = useState<PickedPhoto[]>([]);
+  const [items, setItems] = useState<ReviewedItem[]>([]);
+  const [saving, setSaving] = useState(false);
+  const [refusedPresses, setRefusedPresses] = useState(0);
+  const closed = useRef(false);
+  useEffect(() => {
+    closed.current = false;
+    return () => void (closed.current = true);
+  }, []);
+
+  const selected = items.filter((item) => item.selected);
+  const noPhotos = photos.length === 0;
+
+  async function analyze() {
+    setStep('analysis');
+    const images = photos.map(({ file, dataUrl }) => ({
+      imageBase64: dataUrl.slice(dataUrl.indexOf(',') + 1),
+      mimeType: file.type || 'image/jpeg',
+    }));
+    let failure: string;
+    try {
+      const answer = await invoke(IpcChannel.MENU_IMPORT_FROM_IMAGE, { images });
+      if (closed.current) return;
+      if (answer.success) {
+        setItems(answer.items.map(toReview));
+        return setStep('review');
+      }
+      failure = answer.error || 'Falha na análise da IA';
+    } catch (error) {
+      if (closed.current) return;
+      failure = `Erro ao processar imagem: ${errorText(error)}`;
+    }
+    toast.error(failure);
+    setStep('photos');
+  }
+
+  async function save() {
+    if (selected.length === 0) return toast.error('Selecione ao menos um item');
+    setSaving(true);
+    try {
+      const answer = await invoke(IpcChannel.MENU_IMPORT_SAVE, {
+        items: selected.map(({ key: _key, selected: _selected, ...item }) => item),
+      });
+      if (isFailure(answer)) return toast.error(answer.error || 'Erro ao salvar itens');
+      toast.success(`${selected.length} itens importados com sucesso!`);
+      onImportSuccess();
+      onClose();
+    } catch (error) {
+      toast.error(`Erro ao salvar: ${errorText(error)}`);
+    } finally {
+      setSaving(false);
+    }
+  }
+
+  return (
+    <Dialog
+      title="Importar com IA"
+      description="Converta fotos em cardápio digital instantaneamente"
+      size={step === 'review' ? 'xl' : 'lg'}
+      onClose={onClose}
+      busy={saving}
+      closeOnBackdrop={false}
+      footer={
+        <>
+          <Button onClick={onClose} disabled={saving}>
+            Cancelar
+          </Button>
+          {step === 'photos' && (
+            // Support staff on the phone have people press the greyed button ten times.
+            <span className="flex" onPointerDown={() => noPhotos && setRefusedPresses((presses) => presses + 1)}>
+              <Button variant="primary" fullWidth onClick={analyze} disabled={noPhotos}>
+                Analisar com IA
+              </Button>
+            </span>
+          )}
+          {step === 'review' && (
+            <>
+              <Button onClick={() => setStep('photos')} disabled={saving}>
+                Trocar Imagem
+              </Button>
+              <Button variant="primary" onClick={save} disabled={selected.length === 0}>
+                {`Salvar ${selected.length} Itens`}
+              </Button>
+            </>
+          )}
+        </>
+      }
+    >
+      <StepBar step={step} />
+      {step === 'photos' && <PhotoPicker photos={photos} onChange={setPhotos} />}
+      {step === 'analysis' && (
+        <output className="flex flex-col items-center gap-2 py-20 text-center">
+          <Spinner className="text-brand mb-3 size-10" />
+          <span className="text-lg font-bold">Analisando Cardápio...</span>
+          <span className="text-muted">Nossa IA está lendo os produtos, preços e categorias da sua imagem.</span>
+        </output>
+      )}
+      {step === 'review' && <ImportReview items={items} onChange={setItems} />}
+      {refusedPresses >= 10 && (
+        <SupportModePrompt onUnlocked={onClose} onDismiss={onClose} onCancel={() => setRefusedPresses(0)} />
+      )}
+    </Dialog>
+  );
+}
+
+function StepBar({ step }: { step: Step }) {
+  const reached = STEPS.indexOf(step);
+  return (
+    <div aria-hidden className="mb-5 flex gap-2">
+      {STEPS.map((each, index) => (
+        <span key={each} className={`h-1.5 flex-1 rounded-full ${index <= reached ? 'bg-brand' : 'bg-ink/10'}`} />
+      ))}
+    </div>
+  );
+}
