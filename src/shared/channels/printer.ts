@@ -1,3 +1,78 @@
-export interface PrinterChannels {}
+import type { Outcome } from '../types/outcome';
+import type { Order, OrderItem, OrderItemExtra } from '../types/records';
+
+/** One printer prints everything, or the kitchen has one of its own. */
+export const PRINTER_MODES = ['single', 'dual'] as const;
+export type PrinterMode = (typeof PRINTER_MODES)[number];
+
+/** Where a printer may be found: a serial port's path or the name of a printer in Windows. */
+export interface PrinterPort {
+  path: string;
+  type: 'serial' | 'printer';
+  description: string;
+}
+
+export interface PrinterConnection {
+  portPath: string;
+  /** 9600 when absent. */
+  baudRate?: number;
+  type?: string;
+  characterSet?: string;
+}
+
+/** What is kept of a printer; every field may still be missing. */
+export interface PrinterConfig extends Partial<PrinterConnection> {
+  /** Connect it again when the program starts. */
+  enabled?: boolean;
+  /** The paper's, in millimetres: 80 unless it is 58. */
+  width?: number | string;
+  /** Blank lines before the cut; 3 when absent. */
+  linesToSkip?: number | string;
+  autoPrint?: boolean;
+  /** When present, it alone decides whether a counter sale's receipt prints by itself. */
+  autoPrintCounter?: boolean;
+}
+
+export type BillExtra = Pick<OrderItemExtra, 'extraName' | 'extraPrice' | 'quantity'>;
+
+/** An open order as a table's bill reads it. */
+export interface BillOrder extends Pick<Order, 'discount' | 'serviceFee'> {
+  items: (Pick<
+    OrderItem,
+    'productId' | 'productName' | 'unitPrice' | 'quantity' | 'paidQuantity' | 'cancelledQuantity'
+  > & { extras: BillExtra[] })[];
+}
+
+/** What one guest chose to pay. `unitPrice` leaves the extras out. */
+export interface PreBillItem {
+  productName: string;
+  quantity: number;
+  unitPrice: number;
+  extras?: BillExtra[];
+}
+
+/** Whatever prints answers once the paper is out, and fails with a message for the user. */
+export interface PrinterChannels {
+  'printer:listPorts': () => PrinterPort[];
+  /** Whether the printer is there. */
+  'printer:connect': (connection: PrinterConnection) => boolean;
+  'printer:disconnect': () => { success: true };
+  'printer:status': () => { connected: boolean };
+  /** Null when no printer was ever set up. */
+  'printer:getConfig': () => PrinterConfig | null;
+  'printer:getKitchenConfig': () => PrinterConfig | null;
+  /** Fields that aren't given stay as they are. */
+  'printer:saveSettings': (changes: PrinterConfig) => Outcome;
+  'printer:saveKitchenSettings': (changes: PrinterConfig) => Outcome;
+  'printer:printTest': () => { success: true };
+  'printer:printOrder': (print: { orderId: number; type: 'full' | 'kitchen' }) => { success: true };
+  'printer:printTableBill': (bill: { tableNumber: number; orders: BillOrder[] }) => { success: true };
+  'printer:getMode': () => { mode: PrinterMode };
+  'printer:setMode': (change: { mode: PrinterMode }) => Outcome;
+  'printerKitchen:connect': (connection: PrinterConnection) => boolean;
+  'printerKitchen:disconnect': () => { success: true };
+  'printerKitchen:status': () => { connected: boolean };
+  'printerKitchen:printTest': () => { success: true };
+}
 
 export interface PrinterEvents {}
