@@ -9,13 +9,14 @@ import {
   DEFAULT_CASH_REPORT_CONFIG,
   type StaffMember,
 } from '@shared/channels/cash';
-import { cashCategories, cashMovements, cashSessions, orders, restaurants, waiters } from '@shared/db/schema';
+import { cashCategories, cashMovements, cashSessions, orders, waiters } from '@shared/db/schema';
 import type { CashMovement, CashSession, Order } from '@shared/types/records';
 import type { StaffRole } from '@shared/types/values';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { and, asc, desc, eq, inArray } from 'drizzle-orm';
 
 import { findSession, getSessionTotals } from './cash/session-totals';
+import { statements } from './cash/statements';
 import { loggerService } from './logger.service';
 import { createdAt } from './orders/created-at';
 import { printerService } from './printer.service';
@@ -41,8 +42,7 @@ export class CashierService {
   readonly getSessionTotals = getSessionTotals;
 
   isCashControlEnabled(): boolean {
-    const restaurant = db.select({ useCashControl: restaurants.useCashControl }).from(restaurants).limit(1).get();
-    return restaurant?.useCashControl ?? false;
+    return statements().findCashControl.get()?.useCashControl ?? false;
   }
 
   /** Who has the PIN, among the active members with one of the roles. */
@@ -61,13 +61,7 @@ export class CashierService {
   }
 
   getCurrentSession(): CashSession | undefined {
-    return db
-      .select()
-      .from(cashSessions)
-      .where(eq(cashSessions.status, 'open'))
-      .orderBy(desc(cashSessions.openedAt), desc(cashSessions.id))
-      .limit(1)
-      .get();
+    return statements().findOpenSession.get();
   }
 
   /** The session that a new order belongs to; none while the restaurant works without cash control. */

@@ -3,23 +3,30 @@ import { loggerService } from '@main/services/logger.service';
 import { notificationsService } from '@main/services/notification.service';
 import { printerService } from '@main/services/printer.service';
 import type { OrderDetails } from '@shared/channels/orders';
+import type { Order } from '@shared/types/records';
+import type { OrderType } from '@shared/types/values';
 
-/** Whether the settings ask for this order's receipt by itself. */
-export function wantsReceipt({ orderType }: OrderDetails): boolean {
+import { getOrder } from './records';
+
+/** Whether the settings ask for the receipts of such orders by themselves. */
+export function wantsReceipt(orderType: OrderType | undefined): boolean {
   const mode = readSetting('global_auto_print');
   if (mode === true || mode === 'true' || mode === 'all') return true;
   return mode === 'delivery' && orderType === 'delivery';
 }
 
-/** A table pays at the end: its receipt is the bill. */
-export const wantsReceiptOnConfirmation = (order: OrderDetails): boolean =>
-  order.orderType !== 'table' && wantsReceipt(order);
+export function printConfirmedOrder({ id, orderType }: Order): void {
+  // A table pays at the end: its receipt is the bill.
+  printAutomatically(id, { receipt: orderType !== 'table' && wantsReceipt(orderType) });
+}
 
 /** At most one receipt and one kitchen ticket. Nobody waits for them. */
-export function printAutomatically(order: OrderDetails, { receipt }: { receipt: boolean }): void {
-  if (receipt) void print(order, 'full');
+export function printAutomatically(orderId: number, { receipt }: { receipt: boolean }): void {
   const kitchen = readSetting('global_auto_print_kitchen');
-  if (kitchen === true || kitchen === 'true') void print(order, 'kitchen');
+  const ticket = kitchen === true || kitchen === 'true';
+  const order = receipt || ticket ? getOrder(orderId) : null;
+  if (order && receipt) void print(order, 'full');
+  if (order && ticket) void print(order, 'kitchen');
 }
 
 async function print(order: OrderDetails, type: 'full' | 'kitchen'): Promise<void> {

@@ -1,14 +1,13 @@
 import { afterCommit, db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
-import type { OrderDetails } from '@shared/channels/orders';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import { tables } from '@shared/db/schema';
+import type { OrderType } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { printAutomatically, wantsReceipt } from './auto-print';
 import { createOrder } from './creation';
-import { getOrder } from './records';
 
 /** Turns a cart into an order that the kitchen starts at once. */
 export function finalizeSale({ order, items, silent = false }: FinalizeSaleRequest): {
@@ -31,7 +30,7 @@ export function finalizeSale({ order, items, silent = false }: FinalizeSaleReque
     silent: true,
   });
   if (order.orderType === 'table' && tableNumber) afterCommit(() => occupyTable(tableNumber));
-  afterCommit(() => printSale(sale.orderId, silent));
+  afterCommit(() => printAutomatically(sale.orderId, { receipt: !silent && wantsSaleReceipt(order.orderType) }));
   return sale;
 }
 
@@ -43,13 +42,8 @@ function occupyTable(number: number): void {
   announce('tables:updated', { tableNumber: number });
 }
 
-function printSale(orderId: number, silent: boolean): void {
-  const order = getOrder(orderId);
-  if (order) printAutomatically(order, { receipt: !silent && wantsSaleReceipt(order) });
-}
-
 /** The counter may have its own switch; a table's sale follows the same rule here. */
-function wantsSaleReceipt(order: OrderDetails): boolean {
+function wantsSaleReceipt(orderType: OrderType | undefined): boolean {
   const config = readSetting<{ autoPrintCounter?: unknown } | null>('printer_config');
-  return config?.autoPrintCounter === undefined ? wantsReceipt(order) : config.autoPrintCounter === true;
+  return config?.autoPrintCounter === undefined ? wantsReceipt(orderType) : config.autoPrintCounter === true;
 }

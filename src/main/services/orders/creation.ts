@@ -1,4 +1,4 @@
-import { afterCommit, db, transaction } from '@main/db';
+import { afterCommit, transaction } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { cashierService } from '@main/services/cashier.service';
@@ -6,16 +6,15 @@ import { loggerService } from '@main/services/logger.service';
 import { notificationsService } from '@main/services/notification.service';
 import { messageOf } from '@main/utils/errors';
 import type { CreateOrderRequest, NewOrderLine, OrderFields } from '@shared/channels/orders';
-import { customers, orders } from '@shared/db/schema';
+import type { Order } from '@shared/types/records';
 import type { OrderSource } from '@shared/types/values';
 import { toSqlUtc } from '@shared/utils/dates';
 import { isStatusAdvance } from '@shared/utils/status.utils';
-import { eq, sql } from 'drizzle-orm';
 
-import { printAutomatically, wantsReceiptOnConfirmation } from './auto-print';
+import { printConfirmedOrder } from './auto-print';
 import { findPreparation, type Preparation, withoutMissingProducts, writeLines } from './lines';
 import { readLines, readOrderFields } from './order-fields';
-import { getOrder } from './records';
+import { insertOrder, statements } from './statements';
 import { holdsStock, moveStock, refuseIfShort } from './stock';
 
 const REGISTER_CLOSED =
@@ -29,25 +28,20 @@ export function createOrder(request: CreateOrderRequest): { success: true; order
   const fields = readOrderFields(request.order);
   const requestedLines = readLines(request.items);
 
-  const orderId = transaction(() => {
+  return transaction(() => {
     const preparation = findPreparation(requestedLines);
     const lines = withoutMissingProducts(requestedLines, preparation);
     const start = firstStatus(fields, lines, preparation);
     const cashSessionId = findCashSession(fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 
-    const { id } = db
-      .insert(orders)
-      .values({ ...fields, ...start, cashSessionId })
-      .returning({ id: orders.id })
-      .get();
-    writeLines(id, lines);
-    if (fields.customerId) countOrder(fields.customerId);
-    if (holdsStock(start.status)) moveStock(id, 'decrement');
-    afterCommit(() => tellOfNewOrder(id, request.silent === true));
-    return id;
+    const order = insertOrder({ ...fields, ...start, cashSessionId });
+    writeLines(order.id, lines);
+    if (order.customerId) statements().countOrder.run({ customerId: order.customerId });
+    if (holdsStock(order.status)) moveStock(order.id, 'decrement');
+    tellOfNewOrder(order, request.silent === true);
+    return { success: true, orderId: order.id };
   });
-  return { success: true, orderId };
 }
 
 type FirstStatus = Required<Pick<OrderFields, 'status'>> & Pick<OrderFields, 'confirmedAt' | 'readyAt'>;
@@ -73,24 +67,13 @@ function findCashSession(source: OrderSource): number | undefined {
   }
 }
 
-const countOrder = (customerId: number) =>
-  db
-    .update(customers)
-    .set({ totalOrders: sql`${customers.totalOrders} + 1` })
-    .where(eq(customers.id, customerId))
-    .run();
-
-function tellOfNewOrder(orderId: number, silent: boolean): void {
-  const order = getOrder(orderId);
-  if (!order) return;
-  const { status, waiterId, tableNumber } = order;
-  // Each waits for its own turn: a notice that fails doesn't keep the ticket from the kitchen.
+/** Each after the commit and by itself: a notice that fails doesn't keep the ticket from the kitchen. */
+function tellOfNewOrder(order: Order, silent: boolean): void {
+  const { id: orderId, status, waiterId, tableNumber, orderType } = order;
   afterCommit(() => notificationsService.notifyNewOrder(order));
   if (status === 'ready') {
-    announce('order:statusChanged', { orderId, status, waiterId, tableNumber });
-    if (order.orderType === 'table') announce('tables:updated', { tableNumber: tableNumber ?? undefined });
+    afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
+    if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
   }
-  if (status === 'confirmed' && !silent) {
-    afterCommit(() => printAutomatically(order, { receipt: wantsReceiptOnConfirmation(order) }));
-  }
+  if (status === 'confirmed' && !silent) afterCommit(() => printConfirmedOrder(order));
 }

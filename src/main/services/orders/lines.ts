@@ -1,20 +1,18 @@
-import { db } from '@main/db';
 import type { NewOrderLine } from '@shared/channels/orders';
-import { orderItemExtras, orderItems, products } from '@shared/db/schema';
 import { roundToCents } from '@shared/utils/money';
-import { inArray } from 'drizzle-orm';
+
+import { statements } from './statements';
 
 /** Whether the kitchen has to do something for a product, for those that exist. */
 export type Preparation = Map<number, boolean>;
 
 export function findPreparation(lines: NewOrderLine[]): Preparation {
-  const ids = lines.flatMap(({ productId }) => productId ?? []);
-  const found = db
-    .select({ id: products.id, needsPreparation: products.needsPreparation })
-    .from(products)
-    .where(inArray(products.id, ids))
-    .all();
-  return new Map(found.map(({ id, needsPreparation }) => [id, needsPreparation]));
+  const preparation: Preparation = new Map();
+  for (const { productId } of lines) {
+    const product = productId && statements().findProduct.get({ id: productId });
+    if (product) preparation.set(productId, product.needsPreparation);
+  }
+  return preparation;
 }
 
 /** A product that was deleted while it lay in somebody's cart is still sold, by its name. */
@@ -22,23 +20,10 @@ export const withoutMissingProducts = (lines: NewOrderLine[], known: Preparation
   lines.map((line) => (line.productId && known.has(line.productId) ? line : { ...line, productId: null }));
 
 export function writeLines(orderId: number, lines: NewOrderLine[]): void {
-  for (const { productId, productName, unitPrice, quantity, notes, extras = [] } of lines) {
-    const subtotal = roundToCents(unitPrice * quantity);
-    const { id } = db
-      .insert(orderItems)
-      .values({ orderId, productId, productName, unitPrice, quantity, subtotal, notes })
-      .returning({ id: orderItems.id })
-      .get();
-    if (extras.length === 0) continue;
-    db.insert(orderItemExtras)
-      .values(
-        extras.map(({ name, price, quantity: each }) => ({
-          orderItemId: id,
-          extraName: name,
-          extraPrice: price,
-          quantity: each,
-        })),
-      )
-      .run();
+  const { insertLine, insertExtra } = statements();
+  for (const { extras = [], notes = null, ...line } of lines) {
+    const subtotal = roundToCents(line.unitPrice * line.quantity);
+    const { id } = insertLine.get({ ...line, orderId, notes, subtotal });
+    for (const extra of extras) insertExtra.run({ ...extra, orderItemId: id });
   }
 }

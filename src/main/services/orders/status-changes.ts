@@ -11,7 +11,7 @@ import { toSqlUtc } from '@shared/utils/dates';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 import { eq, sql } from 'drizzle-orm';
 
-import { printAutomatically, wantsReceiptOnConfirmation } from './auto-print';
+import { printConfirmedOrder } from './auto-print';
 import { tellCustomer } from './customer-messages';
 import { getOrder } from './records';
 import { holdsStock, moveStock } from './stock';
@@ -74,7 +74,7 @@ function tellOfStatus(order: Order, status: OrderStatus, { skipExternalSync = fa
   if (status === 'cancelled') afterCommit(() => announceCancellation(order));
   afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
   if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
-  if (status === 'confirmed') afterCommit(() => printConfirmed(orderId));
+  if (status === 'confirmed') afterCommit(() => printConfirmedOrder(order));
   if (!skipExternalSync) afterCommit(() => void tellMarketplace(order, status));
   afterCommit(() => {
     const current = getOrder(orderId);
@@ -89,11 +89,6 @@ function announceCancellation({ id, externalId, source }: Order): void {
     data: { id, displayId, source },
     sound: 'cancel_order.wav',
   });
-}
-
-function printConfirmed(orderId: number): void {
-  const order = getOrder(orderId);
-  if (order) printAutomatically(order, { receipt: wantsReceiptOnConfirmation(order) });
 }
 
 async function tellMarketplace({ source, externalId }: Order, status: OrderStatus): Promise<void> {

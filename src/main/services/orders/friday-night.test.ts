@@ -1,0 +1,268 @@
+import { db, sqlite } from '@main/db';
+import { writeSetting } from '@main/db/settings';
+import { onAnnounce } from '@main/events';
+import { messageOf } from '@main/utils/errors';
+import { customers } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import type { OrderStatus } from '@shared/types/values';
+import { isStatusAdvance } from '@shared/utils/status.utils';
+import { line, openForSales, storedOrder } from '@tests/support/selling';
+import { expect, test, vi } from 'vitest';
+
+import { cashierService } from '../cashier.service';
+import { ifoodService } from '../ifood/ifood.service';
+import { orderService } from '../order.service';
+import { printerService } from '../printer.service';
+import { stockService } from '../stock.service';
+
+const OPERATIONS = 4000;
+const STATUSES: OrderStatus[] = ['confirmed', 'preparing', 'ready', 'delivering', 'delivered', 'cancelled'];
+const METHODS = ['cash', 'pix', 'credit', 'debit', 'ifood_online'];
+
+/** What the restaurant should remember of an order, in cents. */
+interface Sale {
+  lines: number;
+  cents: number;
+  discount: number;
+  marketplace: boolean;
+  subtotal: number;
+  status: OrderStatus;
+  method: string | null;
+  session: number | null;
+  customer: number | null;
+}
+
+test('whatever fails beside them, sales, stock and drawer agree to the cent', async () => {
+  const chance = seededChance(20261225);
+  const oneOf = <Value>(values: readonly Value[]): Value => values[Math.floor(chance() * values.length)]!;
+  const reais = (cents: number) => cents / 100;
+
+  const { addProduct } = await openForSales({ initialFloat: 100 });
+  sqlite.pragma('synchronous = OFF');
+  const cheese = addProduct({ name: 'Queijo', productType: 'ingredient', manageStock: true, stockQuantity: 50 });
+  const menu = [
+    addProduct({ name: 'Pizza', price: 33.33, manageStock: true, stockQuantity: 100 }),
+    addProduct({ name: 'Refrigerante', price: 0.1, manageStock: true, needsPreparation: false, stockQuantity: 7 }),
+    addProduct({ name: 'Café', price: 4.35, needsPreparation: false }),
+    addProduct({ name: 'Esfiha', price: 19.99, manageStock: true }),
+  ];
+  stockService.saveProductRecipe(menu[3]!.id, [{ ingredientId: cheese.id, quantity: 0.1 }]);
+  const guests = ['1', '2', '3'].map((phone) => db.insert(customers).values({ phone }).returning().get().id);
+  for (const key of ['global_auto_print', 'global_auto_print_kitchen']) writeSetting(key, true);
+
+  // Every side effect fails now and then; the shelf and the last line of a sale fail inside the database.
+  const failSometimes = () => {
+    if (chance() < 0.2) throw new Error('falha');
+  };
+  onAnnounce(failSometimes);
+  vi.spyOn(printerService, 'printOrder').mockImplementation(async () => failSometimes());
+  vi.spyOn(ifoodService, 'updateOrderStatus').mockImplementation(() => {
+    failSometimes();
+    return Promise.reject(new Error('fora do ar'));
+  });
+  sqlite.exec(`
+    CREATE TEMP TABLE faults (stock INTEGER);
+    INSERT INTO faults VALUES (0);
+    CREATE TEMP TRIGGER broken_shelf BEFORE INSERT ON stock_movements
+      WHEN (SELECT stock FROM faults) AND NEW.product_id <> ${menu[0]!.id} BEGIN SELECT raise(ABORT, 'estante'); END;
+    CREATE TEMP TRIGGER broken_sale BEFORE INSERT ON order_item_extras
+      WHEN NEW.extra_name = 'falha' BEGIN SELECT raise(ABORT, 'venda'); END`);
+  const breakShelf = sqlite.prepare('UPDATE faults SET stock = ?');
+
+  const sales = new Map<number, Sale>();
+  /** The orders whose stock may be off: something broke while it was moved. */
+  const miscounted = new Set<number>();
+  let shelfBroken = false;
+  const pickSale = () => oneOf([...sales.keys()].slice(-60));
+  const cart = () => Array.from({ length: 1 + Math.floor(chance() * 3) }, () => line(oneOf(menu), oneOf([1, 2, 3])));
+  const centsOf = (items: ReturnType<typeof cart>) =>
+    items.reduce((sum, { unitPrice, quantity }) => sum + Math.round(unitPrice * 100) * quantity, 0);
+
+  const operations = {
+    sell() {
+      const items = cart();
+      const subtotal = centsOf(items);
+      const discount = oneOf([0, 0, 0, 150, 99999]);
+      const marketplace = chance() < 0.2;
+      const method = chance() < 0.6 ? oneOf(METHODS) : null;
+      const customer = chance() < 0.3 ? oneOf(guests) : null;
+      // The platform keeps part of it for itself.
+      const cents = marketplace ? subtotal + 123 - discount : subtotal - discount;
+      const breaks = chance() < 0.1;
+      if (breaks) items.at(-1)!.extras = [{ name: 'falha', price: 1, quantity: 1 }];
+      const sale = {
+        order: {
+          source: marketplace ? ('ifood' as const) : undefined,
+          externalId: marketplace ? 'pedido' : null,
+          subtotal: reais(subtotal),
+          discount: reais(discount),
+          // Just as a screen adds them up, fractions of a cent included.
+          total: subtotal / 100 + (marketplace ? 1.23 : 0) - discount / 100,
+          paymentMethod: method,
+          customerId: customer,
+        },
+        items,
+      };
+      const refusal = refusalOf(() => orderService.finalizeSale(sale));
+      expect(refusal).toBe(breaks ? 'venda' : undefined);
+      if (breaks) return;
+      const orderId = Number(sqlite.prepare('SELECT max(id) FROM orders').pluck().get());
+      const { status, cashSessionId } = storedOrder(orderId);
+      if (shelfBroken) miscounted.add(orderId);
+      sales.set(orderId, {
+        lines: items.length,
+        cents: Math.max(0, cents),
+        discount,
+        marketplace,
+        subtotal,
+        status,
+        method,
+        session: cashSessionId,
+        customer,
+      });
+    },
+    move() {
+      const id = pickSale();
+      const sale = sales.get(id)!;
+      const status = oneOf(STATUSES);
+      const allowed = isStatusAdvance(sale.status, status);
+      expect(orderService.updateStatus(id, status).success).toBe(allowed);
+      if (allowed) sale.status = status;
+      if (shelfBroken) miscounted.add(id);
+    },
+    pay() {
+      const id = pickSale();
+      const sale = sales.get(id)!;
+      const method = oneOf(METHODS);
+      const discount = oneOf([0, 100, 101]);
+      const refusal = refusalOf(() => orderService.payOrder({ id, paymentMethod: method, discount: reais(discount) }));
+      expect(refusal).toBe(sale.status === 'cancelled' ? 'Pedido cancelado não pode ser pago' : undefined);
+      if (refusal) return;
+      const goods = sale.marketplace ? sale.cents + sale.discount : sale.subtotal;
+      Object.assign(sale, { method, discount, cents: Math.max(0, goods - discount) });
+    },
+    rewrite() {
+      const id = pickSale();
+      const sale = sales.get(id)!;
+      if (sale.method || sale.marketplace || sale.status === 'delivered') return;
+      const items = cart();
+      const subtotal = centsOf(items);
+      const order = { subtotal: reais(subtotal), total: reais(subtotal), discount: 0 };
+      orderService.updateOrderFull(id, { order, items });
+      if (shelfBroken) miscounted.add(id);
+      Object.assign(sale, { lines: items.length, subtotal, cents: subtotal, discount: 0 });
+    },
+    moveCash() {
+      const type = oneOf(['cashin', 'cashout'] as const);
+      const { id } = cashierService.addMovement({ type, amount: reais(Math.floor(chance() * 5000)) }, 'Ana');
+      if (chance() < 0.2) cashierService.cancelMovement(id, 'engano');
+    },
+    changeShift() {
+      if (chance() < 0.9) return;
+      const { id } = cashierService.getCurrentSession()!;
+      const { expectedCard, expectedCash, expectedPix } = cashierService.getSessionTotals(id);
+      const counted = { countedCash: Math.max(0, expectedCash), countedCard: expectedCard, countedPix: expectedPix };
+      const closed = cashierService.closeSession({ ...counted, closedBy: 'Ana' });
+      expect(closed.difference).toBe(expectedCash < 0 ? -expectedCash : 0);
+      cashierService.openSession({ initialFloat: 100, openedBy: 'Rui' });
+    },
+  };
+  const frequent = [
+    'sell',
+    'sell',
+    'sell',
+    'move',
+    'move',
+    'move',
+    'pay',
+    'rewrite',
+    'moveCash',
+    'changeShift',
+  ] as const;
+
+  while (sales.size === 0) operations.sell();
+  for (let count = 0; count < OPERATIONS; count++) {
+    shelfBroken = chance() < 0.05;
+    breakShelf.run(shelfBroken ? 1 : 0);
+    operations[oneOf(frequent)]();
+  }
+
+  // No order is lost, doubled or half-written.
+  const stored = orderService.listOrders({ limit: OPERATIONS, includeDetails: true });
+  const summary = stored.map(({ id, total, status, items }) => [id, total, status, items?.length]).toReversed();
+  expect(summary).toEqual([...sales].map(([id, { cents, status, lines }]) => [id, reais(cents), status, lines]));
+  expect(sqlite.pragma('foreign_key_check')).toEqual([]);
+
+  // Stock is what its movements say, and every order holds what its lines need.
+  const sum = (query: string, ...values: unknown[]) =>
+    Math.round(
+      Number(
+        sqlite
+          .prepare(query)
+          .pluck()
+          .get(...values) ?? 0,
+      ) * 1e6,
+    ) / 1e6;
+  const counted: [Product, number][] = [
+    [cheese, 50],
+    [menu[0]!, 100],
+    [menu[1]!, 7],
+  ];
+  for (const [{ id }, initial] of counted) {
+    const moved = sum('SELECT sum(quantity) FROM stock_movements WHERE product_id = ?', id);
+    expect(sum('SELECT stock_quantity FROM products WHERE id = ?', id)).toBeCloseTo(initial + moved, 6);
+  }
+  const pizzas = sqlite.prepare(`
+    SELECT orders.id, iif(status = 'cancelled', 0, total(quantity)) AS sold,
+      (SELECT -total(quantity) FROM stock_movements AS taken WHERE order_id = orders.id AND taken.product_id = ${menu[0]!.id}) AS taken
+    FROM orders LEFT JOIN order_items AS line ON line.order_id = orders.id AND line.product_id = ${menu[0]!.id}
+    GROUP BY orders.id`);
+  const wrong = (pizzas.all() as { id: number; sold: number; taken: number }[]).filter(
+    ({ id, sold, taken }) => sold !== taken && !miscounted.has(id),
+  );
+  expect(wrong).toEqual([]);
+  expect(miscounted.size).toBeLessThan(sales.size / 2);
+
+  const sessions = sqlite.prepare('SELECT id FROM cash_sessions').pluck().all() as number[];
+  expect(sessions.length).toBeGreaterThan(5);
+
+  // Each session's sales are its paid orders'.
+  for (const session of sessions) {
+    const paid = [...sales.values()].filter(
+      (sale) => sale.session === session && sale.method && sale.status !== 'cancelled',
+    );
+    const total = paid.reduce((cents, sale) => cents + sale.cents, 0);
+    expect(cashierService.getSessionTotals(session).totalSales).toBe(reais(total));
+  }
+
+  for (const guest of guests) {
+    const theirs = [...sales.values()].filter(({ customer }) => customer === guest);
+    const spent = theirs.reduce((cents, { status, cents: each }) => cents + (status === 'delivered' ? each : 0), 0);
+    const { totalOrders, totalSpent } = db
+      .select()
+      .from(customers)
+      .all()
+      .find(({ id }) => id === guest)!;
+    expect({ totalOrders, totalSpent }).toEqual({ totalOrders: theirs.length, totalSpent: reais(spent) });
+  }
+}, 60_000);
+
+function refusalOf(action: () => unknown): string | undefined {
+  try {
+    action();
+    return undefined;
+  } catch (error) {
+    return messageOf(error);
+  }
+}
+
+/** The same evening every time. */
+function seededChance(seed: number): () => number {
+  let state = seed;
+  return () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
+  };
+}

@@ -1,0 +1,71 @@
+import { db } from '@main/db';
+import { customers, orderItemExtras, orderItems, orders, products } from '@shared/db/schema';
+import type { Order } from '@shared/types/records';
+import { toSqlUtc } from '@shared/utils/dates';
+import { eq, getTableColumns, sql } from 'drizzle-orm';
+
+const { placeholder } = sql;
+const { id: _id, ...orderColumns } = getTableColumns(orders);
+
+type NewOrder = typeof orders.$inferInsert;
+
+const COLUMN_NAMES = Object.keys(orderColumns) as (keyof typeof orderColumns)[];
+const DEFAULTS = Object.fromEntries(COLUMN_NAMES.map((name) => [name, orderColumns[name].default ?? null]));
+
+const prepare = () => ({
+  findProduct: db
+    .select({ needsPreparation: products.needsPreparation })
+    .from(products)
+    .where(eq(products.id, placeholder('id')))
+    .prepare(),
+  insertOrder: db
+    .insert(orders)
+    .values(Object.fromEntries(COLUMN_NAMES.map((name) => [name, placeholder(name)])) as unknown as NewOrder)
+    .returning({ id: orders.id })
+    .prepare(),
+  insertLine: db
+    .insert(orderItems)
+    .values({
+      orderId: placeholder('orderId'),
+      productId: placeholder('productId'),
+      productName: placeholder('productName'),
+      unitPrice: placeholder('unitPrice'),
+      quantity: placeholder('quantity'),
+      subtotal: placeholder('subtotal'),
+      notes: placeholder('notes'),
+    })
+    .returning({ id: orderItems.id })
+    .prepare(),
+  insertExtra: db
+    .insert(orderItemExtras)
+    .values({
+      orderItemId: placeholder('orderItemId'),
+      extraName: placeholder('name'),
+      extraPrice: placeholder('price'),
+      quantity: placeholder('quantity'),
+    })
+    .prepare(),
+  countOrder: db
+    .update(customers)
+    .set({ totalOrders: sql`${customers.totalOrders} + 1` })
+    .where(eq(customers.id, placeholder('customerId')))
+    .prepare(),
+});
+
+let prepared: ReturnType<typeof prepare> | undefined;
+
+/**
+ * What every sale reads and writes. Putting these together takes far longer than running them, so it is done once: at the first
+ * sale, since the tables don't exist before the migrations.
+ */
+export const statements = () => (prepared ??= prepare());
+
+/** What isn't given takes its column's default. */
+export function insertOrder(fields: NewOrder): Order {
+  const now = toSqlUtc(new Date());
+  const row: Record<string, unknown> = { ...DEFAULTS, createdAt: now, updatedAt: now };
+  for (const name of COLUMN_NAMES) {
+    if (fields[name] != null) row[name] = fields[name];
+  }
+  return { ...row, id: statements().insertOrder.get(row).id } as Order;
+}
