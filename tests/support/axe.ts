@@ -1,0 +1,16 @@
+import axe from 'axe-core';
+import type { Page } from 'puppeteer-core';
+
+/** What keeps somebody from using the screen as it stands now: `expect(await findBarriers(page)).toEqual([])`. */
+export async function findBarriers(page: Page): Promise<string[]> {
+  // Half faded in, a text would be judged by colours that nobody has to read.
+  await page.evaluate(async () => {
+    const ending = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity);
+    await Promise.allSettled(ending.map((animation) => animation.finished));
+  });
+  await page.evaluate(axe.source);
+  const { violations } = (await page.evaluate('axe.run({ resultTypes: ["violations"] })')) as axe.AxeResults;
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, help, nodes }) => nodes.map(({ html }) => `${id}: ${help}: ${html.slice(0, 200)}`));
+}
