@@ -1,0 +1,34 @@
+import { readSetting, writeRawSetting, writeSetting } from '@main/db/settings';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test } from 'vitest';
+
+import { configurationService } from './configuration.service';
+
+beforeEach(freshDatabase);
+
+test('screens read their own settings only, and hear of every change', () => {
+  const announced = recordAnnouncements();
+  writeSetting('license_data', { token: 'secreto' });
+  writeRawSetting('ai_bot_description', 'Texto antigo, sem JSON');
+  configurationService.update({ global_auto_print: 'delivery', ai_bot_name: ' "Zarnita" ' });
+
+  expect(configurationService.get()).toMatchObject({
+    global_auto_print: 'delivery',
+    ai_bot_name: 'Zarnita',
+    ai_bot_description: 'Texto antigo, sem JSON',
+  });
+  expect(configurationService.get()).not.toHaveProperty('license_data');
+  expect(announced.map(({ payload }) => payload)).toEqual([
+    { key: 'global_auto_print', value: 'delivery' },
+    { key: 'ai_bot_name', value: 'Zarnita' },
+  ]);
+});
+
+test('a change with a key of somebody else leaves nothing behind', () => {
+  const announced = recordAnnouncements();
+  const changes = { global_auto_print: 'all', jwt_secret: 'meu' };
+  expect(() => configurationService.update(changes)).toThrow('jwt_secret');
+  expect([readSetting('global_auto_print'), readSetting('jwt_secret')]).toEqual([undefined, undefined]);
+  expect(announced).toEqual([]);
+});
