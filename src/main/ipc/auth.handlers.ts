@@ -1,1 +1,44 @@
-export function registerAuthHandlers(): void {}
+import { IpcChannel } from '@shared/types/ipc.types';
+
+import { authService } from '../services/auth.service';
+import { handle } from './register';
+
+export function registerAuthHandlers(): void {
+  handle(IpcChannel.AUTH_CHECK_ONBOARD, () => authService.isFirstRun());
+
+  // Only a window's sign-in becomes the one that this computer repeats by itself.
+  handle(IpcChannel.AUTH_LOGIN, (window, credentials) =>
+    authService.login(credentials?.email ?? '', credentials?.password ?? '', { remember: window !== undefined }),
+  );
+
+  handle(IpcChannel.AUTH_VALIDATE_TOKEN, (_window, request) => authService.validateToken(request?.token ?? ''));
+
+  // The window ends its session itself, by deleting what it stored.
+  handle(IpcChannel.AUTH_LOGOUT, () => ({ success: true as const }));
+
+  handle(IpcChannel.AUTH_SILENT_LOGIN, () => authService.silentLogin(), { windowOnly: true });
+
+  handle(
+    IpcChannel.AUTH_REGISTER_ADMIN,
+    async (_window, registration) => {
+      await authService.registerAdmin(registration);
+      return { success: true as const };
+    },
+    { windowOnly: true },
+  );
+
+  handle(
+    IpcChannel.AUTH_CHANGE_PASSWORD,
+    async (_window, { userId, oldPass, newPass }) => {
+      await authService.changePassword(userId, oldPass, newPass);
+      return { success: true as const };
+    },
+    { windowOnly: true },
+  );
+
+  handle(
+    IpcChannel.AUTH_UPDATE_PROFILE,
+    async (_window, change) => ({ success: true as const, user: await authService.updateProfile(change) }),
+    { windowOnly: true },
+  );
+}

@@ -1,1 +1,44 @@
-export function registerLicenseHandlers(): void {}
+import { readSetting, writeSetting } from '@main/db/settings';
+import { IpcChannel } from '@shared/types/ipc.types';
+
+import { cloudAccountService } from '../services/cloud-account.service';
+import { deliveryFeesService } from '../services/delivery-fees.service';
+import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
+import { attempt } from './attempt';
+import { handle } from './register';
+
+const PAUSED = 'digital_menu_paused';
+
+/** The web menu's settings, and what the restaurant asks of the central server for itself. */
+export function registerLicenseHandlers(): void {
+  handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => ({ active: readSetting(PAUSED) !== true }));
+
+  handle(IpcChannel.DIGITAL_MENU_SET_STATUS, (_window, status) => {
+    const active = status?.active === true;
+    writeSetting(PAUSED, !active);
+    if (active) digitalMenuSyncService.triggerCatalogSync();
+    return { success: true as const };
+  });
+
+  handle(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, () => deliveryFeesService.getConfig());
+
+  handle(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, (_window, config) =>
+    attempt('DigitalMenu', 'Erro ao salvar as regras de entrega', () => {
+      deliveryFeesService.saveConfig(config);
+      digitalMenuSyncService.triggerCatalogSync();
+    }),
+  );
+
+  handle(IpcChannel.LICENSE_SCHEDULE_SUPPORT, (_window, { email, phone, subject }) =>
+    cloudAccountService.scheduleSupport(email, phone, subject),
+  );
+
+  handle(IpcChannel.LICENSE_UPDATE_SLUG, (_window, { restaurantName }) =>
+    cloudAccountService.updateSlug(restaurantName),
+  );
+
+  handle('license:getSlug', () => {
+    const { slug, userId } = cloudAccountService.getStoreData() ?? {};
+    return { slug: slug || null, userId: userId || null };
+  });
+}

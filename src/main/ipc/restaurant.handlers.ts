@@ -1,1 +1,13 @@
-export function registerRestaurantHandlers(): void {}
+import { IpcChannel } from '@shared/types/ipc.types';
+
+import { restaurantService } from '../services/restaurant.service';
+import { handle } from './register';
+
+export function registerRestaurantHandlers(): void {
+  handle(IpcChannel.RESTAURANT_GET, () => restaurantService.get());
+
+  handle(IpcChannel.RESTAURANT_UPDATE, (_window, fields) => {
+    restaurantService.update(fields);
+    return { success: true as const };
+  });
+}

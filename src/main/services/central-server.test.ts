@@ -4,7 +4,6 @@ import { afterAll, expect, test } from 'vitest';
 import { CentralServer } from './central-server';
 
 const peer = await startCentralServer({ accounts: [{ email: 'benta@exemplo.com', password: 'segredo' }] });
-const central = new CentralServer({ baseUrl: peer.url, patience: 0.01 });
 afterAll(() => peer.close());
 
 test.each<[Behaviour, string]>([
@@ -20,6 +19,7 @@ test.each<[Behaviour, string]>([
   [{ status: 200, body: 'null' }, 'declined'],
 ])('an answer %j is %s', async (behaviour, kind) => {
   peer.behave('/auth/register-or-verify', behaviour);
+  const central = new CentralServer({ baseUrl: peer.url, patience: behaviour === 'hang' ? 0.01 : 1 });
   expect(await central.signIn({ email: 'benta@exemplo.com', password: 'segredo' })).toMatchObject({ kind });
 });
 

@@ -1,0 +1,138 @@
+import { db } from '@main/db';
+import { readRawSetting, readSetting, writeRawSetting, writeSetting } from '@main/db/settings';
+import type { ChannelName } from '@shared/channels';
+import { restaurants, users } from '@shared/db/schema';
+import { startCentralServer } from '@tests/peers/central-server';
+import { freshDatabase } from '@tests/support/database';
+import bcrypt from 'bcrypt';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+
+import { CentralServer } from '../services/central-server';
+import { CloudAccountService } from '../services/cloud-account.service';
+import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
+import { KeyValueStore } from '../services/store.service';
+import { registerAuthHandlers } from './auth.handlers';
+import { ipcDispatcher } from './dispatcher';
+import { registerLicenseHandlers } from './license.handlers';
+import { isWindowOnly } from './register';
+import { registerRestaurantHandlers } from './restaurant.handlers';
+import { registerStoreHandlers } from './store.handlers';
+
+registerAuthHandlers();
+registerStoreHandlers();
+registerRestaurantHandlers();
+registerLicenseHandlers();
+
+const ask = (channel: ChannelName, ...args: unknown[]) => ipcDispatcher.dispatch(channel, ...args);
+const restaurant = () => db.select().from(restaurants).get()!;
+
+const cloud = await startCentralServer({ accounts: [{ token: 'token', slug: 'cantina' }] });
+const cloudAccount = new CloudAccountService(new CentralServer({ baseUrl: cloud.url }));
+afterAll(() => cloud.close());
+beforeEach(() => freshDatabase());
+
+test('the owner’s account and the kept session answer to a window alone', () => {
+  const channels = ['auth:silentLogin', 'auth:registerAdmin', 'auth:updateProfile', 'auth:changePassword'];
+  for (const channel of [...channels, 'store:get', 'store:set', 'store:delete']) {
+    expect([channel, isWindowOnly(channel)]).toEqual([channel, true]);
+  }
+  expect(isWindowOnly('auth:validateToken')).toBe(false);
+});
+
+test('a sign-in from the network does not become the one that this computer repeats', async () => {
+  const passwordHash = await bcrypt.hash('segredo', 4);
+  db.insert(users).values({ name: 'Benta', email: 'benta@exemplo.com', passwordHash }).run();
+  expect(await ask('auth:login', { email: 'benta@exemplo.com', password: 'segredo' })).toHaveProperty('token');
+  expect(readRawSetting('saved_email')).toBeUndefined();
+  await expect(ask('auth:login')).rejects.toThrow('Usuário não encontrado ou inativo');
+});
+
+test('signing out forgets the saved sign-in; other keys leave it', async () => {
+  writeRawSetting('saved_email', 'benta@exemplo.com');
+  writeRawSetting('saved_password_encrypted', 'x:y');
+  await ask('store:set', 'kitchenWindowState', { x: 1 });
+  expect(await ask('store:get', 'kitchenWindowState')).toEqual({ x: 1 });
+  await ask('store:delete', 'kitchenWindowState');
+  expect(readRawSetting('saved_email')).toBe('benta@exemplo.com');
+  await ask('store:delete', 'token');
+  await ask('store:delete', 'user');
+  expect(await ask('auth:silentLogin')).toEqual({ success: false, error: 'Sem credenciais salvas' });
+});
+
+test('the store survives a restart, and a damaged file is an empty store', () => {
+  const file = `${process.env.ZARNFOOD_DATA}/janela.json`;
+  new KeyValueStore(file).set('user', { name: 'Benta' });
+  expect(new KeyValueStore(file).get('user')).toEqual({ name: 'Benta' });
+  new KeyValueStore(file).delete('user');
+  expect(new KeyValueStore(file).get('user', 'ninguém')).toBe('ninguém');
+  expect(new KeyValueStore('/dev/null').get('user')).toBeUndefined();
+});
+
+test('a profile change writes what it names and nothing else, and asks for an upload', async () => {
+  const upload = vi.spyOn(digitalMenuSyncService, 'triggerCatalogSync').mockImplementation(() => {
+    throw new Error('sem conexão');
+  });
+  const before = restaurant();
+  await ask('restaurant:update', { aiEnabled: true, id: 7, unknown: 'x' });
+  expect(restaurant()).toEqual({ ...before, aiEnabled: true });
+  expect(await ask('restaurant:get')).toEqual(restaurant());
+  expect(upload).toHaveBeenCalledOnce();
+  upload.mockRestore();
+
+  db.delete(restaurants).run();
+  expect(await ask('restaurant:get')).toBeUndefined();
+  await ask('restaurant:update', { name: 'Cantina' });
+  expect(restaurant()).toMatchObject({ name: 'Cantina', deliveryRadiusKm: 5 });
+});
+
+test.each([{ deliveryFee: -1 }, { deliveryFee: '5' }, { serviceFeePercent: null }, { name: { $ne: 1 } }])(
+  'the profile refuses %j',
+  async (fields) => {
+    const before = restaurant();
+    await expect(ask('restaurant:update', fields)).rejects.toThrow('Valor inválido');
+    expect(restaurant()).toEqual(before);
+  },
+);
+
+test('the delivery rules carry a fixed fee and the radius over to the counter', async () => {
+  expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
+  const byDistance = { mode: 'distance', fee: 8, maxRadiusKm: 10 };
+  expect(await ask('digitalMenu:saveDeliveryConfig', byDistance)).toEqual({ success: true });
+  expect(await ask('digitalMenu:getDeliveryConfig')).toEqual(byDistance);
+  expect(restaurant()).toMatchObject({ deliveryFee: 0, deliveryRadiusKm: 10 });
+  await ask('digitalMenu:saveDeliveryConfig', { mode: 'fixed', fee: 6 });
+  expect(restaurant()).toMatchObject({ deliveryFee: 6, deliveryRadiusKm: 10 });
+  await ask('digitalMenu:saveDeliveryConfig', { mode: 'fixed', fee: 0 });
+  expect(await ask('digitalMenu:saveDeliveryConfig', { mode: 'fixed', fee: -3 })).toMatchObject({ success: false });
+  expect(restaurant().deliveryFee).toBe(0);
+});
+
+test('the web menu is open until it is paused', async () => {
+  expect(await ask('digitalMenu:getStatus')).toEqual({ active: true });
+  await ask('digitalMenu:setStatus', { active: false });
+  expect([await ask('digitalMenu:getStatus'), readSetting('digital_menu_paused')]).toEqual([{ active: false }, true]);
+});
+
+test('a new slug joins the cloud record; without an account, or with a damaged record, nothing is asked', async () => {
+  writeRawSetting('license_data', '{"token":');
+  expect(await cloudAccount.updateSlug('Açaí & Cia')).toMatchObject({ success: false });
+  expect([await ask('license:getSlug'), cloud.requests]).toEqual([{ slug: null, userId: null }, []]);
+
+  writeSetting('license_data', { token: 'token', slug: 'cantina', userId: 'conta-1', plan: 'anual' });
+  expect(await cloudAccount.updateSlug('Açaí & Cia')).toEqual({ success: true, slug: 'acai-cia' });
+  expect(await ask('license:getSlug')).toEqual({ slug: 'acai-cia', userId: 'conta-1' });
+
+  cloud.behave('/sync/update-slug', { status: 200, body: { success: true } });
+  expect(await cloudAccount.updateSlug('Outro')).toEqual({ success: true, slug: 'acai-cia' });
+  cloud.behave('/sync/update-slug', { status: 500, body: { error: 'Nome já usado' } });
+  expect(await cloudAccount.updateSlug('Outro')).toEqual({ success: false, error: 'Nome já usado' });
+  expect(readSetting('license_data')).toMatchObject({ token: 'token', slug: 'acai-cia', plan: 'anual' });
+});
+
+test('a support request answers with the server’s own words', async () => {
+  expect(await cloudAccount.scheduleSupport('a@b.c', '11', 'Homologação iFood')).toEqual({ success: true });
+  expect(await cloudAccount.scheduleSupport('a@b.c', '', '')).toEqual({ success: false, error: 'Informe um telefone' });
+  cloud.behave('/support/schedule', { status: 200, body: {} });
+  const error = 'Erro ao agendar suporte no servidor.';
+  expect(await cloudAccount.scheduleSupport('a@b.c', '11', '')).toEqual({ success: false, error });
+});

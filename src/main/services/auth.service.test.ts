@@ -1,0 +1,266 @@
+import { db } from '@main/db';
+import { readRawSetting } from '@main/db/settings';
+import { categories, users, waiters } from '@shared/db/schema';
+import { type CentralAccount, startCentralServer } from '@tests/peers/central-server';
+import { freshDatabase } from '@tests/support/database';
+import bcrypt from 'bcrypt';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { AuthService } from './auth.service';
+import { signToken } from './auth/session-token';
+import { CentralServer } from './central-server';
+import { cloudAccountService } from './cloud-account.service';
+import { loggerService } from './logger.service';
+import { store } from './store.service';
+
+const SIGN_IN = '/auth/register-or-verify';
+const PROFILE = '/api/profile/update';
+const BENTA = { name: 'Benta', email: 'benta@exemplo.com', password: 'segredo', pin: '123456' };
+
+let cloud: Awaited<ReturnType<typeof startCentralServer>>;
+let auth: AuthService;
+
+beforeEach(async () => {
+  await freshDatabase();
+  cloud = await startCentralServer();
+  auth = connect();
+});
+afterEach(() => cloud.close());
+
+/** Only a test whose server never answers is impatient: a busy computer isn't a silent one. */
+const connect = (patience = 1) => new AuthService(new CentralServer({ baseUrl: cloud.url, patience }));
+const register = (given: object = {}) => auth.registerAdmin({ ...BENTA, isRegister: true, ...given });
+const signIn = (password = BENTA.password, email = BENTA.email) => auth.login(email, password);
+const cloudAccount = () => cloud.accounts[0] as CentralAccount;
+const benta = () => db.select().from(users).get()!;
+const goOffline = () => cloud.behave('*', 'fail');
+const comeBack = () => cloud.behave('*', 'ok');
+
+test('the first run makes the administrator, the team member with the PIN and the cloud record', async () => {
+  expect(auth.isFirstRun()).toBe(true);
+  await register({ email: 'Benta@Exemplo.com' });
+  expect(auth.isFirstRun()).toBe(false);
+  expect(benta()).toMatchObject({ name: 'Benta', email: 'benta@exemplo.com', role: 'admin', active: true });
+  expect(cloudAccountService.getStoreData()).toMatchObject({ token: cloudAccount().token, slug: cloudAccount().slug });
+
+  await expect(register()).rejects.toThrow('Usuário já existe localmente');
+  await register({ isRegister: false, name: '', pin: '654321' });
+  const [member, ...others] = db.select().from(waiters).all();
+  expect(others).toEqual([]);
+  expect(member).toMatchObject({ name: cloudAccount().name, role: 'admin' });
+  expect(await bcrypt.compare('654321', member!.pin)).toBe(true);
+  expect(db.select().from(users).all()).toHaveLength(1);
+});
+
+test('a registration that the server refuses leaves nothing behind', async () => {
+  await register();
+  await freshDatabase();
+  await expect(register()).rejects.toThrow('E-mail já cadastrado');
+  expect([auth.isFirstRun(), db.select().from(waiters).all(), cloudAccountService.getStoreData()]).toEqual([
+    true,
+    [],
+    undefined,
+  ]);
+});
+
+test('an e-mail in capitals goes to the cloud as typed and finds the local account', async () => {
+  await register();
+  const { user, token } = await signIn('segredo', 'BENTA@exemplo.com');
+  expect(user).toEqual({ id: 1, name: 'Benta', email: 'benta@exemplo.com', role: 'admin' });
+  expect(cloud.requests.at(-1)?.body).toEqual({ email: 'BENTA@exemplo.com', password: 'segredo' });
+  expect(await auth.validateToken(token)).toEqual({ valid: true, user });
+  expect(readRawSetting('saved_email')).toBe('benta@exemplo.com');
+  expect(benta().lastLoginAt).toMatch(/Z$/);
+});
+
+test.each(['fail', 'hang', 'rubbish'] as const)(
+  'while the server can only %s, the last good password signs in and stays saved',
+  async (trouble) => {
+    await register();
+    await signIn();
+    cloud.behave('*', trouble);
+    if (trouble === 'hang') auth = connect(0.01);
+    await expect(signIn('errada')).rejects.toThrow('Senha incorreta');
+    expect(await auth.silentLogin()).toMatchObject({ success: true, user: { email: BENTA.email } });
+  },
+);
+
+test('a password changed in the cloud replaces the local one; the old one is refused and forgotten', async () => {
+  await register();
+  await signIn();
+  store.set('token', 'sessão');
+  cloudAccount().password = 'nova';
+  expect(await auth.silentLogin()).toEqual({ success: false, error: 'Senha incorreta no servidor' });
+  expect(store.get('token')).toBeUndefined();
+  expect(await auth.silentLogin()).toEqual({ success: false, error: 'Sem credenciais salvas' });
+  await signIn('nova');
+  goOffline();
+  await signIn('nova');
+});
+
+test('a refusal that says nothing of the credentials leaves the local check to decide', async () => {
+  await register();
+  cloud.behave(SIGN_IN, { status: 429, body: { error: 'Muitas tentativas' } });
+  await signIn();
+  cloud.behave(SIGN_IN, { status: 403, body: {} });
+  await expect(signIn()).rejects.toThrow('autenticação');
+});
+
+test('somebody else with a cloud account gets neither a user nor the restaurant', async () => {
+  await register();
+  const record = cloudAccountService.getStoreData();
+  cloud.accounts.push({ ...cloudAccount(), userId: 'outra', email: 'intruso@exemplo.com', token: 'outro' });
+  await expect(signIn('segredo', 'intruso@exemplo.com')).rejects.toThrow('Usuário não encontrado ou inativo');
+  expect(db.select().from(users).all()).toHaveLength(1);
+  expect(cloudAccountService.getStoreData()).toEqual(record);
+
+  // The restaurant's own account may have moved to another e-mail.
+  cloudAccount().email = 'benta@casa.com';
+  expect((await signIn('segredo', 'benta@casa.com')).user).toMatchObject({ email: 'benta@casa.com', role: 'admin' });
+});
+
+test('an inactive user stays out, whatever the cloud says', async () => {
+  await register();
+  const { token } = await signIn();
+  db.update(users).set({ active: false }).run();
+  await expect(signIn()).rejects.toThrow('Usuário não encontrado ou inativo');
+  expect(await auth.validateToken(token)).toEqual({ valid: false });
+});
+
+test('an administrator registered offline signs in once the network is back, and is then known to the cloud', async () => {
+  goOffline();
+  await register();
+  expect(cloudAccountService.getStoreData()).toEqual({ email: BENTA.email });
+  comeBack();
+  await expect(signIn('errada')).rejects.toThrow('Senha incorreta');
+  expect(cloud.accounts).toEqual([]); // nobody opens the account with a mistyped password
+  await signIn();
+  expect(cloudAccount().email).toBe(BENTA.email);
+  expect(cloudAccountService.getAiToken()).toBe(cloudAccount().token);
+});
+
+test('a registration whose answer was lost is taken up by the next sign-in', async () => {
+  cloud.behave(SIGN_IN, 'hang');
+  await connect(0.01).registerAdmin({ ...BENTA, isRegister: true });
+  cloud.behave(SIGN_IN, 'ok');
+  await signIn();
+  expect(cloud.accounts).toHaveLength(1);
+  expect(cloudAccountService.getAiToken()).toBe(cloudAccount().token);
+});
+
+test('an account that the cloud refuses still signs in here', async () => {
+  goOffline();
+  await register();
+  cloud.behave(SIGN_IN, { status: 401, body: { error: 'Senha incorreta' } });
+  expect((await signIn()).user.email).toBe(BENTA.email);
+});
+
+test('a registration repeated offline keeps the cloud record', async () => {
+  await register();
+  goOffline();
+  await register({ isRegister: false });
+  expect(cloudAccountService.getStoreData()).toMatchObject({ token: cloudAccount().token, email: BENTA.email });
+});
+
+test('a password and an e-mail changed offline hold here, and reach the cloud at the next sign-in', async () => {
+  await register();
+  await signIn();
+  goOffline();
+  await auth.updateProfile({ userId: 1, oldPassword: 'segredo', newPassword: 'primeira' });
+  await auth.updateProfile({ userId: 1, name: 'Dona Benta', email: 'Benta@casa.com' });
+  await auth.changePassword(1, 'primeira', 'segunda');
+  expect(await auth.silentLogin()).toMatchObject({ success: true, user: { email: 'benta@casa.com' } });
+
+  comeBack();
+  await expect(signIn()).rejects.toThrow('Usuário não encontrado ou inativo'); // who she was before
+  expect(await auth.silentLogin()).toMatchObject({ success: true });
+  expect(cloudAccount()).toMatchObject({ name: 'Dona Benta', email: 'benta@casa.com', password: 'segunda' });
+  expect(cloudAccountService.getStoreData()).toMatchObject({ email: 'benta@casa.com' });
+
+  // From here on the cloud has its say again.
+  await expect(signIn('segredo', 'benta@casa.com')).rejects.toThrow('Senha incorreta no servidor');
+});
+
+test('a change that reached the cloud without an answer is found there', async () => {
+  await register();
+  cloud.behave(PROFILE, 'hang');
+  await connect(0.01).updateProfile({ userId: 1, oldPassword: 'segredo', newPassword: 'nova' });
+  cloud.behave(PROFILE, 'ok');
+  await signIn('nova');
+  await signIn('nova');
+  expect(cloud.requests.filter(({ path }) => path === PROFILE)).toHaveLength(1);
+});
+
+test('a profile that the cloud refuses is not changed here either', async () => {
+  await register();
+  cloud.behave(PROFILE, { status: 400, body: { error: 'E-mail já está em uso' } });
+  const before = benta();
+  await expect(auth.updateProfile({ userId: 1, email: 'outra@exemplo.com' })).rejects.toThrow('já está em uso');
+  expect(benta()).toEqual(before);
+});
+
+test.each([
+  [{ userId: 9 }, 'Usuário local não encontrado'],
+  [{ userId: 1, email: 'Nastacia@exemplo.com' }, 'E-mail já está em uso localmente'],
+  [{ userId: 1, newPassword: 'nova' }, 'Senha atual é obrigatória para alteração'],
+  [{ userId: 1, newPassword: 'nova', oldPassword: 'errada' }, 'Senha atual incorreta'],
+])('the profile change %j is refused: %s', async (change, error) => {
+  await register();
+  await register({ email: 'nastacia@exemplo.com' });
+  await expect(auth.updateProfile(change)).rejects.toThrow(error);
+  expect(cloud.requests.filter(({ path }) => path === PROFILE)).toEqual([]);
+});
+
+test('a token holds for whom it names, as long as that person works here under that name', async () => {
+  await register();
+  const user = { id: 1, email: BENTA.email, role: 'admin' } as const;
+  const member = await signToken({ id: 1, name: 'Benta', role: 'admin' }, '24h');
+  expect(await auth.validateToken(member)).toEqual({ valid: true, user: { ...user, name: 'Benta', email: '' } });
+  db.update(waiters).set({ active: false }).run();
+
+  const refused = [member, await signToken(user, '-1m'), await signToken({ ...user, email: 'a@b.c' }), 'x.y.z', ''];
+  for (const token of refused) expect(await auth.validateToken(token)).toEqual({ valid: false });
+});
+
+test('a menu that can not be restored undoes the registration, so that no upload replaces it', async () => {
+  const known = {
+    userId: 'conta',
+    name: 'Benta',
+    token: 'token',
+    slug: 'cantina',
+    email: BENTA.email,
+    password: 'segredo',
+  };
+  cloud.accounts.push({
+    ...known,
+    menu: { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Massas', products: [{ price: 30 }] }] },
+  });
+  await expect(register({ isRegister: false })).rejects.toThrow('ilegível');
+  expect([auth.isFirstRun(), cloudAccountService.getStoreData()]).toEqual([true, undefined]);
+
+  cloudAccount().menu!.digitalMenuCategories = [{ name: 'Massas' }];
+  await signIn(); // on a new computer, past the wizard
+  expect(db.select().from(categories).all()).toMatchObject([{ name: 'Massas' }]);
+  expect(JSON.stringify(cloudAccountService.getStoreData())).not.toContain('Massas');
+});
+
+test('no password, PIN or token reaches the log', async () => {
+  const logged: unknown[] = [];
+  for (const level of ['info', 'warn', 'error'] as const) {
+    vi.spyOn(loggerService, level).mockImplementation((...entry: unknown[]) => void logged.push(entry));
+  }
+  await register();
+  const { token } = await signIn();
+  await auth.validateToken(token);
+  await auth.validateToken(`${token}x`);
+  cloud.behave('*', { status: 200, body: { success: false, token: cloudAccount().token } });
+  await auth.silentLogin();
+  await auth.updateProfile({ userId: 1, oldPassword: 'segredo', newPassword: 'novíssima' });
+  vi.restoreAllMocks();
+
+  const text = JSON.stringify(logged);
+  expect(logged.length).toBeGreaterThan(10);
+  for (const secret of ['segredo', 'novíssima', BENTA.pin, token, cloudAccount().token]) {
+    expect(text).not.toContain(secret);
+  }
+});

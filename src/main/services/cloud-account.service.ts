@@ -1,0 +1,71 @@
+import { readSetting, writeSetting } from '@main/db/settings';
+import type { Outcome } from '@shared/types/outcome';
+
+import { type CentralServer, centralServer, type CloudAccount, cloudAccountSchema } from './central-server';
+import { loggerService } from './logger.service';
+
+const RECORD = 'license_data';
+
+/** What the restaurant knows of its account at the central server, and what it asks there for itself. */
+export class CloudAccountService {
+  private readonly central: CentralServer;
+
+  constructor(central: CentralServer = centralServer) {
+    this.central = central;
+  }
+
+  /** A damaged record counts as none: everything then behaves as without a cloud account. */
+  getStoreData(): CloudAccount | undefined {
+    return cloudAccountSchema.safeParse(readSetting(RECORD)).data;
+  }
+
+  saveStoreData(record: CloudAccount): void {
+    writeSetting(RECORD, record);
+  }
+
+  /** Admits the calls that act for the account. */
+  getAiToken(): string | undefined {
+    return this.getStoreData()?.token || undefined;
+  }
+
+  async scheduleSupport(email: string, phone: string, subject: string): Promise<Outcome> {
+    loggerService.info(
+      'CloudAccount',
+      `Agendando suporte para o e-mail: ${email}, fone: ${phone}, assunto: ${subject}`,
+    );
+    const answer = await this.central.scheduleSupport({ email, phone, subject });
+    if (answer.kind === 'accepted') {
+      loggerService.info('CloudAccount', 'Agendamento de suporte efetuado com sucesso no servidor');
+      return { success: true };
+    }
+    const error = answer.error ?? 'Erro ao agendar suporte no servidor.';
+    loggerService.error('CloudAccount', 'Erro ao agendar suporte via Main Process', error);
+    return { success: false, error };
+  }
+
+  /** Asks for the web menu's address that belongs to a restaurant's name. */
+  async updateSlug(restaurantName: string): Promise<Outcome<{ slug: string }>> {
+    const token = this.getAiToken();
+    if (!token) {
+      return {
+        success: false,
+        error: 'O restaurante ainda não está conectado à conta na nuvem. Entre com ela antes de atualizar o link.',
+      };
+    }
+    loggerService.info('CloudAccount', `Atualizando slug para restaurante: ${restaurantName}`);
+    const answer = await this.central.updateSlug(token, restaurantName);
+    if (answer.kind === 'accepted') {
+      // Read again: a sign-in may have renewed the token meanwhile.
+      const record = this.getStoreData() ?? {};
+      const slug = answer.reply.slug || record.slug || '';
+      this.saveStoreData({ ...record, slug });
+      loggerService.info('CloudAccount', `Slug atualizado com sucesso no servidor: ${slug}`);
+      return { success: true, slug };
+    }
+    const error = answer.error ?? 'Erro desconhecido ao atualizar o slug.';
+    loggerService.error('CloudAccount', 'Erro ao atualizar o slug do cardápio digital', error);
+    return { success: false, error };
+  }
+}
+
+export const cloudAccountService = new CloudAccountService();

@@ -1,0 +1,166 @@
+import { readFileSync } from 'node:fs';
+
+import { db, sqlite } from '@main/db';
+import { readSetting } from '@main/db/settings';
+import {
+  categories,
+  menuSyncQueue,
+  orderItems,
+  orders,
+  productExtraGroups,
+  productExtras,
+  productRecipes,
+  products,
+  restaurants,
+  stockMovements,
+} from '@shared/db/schema';
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test } from 'vitest';
+
+import { resolvePhysicalPath } from '../utils/media';
+import { restoreFromCloud } from './cloud-restore';
+
+beforeEach(() => freshDatabase());
+
+const restaurant = () => db.select().from(restaurants).get()!;
+const menu = (dish: object) => ({
+  digitalMenuConfig: {},
+  digitalMenuCategories: [{ name: 'Massas', products: [{ name: 'Lasanha', price: 38.9, ...dish }] }],
+});
+
+test('a new computer gets back all that the last upload carried', () => {
+  const fees = { mode: 'neighborhood', maxRadiusKm: 8, zones: [{ bairro: 'Centro', taxa: 7 }] };
+  const picture = Buffer.from('a picture');
+  restoreFromCloud({
+    digitalMenuConfig: {
+      restaurantName: 'Cantina da Benta',
+      whatsappNumber: '11999990000',
+      restaurantZipCode: '01001-000',
+      restaurantCity: 'São Paulo',
+      restaurantState: null,
+      logoUrl: 'https://exemplo.com/logo.png',
+      paymentMethodsJson: '["pix"]',
+      deliveryFeesJson: JSON.stringify(fees),
+      couponsJson: '[{"code":"MASSA10"}]',
+      notificationsJson: 'null',
+    },
+    digitalMenuCategories: [
+      {
+        name: 'Massas',
+        position: 2,
+        active: false,
+        products: [
+          {
+            name: 'Lasanha',
+            price: 38.9,
+            active: false,
+            imageUrl: 'media://images/products/old.png',
+            imageBase64: picture.toString('base64'),
+            extraGroupsJson:
+              '[{"name":"Molho","minSelect":1,"maxSelect":0,"required":true,"items":[{"name":"Branco"}]}]',
+            extrasJson: '[{"name":"Queijo","price":4.5,"active":false}]',
+          },
+        ],
+      },
+    ],
+  });
+
+  expect(restaurant()).toMatchObject({
+    name: 'Cantina da Benta',
+    phone: '11999990000',
+    addressZip: '01001-000',
+    addressCity: 'São Paulo',
+    logoPath: 'https://exemplo.com/logo.png',
+    acceptedPayments: '["pix"]',
+    deliveryRadiusKm: 8,
+    deliveryFee: 0,
+  });
+  expect(readSetting('digital_menu_delivery_config')).toEqual(fees);
+  expect(readSetting('digital_menu_coupons')).toEqual([{ code: 'MASSA10' }]);
+  expect(readSetting('digital_menu_notifications')).toBeUndefined();
+
+  expect(db.select().from(categories).all()).toMatchObject([{ name: 'Massas', sortOrder: 2, active: false }]);
+  const lasanha = db.select().from(products).get()!;
+  expect(lasanha).toMatchObject({ name: 'Lasanha', price: 38.9, available: false, productType: 'finished' });
+  expect(readFileSync(resolvePhysicalPath(lasanha.imagePath))).toEqual(picture);
+  expect(db.select().from(productExtraGroups).get()).toMatchObject({ minSelections: 1, maxSelections: 1 });
+  expect(db.select().from(productExtras).get()).toMatchObject({ price: 4.5, maxQuantity: 1, available: false });
+});
+
+test('replacing the menu keeps the stock room and the order history, and leaves nothing pointing at a lost dish', () => {
+  const addCategory = (name: string) => db.insert(categories).values({ name }).returning().get();
+  const larder = addCategory('Insumos');
+  const drinks = addCategory('Bebidas');
+  const insert = (values: typeof products.$inferInsert) => db.insert(products).values(values).returning().get().id;
+  const flour = insert({
+    categoryId: larder.id,
+    name: 'Farinha',
+    price: 0,
+    productType: 'ingredient',
+    stockQuantity: 9,
+  });
+  const juice = insert({ categoryId: drinks.id, name: 'Suco', price: 8 });
+  const dough = insert({ categoryId: larder.id, name: 'Massa', price: 0, productType: 'ingredient' });
+  db.insert(productRecipes)
+    .values([
+      { productId: juice, ingredientId: flour, quantity: 1 },
+      { productId: dough, ingredientId: flour, quantity: 2 },
+    ])
+    .run();
+  const movement = { type: 'sale', quantity: 1, previousStock: 1, newStock: 0 } as const;
+  db.insert(stockMovements)
+    .values([
+      { ...movement, productId: juice },
+      { ...movement, productId: flour, parentProductId: juice },
+    ])
+    .run();
+  db.insert(orders).values({ source: 'counter' }).run();
+  db.insert(orderItems).values({ orderId: 1, productId: juice, productName: 'Suco', unitPrice: 8, subtotal: 8 }).run();
+  const due = { platform: 'ifood', entityType: 'product', scheduledFor: '2026-12-25' } as const;
+  db.insert(menuSyncQueue)
+    .values([
+      { ...due, entityId: juice, action: 'upsert' },
+      { ...due, entityId: 99, action: 'delete' },
+    ])
+    .run();
+
+  restoreFromCloud({
+    digitalMenuConfig: {},
+    digitalMenuCategories: [{ name: 'Insumos', position: 5 }, { name: 'Sopas' }],
+  });
+
+  expect(db.select().from(categories).all()).toMatchObject([
+    { id: larder.id, name: 'Insumos', sortOrder: 5 },
+    { name: 'Sopas' },
+  ]);
+  expect(db.select().from(products).all()).toMatchObject([{ name: 'Farinha', stockQuantity: 9 }, { name: 'Massa' }]);
+  expect(db.select().from(productRecipes).all()).toMatchObject([{ productId: dough, ingredientId: flour }]);
+  expect(db.select().from(stockMovements).all()).toMatchObject([{ productId: flour, parentProductId: null }]);
+  expect(db.select().from(orderItems).get()).toMatchObject({ productId: null, productName: 'Suco', unitPrice: 8 });
+  expect(db.select().from(menuSyncQueue).all()).toMatchObject([{ action: 'delete' }]);
+  expect(sqlite.pragma('foreign_key_check')).toEqual([]);
+});
+
+test('without a list of categories the menu stays; the old list of fees sets the one fee', () => {
+  restoreFromCloud(menu({}));
+  restoreFromCloud({ digitalMenuConfig: { deliveryFeesJson: '[{"taxa":6.5},{"taxa":9}]' } });
+  expect(db.select().from(products).all()).toHaveLength(1);
+  expect(restaurant().deliveryFee).toBe(6.5);
+  restoreFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [] });
+  expect(db.select().from(products).all()).toEqual([]);
+});
+
+test('a broken list of extra groups costs only that list', () => {
+  restoreFromCloud(menu({ extraGroupsJson: '[{"name":', extrasJson: '[{"name":"Queijo"}]' }));
+  expect(db.select().from(productExtraGroups).all()).toEqual([]);
+  expect(db.select().from(productExtras).all()).toMatchObject([{ name: 'Queijo', price: 0 }]);
+});
+
+test('a restore that fails half-way leaves restaurant and menu as they were', () => {
+  restoreFromCloud(menu({}));
+  sqlite.exec("CREATE TEMP TRIGGER full BEFORE INSERT ON products BEGIN SELECT RAISE(ABORT, 'disco cheio'); END");
+  const changed = { ...menu({ name: 'Nhoque' }), digitalMenuConfig: { restaurantName: 'Outro' } };
+  expect(() => restoreFromCloud(changed)).toThrow('disco cheio');
+  sqlite.exec('DROP TRIGGER full');
+  expect([restaurant().name, db.select().from(products).get()?.name]).toEqual(['', 'Lasanha']);
+});
