@@ -1,0 +1,151 @@
+import { db } from '@main/db';
+import { writeRawSetting } from '@main/db/settings';
+import { registerCashHandlers } from '@main/ipc/cash.handlers';
+import { ipcDispatcher } from '@main/ipc/dispatcher';
+import type { CashChannels } from '@shared/channels/cash';
+import { cashMovements, cashSessions, orders, restaurants, waiters } from '@shared/db/schema';
+import { freshDatabase } from '@tests/support/database';
+import { hashSync } from 'bcrypt';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { cashierService } from './cashier.service';
+import { printerService } from './printer.service';
+
+registerCashHandlers();
+const ask = <C extends keyof CashChannels>(channel: C, ...args: Parameters<CashChannels[C]>) =>
+  ipcDispatcher.dispatch(channel, ...args) as Promise<ReturnType<CashChannels[C]>>;
+
+beforeEach(async () => {
+  await freshDatabase();
+  const member = (name: string, pin: string, role: 'admin' | 'cashier' | 'operator', active = true) => ({
+    name,
+    pin: hashSync(pin, 4),
+    role,
+    active,
+  });
+  db.insert(waiters)
+    .values([
+      member('Ex', '1111', 'admin', false),
+      member('Ana', '1111', 'cashier'),
+      member('Rui', '2222', 'admin'),
+      member('Léo', '3333', 'operator'),
+    ])
+    .run();
+});
+
+const sell = (sessionId: number, total: number, fields: Partial<typeof orders.$inferInsert> = {}) =>
+  db
+    .insert(orders)
+    .values({
+      source: 'counter',
+      cashSessionId: sessionId,
+      total,
+      paymentStatus: 'paid',
+      paymentMethod: 'cash',
+      ...fields,
+    })
+    .run();
+
+test('a shift is opened, counted, closed and confirmed by the people who may', async () => {
+  await expect(ask('cash:open', { pin: '3333' })).rejects.toThrow('PIN inválido');
+  expect(await ask('cash:verifyPin', { pin: '3333' })).toEqual({ success: false, error: 'PIN inválido' });
+  expect(await ask('cash:current')).toBeNull();
+
+  const session = await ask('cash:open', { pin: '1111', initialFloat: 100 });
+  expect(session).toMatchObject({ status: 'open', openedBy: 'Ana', initialFloat: 100 });
+  await expect(ask('cash:open', { pin: '1111' })).rejects.toThrow('Já existe um caixa aberto.');
+
+  sell(session.id, 30);
+  sell(session.id, 20);
+  sell(session.id, 30, { paymentMethod: 'credit' });
+  sell(session.id, 20, { paymentMethod: 'pix' });
+  sell(session.id, 40, { paymentMethod: 'ifood_online', source: 'ifood' });
+  sell(session.id, 10, { status: 'cancelled' });
+  sell(session.id, 15, { paymentStatus: 'pending' });
+  sell(session.id, 17, { paymentMethod: 'pending' });
+  await ask('cash:movementAdd', { pin: '1111', type: 'cashin', amount: 5 });
+  await ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 25, description: 'Gelo' });
+  const mistake = await ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 99 });
+  expect(await ask('cash:movementCancel', { id: mistake.id, reason: 'engano' })).toBe(1);
+  // A refund that the platform pays leaves the drawer as it is.
+  db.insert(cashMovements)
+    .values({ sessionId: session.id, type: 'cashout', amount: 12, paymentMethod: 'ifood_online' })
+    .run();
+
+  expect(await ask('cash:current')).not.toHaveProperty('expectedCash');
+  expect(await ask('cash:current', { full: true })).toMatchObject({
+    expectedCash: 130,
+    totalSales: 140,
+    cashouts: 37,
+    salesByMethod: expect.arrayContaining([{ method: 'cash', label: 'Dinheiro', total: 50, count: 2 }]),
+  });
+
+  const closed = await ask('cash:close', { pin: '1111', countedCash: 130, countedCard: 30, countedPix: 19 });
+  expect(closed).toMatchObject({ expectedCard: 30, expectedPix: 20, totalExpected: 180, difference: -1 });
+  await expect(ask('cash:close', { pin: '1111', countedCash: 0, countedCard: 0, countedPix: 0 })).rejects.toThrow(
+    'Nenhum caixa aberto.',
+  );
+
+  const counted = { sessionId: session.id, finalCash: 130, finalCard: 30, finalPix: 20 };
+  await expect(ask('cash:reconcile', { pin: '1111', ...counted })).rejects.toThrow('PIN inválido');
+  expect(await ask('cash:reconcile', { pin: '2222', ...counted })).toMatchObject({ finalDifference: 0 });
+  expect(await ask('cash:history')).toMatchObject([{ isReconciled: true, differenceStatus: 'shortage' }]);
+  expect(
+    db
+      .select({ text: cashMovements.description })
+      .from(cashMovements)
+      .all()
+      .map(({ text }) => text),
+  ).toEqual([
+    'Abertura de caixa (Saldo Inicial: R$ 100.00)',
+    null,
+    'Gelo',
+    null,
+    null,
+    'Fechamento por Ana | Din: R$130.00 | Car: R$30.00 | Pix: R$19.00',
+    'Conferência Gerencial | Din: R$130.00 | Car: R$30.00 | Pix: R$20.00 | Dif: R$0.00',
+  ]);
+});
+
+test('a drawer of small coins closes without a difference', () => {
+  const { id } = cashierService.openSession({ initialFloat: 0.7, openedBy: 'Ana' });
+  for (let count = 0; count < 10; count++) sell(id, 0.1);
+  const counted = { countedCash: 1.7, countedCard: 0, countedPix: 0 };
+  expect(cashierService.closeSession({ ...counted, closedBy: 'Ana' }).difference).toBe(0);
+});
+
+test('what is no amount is refused before anything is written', async () => {
+  await ask('cash:open', { pin: '1111' });
+  const add = (movement: object) => ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 1, ...movement });
+  await expect(add({ amount: -5 })).rejects.toThrow('Valor: valor inválido');
+  await expect(add({ amount: undefined })).rejects.toThrow('Valor: valor inválido');
+  await expect(add({ type: 'closing' })).rejects.toThrow('Tipo de movimentação inválido');
+  expect(db.select().from(cashMovements).all()).toHaveLength(1);
+});
+
+test('without cash control an order belongs to no session, even while one is open', () => {
+  cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  db.update(restaurants).set({ useCashControl: false }).run();
+  expect(cashierService.ensureOpenSession('counter')).toBeUndefined();
+  db.update(restaurants).set({ useCashControl: true }).run();
+  db.update(cashSessions).set({ status: 'closed' }).run();
+  expect(() => cashierService.ensureOpenSession('99food')).toThrow('CAIXA_FECHADO');
+});
+
+test('the report prints with the sections that were chosen', async () => {
+  const print = vi.spyOn(printerService, 'printSessionReport').mockResolvedValue();
+  const { id: sessionId } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  await ask('cash:print', { sessionId });
+  await ask('cash:saveSettings', { cashReportConfig: { showChannels: true } });
+  await ask('cash:print', { sessionId });
+  writeRawSetting('cash_report_config', 'sim');
+  await ask('cash:print', { sessionId });
+  expect(print.mock.calls.map(([, , sections]) => sections)).toEqual([
+    { showPaymentMethods: true, showChannels: false, showExpenses: true, showReconciliation: true },
+    { showChannels: true },
+    {},
+  ]);
+  await expect(ask('cash:print', { sessionId: 0 })).rejects.toThrow('ID da sessão é obrigatório.');
+  await ask('cash:saveSettings', { cashBlindMode: false });
+  expect(await ask('cash:getSettings')).toEqual({ cashBlindMode: false, cashReportConfig: {} });
+});

@@ -1,0 +1,69 @@
+import { db } from '@main/db';
+import { customers, orderItems, orders } from '@shared/db/schema';
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test } from 'vitest';
+
+import { customerService } from './customer.service';
+
+beforeEach(async () => {
+  await freshDatabase();
+});
+
+const home = { id: 1, street: 'Rua A', number: '10', default: true };
+const work = { id: 2, street: 'Rua B', number: '20', default: true };
+
+test('registering a known phone again keeps the customer and their addresses', () => {
+  const first = customerService.register({ phone: '11', name: 'Bia', addresses: JSON.stringify([home]) });
+  db.update(customers).set({ totalOrders: 7 }).run();
+  const again = customerService.register({ phone: '11', name: 'Bia Lima', addresses: '[]' });
+  expect(again).toMatchObject({ id: first.id, name: 'Bia Lima', totalOrders: 7 });
+  expect(JSON.parse(again.addresses)).toEqual([home]);
+
+  const moved = customerService.register({ phone: '11', addresses: JSON.stringify([work]) });
+  expect(JSON.parse(moved.addresses)).toEqual([work, { ...home, default: false }]);
+  const repeated = customerService.register({ phone: '11', addresses: JSON.stringify([{ ...home, id: 3 }]) });
+  expect(JSON.parse(repeated.addresses)).toEqual([
+    { ...home, id: 3 },
+    { ...work, default: false },
+  ]);
+});
+
+test('lists by page and filter, newest first whichever form the time has', () => {
+  for (let day = 1; day <= 31; day++) {
+    const date = `2026-01-${String(day).padStart(2, '0')}`;
+    customerService.register({
+      phone: `11 9${day}`,
+      name: `Cliente ${day}`,
+      vip: day % 10 === 0,
+      birthday: day === 5 ? '1990-03-08' : '',
+      createdAt: day % 2 ? `${date} 10:00:00` : `${date}T10:00:00.000Z`,
+    });
+  }
+  const names = (filters: object) => customerService.list(filters).data.map(({ name }) => name);
+  expect(names({ limit: 3 })).toEqual(['Cliente 31', 'Cliente 30', 'Cliente 29']);
+  expect(customerService.list({ page: 3, limit: 15 })).toMatchObject({ totalCount: 31, totalPages: 3, page: 3 });
+  expect(names({ page: 3, limit: 15 })).toEqual(['Cliente 1']);
+  expect(names({ vip: true })).toHaveLength(3);
+  expect(customerService.list({ vip: false }).totalCount).toBe(28);
+  expect(names({ birthdayMonth: 3 })).toEqual(['Cliente 5']);
+  expect(names({ search: '11 95' })).toEqual(['Cliente 5']);
+});
+
+test('figures are counted again from the orders, which keep their customer', () => {
+  const { id } = customerService.register({ phone: '11' });
+  const other = customerService.register({ phone: '12', name: 'Rui' });
+  const store = (total: number, status: 'delivered' | 'cancelled' | 'new') =>
+    db.insert(orders).values({ source: 'ifood', customerId: id, total, status }).returning().get().id;
+  store(0.1, 'delivered');
+  store(0.2, 'delivered');
+  const latest = store(10, 'cancelled');
+  db.insert(orderItems).values({ orderId: latest, productName: 'Pizza', unitPrice: 10, subtotal: 10 }).run();
+
+  expect(customerService.recalculateStats(id)).toEqual({ totalOrders: 3, totalSpent: 0.3 });
+  expect(customerService.get(id)).toMatchObject({ totalOrders: 3, totalSpent: 0.3 });
+  expect(customerService.getOrders(id).map(({ items }) => items.length)).toEqual([1, 0, 0]);
+  expect(() => customerService.delete(id)).toThrow('FOREIGN KEY');
+  expect(() => customerService.update(id, { phone: '12' })).toThrow('Este telefone já é do cliente Rui');
+  customerService.delete(other.id);
+  expect(customerService.get(other.id)).toBeUndefined();
+});

@@ -1,0 +1,84 @@
+import { writeRawSetting } from '@main/db/settings';
+import { ipcDispatcher } from '@main/ipc/dispatcher';
+import { registerNotificationsHandlers } from '@main/ipc/notifications.handlers';
+import * as pages from '@main/shell/pages';
+import { DEFAULT_NOTIFICATIONS_CONFIG, type NotificationsConfig } from '@shared/channels/notifications';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { notificationsService } from './notification.service';
+
+vi.mock('@main/shell/pages', () => ({ showNotification: vi.fn<typeof pages.showNotification>() }));
+const desktop = vi.mocked(pages.showNotification);
+
+registerNotificationsHandlers();
+beforeEach(async () => {
+  await freshDatabase();
+  desktop.mockReset();
+});
+
+const ORDER = { id: 12, source: 'counter', total: 45.9 };
+const save = (config: Partial<NotificationsConfig>) =>
+  ipcDispatcher.dispatch('notifications:updateConfig', { ...DEFAULT_NOTIFICATIONS_CONFIG, ...config });
+
+test.each([
+  ['everything on', {}, { silent: false }, 'new_order_counter'],
+  ['sounds off', { sounds: false }, { silent: true }, null],
+  ['desktop off', { system: false }, undefined, 'new_order_counter'],
+  ['orders off', { events: { ...DEFAULT_NOTIFICATIONS_CONFIG.events, newOrder: false } }, undefined, null],
+])('a new order with %s', async (_name, config, shown, sound) => {
+  await save(config);
+  const announced = recordAnnouncements();
+  notificationsService.notifyNewOrder(ORDER);
+  expect(desktop.mock.calls.map(([notice]) => notice)).toEqual(
+    shown ? [{ title: '🔔 Novo Pedido Recebido', body: 'Pedido #12 - COUNTER\nTotal: R$ 45.90', ...shown }] : [],
+  );
+  // The board reloads whatever the user wants to hear.
+  expect(announced).toEqual([
+    { event: 'notification:new', payload: { type: 'new_order', data: ORDER, sound } },
+    { event: 'order:new', payload: { ...ORDER, orderId: 12 } },
+  ]);
+});
+
+test('a test notice shows and sounds whatever the preferences say', async () => {
+  await save({ sounds: false, system: false });
+  const announced = recordAnnouncements();
+  await ipcDispatcher.dispatch('notification:test', 'new_message');
+  expect(desktop).toHaveBeenCalledWith({
+    title: '💬 Mensagem de Cliente Teste',
+    body: 'Esta é uma mensagem de teste!',
+    silent: false,
+  });
+  expect(announced).toMatchObject([{ payload: { sound: 'new_message' } }]);
+});
+
+test('what a saved record lacks is off; one that cannot be read was never saved', async () => {
+  const announced = recordAnnouncements();
+  const { updateAvailable: _, ...events } = DEFAULT_NOTIFICATIONS_CONFIG.events;
+  await save({ events: events as NotificationsConfig['events'] });
+  notificationsService.notifyUpdateAvailable('1.1.0');
+  notificationsService.notifyBirthdaysToday(0);
+  expect(announced.map(({ event }) => event)).toEqual(['notifications_config:updated']);
+
+  writeRawSetting('notifications_config', '{"sounds":');
+  expect(await ipcDispatcher.dispatch('notifications:getConfig')).toEqual(DEFAULT_NOTIFICATIONS_CONFIG);
+  expect(await ipcDispatcher.dispatch('notifications:updateConfig', null)).toMatchObject({ success: false });
+});
+
+test('a desktop that fails keeps nobody else in the dark', () => {
+  desktop.mockImplementation(() => {
+    throw new Error('sem área de trabalho');
+  });
+  const announced = recordAnnouncements();
+  notificationsService.notifyStockAlert('Queijo', 'low_stock', 0.5, 1);
+  expect(announced).toMatchObject([
+    {
+      payload: {
+        title: '⚠️ Alerta de Estoque',
+        message: 'O produto Queijo está com estoque baixo (0.5).',
+        sound: 'warning',
+      },
+    },
+  ]);
+});
