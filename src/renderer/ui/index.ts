@@ -24,6 +24,7 @@ export { SearchInput, type SearchInputProps } from './SearchInput';
 export { type Segment, SegmentedControl, type SegmentedControlProps } from './SegmentedControl';
 export { type Option, Select, type SelectProps } from './Select';
 export { Skeleton, SkeletonRows } from './Skeleton';
+export { Slider, type SliderProps } from './Slider';
 export { LoadingScreen, Spinner } from './Spinner';
 export { Switch, type SwitchProps } from './Switch';
 export { Cell, type Column, HeadCell, Table, TableFrame, TableHead, type TableProps, TableRow } from './Table';

@@ -1,0 +1,213 @@
+import { formatCurrency } from '@renderer/lib/format';
+import { Button, Field, IconButton, MoneyInput, Notice, NumberInput, RadioGroup, TextInput, toast } from '@renderer/ui';
+import { CircleDollarSign, type LucideIcon, MapPin, Plus, Route, Trash2 } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+
+import { addRange, type DeliveryRules } from '../delivery-rules';
+
+const MODES = [
+  {
+    value: 'fixed',
+    label: 'Valor Fixo',
+    description: 'Mesma taxa para todas as entregas dentro do alcance',
+    icon: CircleDollarSign,
+  },
+  {
+    value: 'distance',
+    label: 'Por Distância (KM)',
+    description: 'Calcula a distância exata pelo CEP e cobra por faixa',
+    icon: Route,
+  },
+  {
+    value: 'neighborhood',
+    label: 'Por Bairro',
+    description: 'Taxas personalizadas cadastradas por bairro',
+    icon: MapPin,
+  },
+] as const satisfies { value: DeliveryRules['mode']; icon: LucideIcon; label: string; description: string }[];
+
+interface DeliveryFeesProps {
+  rules: DeliveryRules;
+  onChange: (change: Partial<DeliveryRules>) => void;
+}
+
+/** How a delivery is charged, and the fees of the chosen way. */
+export function DeliveryFees({ rules, onChange }: DeliveryFeesProps) {
+  return (
+    <div className="flex flex-col gap-5">
+      <RadioGroup<DeliveryRules['mode']>
+        label="Modelo de Cálculo do Frete"
+        options={MODES}
+        value={rules.mode}
+        onChange={(mode) => onChange({ mode })}
+        className="@2xl:grid-cols-3"
+      />
+      {rules.mode === 'fixed' && (
+        <Field
+          label="Taxa de Entrega Fixa (R$)"
+          hint="Esta taxa será cobrada para qualquer entrega realizada dentro do raio máximo de atendimento."
+        >
+          <MoneyInput value={rules.fee} onChange={(fee) => onChange({ fee })} className="max-w-48" />
+        </Field>
+      )}
+      {rules.mode === 'distance' && <DistanceFees ranges={rules.ranges} onChange={(ranges) => onChange({ ranges })} />}
+      {rules.mode === 'neighborhood' && (
+        <NeighborhoodFees zones={rules.zones} onChange={(zones) => onChange({ zones })} />
+      )}
+    </div>
+  );
+}
+
+interface DistanceFeesProps {
+  ranges: DeliveryRules['ranges'];
+  onChange: (ranges: DeliveryRules['ranges']) => void;
+}
+
+function DistanceFees({ ranges, onChange }: DistanceFeesProps) {
+  const [maxKm, setMaxKm] = useState<number | null>(null);
+  const [fee, setFee] = useState<number | null>(null);
+
+  function add() {
+    if (!maxKm || maxKm < 0) {
+      toast.error('Informe um limite em km válido (maior que 0)');
+      return;
+    }
+    onChange(addRange(ranges, { maxKm, fee: fee ?? 0 }));
+    setMaxKm(null);
+    setFee(null);
+    toast.success(`Faixa até ${formatKm(maxKm)} km adicionada!`);
+  }
+
+  return (
+    <FeeList
+      title="Faixas de Preço por Distância"
+      empty="Nenhuma faixa cadastrada. Adicione ao menos uma faixa abaixo."
+      rows={ranges.map((range, index) => ({
+        mark: index + 1,
+        label: (
+          <>
+            Até <strong>{formatKm(range.maxKm)} km</strong> de distância
+          </>
+        ),
+        fee: range.fee,
+      }))}
+      removeLabel="Excluir faixa"
+      onRemove={(index) => onChange(ranges.toSpliced(index, 1))}
+      addLabel="Adicionar Faixa"
+      onAdd={add}
+      note={
+        <Notice>
+          O cardápio digital localiza as coordenadas do cliente pelo CEP e calcula a distância exata em linha reta até o
+          restaurante, aplicando a taxa da faixa correspondente.
+        </Notice>
+      }
+    >
+      <Field label="Distância Máxima (km)" className="flex-1 basis-40">
+        <NumberInput nullable value={maxKm} onChange={setMaxKm} min={0} step={0.5} decimals={2} placeholder="Ex: 3" />
+      </Field>
+      <Field label="Taxa de Entrega (R$)" className="flex-1 basis-40">
+        <MoneyInput nullable value={fee} onChange={setFee} />
+      </Field>
+    </FeeList>
+  );
+}
+
+interface NeighborhoodFeesProps {
+  zones: DeliveryRules['zones'];
+  onChange: (zones: DeliveryRules['zones']) => void;
+}
+
+function NeighborhoodFees({ zones, onChange }: NeighborhoodFeesProps) {
+  const [name, setName] = useState('');
+  const [fee, setFee] = useState<number | null>(null);
+
+  function add() {
+    const bairro = name.trim();
+    if (!bairro) {
+      toast.error('Informe o nome do bairro');
+      return;
+    }
+    onChange([...zones, { bairro, taxa: fee ?? 0 }]);
+    setName('');
+    setFee(null);
+    toast.success(`Bairro ${bairro} adicionado!`);
+  }
+
+  return (
+    <FeeList
+      title="Bairros e Taxas Personalizadas"
+      empty="Nenhum bairro cadastrado. Adicione os bairros atendidos abaixo."
+      rows={zones.map((zone) => ({
+        mark: <MapPin aria-hidden className="size-4" />,
+        label: zone.bairro,
+        fee: zone.taxa,
+      }))}
+      removeLabel="Excluir bairro"
+      onRemove={(index) => onChange(zones.toSpliced(index, 1))}
+      addLabel="Adicionar Bairro"
+      onAdd={add}
+    >
+      <Field label="Nome do Bairro" className="flex-1 basis-40">
+        <TextInput value={name} onChange={setName} placeholder="Ex: Centro" />
+      </Field>
+      <Field label="Taxa (R$)" className="flex-1 basis-40">
+        <MoneyInput nullable value={fee} onChange={setFee} />
+      </Field>
+    </FeeList>
+  );
+}
+
+interface FeeListProps {
+  title: string;
+  note?: ReactNode;
+  /** Says what to do while there are no rows. */
+  empty: string;
+  rows: { mark: ReactNode; label: ReactNode; fee: number }[];
+  removeLabel: string;
+  onRemove: (index: number) => void;
+  addLabel: string;
+  onAdd: () => void;
+  /** The fields of the next row. */
+  children: ReactNode;
+}
+
+function FeeList({ title, note, empty, rows, removeLabel, onRemove, addLabel, onAdd, children }: FeeListProps) {
+  return (
+    <section className="flex flex-col gap-3">
+      <h3 className="font-semibold">{title}</h3>
+      {note}
+      {rows.length === 0 ? (
+        <p className="text-muted">{empty}</p>
+      ) : (
+        <ul className="divide-line border-line max-h-80 divide-y overflow-y-auto rounded-lg border">
+          {rows.map(({ mark, label, fee }, index) => (
+            // oxlint-disable-next-line react/no-array-index-key -- two rows may be alike in everything but their place
+            <li key={index} className="flex min-h-13 items-center gap-3 px-3">
+              <span className="bg-brand/10 text-brand flex size-7 shrink-0 items-center justify-center rounded-full text-sm font-bold">
+                {mark}
+              </span>
+              <span className="min-w-0 flex-1 break-words">{label}</span>
+              <span className="font-semibold">{fee === 0 ? 'Grátis' : formatCurrency(fee)}</span>
+              <IconButton icon={Trash2} label={removeLabel} variant="danger" onClick={() => onRemove(index)} />
+            </li>
+          ))}
+        </ul>
+      )}
+      <form
+        noValidate
+        className="bg-sunken flex flex-wrap items-end gap-3 rounded-lg p-4"
+        onSubmit={(event) => {
+          event.preventDefault();
+          onAdd();
+        }}
+      >
+        {children}
+        <Button type="submit" icon={Plus}>
+          {addLabel}
+        </Button>
+      </form>
+    </section>
+  );
+}
+
+const formatKm = (km: number): string => km.toLocaleString('pt-BR');

@@ -1,0 +1,96 @@
+import { ToggleRow } from '@renderer/components/shared/ToggleRow';
+import { isFailure } from '@renderer/lib/errors';
+import { useIpc } from '@renderer/lib/ipc';
+import { useRequest } from '@renderer/lib/use-request';
+import { Button, Card, Loaded, Slider, toast } from '@renderer/ui';
+import type { NotificationsConfig, NotificationSwitch } from '@shared/channels/notifications';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { Play } from 'lucide-react';
+
+const EVENT_SWITCHES: { name: NotificationSwitch; label: string; sublabel: string }[] = [
+  { name: 'newOrder', label: 'Novos Pedidos', sublabel: 'Emitir alertas p/ novas vendas' },
+  { name: 'newMessage', label: 'Novas Mensagens', sublabel: 'Avisos de chat do cliente' },
+  { name: 'stuckOrder', label: 'Pedidos Atrasados', sublabel: 'Pedidos parados na produção' },
+  { name: 'birthdays', label: 'Aniversariantes', sublabel: 'Notificar aniversários do dia' },
+  { name: 'connectionError', label: 'Erros de Conexão', sublabel: 'Notificar iFood/ZarnZap offline' },
+];
+
+/** Every change is saved at once. */
+export default function NotificationTab() {
+  const { invoke } = useIpc();
+  const config = useRequest(IpcChannel.NOTIFICATIONS_GET_CONFIG, [], { reloadOn: ['notifications_config:updated'] });
+
+  async function save(changed: NotificationsConfig) {
+    config.setData(() => changed);
+    const answer = await invoke(IpcChannel.NOTIFICATIONS_UPDATE_CONFIG, changed).catch((error: unknown) => {
+      console.error('Erro ao salvar configurações:', error);
+    });
+    if (answer && !isFailure(answer)) {
+      toast.success('Configurações salvas', { id: 'notifications' });
+      return;
+    }
+    toast.error('Erro ao salvar configurações', { id: 'notifications' });
+    await config.reload(); // the controls show what is kept, not what was wished
+  }
+
+  const test = (type: 'new_order' | 'new_message') => invoke('notification:test', type).catch(console.error);
+
+  return (
+    <Loaded request={config}>
+      {(current) => (
+        <div className="@container">
+          <div className="grid items-start gap-5 @3xl:grid-cols-2">
+            <div className="flex flex-col gap-5">
+              <Card title="Alertas do Sistema">
+                <div className="flex flex-col gap-3">
+                  <ToggleRow
+                    label="Sons Global"
+                    sublabel="Ativa todos os alertas sonoros"
+                    checked={current.sounds}
+                    onChange={(sounds) => void save({ ...current, sounds })}
+                  />
+                  <ToggleRow
+                    label="Notificações OS"
+                    sublabel="Exibe popups nativos do Windows"
+                    checked={current.system}
+                    onChange={(system) => void save({ ...current, system })}
+                  />
+                  <Slider
+                    label="Volume Global do Sistema"
+                    unit="%"
+                    value={current.volume}
+                    onChange={(volume) => config.setData((last) => ({ ...last, volume }))}
+                    onCommit={(volume) => void save({ ...current, volume })}
+                  />
+                </div>
+              </Card>
+              <Card title="Painel de Teste de Áudio">
+                <div className="flex flex-wrap gap-3">
+                  <Button icon={Play} className="flex-1" onClick={() => test('new_order')}>
+                    Novo Pedido
+                  </Button>
+                  <Button icon={Play} className="flex-1" onClick={() => test('new_message')}>
+                    Nova Mensagem
+                  </Button>
+                </div>
+              </Card>
+            </div>
+            <Card title="Eventos Notificáveis">
+              <div className="flex flex-col gap-3">
+                {EVENT_SWITCHES.map(({ name, label, sublabel }) => (
+                  <ToggleRow
+                    key={name}
+                    label={label}
+                    sublabel={sublabel}
+                    checked={current.events[name]}
+                    onChange={(on) => void save({ ...current, events: { ...current.events, [name]: on } })}
+                  />
+                ))}
+              </div>
+            </Card>
+          </div>
+        </div>
+      )}
+    </Loaded>
+  );
+}

@@ -1,0 +1,117 @@
+import { zodResolver } from '@hookform/resolvers/zod';
+import { OpeningHoursEditor } from '@renderer/components/shared/OpeningHoursEditor';
+import { orToast } from '@renderer/lib/errors';
+import { useIpc } from '@renderer/lib/ipc';
+import { readWeek } from '@renderer/lib/opening-hours';
+import { useRequest } from '@renderer/lib/use-request';
+import { Button, Card, FormField, Loaded, TextArea, TextInput, toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Restaurant } from '@shared/types/records';
+import { ExternalLink, Link } from 'lucide-react';
+import { Controller, useForm } from 'react-hook-form';
+
+import { type Profile, profileSchema, readProfile } from '../restaurant-profile';
+import { syncWebMenu } from '../sync-web-menu';
+import { useWebMenuLink } from '../use-web-menu-link';
+import { AddressFields } from './AddressFields';
+import { LogoField } from './LogoField';
+import { SaveBar } from './SaveBar';
+
+export default function RestaurantTab() {
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  return <Loaded request={restaurant}>{(stored) => stored && <ProfileForm stored={stored} />}</Loaded>;
+}
+
+function ProfileForm({ stored }: { stored: Restaurant }) {
+  const { invoke } = useIpc();
+  const form = useForm({ resolver: zodResolver(profileSchema), defaultValues: readProfile(stored) });
+  const { control, handleSubmit, formState, getValues } = form;
+  const webMenu = useWebMenuLink();
+
+  async function save(profile: Profile) {
+    const saved = await orToast(invoke(IpcChannel.RESTAURANT_UPDATE, profile), 'Erro ao salvar');
+    if (saved) await syncWebMenu('Configurações do restaurante salvas');
+  }
+
+  return (
+    <form
+      noValidate
+      className="@container"
+      onSubmit={(event) => void handleSubmit(save, ({ addressZip }) => toast.error(addressZip!.message!))(event)}
+    >
+      <div className="grid items-start gap-5 @4xl:grid-cols-[3fr_2fr]">
+        <Card title="Dados e Endereço do Estabelecimento" className="@container">
+          <div className="grid grid-cols-12 gap-4 *:col-span-12">
+            <Controller control={control} name="logoPath" render={({ field }) => <LogoField {...field} />} />
+
+            <div className="flex flex-wrap items-end gap-3">
+              <FormField control={control} name="name" label="Nome do Restaurante" className="flex-1 basis-60">
+                {(field) => <TextInput {...field} />}
+              </FormField>
+              {webMenu.address && (
+                <>
+                  <Button
+                    icon={Link}
+                    title="Atualizar link do Cardápio Digital com base no nome do restaurante"
+                    onClick={() => webMenu.renew(getValues('name'))}
+                  >
+                    Atualizar Link
+                  </Button>
+                  <WebMenuAddress address={webMenu.address} />
+                </>
+              )}
+            </div>
+
+            <FormField control={control} name="cnpj" label="CNPJ (Opcional)" className="@lg:col-span-6">
+              {(field) => <TextInput {...field} />}
+            </FormField>
+            <FormField control={control} name="phone" label="Telefone" className="@lg:col-span-6">
+              {(field) => <TextInput {...field} type="tel" />}
+            </FormField>
+            <AddressFields form={form} />
+            <FormField control={control} name="farewellMessage" label="Texto ao finalizar pedido">
+              {(field) => <TextArea {...field} placeholder="Obrigado pela preferência! Volte sempre." />}
+            </FormField>
+          </div>
+        </Card>
+
+        <Card
+          title="Horário de Funcionamento"
+          description="Defina o expediente para automatizar a disponibilidade do bot."
+        >
+          <Controller
+            control={control}
+            name="openingHours"
+            render={({ field }) => (
+              <OpeningHoursEditor
+                value={readWeek(field.value)}
+                onChange={(week) => field.onChange(JSON.stringify(week))}
+              />
+            )}
+          />
+        </Card>
+      </div>
+      <SaveBar type="submit" loading={formState.isSubmitting}>
+        Salvar Dados do Restaurante
+      </SaveBar>
+    </form>
+  );
+}
+
+function WebMenuAddress({ address }: { address: string }) {
+  return (
+    <p className="text-muted flex w-full flex-wrap items-center gap-x-2 text-sm">
+      Endereço Atual:
+      <span className="text-ink font-mono break-all select-all">{address}</span>
+      <a
+        href={address}
+        target="_blank"
+        rel="noopener noreferrer"
+        aria-label="Abrir o cardápio digital"
+        className="touch-area text-brand"
+      >
+        <ExternalLink aria-hidden className="size-4" />
+      </a>
+    </p>
+  );
+}

@@ -1,0 +1,40 @@
+import { postalCodeDigits } from '@renderer/lib/postal-code';
+import type { Restaurant } from '@shared/types/records';
+import { z } from 'zod';
+
+export const profileSchema = z.object({
+  logoPath: z.string().nullable(),
+  name: z.string(),
+  cnpj: z.string(),
+  phone: z.string(),
+  // The web menu measures every delivery from here.
+  addressZip: z.string().length(8, 'O CEP do restaurante é obrigatório e deve conter 8 dígitos.'),
+  addressStreet: z.string(),
+  addressNumber: z.string(),
+  addressComplement: z.string(),
+  addressNeighborhood: z.string(),
+  addressCity: z.string(),
+  addressState: z.string(),
+  farewellMessage: z.string(),
+  /** As stored: hours that were never set stay so until somebody changes them. */
+  openingHours: z.string(),
+});
+
+/** What the restaurant tab edits; every other column belongs to another screen. */
+export type Profile = z.infer<typeof profileSchema>;
+
+export const readProfile = (stored: Restaurant): Profile => ({
+  logoPath: stored.logoPath,
+  name: stored.name,
+  cnpj: stored.cnpj ?? '',
+  phone: stored.phone ?? '',
+  addressZip: postalCodeDigits(stored.addressZip),
+  addressStreet: stored.addressStreet ?? '',
+  addressNumber: stored.addressNumber ?? '',
+  addressComplement: stored.addressComplement ?? '',
+  addressNeighborhood: stored.addressNeighborhood ?? '',
+  addressCity: stored.addressCity ?? '',
+  addressState: stored.addressState ?? '',
+  farewellMessage: stored.farewellMessage ?? '',
+  openingHours: stored.openingHours,
+});

@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+
+import { findTab, SETTINGS_GROUPS, tabPath } from './tabs';
+
+const open = (search: string) => findTab(new URLSearchParams(search).get('tab')).name;
+
+test.each([
+  ['', 'Restaurante'],
+  ['tab=equipe', 'Equipe & Comanda'],
+  ['tab=EQUIPE%20%26%20COMANDA', 'Equipe & Comanda'],
+  ['tab=cupons', 'Cardápio Digital & Cupons'],
+  ['tab=cardapio', 'Cardápio Digital & Cupons'],
+  ['tab=%20Mesas%20', 'Mesas'],
+  ['tab=99food', '99Food'],
+  ['tab=Opera%25C3%25A7%25C3%25B5es', 'Operações'], // escaped twice
+  ['tab=100%25', 'Restaurante'], // can't be unescaped a second time
+  ['tab=algo', 'Restaurante'],
+])('"?%s" opens %s', (search, name) => {
+  expect(open(search)).toBe(name);
+});
+
+test('every tab is found by its own link', () => {
+  const names = SETTINGS_GROUPS.flatMap(({ tabs }) => tabs.map(({ name }) => name));
+  expect(names).toHaveLength(14);
+  expect(names.map((name) => open(tabPath(name).split('?')[1]!))).toEqual(names);
+});

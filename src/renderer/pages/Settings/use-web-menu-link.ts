@@ -1,0 +1,45 @@
+import { useConfirmStore } from '@renderer/lib/confirm-store';
+import { useIpc } from '@renderer/lib/ipc';
+import { useRequest } from '@renderer/lib/use-request';
+import { toast } from '@renderer/ui';
+import { SHARED_CONFIG } from '@shared/constants';
+import { IpcChannel } from '@shared/types/ipc.types';
+
+/** Where customers find the web menu; undefined for a restaurant without one. */
+export function useWebMenuLink() {
+  const { invoke } = useIpc();
+  const confirm = useConfirmStore((state) => state.confirm);
+  const { data, reload } = useRequest('license:getSlug', []);
+
+  /** Asks for an address that belongs to this name. The old one ends at once. */
+  async function renew(restaurantName: string) {
+    if (!restaurantName) {
+      toast.error('Informe o nome do restaurante antes de atualizar o link.');
+      return;
+    }
+    const confirmed = await confirm({
+      title: 'Atualizar Link do Cardápio?',
+      description:
+        'Tem certeza que deseja atualizar o link personalizado do seu cardápio digital? Os QR Codes impressos e links compartilhados anteriormente deixarão de funcionar imediatamente.',
+      confirmText: 'Confirmar e Atualizar',
+      variant: 'warning',
+    });
+    if (!confirmed) return;
+
+    const id = toast.loading('Atualizando link do cardápio...');
+    try {
+      const answer = await invoke(IpcChannel.LICENSE_UPDATE_SLUG, { restaurantName });
+      if (!answer.success) {
+        toast.error(answer.error || 'Erro ao atualizar link do cardápio', { id });
+        return;
+      }
+      toast.success('Link do cardápio atualizado com sucesso!', { id });
+      await reload();
+    } catch (error) {
+      console.error('Erro ao atualizar link:', error);
+      toast.error('Erro de conexão ao atualizar link', { id });
+    }
+  }
+
+  return { address: data?.slug ? `${SHARED_CONFIG.CARDAPIO_URL}/cardapio/${data.slug}` : undefined, renew };
+}
