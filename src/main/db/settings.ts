@@ -1,7 +1,10 @@
 import { settings } from '@shared/db/schema';
-import { eq, inArray } from 'drizzle-orm';
+import type { Statement } from 'better-sqlite3';
+import { inArray } from 'drizzle-orm';
 
-import { db } from './connection';
+import { db, sqlite } from './connection';
+
+let selectValue: Statement<[string], string> | undefined;
 
 /** A setting's value, or undefined when it was never set. Values are JSON; what doesn't parse is raw text. */
 export function readSetting<T = unknown>(key: string): T | undefined {
@@ -10,7 +13,9 @@ export function readSetting<T = unknown>(key: string): T | undefined {
 }
 
 export function readRawSetting(key: string): string | undefined {
-  return db.select({ value: settings.value }).from(settings).where(eq(settings.key, key)).get()?.value;
+  // Every sale reads a handful of settings: compiled once, they cost next to nothing.
+  selectValue ??= sqlite.prepare<[string], string>('SELECT value FROM settings WHERE key = ?').pluck();
+  return selectValue.get(key);
 }
 
 export function writeSetting(key: string, value: unknown): void {
