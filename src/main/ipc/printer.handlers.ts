@@ -1,1 +1,80 @@
-export function registerPrinterHandlers(): void {}
+import { IpcChannel } from '@shared/types/ipc.types';
+
+import { loggerService } from '../services/logger.service';
+import { orderService } from '../services/order.service';
+import { printerService } from '../services/printer.service';
+import { listPrinterPorts } from '../services/printing/ports';
+import { changePrinterConfig, type PrinterRole, readPrinterConfig } from '../services/printing/printer-config';
+import { attempt } from './attempt';
+import { handle } from './register';
+
+const DONE = { success: true } as const;
+
+export function registerPrinterHandlers(): void {
+  handle(IpcChannel.PRINTER_LIST_PORTS, () => listPrinterPorts());
+  handle(IpcChannel.PRINTER_CONNECT, (_event, connection) =>
+    connected('printer:connect', () => printerService.connect(connection ?? {})),
+  );
+  handle(IpcChannel.PRINTER_KITCHEN_CONNECT, (_event, connection) =>
+    connected('printerKitchen:connect', () => printerService.connectKitchen(connection ?? {})),
+  );
+  handle(IpcChannel.PRINTER_GET_CONFIG, () => configOf('main'));
+  handle(IpcChannel.PRINTER_KITCHEN_GET_CONFIG, () => configOf('kitchen'));
+  handle(IpcChannel.PRINTER_SAVE_SETTINGS, (_event, changes) =>
+    attempt('PrinterService', 'Erro ao salvar a impressora', () => changePrinterConfig('main', changes)),
+  );
+  handle(IpcChannel.PRINTER_KITCHEN_SAVE_SETTINGS, (_event, changes) =>
+    attempt('PrinterService', 'Erro ao salvar a impressora da cozinha', () => changePrinterConfig('kitchen', changes)),
+  );
+  handle(IpcChannel.PRINTER_DISCONNECT, async () => {
+    await printerService.disconnect();
+    return DONE;
+  });
+  handle(IpcChannel.PRINTER_KITCHEN_DISCONNECT, async () => {
+    await printerService.disconnectKitchen();
+    return DONE;
+  });
+  handle(IpcChannel.PRINTER_STATUS, () => ({ connected: printerService.isConnected() }));
+  handle(IpcChannel.PRINTER_KITCHEN_STATUS, () => ({ connected: printerService.isKitchenConnected() }));
+  handle(IpcChannel.PRINTER_PRINT_TEST, async () => {
+    await printerService.printTest();
+    return DONE;
+  });
+  handle(IpcChannel.PRINTER_KITCHEN_PRINT_TEST, async () => {
+    await printerService.printTestKitchen();
+    return DONE;
+  });
+  handle(IpcChannel.PRINTER_PRINT_ORDER, async (_event, { orderId, type }) => {
+    const order = orderService.getOrder(orderId);
+    if (!order) throw new Error('Order not found');
+    await printerService.printOrder(order, type);
+    return DONE;
+  });
+  handle(IpcChannel.PRINTER_PRINT_TABLE_BILL, async (_event, { tableNumber, orders }) => {
+    if (!tableNumber || !orders) throw new Error('Dados da mesa ausentes');
+    await printerService.printTableBill(tableNumber, orders);
+    return DONE;
+  });
+  handle(IpcChannel.PRINTER_GET_MODE, () => ({ mode: printerService.getPrinterMode() }));
+  handle(IpcChannel.PRINTER_SET_MODE, (_event, change) =>
+    attempt('PrinterService', 'Erro ao alterar o modo de impressão', () => printerService.setPrinterMode(change?.mode)),
+  );
+}
+
+/** The screen asks only whether the printer is there; why not is in the log. */
+async function connected(channel: string, connect: () => Promise<boolean>): Promise<boolean> {
+  try {
+    return await connect();
+  } catch (error) {
+    loggerService.error('PrinterService', `Global connect error (${channel})`, error);
+    return false;
+  }
+}
+
+function configOf(role: PrinterRole) {
+  try {
+    return readPrinterConfig(role);
+  } catch {
+    return null;
+  }
+}

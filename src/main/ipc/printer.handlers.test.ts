@@ -1,0 +1,40 @@
+import { readRawSetting, writeRawSetting } from '@main/db/settings';
+import { freshDatabase } from '@tests/support/database';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+
+import { ipcDispatcher } from './dispatcher';
+import { registerPrinterHandlers } from './printer.handlers';
+
+const ask = (channel: string, ...args: unknown[]) => ipcDispatcher.dispatch(channel, ...args);
+
+beforeAll(registerPrinterHandlers);
+beforeEach(freshDatabase);
+
+test('a saved setting joins the others, and an unreadable record is left as it was', async () => {
+  expect(await ask('printer:getConfig')).toBeNull();
+  await ask('printer:saveSettings', { portPath: 'COM3', width: 58 });
+  await ask('printer:saveSettings', { width: 80 });
+  expect(await ask('printer:getConfig')).toEqual({ portPath: 'COM3', width: 80 });
+  expect(await ask('printer:getKitchenConfig')).toBeNull();
+
+  writeRawSetting('printer_config', '{torn');
+  expect(await ask('printer:saveSettings', { width: 58 })).toMatchObject({ success: false });
+  expect(readRawSetting('printer_config')).toBe('{torn');
+  expect(await ask('printer:getConfig')).toBeNull();
+});
+
+test('the mode is one of two words', async () => {
+  expect(await ask('printer:setMode', { mode: 'Dual' })).toEqual({ success: false, error: 'Invalid mode' });
+  expect(await ask('printer:getMode')).toEqual({ mode: 'single' });
+  expect(await ask('printer:setMode', { mode: 'dual' })).toEqual({ success: true });
+  expect(await ask('printer:getMode')).toEqual({ mode: 'dual' });
+});
+
+test('what cannot print says why; a printer that is not there is no failure', async () => {
+  expect(await ask('printer:connect')).toBe(false);
+  expect(await ask('printerKitchen:connect', { portPath: '/dev/none' })).toBe(false);
+  expect(await ask('printer:status')).toEqual({ connected: false });
+  await expect(ask('printer:printTest')).rejects.toThrow('Impressora principal nao conectada');
+  await expect(ask('printer:printOrder', { orderId: 99, type: 'full' })).rejects.toThrow('Order not found');
+  await expect(ask('printer:printTableBill', { tableNumber: 0, orders: [] })).rejects.toThrow('Dados da mesa ausentes');
+});

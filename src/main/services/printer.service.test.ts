@@ -1,0 +1,483 @@
+import { db } from '@main/db';
+import { writeRawSetting, writeSetting } from '@main/db/settings';
+import type { SessionTotals } from '@shared/channels/cash';
+import type { OrderDetails } from '@shared/channels/orders';
+import type { BillOrder } from '@shared/channels/printer';
+import { customers, orderItemExtras, orderItems, orders, restaurants } from '@shared/db/schema';
+import type { CashSession } from '@shared/types/records';
+import { freshDatabase } from '@tests/support/database';
+import { keepPicture, paperText } from '@tests/support/print-preview';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { orderService } from './order.service';
+import { PrinterService } from './printer.service';
+
+interface PrintedJob {
+  printer: string;
+  bytes: Uint8Array;
+}
+let jobs: PrintedJob[];
+let printers: PrinterService;
+
+beforeEach(async () => {
+  process.env.TZ = 'America/Sao_Paulo';
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-06T23:15:00Z') });
+  await freshDatabase();
+  db.update(restaurants).set({ name: 'Pizzaria do João', phone: '(11) 3333-4444', serviceFeePercent: 10 }).run();
+  jobs = [];
+  // Connecting a Windows printer sends it nothing.
+  printers = new PrinterService(async ({ portPath: printer }) => {
+    if (printer === 'Desligada') throw new Error('não está lá');
+    const send = async (bytes: Uint8Array) => void jobs.push({ printer, bytes });
+    return { isOpen: true, send, close: async () => {} };
+  }, 0);
+  await printers.connect({ portPath: 'Caixa' });
+});
+
+/** The papers as people read them, each under its printer's name. */
+async function papers(columns = 42): Promise<string[]> {
+  const { currentTestName } = expect.getState();
+  await Promise.all(jobs.map(({ bytes }, index) => keepPicture(bytes, columns, `${currentTestName}-${index}`)));
+  return jobs.map(({ printer, bytes }) => `[${printer}]\n${paperText(bytes, columns)}\n`);
+}
+
+function storeOrder(fields: Partial<typeof orders.$inferInsert> = {}): OrderDetails {
+  const customerId = db.insert(customers).values({ name: 'José', phone: '11999' }).returning().get().id;
+  const values = { source: 'counter', orderType: 'pickup', customerId, createdAt: '2026-03-06 23:10:00' } as const;
+  const { id: orderId } = db
+    .insert(orders)
+    .values({ ...values, subtotal: 112, total: 112, paymentMethod: 'pix', paymentStatus: 'paid', ...fields })
+    .returning()
+    .get();
+  const pizza = db
+    .insert(orderItems)
+    .values({
+      orderId,
+      productName: 'Pizza Calabresa com Catupiry',
+      unitPrice: 45,
+      quantity: 2,
+      subtotal: 90,
+      notes: 'sem cebola',
+    })
+    .returning()
+    .get();
+  db.insert(orderItemExtras).values({ orderItemId: pizza.id, extraName: 'Borda recheada', extraPrice: 5 }).run();
+  db.insert(orderItems).values({ orderId, productName: 'Guaraná 2L', unitPrice: 12, subtotal: 12 }).run();
+  return orderService.getOrder(orderId)!;
+}
+
+test('a delivery receipt on narrow paper', async () => {
+  writeSetting('printer_config', { width: '58', linesToSkip: '1' });
+  const address = {
+    street: 'Av. Brigadeiro Luís Antônio',
+    number: '1500',
+    neighborhood: 'Bela Vista',
+    city: 'São Paulo',
+  };
+  const order = storeOrder({
+    orderType: 'delivery',
+    deliveryFee: 8,
+    total: 120,
+    paymentMethod: 'cash',
+    paymentStatus: 'pending',
+    changeFor: 150,
+    addressSnapshot: JSON.stringify(address),
+    deliveryObservations: 'Interfone quebrado: ligar na portaria',
+  });
+  await printers.printOrder(order, 'full');
+  expect((await papers(32)).join('')).toMatchInlineSnapshot(`
+    "[Caixa]
+             Pizzaria do Joao
+           TEL: (11) 3333-4444
+     ================================
+     PEDIDO: #0001
+     DATA:   06/03/2026, 20:10:00
+     CANAL:  BALCAO
+     TIPO:   ENTREGA
+     --------------------------------
+     ITENS:
+      2x Pizza Calabresa    R$ 100.00
+         com Catupiry
+        + Borda recheada (1x)
+        Obs: sem cebola
+      1x Guarana 2L          R$ 12.00
+     --------------------------------
+     SUBTOTAL:              R$ 112.00
+     TAXA ENTREGA:            R$ 8.00
+    #TOTAL:                 R$ 120.00
+     ================================
+     PAGAMENTO: DINHEIRO (PENDENTE)
+    *TROCO PARA: R$ 150.00
+    *DEVOLVER:   R$ 30.00
+     CLIENTE: Jose
+
+     ENDERECO:
+     Av. Brigadeiro Luis Antonio,
+     1500
+     Bela Vista - Sao Paulo
+
+    *OBS ENTREGA: Interfone quebrado:
+    *ligar na portaria
+
+     Obrigado pela preferencia!
+
+     ✂
+    "
+  `);
+});
+
+test('an iFood receipt on wide paper: its own number, who paid for the discount, amounts as the platform gave them', async () => {
+  const benefit = {
+    sponsorshipValues: [
+      { name: 'IFOOD', value: 4 },
+      { name: 'MERCHANT', value: 0 },
+    ],
+  };
+  const order = storeOrder({
+    source: 'ifood',
+    orderType: 'delivery',
+    notes: '[IFOOD #7781] Sem contato',
+    pickupCode: '4321',
+    subtotal: 102,
+    benefits: 4,
+    benefitsDetails: JSON.stringify([benefit]),
+    additionalFees: 0.99,
+    total: 98.99,
+    paymentMethod: 'Cartão de Crédito',
+    orderTiming: 'SCHEDULED',
+    deliveryDateTime: '2026-03-07T01:30:00Z',
+    customerId: null,
+    customerDocument: '123.456.789-00',
+    addressSnapshot: 'Rua A, 12 – fundos', // plain text, as the digital menu stores it
+  });
+  await printers.printOrder(order, 'full');
+  expect((await papers()).join('')).toMatchInlineSnapshot(`
+    "[Caixa]
+                  Pizzaria do Joao
+                TEL: (11) 3333-4444
+     ==========================================
+    #               COLETA: 4321
+     ------------------------------------------
+     PEDIDO: #7781
+     DATA:   06/03/2026, 20:10:00
+     CANAL:  IFOOD
+     TIPO:   ENTREGA
+    *AGENDADO PARA: 06/03/2026, 22:30:00
+     ------------------------------------------
+     ITENS:
+      2x Pizza Calabresa com           R$ 90.00
+         Catupiry
+        + Borda recheada (1x)
+        Obs: sem cebola
+      1x Guarana 2L                    R$ 12.00
+     ------------------------------------------
+     SUBTOTAL:                        R$ 102.00
+     PROMOCOES IFOOD:                   R$ 4.00
+     TAXA DE SERVICO IFOOD:             R$ 0.99
+    #TOTAL:                            R$ 98.99
+     ==========================================
+     PAGAMENTO: CARTAO DE CREDITO (PAGO)
+       SUBSIDIO IFOOD: R$ 4.00
+     CLIENTE: Consumidor
+     CPF/CNPJ: 123.456.789-00
+
+     ENDERECO:
+     Rua A, 12  fundos
+
+     Obrigado pela preferencia!
+
+
+
+     ✂
+    "
+  `);
+});
+
+test('the kitchen ticket follows the printer mode, each printer with its own paper', async () => {
+  writeSetting('printer_kitchen_config', { width: 58, linesToSkip: 0 });
+  const order = storeOrder();
+  await printers.printOrder(order, 'kitchen');
+  writeRawSetting('printer_mode', 'dual');
+  await expect(printers.printOrder(order, 'kitchen')).rejects.toThrow(
+    'Impressora de cozinha nao conectada. Verifique a conexao.',
+  );
+  await printers.connectKitchen({ portPath: 'Fogão' });
+  await printers.printOrder(order, 'kitchen');
+  await printers.printOrder(order, 'full');
+  expect(jobs.map(({ printer }) => printer)).toEqual(['Caixa', 'Fogão', 'Caixa']);
+  jobs = jobs.slice(1, 2);
+  expect((await papers(32)).join('')).toMatchInlineSnapshot(`
+    "[Fogão]
+    #           COZINHA #1
+
+    #2x Pizza Calabresa com Catupiry
+    *   + Borda recheada (1x)
+    *  *** OBS: sem cebola ***
+
+    #1x Guarana 2L
+
+     --------------------------------
+     ✂
+    "
+  `);
+});
+
+test.each([
+  ['delivery', 3, 3],
+  ['delivery', '2', 2],
+  ['delivery', -1, 1],
+  ['delivery', 'muitas', 1],
+  ['pickup', 3, 1],
+] as const)('a %s with %s copies asked for prints %d', async (orderType, copies, expected) => {
+  writeSetting('global_delivery_print_copies', copies);
+  await printers.printOrder(storeOrder({ orderType }), 'full');
+  expect(jobs).toHaveLength(expected);
+});
+
+test('nothing that a customer writes is a command to the printer', async () => {
+  const order = storeOrder({
+    externalCustomerName: 'Zé\x1b@\x1dV\x01 🍕\x7f',
+    customerId: null,
+    pickupCode: 'Ç\x1bp☕',
+  });
+  await printers.printOrder(order, 'full');
+  // The drawer stays shut and the paper whole: one reset, one cut.
+  const bytes = Buffer.from(jobs[0]!.bytes).toString('latin1');
+  const count = (command: string) => bytes.split(command).length - 1;
+  expect([count('\x1b@'), count('\x1dV'), count('\x1bp')]).toEqual([1, 1, 0]);
+  const [paper] = await papers();
+  expect(paper).toContain('CLIENTE: Ze@V\n');
+  expect(paper).toContain('COLETA: Cp?\n');
+});
+
+const billed = (productName: string, unitPrice: number, quantity: number, rest = {}): BillOrder['items'][number] => ({
+  productId: 1,
+  productName,
+  unitPrice,
+  quantity,
+  paidQuantity: 0,
+  cancelledQuantity: 0,
+  extras: [],
+  ...rest,
+});
+
+test("a table's bill: what is left of all its orders, with the extras in the price", async () => {
+  const stuffedCrust = [{ extraName: 'Borda', extraPrice: 5, quantity: 1 }];
+  await printers.printTableBill(5, [
+    { discount: 2, serviceFee: 0, items: [billed('Cerveja', 12, 3, { paidQuantity: 1, cancelledQuantity: 1 })] },
+    {
+      discount: 3,
+      serviceFee: 0,
+      items: [
+        billed('Cerveja', 12, 1),
+        billed('Pizza', 40, 1, { paidQuantity: 0.5, extras: stuffedCrust }),
+        billed('Pizza', 40, 1), // without the crust it is another pizza
+        billed('Pudim', 9, 1, { paidQuantity: 0.9999 }), // three thirds were paid
+      ],
+    },
+  ]);
+  expect((await papers()).join('')).toMatchInlineSnapshot(`
+    "[Caixa]
+                  Pizzaria do Joao
+    #             PRE-CONTA MESA 5
+     ==========================================
+     DATA: 06/03/2026, 20:15:00
+     ------------------------------------------
+     ITENS:
+      2x Cerveja                       R$ 24.00
+     1/2x Pizza                        R$ 22.50
+        + Borda (1x)
+      1x Pizza                         R$ 40.00
+     ------------------------------------------
+     SUBTOTAL:                         R$ 86.50
+     TAXA SERVICO (10%):                R$ 8.15
+     DESCONTO:                          R$ 5.00
+    #TOTAL:                            R$ 89.65
+     ==========================================
+
+         Este cupom nao e documento fiscal
+
+
+
+     ✂
+    "
+  `);
+});
+
+test("fees already charged stand in place of the restaurant's percentage, and no discount owes the table money", async () => {
+  const items = [billed('Pizza', 40, 1)];
+  await printers.printTableBill(5, [{ discount: 0, serviceFee: 3.5, items }]);
+  await printers.printTableBill(5, [{ discount: 99, serviceFee: 0, items }]);
+  const [charged, discounted] = await papers();
+  expect(charged).toMatch(/TAXA SERVICO \(10%\): +R\$ 3.50\n#TOTAL: +R\$ 43.50/);
+  expect(discounted).toMatch(/DESCONTO: +R\$ 99.00\n#TOTAL: +R\$ 0.00/);
+});
+
+test('the bill of what one guest chose, with and without the service fee', async () => {
+  const items = [
+    { productName: 'Pizza', quantity: 0.5, unitPrice: 50 },
+    {
+      productName: 'Suco',
+      quantity: 1,
+      unitPrice: 20,
+      extras: [{ extraName: 'Hortelã', extraPrice: 2.5, quantity: 2 }],
+    },
+  ];
+  await printers.printPreConta(5, items);
+  await printers.printPreConta(5, items, false);
+  const [withFee, withoutFee] = await papers();
+  expect(withFee).toMatchInlineSnapshot(`
+    "[Caixa]
+                  Pizzaria do Joao
+    #         PRE-CONTA SELECAO MESA 5
+     ==========================================
+     DATA: 06/03/2026, 20:15:00
+     ------------------------------------------
+     ITENS SELECIONADOS:
+     1/2x Pizza                        R$ 25.00
+      1x Suco                          R$ 25.00
+        + Hortela (2x)
+     ------------------------------------------
+     SUBTOTAL:                         R$ 50.00
+     TAXA SERVICO (10%):                R$ 5.00
+    #TOTAL SELECAO:                    R$ 55.00
+     ==========================================
+
+         Este cupom nao e documento fiscal
+
+
+
+     ✂
+    "
+  `);
+  expect(withoutFee).not.toContain('TAXA SERVICO');
+  expect(withoutFee).toMatch(/TOTAL SELECAO: +R\$ 50.00/);
+});
+
+test('the closing report with all its sections', async () => {
+  const session = {
+    id: 8,
+    openedBy: 'Ana Conceição',
+    openedAt: '2026-03-06 15:00:00',
+    closedAt: '2026-03-06T23:10:00.000Z',
+    initialFloat: 100,
+    countedCash: 245,
+    countedCard: 300,
+    countedPix: null,
+    reconciledAt: '2026-03-06T23:14:00.000Z',
+    reconciledBy: 'João',
+    finalCash: 250,
+    finalCard: 300,
+    finalPix: 0,
+    finalDifference: 0,
+    finalNotes: 'nota de 5 achada atrás da gaveta do caixa',
+  } as CashSession;
+  const totals = {
+    totalSales: 1480.5,
+    salesByMethod: [
+      { method: 'cash', total: 180.5, count: 4 },
+      { method: 'Crédito à vista', total: 1300, count: 9 },
+    ],
+    salesByChannel: [{ source: 'counter', total: 1480.5, count: 13 }],
+    cashin: 0,
+    cashouts: 30.5,
+    expectedCash: 250,
+    expectedCard: 300,
+    expectedPix: 0,
+    movements: [
+      { type: 'cashout', description: 'Gelo e carvão para a churrasqueira' },
+      { type: 'cashout', description: 'Engano', cancelled: true },
+    ],
+  } as SessionTotals;
+  await printers.printSessionReport(session, totals, { showChannels: true });
+  expect((await papers()).join('')).toMatchInlineSnapshot(`
+    "[Caixa]
+                  Pizzaria do Joao
+    #           FECHAMENTO DE CAIXA
+     ------------------------------------------
+     SESSAO:   #8
+     OPERADOR: Ana Conceicao
+     ABERTURA: 06/03/26 12:00
+     FECHADO:  06/03/26 20:10
+     ------------------------------------------
+     FUNDO INICIAL:                   R$ 100.00
+     VENDAS (TOTAL):                 R$ 1480.50
+     ------------------------------------------
+     VENDAS POR FORMA DE PAGAMENTO:
+       DINHEIRO:                      R$ 180.50
+       CREDITO A VISTA:              R$ 1300.00
+     ------------------------------------------
+     VENDAS POR CANAL DE PEDIDO:
+       BALCAO / PDV:                 R$ 1480.50
+     ------------------------------------------
+     ENTRADAS/SUPRIM.:                  R$ 0.00
+     SAIDAS/SANGRIAS:                  R$ 30.50
+       Gelo e carvao para a churras
+     ==========================================
+    *CONFERENCIA DO OPERADOR:
+       DINHEIRO ESPERADO:             R$ 250.00
+       CARTAO ESPERADO:               R$ 300.00
+       PIX ESPERADO:                    R$ 0.00
+     ------------------------------------------
+       DIN. INFORMADO:                R$ 245.00
+       CARTAO INFORMADO:              R$ 300.00
+       PIX INFORMADO:                   R$ 0.00
+       DIFERENCA (DIN):                R$ -5.00
+       DIFERENCA (CART):                R$ 0.00
+       DIFERENCA (PIX):                 R$ 0.00
+     ------------------------------------------
+    *  DIFERENCA TOTAL:                R$ -5.00
+     ==========================================
+    *AUDITORIA GERENCIAL:
+       GERENTE: Joao
+       DATA:    06/03/26 20:14
+     ------------------------------------------
+       DIN. CONFIRMADO:               R$ 250.00
+       CARTAO CONFIRMD.:              R$ 300.00
+       PIX CONFIRMADO:                  R$ 0.00
+    *  DIF. AUDITADA:                   R$ 0.00
+       OBS: nota de 5 achada atras da gaveta do
+     ------------------------------------------
+
+
+     __________________________________________
+             Assinatura do Responsavel
+
+
+
+     ✂
+    "
+  `);
+});
+
+test('the bytes of a whole page', async () => {
+  writeSetting('printer_config', { width: 58, linesToSkip: 2 });
+  await printers.printTest();
+  const rule = '='.repeat(32);
+  expect(Buffer.from(jobs[0]!.bytes).toString('latin1')).toBe(
+    [
+      '\x1b@\x1ba\x01\x1d!\x01\x1bE\x01TESTE DE IMPRESSAO\nZarnFood\n',
+      `\x1ba\x00\x1d!\x00\x1bE\x00${rule}\nImpressao direta sem acentos!\n`,
+      'Acentuantes removidos para\ncompatibilidade.\nData: 06/03/2026, 20:15:00\n',
+      `\x1ba\x01${rule}\n\n\n\x1dV\x01`,
+    ].join(''),
+  );
+});
+
+test('the printers in use are connected at the start; one that is off is refused until it answers', async () => {
+  const started = () => [printers.isConnected(), printers.isKitchenConnected()];
+  await printers.disconnect();
+  await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');
+  writeSetting('printer_kitchen_config', { portPath: 'Fogão', enabled: true });
+  await printers.init();
+  expect(started()).toEqual([true, false]);
+  writeRawSetting('printer_mode', 'dual');
+  await printers.init();
+  expect(started()).toEqual([true, true]);
+
+  expect(await printers.connect({ portPath: 'Desligada' })).toBe(false);
+  await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');
+  expect(await printers.connect({})).toBe(false);
+  await printers.init(); // what failed to connect was not kept
+  expect(started()).toEqual([true, true]);
+});

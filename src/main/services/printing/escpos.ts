@@ -1,0 +1,41 @@
+import { fitLine, type Line } from './paper';
+
+export interface Paper {
+  /** Letters in a line. */
+  columns: number;
+  /** Blank lines before the cut. */
+  linesToSkip: number;
+}
+
+const INIT = '\x1b@';
+const LEFT = '\x1ba\x00';
+const CENTER = '\x1ba\x01';
+const BOLD_OFF = '\x1bE\x00';
+const BOLD_ON = '\x1bE\x01';
+const NORMAL_HEIGHT = '\x1d!\x00';
+const DOUBLE_HEIGHT = '\x1d!\x01';
+const CUT = '\x1dV\x01';
+
+/** A printer that is really there feeds a line and cuts it off. */
+export const CONNECTION_CHECK = Buffer.from(`${INIT}\n${CUT}`, 'latin1');
+
+/** One document, from the printer's reset to the cut. */
+export function encodeDocument(lines: Line[], { columns, linesToSkip }: Paper): Buffer {
+  let bytes = INIT;
+  let previous: Line = { text: '' };
+  for (const line of lines.flatMap((whole) => fitLine(whole, columns))) {
+    if (!line.centred !== !previous.centred) bytes += line.centred ? CENTER : LEFT;
+    if (!line.tall !== !previous.tall) bytes += line.tall ? DOUBLE_HEIGHT : NORMAL_HEIGHT;
+    if (!line.bold !== !previous.bold) bytes += line.bold ? BOLD_ON : BOLD_OFF;
+    bytes += `${toPrintable(line.text)}\n`;
+    previous = line;
+  }
+  return Buffer.from(`${bytes}${'\n'.repeat(linesToSkip)}${CUT}`, 'latin1');
+}
+
+/** The last door before the printer: no text passes as a command, and what it has no letter for is seen to be missing. */
+const toPrintable = (text: string): string =>
+  text
+    .normalize('NFD')
+    .replaceAll(/[\p{Mark}\p{Control}]/gu, '')
+    .replaceAll(/[^\x20-\x7e]/gu, '?');

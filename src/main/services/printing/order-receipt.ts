@@ -1,0 +1,163 @@
+import { loggerService } from '@main/services/logger.service';
+import type { OrderDetails, OrderLine } from '@shared/channels/orders';
+import type { Order, Restaurant } from '@shared/types/records';
+import { isMarketplace } from '@shared/utils/order-totals';
+import { unitPriceWithExtras } from '@shared/utils/table-bill';
+
+import {
+  amountLine,
+  BLANK,
+  bold,
+  centred,
+  itemLines,
+  type Line,
+  plain,
+  printedMoney,
+  printedTime,
+  restaurantName,
+  separator,
+  stripAccents,
+  title,
+} from './paper';
+import { translateOrderType, translatePaymentMethod, translateSource } from './words';
+
+/** The customer's and the counter's copy: prices, payment and where it goes. */
+export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undefined, columns: number): Line[] {
+  return [
+    ...header(restaurant),
+    separator('=', columns),
+    ...(order.pickupCode ? [title(`COLETA: ${order.pickupCode}`), separator('-', columns)] : []),
+    ...identity(order),
+    separator('-', columns),
+    plain('ITENS:'),
+    ...order.items.flatMap((item) => orderedItem(item, order, columns)),
+    separator('-', columns),
+    ...totals(order, columns),
+    separator('=', columns),
+    ...payment(order),
+    ...customer(order),
+    BLANK,
+    plain('Obrigado pela preferencia!'),
+  ];
+}
+
+function header(restaurant: Restaurant | undefined): Line[] {
+  const lines = [restaurantName(restaurant)];
+  if (restaurant?.cnpj) lines.push(centred(`CNPJ: ${restaurant.cnpj}`));
+  if (restaurant?.phone) lines.push(centred(`TEL: ${restaurant.phone}`));
+  if (restaurant?.address) lines.push(centred(stripAccents(restaurant.address)));
+  return lines;
+}
+
+function identity(order: Order): Line[] {
+  const lines = [
+    plain(`PEDIDO: #${displayNumber(order)}`),
+    plain(`DATA:   ${printedTime(order.createdAt)}`),
+    plain(`CANAL:  ${stripAccents(translateSource(order.source))}`),
+    plain(`TIPO:   ${stripAccents(translateOrderType(order.orderType))}`),
+  ];
+  if (order.orderTiming === 'SCHEDULED' && order.deliveryDateTime) {
+    lines.push(bold(`AGENDADO PARA: ${printedTime(order.deliveryDateTime)}`));
+  }
+  return lines;
+}
+
+/** The courier asks for iFood's number, which the import left in the notes. */
+function displayNumber({ id, source, notes }: Order): string {
+  const ifoodNumber = source === 'ifood' && /\[IFOOD #([^\]]+)\]/.exec(notes ?? '')?.[1];
+  return ifoodNumber || String(id).padStart(4, '0');
+}
+
+function orderedItem(item: OrderLine, { source }: Order, columns: number): Line[] {
+  const { productName: name, quantity, extras, notes } = item;
+  // A marketplace's amount already holds the extras.
+  const amount = isMarketplace(source) ? item.subtotal : unitPriceWithExtras(item) * quantity;
+  const lines = itemLines({ name, quantity, amount, extras }, columns);
+  return notes ? [...lines, plain(`   Obs: ${stripAccents(notes)}`)] : lines;
+}
+
+function totals(order: Order, columns: number): Line[] {
+  const charges: [string, number][] = [
+    ['PROMOCOES IFOOD:', order.benefits],
+    ['TAXA DE SERVICO IFOOD:', order.additionalFees],
+    ['TAXA ENTREGA:', order.deliveryFee],
+  ];
+  return [
+    amountLine('SUBTOTAL:', order.subtotal, columns),
+    ...charges.filter(([, amount]) => amount > 0).map(([label, amount]) => amountLine(label, amount, columns)),
+    { ...amountLine('TOTAL:', order.total, columns), tall: true },
+  ];
+}
+
+function payment(order: Order): Line[] {
+  const { paymentMethod, paymentStatus, changeFor, total } = order;
+  const method = stripAccents(translatePaymentMethod(paymentMethod));
+  const lines = [
+    plain(`PAGAMENTO: ${method} (${paymentStatus === 'paid' ? 'PAGO' : 'PENDENTE'})`),
+    ...subsidies(order),
+  ];
+  if (changeFor && changeFor > 0) {
+    lines.push(bold(`TROCO PARA: ${printedMoney(changeFor)}`), bold(`DEVOLVER:   ${printedMoney(changeFor - total)}`));
+  }
+  return lines;
+}
+
+const SPONSORS = new Map([
+  ['MERCHANT', 'LOJA'],
+  ['IFOOD', 'IFOOD'],
+  ['EXTERNAL', 'INDUSTRIA'],
+]);
+
+/** Who pays for the discounts that iFood gave. */
+function subsidies({ id, source, benefitsDetails }: Order): Line[] {
+  if (source !== 'ifood' || !benefitsDetails) return [];
+  const benefits = parseJson(benefitsDetails);
+  if (benefits === undefined) {
+    loggerService.warn('PrinterService', `Error parsing benefitsDetails for sponsorship (#${id})`);
+  }
+  return listOf(benefits)
+    .flatMap((benefit) => listOf(benefit.sponsorshipValues))
+    .filter(({ value }) => Number(value) > 0)
+    .map(({ name, value }) => {
+      const sponsor = String(name);
+      return plain(`  SUBSIDIO ${SPONSORS.get(sponsor) ?? sponsor}: ${printedMoney(Number(value))}`);
+    });
+}
+
+function customer(order: OrderDetails): Line[] {
+  const name = order.customer?.name || order.externalCustomerName || 'Consumidor';
+  const lines = [plain(`CLIENTE: ${stripAccents(name)}`)];
+  if (order.customerDocument) lines.push(plain(`CPF/CNPJ: ${order.customerDocument}`));
+  if (order.addressSnapshot) lines.push(BLANK, plain('ENDERECO:'), ...address(order.addressSnapshot));
+  if (order.deliveryObservations) {
+    lines.push(BLANK, bold(`OBS ENTREGA: ${stripAccents(order.deliveryObservations)}`));
+  }
+  return lines;
+}
+
+/** Every channel stores the address in its own form; the digital menu's is plain text. */
+function address(snapshot: string): Line[] {
+  const stored = parseJson(snapshot);
+  if (!isRecord(stored)) return stored === null ? [] : [plain(stripAccents(stored ?? snapshot))];
+
+  if (stored.formattedAddress) return filled(stored.formattedAddress, stored.reference);
+  const street = stripAccents(stored.street || stored.streetName);
+  const number = stripAccents(stored.number || stored.streetNumber);
+  const neighborhood = stored.neighborhood && `${stripAccents(stored.neighborhood)} - ${stripAccents(stored.city)}`;
+  return filled((street || number) && `${street}, ${number}`, stored.complement, neighborhood);
+}
+
+const filled = (...texts: unknown[]): Line[] => texts.filter(Boolean).map((text) => plain(stripAccents(text)));
+
+type JsonRecord = Record<string, unknown>;
+
+const isRecord = (value: unknown): value is JsonRecord => typeof value === 'object' && value !== null;
+const listOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

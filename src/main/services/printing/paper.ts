@@ -1,0 +1,110 @@
+import type { BillExtra } from '@shared/channels/printer';
+import type { Restaurant } from '@shared/types/records';
+import { parseUtc } from '@shared/utils/dates';
+import { roundToCents } from '@shared/utils/money';
+import { formatQuantity } from '@shared/utils/quantity';
+import { format } from 'date-fns/format';
+
+/** A printed line. Tall letters are as wide as the others, so a line holds as many. */
+export interface Line {
+  text: string;
+  centred?: boolean;
+  bold?: boolean;
+  tall?: boolean;
+}
+
+export const plain = (text: string): Line => ({ text });
+export const centred = (text: string): Line => ({ text, centred: true });
+export const bold = (text: string): Line => ({ text, bold: true });
+export const title = (text: string): Line => ({ text, centred: true, bold: true, tall: true });
+
+export const BLANK = plain('');
+
+export const separator = (character: string, columns: number): Line => plain(character.repeat(columns));
+
+/**
+ * What people wrote, as every thermal printer can print it whatever its code page: "Pão" is "Pao", and emoji go.
+ * Control characters would be commands to the printer.
+ */
+export const stripAccents = (text: unknown): string =>
+  String(text ?? '')
+    .normalize('NFD')
+    .replaceAll(/[^\n\x20-\x7e]/g, '');
+
+export const restaurantName = (restaurant: Restaurant | undefined): Line =>
+  centred(stripAccents(restaurant?.name) || 'ZARNFOOD');
+
+/** "R$ 1234.50" */
+export const printedMoney = (reais: number): string => `R$ ${roundToCents(reais).toFixed(2)}`;
+
+/** A time that is missing or can't be read is now: the receipt must come out all the same. */
+export function printedTime(stored?: string | null, form = 'dd/MM/yyyy, HH:mm:ss'): string {
+  const time = stored ? parseUtc(stored) : new Date();
+  return format(Number.isNaN(time.getTime()) ? new Date() : time, form);
+}
+
+export const printedShortTime = (stored: string | null): string => printedTime(stored, 'dd/MM/yy HH:mm');
+
+/** The value always stands whole at the right edge; a key too long for the rest is cut. */
+export function keyValue(key: string, value: string, columns: number): Line {
+  const room = columns - value.length;
+  const fitting = key.length <= room ? key : key.slice(0, Math.max(0, room - 1));
+  return plain(fitting.padEnd(room) + value);
+}
+
+export const amountLine = (key: string, reais: number, columns: number): Line =>
+  keyValue(key, printedMoney(reais), columns);
+
+/** Breaks between words; only a word longer than a line is cut. */
+export function wrapText(text: string, columns: number): string[] {
+  const lines: string[] = [];
+  let current = '';
+  for (const word of text.split(/\s+/).filter(Boolean)) {
+    const joined = current ? `${current} ${word}` : word;
+    if (joined.length <= columns) {
+      current = joined;
+      continue;
+    }
+    if (current) lines.push(current);
+    current = word;
+    while (current.length > columns) {
+      lines.push(current.slice(0, columns));
+      current = current.slice(columns);
+    }
+  }
+  return current || lines.length === 0 ? [...lines, current] : lines;
+}
+
+/** The printer itself would break a long line in the middle of a word. */
+export function fitLine(line: Line, columns: number): Line[] {
+  const indent = /^ */.exec(line.text)![0];
+  return line.text
+    .split('\n')
+    .flatMap((text) =>
+      text.length <= columns ? [text] : wrapText(text, columns - indent.length).map((part) => indent + part),
+    )
+    .map((text) => ({ ...line, text }));
+}
+
+export interface PricedItem {
+  name: string;
+  quantity: number;
+  amount: number;
+  extras: BillExtra[];
+}
+
+/** " 2x Pizza Calabresa      R$ 90.00", the rest of a long name below it, then the extras. */
+export function itemLines({ name, quantity, amount, extras }: PricedItem, columns: number): Line[] {
+  const count = `${formatQuantity(quantity).padStart(2)}x `;
+  const price = printedMoney(amount).padStart(columns < 42 ? 9 : 12);
+  const nameColumns = columns - count.length - 1 - price.length;
+  const [firstPart = '', ...otherParts] = wrapText(stripAccents(name), nameColumns);
+  return [
+    plain(`${count}${firstPart.padEnd(nameColumns)} ${price}`),
+    ...otherParts.map((part) => plain(' '.repeat(count.length) + part)),
+    ...extras.map(extraLine),
+  ];
+}
+
+export const extraLine = ({ extraName, quantity }: BillExtra): Line =>
+  plain(`   + ${stripAccents(extraName).trim()} (${quantity}x)`);

@@ -1,0 +1,123 @@
+import type { BillOrder, PreBillItem } from '@shared/channels/printer';
+import type { Restaurant } from '@shared/types/records';
+import { roundToCents, sumMoney } from '@shared/utils/money';
+import { amountDue } from '@shared/utils/order-totals';
+import { remainingQuantity, unitPriceWithExtras } from '@shared/utils/table-bill';
+
+import {
+  amountLine,
+  BLANK,
+  centred,
+  itemLines,
+  type Line,
+  plain,
+  type PricedItem,
+  printedTime,
+  restaurantName,
+  separator,
+  title,
+} from './paper';
+
+interface Bill {
+  title: string;
+  itemsHeading: string;
+  totalLabel: string;
+  items: PricedItem[];
+  discount: number;
+  serviceFee: number;
+}
+
+/** What remains to be paid of everything that the table ordered. */
+export function tableBill(
+  tableNumber: number,
+  orders: BillOrder[],
+  restaurant: Restaurant | undefined,
+  columns: number,
+): Line[] {
+  const items = mergeRemaining(orders);
+  const discount = sumMoney(orders.map((order) => order.discount));
+  const storedFee = sumMoney(orders.map((order) => order.serviceFee));
+  const bill = {
+    title: `PRE-CONTA MESA ${tableNumber}`,
+    itemsHeading: 'ITENS:',
+    totalLabel: 'TOTAL:',
+    items,
+    discount,
+    serviceFee: storedFee || serviceFeeOn(Math.max(0, subtotalOf(items) - discount), restaurant),
+  };
+  return layOut(bill, restaurant, columns);
+}
+
+/** What one guest chose to pay. */
+export function selectionBill(
+  tableNumber: number,
+  selected: PreBillItem[],
+  includeServiceFee: boolean,
+  restaurant: Restaurant | undefined,
+  columns: number,
+): Line[] {
+  const items = selected.map((item) => ({
+    name: item.productName,
+    quantity: item.quantity,
+    amount: roundToCents(unitPriceWithExtras(item) * item.quantity),
+    extras: item.extras ?? [],
+  }));
+  const bill = {
+    title: `PRE-CONTA SELECAO MESA ${tableNumber}`,
+    itemsHeading: 'ITENS SELECIONADOS:',
+    totalLabel: 'TOTAL SELECAO:',
+    items,
+    discount: 0,
+    serviceFee: includeServiceFee ? serviceFeeOn(subtotalOf(items), restaurant) : 0,
+  };
+  return layOut(bill, restaurant, columns);
+}
+
+/** Two rounds of the same beer are one line; a pizza with other extras is another pizza. */
+function mergeRemaining(orders: BillOrder[]): PricedItem[] {
+  const merged = new Map<string, PricedItem>();
+  for (const item of orders.flatMap((order) => order.items)) {
+    const quantity = remainingQuantity(item);
+    if (quantity === 0) continue;
+    const { productId, productName: name, extras } = item;
+    const amount = roundToCents(unitPriceWithExtras(item) * quantity);
+    const key = JSON.stringify([productId, name, extras.map((extra) => [extra.extraName, extra.quantity])]);
+    const before = merged.get(key) ?? { quantity: 0, amount: 0 };
+    merged.set(key, { name, extras, quantity: before.quantity + quantity, amount: before.amount + amount });
+  }
+  return [...merged.values()];
+}
+
+const subtotalOf = (items: PricedItem[]): number => sumMoney(items.map(({ amount }) => amount));
+
+const serviceFeeOn = (amount: number, restaurant: Restaurant | undefined): number =>
+  roundToCents((amount * (restaurant?.serviceFeePercent ?? 0)) / 100);
+
+function layOut(bill: Bill, restaurant: Restaurant | undefined, columns: number): Line[] {
+  const { items, discount, serviceFee } = bill;
+  const subtotal = subtotalOf(items);
+  const total = amountDue(subtotal, { deliveryFee: 0, serviceFee, discount });
+  const lines = [
+    restaurantName(restaurant),
+    title(bill.title),
+    separator('=', columns),
+    plain(`DATA: ${printedTime()}`),
+    separator('-', columns),
+    plain(bill.itemsHeading),
+    ...items.flatMap((item) => itemLines(item, columns)),
+    separator('-', columns),
+    amountLine('SUBTOTAL:', subtotal, columns),
+  ];
+  if (serviceFee > 0) {
+    const percent = restaurant?.serviceFeePercent;
+    lines.push(amountLine(percent ? `TAXA SERVICO (${percent}%):` : 'TAXA SERVICO:', serviceFee, columns));
+  }
+  if (discount > 0) lines.push(amountLine('DESCONTO:', discount, columns));
+  return [
+    ...lines,
+    { ...amountLine(bill.totalLabel, total, columns), tall: true },
+    separator('=', columns),
+    BLANK,
+    centred('Este cupom nao e documento fiscal'),
+  ];
+}

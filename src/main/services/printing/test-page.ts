@@ -1,0 +1,12 @@
+import { centred, type Line, plain, printedTime, separator, title } from './paper';
+
+/** Shows whether the printer is there, how wide its paper is and where it cuts. */
+export const testPage = (heading: string, columns: number): Line[] => [
+  title(heading),
+  title('ZarnFood'),
+  separator('=', columns),
+  plain('Impressao direta sem acentos!'),
+  plain('Acentuantes removidos para compatibilidade.'),
+  plain(`Data: ${printedTime()}`),
+  centred('='.repeat(columns)),
+];

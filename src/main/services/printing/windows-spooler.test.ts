@@ -1,0 +1,73 @@
+import { existsSync, readFileSync } from 'node:fs';
+
+import { expect, test } from 'vitest';
+
+import { WindowsSpooler } from './windows-spooler';
+
+/** A Windows that answers as it is told, and what it was asked to run. */
+function windows(answer: (asked: { script: string; parameters: string[] }) => string | Promise<string>) {
+  const runs: { file: string; script: string; parameters: string[] }[] = [];
+  const spooler = new WindowsSpooler('win32', async (program, args) => {
+    const file = args[args.indexOf('-File') + 1]!;
+    const script = program === 'powershell' ? readFileSync(file, 'utf8') : program;
+    const run = { file, script, parameters: args.slice(args.indexOf('-File') + 2) };
+    runs.push(run);
+    return answer(run);
+  });
+  return { spooler, runs };
+}
+
+test('a job reaches the spooler byte by byte, and the printer by a name that is never part of the script', async () => {
+  const name = `Balcão'; Remove-Item C:\\* #"`;
+  let printed: Buffer | undefined;
+  const { spooler, runs } = windows(({ parameters: [, printerName, option, data] }) => {
+    if (option === '-filePath') printed = readFileSync(data!);
+    return `${printerName}\r\n`;
+  });
+
+  const link = await spooler.open(name);
+  await link.send(Buffer.from([0x1b, 0x40, 0xff, 0x00]));
+
+  expect(printed).toEqual(Buffer.from([0x1b, 0x40, 0xff, 0x00]));
+  for (const { script, parameters, file } of runs) {
+    expect(parameters.slice(0, 2)).toEqual(['-printerName', name]);
+    expect(script).not.toContain('Balc');
+    expect(existsSync(file)).toBe(false);
+  }
+  expect(existsSync(runs[1]!.parameters[3]!)).toBe(false);
+});
+
+test.each([
+  [3, 'Impressora não encontrada no Windows.'],
+  [5, 'A impressora não recebeu a impressão inteira.'],
+  ['ENOENT', 'O Windows não conseguiu imprimir.'], // no PowerShell at all
+])('a job that ends with %s has failed', async (code, message) => {
+  const { spooler } = windows(({ parameters }) => {
+    if (parameters.includes('-filePath')) throw Object.assign(new Error('Command failed'), { code });
+    return 'Balcão';
+  });
+  const link = await spooler.open('Balcão');
+  await expect(link.send(Buffer.from('A'))).rejects.toThrow(message);
+});
+
+test('a printer that Windows does not know never connects, nor does any name elsewhere', async () => {
+  await expect(windows(() => '\r\n').spooler.open('Bar')).rejects.toThrow('nao encontrada');
+  const elsewhere = new WindowsSpooler('linux', async () => 'Bar');
+  await expect(elsewhere.open('Bar')).rejects.toThrow('nao encontrada');
+  expect(await elsewhere.listPrinters()).toEqual([]);
+});
+
+test.each([
+  ['["Balcão"," Cozinha ","","Microsoft Print to PDF","FAX da loja"]', ['Balcão', 'Cozinha']],
+  ['"Balcão"', ['Balcão']], // one printer alone
+  ['null', []],
+  ['', ['Bar']], // PowerShell found nothing: the older tool is asked
+])('Windows lists %s', async (answer, expected) => {
+  const { spooler, runs } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
+  const [first, second] = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
+  expect([first, second]).toEqual([expected, expected]);
+  const asked = runs.length;
+  await spooler.listPrinters();
+  // An empty list isn't kept: somebody may be plugging a printer in.
+  expect(runs.length > asked).toBe(expected.length === 0);
+});

@@ -1,0 +1,173 @@
+import { loggerService } from '@main/services/logger.service';
+import { messageOf } from '@main/utils/errors';
+
+import { type RunProgram, runProgram, runScript, temporaryFile, withFile } from './powershell';
+import type { PrinterLink } from './printer';
+
+const LIST_SCRIPT = `
+[Console]::OutputEncoding = [System.Text.Encoding]::UTF8
+Get-CimInstance Win32_Printer -ErrorAction SilentlyContinue | ForEach-Object { $_.Name } | ConvertTo-Json -Compress
+`;
+
+const FIND_SCRIPT = `
+param([string]$printerName)
+[Console]::OutputEncoding = [System.Text.Encoding]::UTF8
+Get-CimInstance Win32_Printer | Where-Object { $_.Name -eq $printerName } | ForEach-Object { $_.Name }
+`;
+
+/** The printer gets the bytes as they are: no driver draws a page around them. Its exit status tells what went wrong. */
+const PRINT_SCRIPT = `
+param([string]$printerName, [string]$filePath)
+$ErrorActionPreference = 'Stop'
+Add-Type -TypeDefinition @'
+using System;
+using System.Runtime.InteropServices;
+
+[StructLayout(LayoutKind.Sequential, CharSet = CharSet.Unicode)]
+public class ZarnDocument {
+  public string Name;
+  public string OutputFile;
+  public string DataType;
+}
+
+public static class ZarnSpooler {
+  [DllImport("winspool.drv", CharSet = CharSet.Unicode, ExactSpelling = true, SetLastError = true)]
+  static extern bool OpenPrinterW(string name, out IntPtr printer, IntPtr defaults);
+  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  static extern bool ClosePrinter(IntPtr printer);
+  [DllImport("winspool.drv", CharSet = CharSet.Unicode, ExactSpelling = true, SetLastError = true)]
+  static extern int StartDocPrinterW(IntPtr printer, int level, [In, MarshalAs(UnmanagedType.LPStruct)] ZarnDocument document);
+  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  static extern bool EndDocPrinter(IntPtr printer);
+  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  static extern bool StartPagePrinter(IntPtr printer);
+  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  static extern bool EndPagePrinter(IntPtr printer);
+  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  static extern bool WritePrinter(IntPtr printer, byte[] bytes, int count, out int written);
+
+  public static int Print(string printerName, byte[] bytes) {
+    IntPtr printer;
+    if (!OpenPrinterW(printerName, out printer, IntPtr.Zero)) return 3;
+    try {
+      ZarnDocument document = new ZarnDocument();
+      document.Name = "ZarnFood Print Job";
+      document.DataType = "RAW";
+      if (StartDocPrinterW(printer, 1, document) <= 0) return 4;
+      int written = 0;
+      bool complete = StartPagePrinter(printer) && WritePrinter(printer, bytes, bytes.Length, out written);
+      complete = EndPagePrinter(printer) && complete;
+      complete = EndDocPrinter(printer) && complete;
+      return complete && written == bytes.Length ? 0 : 5;
+    } finally {
+      ClosePrinter(printer);
+    }
+  }
+}
+'@
+if (-not (Test-Path -LiteralPath $filePath)) { exit 2 }
+exit [ZarnSpooler]::Print($printerName, [System.IO.File]::ReadAllBytes($filePath))
+`;
+
+const PRINT_FAILURES: Record<string, string> = {
+  2: 'O arquivo de impressão sumiu antes de imprimir.',
+  3: 'Impressora não encontrada no Windows.',
+  4: 'O Windows não aceitou a impressão.',
+  5: 'A impressora não recebeu a impressão inteira.',
+};
+
+/** They only print to files or elsewhere. */
+const NO_RECEIPT_PRINTERS = [
+  'microsoft print to pdf',
+  'microsoft xps document writer',
+  'fax',
+  'onenote',
+  'root print queue',
+];
+
+const LIST_VALID_MS = 30_000;
+
+/** The printers that Windows knows by name. There are none anywhere else. */
+export class WindowsSpooler {
+  private readonly platform: NodeJS.Platform;
+  private readonly run: RunProgram;
+  private listed: string[] = [];
+  private listedAt = 0;
+  private listing: Promise<string[]> | undefined;
+
+  constructor(platform: NodeJS.Platform = process.platform, run: RunProgram = runProgram) {
+    this.platform = platform;
+    this.run = run;
+  }
+
+  /** Whoever asks while Windows is still looking gets the same answer. */
+  async listPrinters(): Promise<string[]> {
+    if (this.platform !== 'win32') return [];
+    if (this.listed.length > 0 && Date.now() - this.listedAt < LIST_VALID_MS) return this.listed;
+    this.listing ??= this.askForPrinters().finally(() => {
+      this.listing = undefined;
+    });
+    return this.listing;
+  }
+
+  /** Nothing is sent to the printer yet. Fails when Windows doesn't know it. */
+  async open(printerName: string): Promise<PrinterLink> {
+    if (!(await this.isKnown(printerName))) {
+      throw new Error(`Impressora Spooler nao encontrada no Windows: ${printerName}`);
+    }
+    let isOpen = true;
+    return {
+      get isOpen() {
+        return isOpen;
+      },
+      send: (bytes) => this.print(printerName, bytes),
+      close: async () => {
+        isOpen = false;
+      },
+    };
+  }
+
+  private async isKnown(printerName: string): Promise<boolean> {
+    if (this.platform !== 'win32') return false;
+    return (await runScript(this.run, FIND_SCRIPT, { printerName })).trim() !== '';
+  }
+
+  private async print(printerName: string, bytes: Uint8Array): Promise<void> {
+    const filePath = temporaryFile('.bin');
+    try {
+      await withFile(filePath, bytes, () => runScript(this.run, PRINT_SCRIPT, { printerName, filePath }));
+    } catch (cause) {
+      const status = String((cause as { code?: unknown }).code);
+      throw new Error(PRINT_FAILURES[status] ?? 'O Windows não conseguiu imprimir.', { cause });
+    }
+  }
+
+  private async askForPrinters(): Promise<string[]> {
+    try {
+      this.listed = (await this.askPowerShell().catch(() => this.askWmic())).filter(printsReceipts);
+      this.listedAt = Date.now();
+      return this.listed;
+    } catch (error) {
+      loggerService.warn('PrinterService', `O Windows não listou as impressoras: ${messageOf(error)}`);
+      return [];
+    }
+  }
+
+  private async askPowerShell(): Promise<string[]> {
+    // One printer alone is no list.
+    const answer: unknown = JSON.parse(await runScript(this.run, LIST_SCRIPT, {}));
+    return [answer]
+      .flat()
+      .map((name) => String(name ?? '').trim())
+      .filter(Boolean);
+  }
+
+  /** Older machines have it where PowerShell is locked. */
+  private async askWmic(): Promise<string[]> {
+    const lines = (await this.run('wmic', ['printer', 'get', 'name'])).split(/\r?\n/).map((line) => line.trim());
+    return lines.filter((line) => line && line.toLowerCase() !== 'name');
+  }
+}
+
+const printsReceipts = (name: string): boolean =>
+  !NO_RECEIPT_PRINTERS.some((other) => name.toLowerCase().includes(other));

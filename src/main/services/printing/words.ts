@@ -1,0 +1,53 @@
+const SOURCES = new Map([
+  ['counter', 'BALCAO'],
+  ['delivery', 'DELIVERY'],
+  ['whatsapp', 'WHATSAPP'],
+  ['ifood', 'IFOOD'],
+]);
+
+const ORDER_TYPES = new Map([
+  ['pickup', 'RETIRADA'],
+  ['delivery', 'ENTREGA'],
+  ['table', 'MESA'],
+  ['on_site', 'NO LOCAL'],
+]);
+
+const PAYMENT_METHODS = new Map([
+  ['cash', 'DINHEIRO'],
+  ['credit', 'CARTAO CREDITO'],
+  ['credit_card', 'CARTAO CREDITO'],
+  ['debit', 'CARTAO DEBITO'],
+  ['debit_card', 'CARTAO DEBITO'],
+  ['pix', 'PIX'],
+  ['ifood_online', 'IFOOD ONLINE'],
+  ['ifood_voucher', 'IFOOD VOUCHER'],
+]);
+
+/** The closing report's, short enough to stand beside an amount on narrow paper. */
+const REPORT_PAYMENT_METHODS = new Map([
+  ['cash', 'DINHEIRO'],
+  ['pix', 'PIX'],
+  ['credit', 'CARTAO CRED.'],
+  ['debit', 'CARTAO DEB.'],
+  ['ifood_online', 'IFOOD ONLINE'],
+  ['multiple', 'MULTIPLOS'],
+]);
+
+const REPORT_CHANNELS = new Map([
+  ['counter', 'BALCAO / PDV'],
+  ['ifood', 'IFOOD'],
+  ['whatsapp', 'WHATSAPP / AI'],
+  ['manual', 'MANUAL'],
+]);
+
+/** A code without a word of its own, such as a marketplace's payment text, prints in capitals. */
+const translateBy =
+  (words: Map<string, string>, none = '') =>
+  (code: string | null | undefined): string =>
+    code ? (words.get(code.toLowerCase()) ?? code.toUpperCase()) : none;
+
+export const translateSource = translateBy(SOURCES);
+export const translateOrderType = translateBy(ORDER_TYPES);
+export const translatePaymentMethod = translateBy(PAYMENT_METHODS, '--');
+export const reportPaymentMethod = translateBy(REPORT_PAYMENT_METHODS, 'OUTRO');
+export const reportChannel = translateBy(REPORT_CHANNELS, 'OUTRO');
