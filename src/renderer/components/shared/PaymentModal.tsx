@@ -1,0 +1,253 @@
+import { formatCurrency, formatQuantity } from '@renderer/lib';
+import { Button, Checkbox, Dialog, Field, MoneyInput, RadioGroup, SegmentedControl, usePending } from '@renderer/ui';
+import type { OrderType, PaymentStatus } from '@shared/types/values';
+import { roundToCents } from '@shared/utils/money';
+import { amountDue, changeFor } from '@shared/utils/order-totals';
+import { PAYMENT_METHOD_OPTIONS, type PaymentMethodOption } from '@shared/utils/payment-methods';
+import { Banknote, CreditCard, QrCode, WalletCards } from 'lucide-react';
+import { type ReactNode, type Ref, useCallback, useRef, useState } from 'react';
+
+interface PaymentDefaults {
+  paymentMethod?: string | null;
+  discount?: number | null;
+  /** The note that the customer will hand over. */
+  changeFor?: number | null;
+}
+
+export interface BillItem {
+  productName: string;
+  quantity: number;
+  unitPrice: number;
+  /** The line with its extras; without it, the unit price times the quantity. */
+  subtotal?: number | null;
+}
+
+export interface Bill extends PaymentDefaults {
+  /** A table's number, or "Balcão", "Retirada" or "Entrega", which take no service fee. */
+  number: number | string;
+  /** What the bill itself doesn't say of its payment is taken from the first of them. */
+  orders: (PaymentDefaults & { items: BillItem[] })[];
+  /** The goods, before fees and discount. */
+  totalAmount: number;
+  /** Where a delivery starts: "paid" is paid now, anything else at the door. */
+  paymentStatus?: PaymentStatus | null;
+}
+
+export interface CloseBillResult {
+  paymentMethod: string;
+  discount: number;
+  serviceFee: number;
+  /** The note handed over, when it is more than what is due. */
+  changeFor: number | null;
+  paymentStatus: PaymentStatus;
+}
+
+export interface PaymentModalProps {
+  bill: Bill;
+  mode?: 'closeBill' | 'receive';
+  orderType?: OrderType | null;
+  /** Counts for deliveries only. */
+  deliveryFee?: number;
+  serviceFeePercent?: number;
+  onClose: () => void;
+  /**
+   * Sends the payment and closes the dialog once it is recorded. Return the promise: until it settles the dialog stays
+   * and ignores presses, so that nobody pays twice.
+   */
+  onConfirm: (payment: CloseBillResult) => unknown;
+}
+
+const TEXTS = {
+  closeBill: { title: 'Fechar Conta', confirm: 'Finalizar' },
+  receive: { title: 'Receber Pagamento', confirm: 'Confirmar Recebimento' },
+};
+
+const METHOD_ICONS = { cash: Banknote, pix: QrCode, credit: CreditCard, debit: WalletCards };
+const METHODS = PAYMENT_METHOD_OPTIONS.map(({ code, label }) => ({ value: code, label, icon: METHOD_ICONS[code] }));
+
+const PAYMENT_TIMES = [
+  { value: 'pending', label: 'Pagar na Entrega' },
+  { value: 'paid', label: 'Já Pago no Balcão' },
+] as const;
+
+/** Asks how a bill is paid. It sends nothing itself. */
+export function PaymentModal({
+  bill,
+  mode = 'closeBill',
+  orderType,
+  deliveryFee = 0,
+  serviceFeePercent = 0,
+  onClose,
+  onConfirm,
+}: PaymentModalProps) {
+  const isDelivery = orderType === 'delivery';
+  const isCounter = ['Retirada', 'Balcão', 'Entrega'].includes(String(bill.number));
+  const [firstOrder] = bill.orders;
+
+  const [method, setMethod] = useState(bill.paymentMethod || firstOrder?.paymentMethod || 'cash');
+  const [paymentStatus, setPaymentStatus] = useState<PaymentStatus>(
+    isDelivery && bill.paymentStatus !== 'paid' ? 'pending' : 'paid',
+  );
+  const [discount, setDiscount] = useState(roundToCents(bill.discount ?? firstOrder?.discount ?? 0));
+  const [chargesService, setChargesService] = useState(serviceFeePercent > 0 && !isCounter);
+  const [received, setReceived] = useState((bill.changeFor ?? firstOrder?.changeFor) || null);
+
+  const receivedField = useRef<HTMLInputElement>(null);
+  const focusReceived = useCallback((field: HTMLInputElement | null) => {
+    receivedField.current = field;
+    field?.focus();
+  }, []);
+
+  const charges = {
+    deliveryFee: isDelivery ? deliveryFee : 0,
+    serviceFee: chargesService ? roundToCents((bill.totalAmount * serviceFeePercent) / 100) : 0,
+    discount,
+  };
+  const due = amountDue(bill.totalAmount, charges);
+  const change = method === 'cash' && received ? changeFor(received, due) : 0;
+
+  const [sending, confirm] = usePending(() =>
+    onConfirm({
+      paymentMethod: method,
+      discount,
+      serviceFee: charges.serviceFee,
+      changeFor: change > 0 ? received : null,
+      paymentStatus,
+    }),
+  );
+
+  function chooseMethod(chosen: PaymentMethodOption) {
+    setMethod(chosen);
+    if (chosen !== 'cash') setReceived(null);
+  }
+
+  return (
+    <Dialog
+      size="lg"
+      title={TEXTS[mode].title}
+      description={`${describe(bill.number)} • ${bill.orders.length} pedido(s)`}
+      onClose={onClose}
+      onSubmit={confirm}
+      busy={sending}
+      initialFocus={receivedField}
+      footer={
+        <>
+          <Button size="lg" onClick={onClose} disabled={sending}>
+            Cancelar
+          </Button>
+          <Button size="lg" variant="success" type="submit" loading={sending}>
+            {TEXTS[mode].confirm}
+          </Button>
+        </>
+      }
+    >
+      <div className="grid gap-6 sm:grid-cols-[5fr_6fr]">
+        <section aria-labelledby="bill-items" className="max-sm:order-last">
+          <h3 id="bill-items" className="font-semibold">
+            Itens do Pedido
+          </h3>
+          <ul className="divide-line mt-1 divide-y">
+            {bill.orders.flatMap(({ items }, order) =>
+              items.map((item, index) => <BillLine key={`${order}-${index}`} item={item} />),
+            )}
+          </ul>
+        </section>
+
+        <section aria-label="Resumo e pagamento" className="space-y-4">
+          {isDelivery && (
+            <SegmentedControl
+              fullWidth
+              label="Quando é pago"
+              segments={PAYMENT_TIMES}
+              value={paymentStatus}
+              onChange={setPaymentStatus}
+            />
+          )}
+          {/* Above the sums: the field for cash comes and goes below, and no button moves under the finger. */}
+          <RadioGroup
+            label="Forma de Pagamento"
+            columns={2}
+            options={METHODS}
+            value={METHODS.find(({ value }) => value === method)?.value ?? null}
+            onChange={chooseMethod}
+          />
+          <div className="bg-sunken space-y-2 rounded-lg p-4">
+            <Amount label="Subtotal">{formatCurrency(bill.totalAmount)}</Amount>
+            {charges.deliveryFee > 0 && <Amount label="Taxa de Entrega">{formatCurrency(charges.deliveryFee)}</Amount>}
+            {serviceFeePercent > 0 && (
+              <div className="flex items-center justify-between gap-3">
+                <Checkbox
+                  label={`Serviço (${serviceFeePercent}%)`}
+                  checked={chargesService}
+                  onChange={setChargesService}
+                  disabled={isCounter}
+                />
+                <span className={chargesService ? 'font-semibold' : 'text-muted'}>
+                  {formatCurrency(charges.serviceFee)}
+                </span>
+              </div>
+            )}
+            <AmountField label="Desconto" value={discount || null} onChange={(amount) => setDiscount(amount ?? 0)} />
+            <div className="border-line-strong flex items-baseline justify-between gap-3 border-t pt-3">
+              <span className="font-semibold">Total a Pagar</span>
+              <output className="text-2xl font-bold">{formatCurrency(due)}</output>
+            </div>
+            {method === 'cash' && (
+              <div className="border-line-strong space-y-2 border-t border-dashed pt-3">
+                <AmountField ref={focusReceived} label="Valor Recebido" value={received} onChange={setReceived} />
+                <div className="text-success flex min-h-7 items-baseline justify-between gap-3 font-semibold">
+                  {change > 0 && (
+                    <>
+                      <span>Troco a devolver</span>
+                      <output className="text-xl font-bold">{formatCurrency(change)}</output>
+                    </>
+                  )}
+                </div>
+              </div>
+            )}
+          </div>
+        </section>
+      </div>
+    </Dialog>
+  );
+}
+
+function describe(number: number | string): string {
+  if (number === 'Entrega') return 'Pedido de Entrega 🛵';
+  if (number === 'Retirada' || number === 'Balcão') return `Balcão / ${number}`;
+  return `Mesa ${number}`;
+}
+
+function BillLine({ item: { productName, quantity, unitPrice, subtotal } }: { item: BillItem }) {
+  return (
+    <li className="flex justify-between gap-3 py-2">
+      <div className="min-w-0">
+        <p className="wrap-break-word">
+          {formatQuantity(quantity)}x {productName}
+        </p>
+        <p className="text-muted text-sm">Unitário: R$ {unitPrice.toFixed(2)}</p>
+      </div>
+      <span className="font-semibold whitespace-nowrap">{formatCurrency(subtotal || unitPrice * quantity)}</span>
+    </li>
+  );
+}
+
+const Amount = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div className="flex justify-between gap-3">
+    <span className="text-muted">{label}</span>
+    <span className="font-semibold">{children}</span>
+  </div>
+);
+
+interface AmountFieldProps {
+  label: string;
+  value: number | null;
+  onChange: (reais: number | null) => void;
+  ref?: Ref<HTMLInputElement>;
+}
+
+const AmountField = ({ label, ...input }: AmountFieldProps) => (
+  <Field label={label} className="flex-row items-center justify-between gap-3 *:last:w-40">
+    <MoneyInput nullable {...input} />
+  </Field>
+);
