@@ -1,6 +1,7 @@
 import type { Outcome } from '../types/outcome';
 import type { Customer, Order, OrderItem, OrderItemExtra } from '../types/records';
 import type { OrderSource, OrderStatus, OrderType } from '../types/values';
+import type { IFoodOrderChannels } from './ifood-orders';
 
 export interface OrderLine extends OrderItem {
   extras: OrderItemExtra[];
@@ -73,7 +74,7 @@ export interface PayOrderRequest {
 }
 
 /** Every request but the two status changes is refused by a failure whose message is for the user. */
-export interface OrdersChannels {
+export interface OrdersChannels extends IFoodOrderChannels {
   /** Newest first. */
   'orders:list': (filters?: OrderListFilters) => OrderListEntry[];
   'orders:get': (id: number) => OrderDetails | null;

@@ -1,0 +1,66 @@
+import { orToast, useIpc } from '@renderer/lib';
+import { Button, Notice, toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Order } from '@shared/types/records';
+
+import { formatSchedule } from '../order-labels';
+
+interface OrderAlertsProps {
+  order: Order;
+  /** Whoever had to be answered has been. */
+  onAnswered: () => void;
+}
+
+/** What somebody must know or answer before anything else is done with the order. */
+export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
+  const { invoke } = useIpc();
+
+  async function acknowledgeReturn() {
+    const request = invoke(IpcChannel.ORDERS_ACKNOWLEDGE_ITEM_CANCELLATION, { id: order.id });
+    if (!(await orToast(request, 'Erro ao registrar ciência'))) return;
+    toast.success('Alerta de cancelamento limpo!');
+    onAnswered();
+  }
+
+  async function answerCustomer(action: 'accept' | 'deny') {
+    const answer = { externalOrderId: order.externalId ?? '', action };
+    if (!(await orToast(invoke(IpcChannel.IFOOD_RESPOND_CANCELLATION, answer), 'Erro ao responder ao iFood'))) return;
+    toast.success(action === 'accept' ? 'Cancelamento aceito!' : 'Cancelamento recusado!');
+    onAnswered();
+  }
+
+  return (
+    <div className="space-y-3 not-empty:mb-5">
+      {order.orderType === 'table' && order.itemCancelledAlert && (
+        <Notice
+          tone="danger"
+          title="Devolução de Item na Mesa"
+          action={<Button onClick={acknowledgeReturn}>Entendido / Limpar Alerta</Button>}
+        >
+          Um ou mais itens deste pedido foram devolvidos/cancelados. Verifique a lista abaixo.
+        </Notice>
+      )}
+      {order.source === 'ifood' && order.externalCancellationRequested && (
+        <Notice
+          tone="danger"
+          title="O Cliente solicitou o cancelamento deste pedido"
+          action={
+            <div className="flex flex-wrap gap-2">
+              <Button onClick={() => answerCustomer('deny')}>Recusar / Manter Pedido</Button>
+              <Button variant="danger" onClick={() => answerCustomer('accept')}>
+                Aceitar Cancelamento
+              </Button>
+            </div>
+          }
+        >
+          Motivo: <span className="underline">{order.externalCancellationReason || 'Não especificado'}</span>
+        </Notice>
+      )}
+      {order.orderTiming === 'SCHEDULED' && order.deliveryDateTime && (
+        <Notice tone="warning" title="Pedido Agendado">
+          <span className="text-lg font-bold">{formatSchedule(order.deliveryDateTime) ?? '--/--'}</span>
+        </Notice>
+      )}
+    </div>
+  );
+}

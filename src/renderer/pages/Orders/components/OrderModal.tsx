@@ -1,0 +1,114 @@
+import { SourceBadge } from '@renderer/components/shared/SourceBadge';
+import { formatTime, orToast, useIpc } from '@renderer/lib';
+import { Badge, Button, Dialog } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { OrderStatus } from '@shared/types/values';
+import { nextStatus } from '@shared/utils/order-flow';
+import { isFinalStatus } from '@shared/utils/status.utils';
+import { ArrowRight, HandCoins, Printer, X } from 'lucide-react';
+import { useState } from 'react';
+
+import { externalNumber, type ShownOrder } from '../order-details';
+import { ORDER_STATUS_LABELS } from '../order-labels';
+import { CancelOrderDialog } from './CancelOrderDialog';
+import { OrderAlerts } from './OrderAlerts';
+import { OrderSummary } from './OrderSummary';
+
+export interface OrderModalProps {
+  /** As `orders:get` answers it; what a list's row lacks isn't shown. */
+  order: ShownOrder;
+  onClose: () => void;
+  /** What isn't given isn't offered. Each closes the dialog by itself once it is done. */
+  onUpdateStatus?: (status: OrderStatus) => unknown;
+  onCancel?: (reason: string) => unknown;
+  onProcessPayment?: () => unknown;
+}
+
+/** One order in full, as it was when it was opened, and what staff can do with it. */
+export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcessPayment }: OrderModalProps) {
+  const { invoke } = useIpc();
+  const [cancelling, setCancelling] = useState(false);
+  const isFinal = isFinalStatus(order.status);
+  const next = nextStatus(order.status, order.orderType);
+
+  const print = () =>
+    orToast(invoke(IpcChannel.PRINTER_PRINT_ORDER, { orderId: order.id, type: 'full' }), 'Erro ao imprimir pedido');
+
+  return (
+    <Dialog
+      size="xl"
+      title={
+        <span className="flex flex-wrap items-center gap-x-3 gap-y-1">
+          Pedido #{order.id}
+          <Badge tone={order.status}>{ORDER_STATUS_LABELS[order.status] ?? ORDER_STATUS_LABELS.new}</Badge>
+          {order.pickupCode && (
+            <Badge tone="warning" solid>
+              CÓDIGO: {order.pickupCode}
+            </Badge>
+          )}
+        </span>
+      }
+      description={<Origin order={order} />}
+      onClose={onClose}
+      footer={
+        <>
+          {onCancel && !isFinal && (
+            <Button variant="ghost" icon={X} onClick={() => setCancelling(true)} className="text-danger sm:mr-auto">
+              Cancelar Pedido
+            </Button>
+          )}
+          <Button icon={Printer} onClick={print}>
+            Imprimir Via
+          </Button>
+          {onProcessPayment && order.paymentStatus !== 'paid' && order.status !== 'cancelled' && (
+            <Button variant="success" icon={HandCoins} onClick={onProcessPayment}>
+              Confirmar Recebimento
+            </Button>
+          )}
+          {onUpdateStatus && !isFinal && (
+            <Button variant="primary" icon={ArrowRight} onClick={() => onUpdateStatus(next)}>
+              Avançar para {ORDER_STATUS_LABELS[next]}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <OrderAlerts order={order} onAnswered={onClose} />
+      <OrderSummary order={order} />
+      {cancelling && (
+        <CancelOrderDialog
+          order={order}
+          onClose={() => setCancelling(false)}
+          onCancelled={onClose}
+          onCancel={(reason) => onCancel?.(reason)}
+        />
+      )}
+    </Dialog>
+  );
+}
+
+const SOURCE_NAMES: Readonly<Record<string, string>> = {
+  cardapio: 'Cardápio Digital - Site',
+  ifood: 'iFood',
+  '99food': '99Food',
+  whatsapp: 'WhatsApp',
+};
+
+function Origin({ order }: { order: ShownOrder }) {
+  const { source, orderType, tableNumber, createdAt } = order;
+  const manual = orderType === 'table' ? `Mesa ${tableNumber ?? ''}` : 'Lançamento Manual';
+  const number = externalNumber(order);
+  return (
+    <span className="flex flex-wrap items-center gap-x-2 gap-y-1">
+      <SourceBadge source={source} className="size-6" />
+      <span>Origem: {SOURCE_NAMES[source] ?? manual}</span>
+      <span aria-hidden>•</span>
+      <span>{formatTime(createdAt)}</span>
+      {number && (
+        <Badge>
+          {source === 'ifood' ? 'IFOOD ID' : 'ID'}: {number}
+        </Badge>
+      )}
+    </span>
+  );
+}

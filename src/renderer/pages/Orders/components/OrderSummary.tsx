@@ -1,0 +1,186 @@
+import { formatCurrency, formatPhone, formatTime, paymentMethodLabel } from '@renderer/lib';
+import { cn } from '@renderer/lib/cn';
+import { Badge } from '@renderer/ui';
+import type { Order } from '@shared/types/records';
+import { Check } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+import { formatAddress, progressOf, type ShownOrder, subsidiesOf, timelineOf } from '../order-details';
+import { customerNameOf } from '../order-labels';
+import { OrderLines } from './OrderLines';
+
+/** What was ordered, by whom, where it goes and how it is paid. */
+export function OrderSummary({ order }: { order: ShownOrder }) {
+  const { notes, source } = order;
+  const subsidies = subsidiesOf(order.benefitsDetails);
+  return (
+    <div className="space-y-6">
+      <Timeline order={order} />
+      <div className="grid gap-x-8 gap-y-6 md:grid-cols-[3fr_2fr]">
+        <section aria-labelledby="order-items">
+          <Heading id="order-items">Itens do pedido</Heading>
+          <OrderLines lines={order.items ?? []} />
+          <Totals order={order} />
+          {subsidies.map((shares, index) => (
+            <p key={index} className="mt-3 flex flex-wrap gap-2">
+              {shares.map(({ party, value }) => (
+                <Badge key={party} tone="info">
+                  SUBSÍDIO {party}: {formatCurrency(value)}
+                </Badge>
+              ))}
+            </p>
+          ))}
+        </section>
+        <div className="space-y-3">
+          <CustomerCard order={order} />
+          <DestinationCard order={order} />
+          <PaymentCard order={order} />
+          {notes && (
+            <Fact title="Observações do Pedido:">
+              <p className="wrap-break-word whitespace-pre-line italic">{notes}</p>
+            </Fact>
+          )}
+        </div>
+      </div>
+      <p className="text-muted text-center text-sm">Pedido via {CHANNEL_NAMES[source] ?? 'Lançamento Manual'}</p>
+    </div>
+  );
+}
+
+const CHANNEL_NAMES: Readonly<Record<string, string>> = {
+  cardapio: 'Cardápio Digital - Site',
+  ifood: 'iFood API Integrada',
+  '99food': '99Food API Integrada',
+  whatsapp: 'WhatsApp',
+};
+
+function Timeline({ order }: { order: Order }) {
+  const steps = timelineOf(order);
+  return (
+    <section aria-labelledby="order-timeline">
+      <Heading id="order-timeline">Linha do Tempo</Heading>
+      <div className="relative mt-3">
+        {/* From the middle of the first step to the middle of the last. */}
+        <div
+          className="bg-line absolute top-3.75 h-0.5"
+          style={{ left: `${50 / steps.length}%`, right: `${50 / steps.length}%` }}
+        >
+          <div className="bg-success h-full" style={{ width: `${progressOf(steps) * 100}%` }} />
+        </div>
+        <ol className="relative flex">
+          {steps.map(({ label, time, done }, index) => (
+            <li key={label} className="flex flex-1 flex-col items-center text-center">
+              <span
+                className={cn(
+                  'flex size-8 items-center justify-center rounded-full border-2 text-sm font-bold',
+                  done ? 'border-success bg-success text-on-brand' : 'border-line-strong bg-surface text-muted',
+                )}
+              >
+                {done ? <Check aria-hidden className="size-4.5" strokeWidth={3} /> : index + 1}
+                {done && <span className="sr-only">Feito</span>}
+              </span>
+              <span className="mt-1 text-xs font-bold uppercase max-sm:text-[0.6875rem]">{label}</span>
+              <span className="text-muted text-sm">{formatTime(time)}</span>
+            </li>
+          ))}
+        </ol>
+      </div>
+    </section>
+  );
+}
+
+function Totals({ order }: { order: Order }) {
+  const { subtotal, deliveryFee, additionalFees, benefits, discount, serviceFee, total, orderType } = order;
+  return (
+    <dl className="border-line mt-2 space-y-1 border-t pt-3">
+      <Amount label="Subtotal">{formatCurrency(subtotal)}</Amount>
+      {(orderType === 'delivery' || deliveryFee > 0) && (
+        <Amount label="Taxa de Entrega" className={deliveryFee > 0 ? undefined : 'text-success'}>
+          {deliveryFee > 0 ? formatCurrency(deliveryFee) : 'Grátis'}
+        </Amount>
+      )}
+      {serviceFee > 0 && <Amount label="Taxa de Serviço">{formatCurrency(serviceFee)}</Amount>}
+      {additionalFees > 0 && <Amount label="Taxas Adicionais iFood">{formatCurrency(additionalFees)}</Amount>}
+      {benefits > 0 && (
+        <Amount label="Promoções/Cupons iFood" className="text-danger">
+          - {formatCurrency(benefits)}
+        </Amount>
+      )}
+      {discount > 0 && benefits === 0 && (
+        <Amount label="Desconto" className="text-danger">
+          - {formatCurrency(discount)}
+        </Amount>
+      )}
+      <div className="flex items-baseline justify-between gap-4 pt-2">
+        <dt className="text-lg font-bold">Total</dt>
+        <dd className="text-2xl font-bold">{formatCurrency(total)}</dd>
+      </div>
+    </dl>
+  );
+}
+
+function Amount({ label, className, children }: { label: string; className?: string; children: ReactNode }) {
+  return (
+    <div className="flex justify-between gap-4">
+      <dt className="text-muted">{label}</dt>
+      <dd className={cn('font-semibold', className)}>{children}</dd>
+    </div>
+  );
+}
+
+function CustomerCard({ order }: { order: ShownOrder }) {
+  const { source, customer, externalCustomerName, externalCustomerPhone, customerDocument } = order;
+  const isIfood = source === 'ifood';
+  const phone = isIfood ? externalCustomerPhone : customer?.phone;
+  return (
+    <Fact title="Cliente">
+      <p className="font-semibold wrap-break-word">
+        {(isIfood ? externalCustomerName : customerNameOf(order)) || 'Cliente'}
+      </p>
+      <p className="text-muted">{phone ? formatPhone(phone) : 'Sem telefone'}</p>
+      {customerDocument && <Badge>CPF: {customerDocument}</Badge>}
+    </Fact>
+  );
+}
+
+function DestinationCard({ order }: { order: Order }) {
+  const { orderType, tableNumber, addressSnapshot, deliveryObservations } = order;
+  const types = { table: `Mesa ${tableNumber ?? ''}`, pickup: 'Retirada', delivery: 'Entrega' };
+  const place = addressSnapshot ? formatAddress(addressSnapshot) : 'Consumo Local';
+  return (
+    <Fact title="Tipo / Entrega">
+      <p className="font-semibold uppercase">{types[orderType]}</p>
+      <p className="text-muted wrap-break-word">{orderType === 'pickup' ? 'Retirada no Balcão' : place}</p>
+      {deliveryObservations && <p className="text-sm wrap-break-word italic">Obs: {deliveryObservations}</p>}
+    </Fact>
+  );
+}
+
+function PaymentCard({ order }: { order: Order }) {
+  const { paymentMethod, paymentStatus, changeFor } = order;
+  return (
+    <Fact
+      title="Pagamento"
+      mark={paymentStatus === 'paid' ? <Badge tone="success">Pago</Badge> : <Badge tone="warning">Pendente</Badge>}
+    >
+      <p className="font-semibold uppercase">{paymentMethodLabel(paymentMethod)}</p>
+      <p className="text-muted">{changeFor ? `Troco para R$ ${changeFor}` : 'Sem troco'}</p>
+    </Fact>
+  );
+}
+
+const Heading = ({ id, children }: { id: string; children: ReactNode }) => (
+  <h3 id={id} className="font-bold">
+    {children}
+  </h3>
+);
+
+const Fact = ({ title, mark, children }: { title: string; mark?: ReactNode; children: ReactNode }) => (
+  <section className="border-line rounded-lg border px-4 py-3">
+    <div className="flex items-center justify-between gap-2">
+      <h3 className="text-muted text-sm font-semibold">{title}</h3>
+      {mark}
+    </div>
+    {children}
+  </section>
+);

@@ -1,0 +1,98 @@
+import type { Customer, Order, OrderItem, OrderItemExtra } from '@shared/types/records';
+import { lineTotal } from '@shared/utils/order-totals';
+
+/** An order in full, or as much of it as a list holds. */
+export interface ShownOrder extends Order {
+  items?: ShownLine[];
+  customer?: Customer | null;
+}
+export type ShownLine = OrderItem & { extras?: OrderItemExtra[] };
+
+export interface TimelineStep {
+  label: string;
+  time: string | null;
+  done: boolean;
+}
+
+/** Preparing has no time of its own, and what was cancelled shows how far it had come. */
+export function timelineOf(order: Order): TimelineStep[] {
+  const { status, orderType, createdAt, confirmedAt, readyAt, deliveringAt, deliveredAt } = order;
+  const isDelivery = orderType === 'delivery';
+  const isDelivered = status === 'delivered';
+  const step = (label: string, time: string | null, reached = false) => ({ label, time, done: reached || !!time });
+  return [
+    step('Criado', createdAt),
+    step('Confirmado', confirmedAt),
+    step('Pronto', readyAt),
+    ...(isDelivery ? [step('Despachado', deliveringAt, isDelivered || status === 'delivering')] : []),
+    step(isDelivery ? 'Recebido' : 'Entregue', deliveredAt, isDelivered),
+  ];
+}
+
+/** How much of the way lies behind, from 0 to 1: steps may be skipped, so the last one done counts. */
+export function progressOf(steps: TimelineStep[]): number {
+  const last = steps.findLastIndex(({ done }) => done);
+  return Math.max(0, last) / (steps.length - 1);
+}
+
+/** Some channels store no amount for a line. */
+export const lineAmount = ({ subtotal, unitPrice, quantity, extras = [] }: ShownLine): number =>
+  subtotal ||
+  lineTotal({
+    unitPrice,
+    quantity,
+    extras: extras.map((extra) => ({ name: extra.extraName, price: extra.extraPrice, quantity: extra.quantity })),
+  });
+
+const UNKNOWN_ADDRESS = 'Endereço não identificado';
+const LONGEST_PLAIN_ADDRESS = 100;
+
+/** The address as it was when the order was made. Every channel stores it in a form of its own. */
+export function formatAddress(snapshot: string | null): string {
+  if (!snapshot) return 'Retirada ou Balcão';
+  const address = parseJson(snapshot);
+  if (address === undefined) return snapshot.slice(0, LONGEST_PLAIN_ADDRESS);
+  if (typeof address === 'string') return address || UNKNOWN_ADDRESS;
+  const { street, streetName, number, streetNumber, complement, neighborhood, city } = recordOf(address);
+  const parts = [street || streetName, number || streetNumber, complement, neighborhood, city];
+  return parts.filter(Boolean).join(', ') || UNKNOWN_ADDRESS;
+}
+
+export interface Subsidy {
+  party: string;
+  value: number;
+}
+
+const PARTIES: Readonly<Record<string, string>> = { MERCHANT: 'LOJA', IFOOD: 'IFOOD' };
+
+/** Who pays for an order's promotions, one list for each of them. */
+export function subsidiesOf(benefitsDetails: string | null): Subsidy[][] {
+  return listOf(parseJson(benefitsDetails ?? ''))
+    .map((benefit) =>
+      listOf(benefit.sponsorshipValues)
+        .map(({ name, value }) => ({ party: PARTIES[String(name)] ?? String(name), value: Number(value) }))
+        .filter(({ value }) => value > 0),
+    )
+    .filter((subsidies) => subsidies.length > 0);
+}
+
+/** The number that iFood's customers and couriers know, which the import left in the notes. */
+export function externalNumber({ source, externalId, notes }: Order): string | null {
+  if (source !== 'ifood' || !externalId) return externalId;
+  return /\[IFOOD #(\d+)\]/.exec(notes ?? '')?.[1] ?? externalId.slice(-6);
+}
+
+type JsonRecord = Record<string, unknown>;
+
+const isRecord = (value: unknown): value is JsonRecord => typeof value === 'object' && value !== null;
+const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
+const listOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+/** Undefined when it isn't JSON. */
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}

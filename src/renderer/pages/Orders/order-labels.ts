@@ -1,0 +1,43 @@
+import { formatDay, formatTime, parseDbDate } from '@renderer/lib';
+import type { Customer, Order } from '@shared/types/records';
+import type { OrderStatus } from '@shared/types/values';
+
+export const ORDER_STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
+  new: 'Novo',
+  confirmed: 'Confirmado',
+  preparing: 'Preparando',
+  ready: 'Pronto',
+  delivering: 'Entregando',
+  delivered: 'Entregue',
+  cancelled: 'Cancelado',
+};
+
+/** What SourceBadge draws and filters look for: whoever sits at a table ordered there, by whatever means. */
+export const channelOf = ({ orderType, source }: Pick<Order, 'orderType' | 'source'>) =>
+  orderType === 'table' ? 'table' : source;
+
+export type OrderChannel = ReturnType<typeof channelOf>;
+
+export const CHANNEL_FILTERS = [
+  { value: 'all', label: 'Todos Canais' },
+  { value: 'whatsapp', label: 'WhatsApp' },
+  { value: 'ifood', label: 'iFood' },
+  { value: '99food', label: '99Food' },
+  { value: 'cardapio', label: 'Cardápio Digital' },
+  { value: 'counter', label: 'Balcão' },
+  { value: 'table', label: 'Mesa' },
+] as const satisfies { value: OrderChannel | 'all'; label: string }[];
+
+type NamedOrder = Pick<Order, 'externalCustomerName'> & { customer?: Pick<Customer, 'name'> | null };
+
+/** Undefined when nobody gave one. */
+export const customerNameOf = ({ customer, externalCustomerName }: NamedOrder): string | undefined =>
+  customer?.name || externalCustomerName || undefined;
+
+const weekday = new Intl.DateTimeFormat('pt-BR', { weekday: 'long' });
+
+/** "sexta-feira, 12/07 às 19:30"; undefined when the time can't be read. */
+export function formatSchedule(deliveryDateTime: string | null): string | undefined {
+  const date = parseDbDate(deliveryDateTime);
+  return date ? `${weekday.format(date)}, ${formatDay(date)} às ${formatTime(date)}` : undefined;
+}
