@@ -22,3 +22,10 @@ function parseHours(stored: string | null | undefined): OpeningHours {
     return {};
   }
 }
+
+/** "1830", "18:30", "930" and "9" are times; "25" and "1890" are none. */
+export function parseTime(typed: string): string | undefined {
+  const [, hours, minutes = '00'] = /^(\d{1,2}):?(\d\d)?$/.exec(typed.trim()) ?? [];
+  if (!hours || Number(hours) > 23 || Number(minutes) > 59) return undefined;
+  return `${hours.padStart(2, '0')}:${minutes}`;
+}

@@ -1,8 +1,9 @@
 import { cn } from '@renderer/lib/cn';
 import { DEFAULT_DAY, type WeekHours } from '@renderer/lib/opening-hours';
-import { Switch, TextInput } from '@renderer/ui';
+import { Switch } from '@renderer/ui';
 import { type DayHours, WEEKDAYS, type Weekday } from '@shared/types/opening-hours';
-import { useState } from 'react';
+
+import { TimeInput } from './TimeInput';
 
 const DAY_LABELS: Record<Weekday, string> = {
   seg: 'Segunda',
@@ -67,34 +68,5 @@ function DayRow({ label, hours: { open, close, active }, onChange }: DayRowProps
         <span className="font-medium">Fechado</span>
       )}
     </li>
-  );
-}
-
-interface TimeInputProps {
-  label: string;
-  value: string;
-  /** What an emptied field stands for. */
-  fallback: string;
-  onChange: (time: string) => void;
-}
-
-/** The field is empty for a moment whenever a time is typed anew: only left that way does it show the default again. */
-function TimeInput({ label, value, fallback, onChange }: TimeInputProps) {
-  const [emptied, setEmptied] = useState(false);
-
-  function type(time: string) {
-    setEmptied(time === '');
-    onChange(time || fallback);
-  }
-
-  return (
-    <TextInput
-      type="time"
-      aria-label={label}
-      value={emptied ? '' : value}
-      onChange={type}
-      onBlur={() => setEmptied(false)}
-      className="w-28"
-    />
   );
 }

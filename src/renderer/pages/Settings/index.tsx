@@ -97,7 +97,7 @@ function Entry({ tab: { name, description, icon: Icon }, isCurrent }: { tab: Set
     >
       <Icon aria-hidden className="size-5 shrink-0" />
       <span className="min-w-0 flex-1">
-        <span className="flex items-center gap-2 font-semibold">
+        <span className="flex items-center gap-2 text-sm font-semibold">
           {name}
           {updateWaits && (
             <span className="bg-amber size-2.5 rounded-full">
@@ -105,9 +105,9 @@ function Entry({ tab: { name, description, icon: Icon }, isCurrent }: { tab: Set
             </span>
           )}
         </span>
-        <span className="text-muted block truncate text-xs">{description}</span>
+        <span className="text-muted block text-xs">{description}</span>
       </span>
-      <ChevronRight aria-hidden className="text-muted size-4 shrink-0" />
+      <ChevronRight aria-hidden className="text-muted size-3.5 shrink-0" />
     </Link>
   );
 }

@@ -39,7 +39,7 @@ function ProfileForm({ stored }: { stored: Restaurant }) {
       className="@container"
       onSubmit={(event) => void handleSubmit(save, ({ addressZip }) => toast.error(addressZip!.message!))(event)}
     >
-      <div className="grid items-start gap-5 @4xl:grid-cols-[3fr_2fr]">
+      <div className="grid items-start gap-5 @4xl:grid-cols-[1fr_25rem]">
         <Card title="Dados e Endereço do Estabelecimento" className="@container">
           <div className="grid grid-cols-12 gap-4 *:col-span-12">
             <Controller control={control} name="logoPath" render={({ field }) => <LogoField {...field} />} />
@@ -100,15 +100,14 @@ function ProfileForm({ stored }: { stored: Restaurant }) {
 
 function WebMenuAddress({ address }: { address: string }) {
   return (
-    <p className="text-muted flex w-full flex-wrap items-center gap-x-2 text-sm">
-      Endereço Atual:
-      <span className="text-ink font-mono break-all select-all">{address}</span>
+    <p className="text-muted w-full text-sm">
+      Endereço Atual: <span className="text-ink font-mono break-all select-all">{address}</span>{' '}
       <a
         href={address}
         target="_blank"
         rel="noopener noreferrer"
         aria-label="Abrir o cardápio digital"
-        className="touch-area text-brand"
+        className="touch-area text-brand inline-block align-middle"
       >
         <ExternalLink aria-hidden className="size-4" />
       </a>

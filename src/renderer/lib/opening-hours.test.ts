@@ -1,0 +1,36 @@
+import { WEEKDAYS } from '@shared/types/opening-hours';
+import { expect, test } from 'vitest';
+
+import { DEFAULT_DAY, parseTime, readWeek } from './opening-hours';
+
+test.each([
+  ['never set', '{}'],
+  ['no JSON', 'seg a sex'],
+  ['null', 'null'],
+  ['absent', undefined],
+])('hours that are %s show seven default days', (_case, stored) => {
+  const week = readWeek(stored);
+  expect(Object.keys(week)).toEqual([...WEEKDAYS]);
+  expect(Object.values(week)).toEqual(WEEKDAYS.map(() => DEFAULT_DAY));
+});
+
+test('what is stored stays, and an emptied time is the default that was shown for it', () => {
+  const week = readWeek(
+    JSON.stringify({ sex: { open: '18:00', close: '', active: true }, dom: { ...DEFAULT_DAY, active: false } }),
+  );
+  expect(week.sex).toEqual({ open: '18:00', close: '22:00', active: true });
+  expect(week.dom.active).toBe(false);
+});
+
+test.each([
+  ['1830', '18:30'],
+  ['18:30', '18:30'],
+  ['930', '09:30'],
+  ['9', '09:00'],
+  ['18', '18:00'],
+  ['25', undefined],
+  ['1890', undefined],
+  ['18:3', undefined],
+])('"%s" is the time %s', (typed, time) => {
+  expect(parseTime(typed)).toBe(time);
+});

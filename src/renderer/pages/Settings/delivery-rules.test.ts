@@ -1,0 +1,33 @@
+import type { Restaurant } from '@shared/types/records';
+import { expect, test } from 'vitest';
+
+import { addRange, readDeliveryRules } from './delivery-rules';
+
+const restaurant = { deliveryFee: 8, deliveryRadiusKm: 0 } as Restaurant;
+
+test('without stored rules the restaurant goes on charging what it charged', () => {
+  expect(readDeliveryRules(null, restaurant)).toMatchObject({
+    mode: 'fixed',
+    fee: 8,
+    maxRadiusKm: 5,
+    ranges: [{ maxKm: 3 }, { maxKm: 7 }],
+  });
+});
+
+test('stored rules are taken as they are: no example prices slip in, and what others keep there stays', () => {
+  const stored = { mode: 'neighborhood' as const, zones: [{ bairro: 'Centro', taxa: 4 }], horario: 'noite' };
+  expect(readDeliveryRules(stored, restaurant)).toMatchObject({ ...stored, fee: 0, ranges: [] });
+});
+
+test('ranges stand by distance, and one with the same bound behind the older one', () => {
+  const ranges = [7, 3, 5].reduce(
+    (list, maxKm) => addRange(list, { maxKm, fee: 1 }),
+    addRange([], { maxKm: 5, fee: 2 }),
+  );
+  expect(ranges.map(({ maxKm, fee }) => [maxKm, fee])).toEqual([
+    [3, 1],
+    [5, 2],
+    [5, 1],
+    [7, 1],
+  ]);
+});

@@ -1,0 +1,105 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+import { SETTINGS_GROUPS, tabPath } from '@renderer/pages/Settings/tabs';
+import type { DeliveryFeeConfig } from '@shared/types/delivery-fees';
+import type { Restaurant } from '@shared/types/records';
+import { findBarriers } from '@tests/support/axe';
+import { type Hub, openPage, startHub } from '@tests/support/hub';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+const directory = createServer((_request, response) => {
+  const address = { logradouro: 'Avenida Paulista', bairro: 'Bela Vista', localidade: 'São Paulo', uf: 'SP' };
+  response.setHeader('Content-Type', 'application/json').end(JSON.stringify(address));
+});
+let hub: Hub;
+let page: Page;
+
+beforeAll(async () => {
+  await new Promise<void>((resolve) => directory.listen(0, '127.0.0.1', resolve));
+  const { port } = directory.address() as AddressInfo;
+  hub = await startHub({ env: { ZARNFOOD_VIACEP_URL: `http://127.0.0.1:${port}` } });
+  page = await openPage(hub.url);
+  await signIn();
+}, 60_000);
+
+afterAll(async () => {
+  await hub?.stop();
+  directory.close();
+});
+
+async function signIn(): Promise<void> {
+  const account = { email: 'ana@exemplo.com', password: 'segredo' };
+  await ask('auth:registerAdmin', { ...account, name: 'Ana', pin: '1234', isRegister: false });
+  const { token, user } = await ask<{ token: string; user: object }>('auth:login', account);
+  await ask('store:set', 'token', token);
+  await ask('store:set', 'user', user);
+  await page.reload();
+}
+
+/** Reads and writes as the screens do. */
+const ask = <Answer>(channel: string, ...args: unknown[]): Promise<Answer> =>
+  page.evaluate(
+    (name, given) => (window.desktop!.invoke as (...request: unknown[]) => Promise<Answer>)(name, ...given),
+    channel,
+    args,
+  ) as Promise<Answer>;
+
+async function open(tab: string): Promise<void> {
+  await page.evaluate((path) => (location.hash = path), tabPath(tab));
+  await page.locator(`::-p-xpath(//h1[contains(., "${tab}")])`).wait();
+}
+
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
+const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
+
+test('the restaurant: its postal code fills in the address, one changed day keeps the whole week', async () => {
+  await open('Restaurante');
+  await page.locator('input[name=addressZip]').fill('01310-100');
+  await seeToast('Endereço preenchido automaticamente pelo CEP!');
+  await press('Domingo: aberto');
+  await press('Salvar Dados do Restaurante');
+  await seeToast('Configurações do restaurante salvas');
+
+  const restaurant = await ask<Restaurant>('restaurant:get');
+  expect(restaurant).toMatchObject({ addressZip: '01310100', addressStreet: 'Avenida Paulista', addressState: 'SP' });
+  const hours = JSON.parse(restaurant.openingHours) as Record<string, { active: boolean }>;
+  expect(Object.keys(hours)).toHaveLength(7);
+  expect([hours.seg!.active, hours.dom!.active]).toEqual([true, false]);
+});
+
+test('the operations: fees of every mode are kept, and the counter goes on charging its own', async () => {
+  await ask('restaurant:update', { deliveryFee: 6 });
+  await open('Operações');
+  await press('Por Bairro');
+  await page.locator('::-p-aria([name="Nome do Bairro"])').fill(' Centro ');
+  await page.keyboard.press('Enter');
+  await press('Salvar Configurações de Operação');
+  await seeToast('Configurações de operações e entrega salvas');
+
+  expect(await ask<DeliveryFeeConfig>('digitalMenu:getDeliveryConfig')).toMatchObject({
+    mode: 'neighborhood',
+    fee: 6,
+    ranges: [{ maxKm: 3 }, { maxKm: 7 }],
+    zones: [{ bairro: 'Centro', taxa: 0 }],
+  });
+  expect(await ask<Restaurant>('restaurant:get')).toMatchObject({ deliveryFee: 6 });
+});
+
+test('a backup that was just made stands in the list, and goes only after a question', async () => {
+  await open('Backup e Manutenção');
+  await press('Fazer Cópia Agora');
+  await press('Remover backup');
+  await press('Cancelar');
+  expect(await ask('backup:list')).toHaveLength(1);
+  await press('Remover backup');
+  await press('Excluir');
+  await page.locator('::-p-text(Nenhum backup encontrado nesta pasta.)').wait();
+});
+
+test.each(SETTINGS_GROUPS.flatMap(({ tabs }) => tabs.map(({ name }) => name)))('%s has no barrier', async (name) => {
+  await open(name);
+  await page.waitForFunction(() => !document.body.innerText.includes('Carregando'));
+  expect(await findBarriers(page)).toEqual([]);
+});
