@@ -27,6 +27,8 @@ export interface DialogProps {
   /** Something is under way that must not be left halfway: the dialog stays. */
   busy?: boolean;
   closeOnBackdrop?: boolean;
+  /** Switched off where one key would throw away what took minutes to count. */
+  closeOnEscape?: boolean;
   /** Where the focus starts, if not on the first control. */
   initialFocus?: RefObject<HTMLElement | null>;
   /** Draw the dialog only while it is needed, or keep it and say so here. */
@@ -87,6 +89,7 @@ function Overlay({
   onSubmit,
   busy = false,
   closeOnBackdrop = !onSubmit,
+  closeOnEscape = true,
   initialFocus,
   open = true,
   icon: Icon,
@@ -146,7 +149,7 @@ function Overlay({
       open={open}
       disablePointerDismissal={!closeOnBackdrop}
       onOpenChange={(next, { reason, event }) => {
-        if (next || busy || (reason === 'escape-key' && !mayHandleEscape(event))) return;
+        if (next || busy || (reason === 'escape-key' && !(mayHandleEscape(event) && closeOnEscape))) return;
         onClose();
       }}
     >

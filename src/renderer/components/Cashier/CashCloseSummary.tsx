@@ -1,0 +1,110 @@
+import { cn, formatCurrency, orToast, useIpc } from '@renderer/lib';
+import { Button, Dialog, Metric, Table, toast } from '@renderer/ui';
+import type { CashCloseResult } from '@shared/channels/cash';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { roundToCents, sumMoney } from '@shared/utils/money';
+import { Printer } from 'lucide-react';
+
+interface CashCloseSummaryProps {
+  closing: CashCloseResult;
+  /** Whoever counted isn't told what should have been there. */
+  blind: boolean;
+  onClose: () => void;
+}
+
+interface Comparison {
+  method: string;
+  expected: number;
+  counted: number;
+  difference: number;
+}
+
+/** What a closing came to. */
+export function CashCloseSummary({ closing, blind, onClose }: CashCloseSummaryProps) {
+  const { invoke } = useIpc();
+  const { countedCash, countedCard, countedPix, totalExpected, difference, session } = closing;
+  const counted = sumMoney([countedCash, countedCard, countedPix]);
+
+  async function print() {
+    const printed = await orToast(invoke(IpcChannel.CASH_PRINT, { sessionId: session.id }), 'Erro ao imprimir');
+    if (printed) toast.success('Relatório enviado para a impressora!');
+  }
+
+  return (
+    <Dialog
+      title="Caixa Fechado"
+      description="Fechamento registrado com sucesso"
+      onClose={onClose}
+      closeOnBackdrop={false}
+      closeOnEscape={false}
+      footer={
+        <>
+          {!blind && (
+            <Button size="lg" icon={Printer} onClick={print}>
+              Imprimir
+            </Button>
+          )}
+          <Button size="lg" variant="primary" onClick={onClose}>
+            Concluir
+          </Button>
+        </>
+      }
+    >
+      {blind ? (
+        <section aria-labelledby="counted-money">
+          <h3 id="counted-money" className="mb-3 font-semibold">
+            Valores Informados
+          </h3>
+          <div className="grid gap-3 sm:grid-cols-3">
+            <Metric label="Dinheiro" value={formatCurrency(countedCash)} />
+            <Metric label="Cartão" value={formatCurrency(countedCard)} />
+            <Metric label="Pix" value={formatCurrency(countedPix)} />
+          </div>
+          <p className="mt-4 flex items-baseline justify-between gap-3">
+            <span className="font-semibold">Total Informado</span>
+            <span className="text-2xl font-bold">{formatCurrency(counted)}</span>
+          </p>
+        </section>
+      ) : (
+        <section aria-labelledby="counted-money">
+          <h3 id="counted-money" className="mb-3 font-semibold">
+            Conferência Detalhada
+          </h3>
+          <Table<Comparison>
+            label="Conferência Detalhada"
+            rows={[
+              compare('Dinheiro', closing.expectedCash, countedCash),
+              compare('Cartão', closing.expectedCard, countedCard),
+              compare('Pix', closing.expectedPix, countedPix),
+              { method: 'Total', expected: totalExpected, counted, difference },
+            ]}
+            rowKey={({ method }) => method}
+            columns={[
+              { key: 'method', header: 'Método', cell: ({ method }) => method, className: 'font-semibold' },
+              { key: 'expected', header: 'Sistema', align: 'right', cell: (row) => formatCurrency(row.expected) },
+              { key: 'counted', header: 'Contado', align: 'right', cell: (row) => formatCurrency(row.counted) },
+              { key: 'difference', header: 'Dif.', align: 'right', cell: (row) => <Difference of={row.difference} /> },
+            ]}
+          />
+        </section>
+      )}
+    </Dialog>
+  );
+}
+
+const compare = (method: string, expected: number, counted: number): Comparison => ({
+  method,
+  expected,
+  counted,
+  difference: roundToCents(counted - expected),
+});
+
+function Difference({ of: amount }: { of: number }) {
+  const colour = amount === 0 ? 'text-success' : amount > 0 ? 'text-info' : 'text-danger';
+  return (
+    <span className={cn('font-bold', colour)}>
+      {amount > 0 && '+'}
+      {formatCurrency(amount)}
+    </span>
+  );
+}

@@ -1,0 +1,94 @@
+import { formatCurrency } from '@renderer/lib';
+import { Field, MoneyInput, Select, TextArea, TextInput } from '@renderer/ui';
+import type { CashCategory, CountedMoney } from '@shared/channels/cash';
+import { sumMoney } from '@shared/utils/money';
+
+/** What somebody types for an action on the register; each action reads what it needs. */
+export interface CashEntries {
+  amount: number | null;
+  categoryId: number | null;
+  description: string;
+  counted: CountedMoney;
+  notes: string;
+}
+
+export const NO_ENTRIES: CashEntries = {
+  amount: null,
+  categoryId: null,
+  description: '',
+  counted: { countedCash: 0, countedCard: 0, countedPix: 0 },
+  notes: '',
+};
+
+interface CashFieldsProps {
+  entries: CashEntries;
+  categories: CashCategory[];
+  onEnter: (changes: Partial<CashEntries>) => void;
+}
+
+/** The fields come up in place of the keypad, which had the focus. */
+const focus = (field: HTMLInputElement | null) => field?.focus();
+
+export const FloatField = ({ entries, onEnter }: CashFieldsProps) => (
+  <Field label="Fundo de Troco (R$)" hint="Informe quanto em dinheiro há na gaveta no momento da abertura.">
+    <MoneyInput ref={focus} size="lg" nullable value={entries.amount} onChange={(amount) => onEnter({ amount })} />
+  </Field>
+);
+
+export const MovementFields = ({ entries, categories, onEnter }: CashFieldsProps) => (
+  <>
+    <Field label="Valor (R$)">
+      <MoneyInput ref={focus} size="lg" nullable value={entries.amount} onChange={(amount) => onEnter({ amount })} />
+    </Field>
+    <Field label="Categoria">
+      <Select
+        value={entries.categoryId}
+        onChange={(categoryId) => onEnter({ categoryId })}
+        options={[
+          { value: null, label: 'Selecione...' },
+          ...categories.map(({ id, name }) => ({ value: id, label: name })),
+        ]}
+      />
+    </Field>
+    <Field label="Descrição">
+      <TextInput
+        value={entries.description}
+        onChange={(description) => onEnter({ description })}
+        placeholder="Ex: Compra de Gás"
+      />
+    </Field>
+  </>
+);
+
+const COUNTED = [
+  { name: 'countedCash', label: 'Dinheiro em Mãos (R$)' },
+  { name: 'countedCard', label: 'Cartão (R$)' },
+  { name: 'countedPix', label: 'Pix (R$)' },
+] as const;
+
+export const CountFields = ({ entries: { counted, notes }, onEnter }: CashFieldsProps) => (
+  <>
+    {COUNTED.map(({ name, label }, index) => (
+      <Field key={name} label={label}>
+        <MoneyInput
+          ref={index === 0 ? focus : undefined}
+          nullable
+          value={counted[name] || null}
+          onChange={(reais) => onEnter({ counted: { ...counted, [name]: reais ?? 0 } })}
+        />
+      </Field>
+    ))}
+    <p className="bg-sunken flex items-baseline justify-between gap-3 rounded-lg px-4 py-3">
+      <span className="font-semibold">Total Informado:</span>
+      <output className="text-xl font-bold">{formatCurrency(sumMoney(Object.values(counted)))}</output>
+    </p>
+    <Field label="Observações">
+      <TextArea
+        rows={2}
+        value={notes}
+        onChange={(typed) => onEnter({ notes: typed })}
+        placeholder="Ex: Diferença de R$ 0,50 por falta de troco..."
+      />
+    </Field>
+  </>
+);

@@ -1,0 +1,123 @@
+import { errorText, useIpc, useRequest } from '@renderer/lib';
+import { Button, Dialog, Spinner, toast, usePending } from '@renderer/ui';
+import type { CashCloseResult } from '@shared/channels/cash';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { useState } from 'react';
+
+import { CashCloseSummary } from './CashCloseSummary';
+import { type CashEntries, CountFields, FloatField, MovementFields, NO_ENTRIES } from './CashFields';
+import { PinPad } from './PinPad';
+
+export type CashActionType = 'open' | 'close' | 'expense' | 'income';
+
+export interface CashierActionModalProps {
+  type: CashActionType;
+  onClose: () => void;
+  /** The register has changed. After a closing the dialog stays, to show what came of it. */
+  onSuccess: () => void;
+}
+
+const ACTIONS = {
+  open: {
+    title: 'Abertura de Caixa',
+    button: 'ABRIR CAIXA AGORA',
+    done: 'Caixa aberto com sucesso!',
+    Fields: FloatField,
+  },
+  close: {
+    title: 'Fechamento de Caixa',
+    button: 'CONFIRMAR FECHAMENTO',
+    done: 'Caixa fechado com sucesso!',
+    Fields: CountFields,
+  },
+  expense: { title: 'Lançar Despesa', button: 'LANÇAR AGORA', done: 'Despesa lançada!', Fields: MovementFields },
+  income: { title: 'Lançar Suprimento', button: 'LANÇAR AGORA', done: 'Entrada lançada!', Fields: MovementFields },
+};
+
+/** Opens or closes the register, or moves cash. Whoever does it says who they are first, every time. */
+export function CashierActionModal({ type, onClose, onSuccess }: CashierActionModalProps) {
+  const { invoke } = useIpc();
+  const settings = useRequest(IpcChannel.CASH_GET_SETTINGS, []);
+  const isMovement = type === 'expense' || type === 'income';
+  const categories = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
+  const [pin, setPin] = useState('');
+  const [operator, setOperator] = useState<string | null>(null);
+  const [entries, setEntries] = useState<Partial<CashEntries>>({});
+  const shown: CashEntries = { ...NO_ENTRIES, categoryId: categories[0]?.id ?? null, ...entries };
+  const [closing, setClosing] = useState<CashCloseResult | null>(null);
+  const [busy, submit] = usePending(operator === null ? identify : act);
+
+  async function identify() {
+    if (pin.length < 4) return toast.error('PIN inválido');
+    try {
+      const answer = await invoke(IpcChannel.CASH_VERIFY_PIN, { pin, roles: ['admin', 'cashier'] });
+      if (answer.success) return setOperator(answer.user.name);
+      toast.error(answer.error || 'PIN incorreto');
+      setPin('');
+    } catch (error) {
+      toast.error(errorText(error, 'Erro ao verificar PIN'));
+    }
+  }
+
+  async function act() {
+    try {
+      await send(shown);
+    } catch (error) {
+      toast.error(errorText(error, 'Erro ao realizar operação'));
+      return;
+    }
+    toast.success(ACTIONS[type].done);
+    onSuccess();
+    if (type !== 'close') onClose();
+  }
+
+  async function send({ amount, categoryId, description, counted, notes }: CashEntries) {
+    if (type === 'open') return invoke(IpcChannel.CASH_OPEN, { pin, initialFloat: amount ?? 0 });
+    if (type === 'close') return setClosing(await invoke(IpcChannel.CASH_CLOSE, { pin, ...counted, notes }));
+    if (!amount) throw new Error('Informe um valor maior que zero');
+    const direction = type === 'expense' ? 'cashout' : 'cashin';
+    return invoke(IpcChannel.CASH_MOVEMENT_ADD, { pin, type: direction, amount, description, categoryId });
+  }
+
+  if (closing) {
+    return <CashCloseSummary closing={closing} blind={settings.data?.cashBlindMode ?? true} onClose={onClose} />;
+  }
+  const { title, button, Fields } = ACTIONS[type];
+  return (
+    <Dialog
+      size="sm"
+      title={operator === null ? 'Identifique-se' : title}
+      description={operator === null ? 'Digite seu código de acesso (PIN)' : `Identificado como: ${operator}`}
+      onClose={onClose}
+      closeOnEscape={false}
+      onSubmit={submit}
+      busy={busy}
+      footer={
+        operator !== null && (
+          <Button type="submit" variant="primary" size="lg" fullWidth>
+            {button}
+          </Button>
+        )
+      }
+    >
+      {operator === null ? (
+        <PinPad value={pin} onChange={setPin} />
+      ) : (
+        <div className="space-y-4">
+          <Fields
+            entries={shown}
+            categories={categories}
+            onEnter={(changes) => setEntries((earlier) => ({ ...earlier, ...changes }))}
+          />
+        </div>
+      )}
+      {/* Over the whole dialog: what was typed stays beneath, for another try. */}
+      {busy && (
+        <output className="bg-surface/90 absolute inset-0 flex flex-col items-center justify-center gap-3 font-semibold">
+          <Spinner className="size-8" />
+          Processando...
+        </output>
+      )}
+    </Dialog>
+  );
+}
