@@ -1,9 +1,131 @@
-import { Outlet } from 'react-router';
+import mark from '@renderer/assets/mark.svg';
+import { CatalogSyncProgressModal } from '@renderer/components/modals/CatalogSyncProgressModal';
+import { UpdateModal } from '@renderer/components/modals/UpdateModal';
+import { GlobalSearch } from '@renderer/components/shared/GlobalSearch';
+import { formatTime } from '@renderer/lib/format';
+import { useRequest } from '@renderer/lib/use-request';
+import { useIfoodStore } from '@renderer/stores/ifood-store';
+import { IconButton } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { Menu, Search } from 'lucide-react';
+import { useCallback, useMemo, useState } from 'react';
+import { Link, Outlet, useNavigate } from 'react-router';
 
+import { IFoodWidget } from './IFoodWidget';
+import { NotificationCentre } from './NotificationCentre';
+import { ProfileDialog } from './ProfileDialog';
+import { QuickConfigButton } from './QuickConfig';
+import { Sidebar } from './Sidebar';
+import { StatusChips } from './StatusChips';
+import { DigitalMenuPopup, IFoodPopup, NineFoodPopup, type StoreName } from './StorePopup';
+import { useNotices } from './useNotices';
+import { usePrinter } from './usePrinter';
+import { useQuickConfig } from './useQuickConfig';
+import { useShortcuts } from './useShortcuts';
+import { useTableCalls } from './useTableCalls';
+import { useUpdateCheck } from './useUpdateCheck';
+
+type OpenDialog = StoreName | 'profile' | 'search';
+
+/** The frame of every page: where one can go, how the channels stand, and what has just come in. */
 export function AppLayout() {
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  const [dialog, setDialog] = useState<OpenDialog | null>(null);
+  const digitalMenu = useRequest(IpcChannel.DIGITAL_MENU_GET_STATUS, []);
+  const navigate = useNavigate();
+
+  const closeMenu = useCallback(() => setMenuOpen(false), []);
+  const closeDialog = useCallback(() => setDialog(null), []);
+  const shortcuts = useMemo(() => {
+    const openOrders = () => void navigate('/orders');
+    return { k: () => setDialog('search'), n: openOrders, b: openOrders };
+  }, [navigate]);
+  useShortcuts(shortcuts);
+  useNotices();
+  useTableCalls();
+  useUpdateCheck();
+
   return (
-    <main className="h-full overflow-y-auto p-4 lg:p-6">
-      <Outlet />
-    </main>
+    <div className="flex h-full">
+      <div className="w-18 shrink-0 max-md:hidden" />
+      <Sidebar
+        isExpanded={isMenuOpen}
+        onToggle={() => setMenuOpen(!isMenuOpen)}
+        onCollapse={closeMenu}
+        onOpenProfile={() => setDialog('profile')}
+      />
+      <div className="flex min-w-0 flex-1 flex-col">
+        <ConnectionWarning />
+        <Header
+          isDigitalMenuActive={digitalMenu.data?.active}
+          onOpenMenu={() => setMenuOpen(true)}
+          onOpenDialog={setDialog}
+        />
+        <main className="min-h-0 flex-1 overflow-y-auto p-4 lg:p-6">
+          <Outlet />
+        </main>
+      </div>
+
+      {dialog === 'ifood' && <IFoodPopup onClose={closeDialog} />}
+      {dialog === 'ninefood' && <NineFoodPopup onClose={closeDialog} />}
+      {dialog === 'digital_menu' && <DigitalMenuPopup status={digitalMenu} onClose={closeDialog} />}
+      {dialog === 'profile' && <ProfileDialog onClose={closeDialog} />}
+      <GlobalSearch isOpen={dialog === 'search'} onClose={closeDialog} />
+      <UpdateModal />
+      <CatalogSyncProgressModal />
+      <IFoodWidget />
+    </div>
+  );
+}
+
+interface HeaderProps {
+  isDigitalMenuActive: boolean | undefined;
+  onOpenMenu: () => void;
+  onOpenDialog: (dialog: OpenDialog) => void;
+}
+
+function Header({ isDigitalMenuActive, onOpenMenu, onOpenDialog }: HeaderProps) {
+  const quickConfig = useQuickConfig();
+  const printer = usePrinter();
+  return (
+    <header className="border-line bg-surface flex shrink-0 flex-wrap items-center gap-x-3 border-b px-3 md:h-14 md:flex-nowrap lg:px-5">
+      <IconButton icon={Menu} label="Abrir menu" onClick={onOpenMenu} className="md:hidden" />
+      <Link to="/" className="flex h-14 shrink-0 items-center gap-2.5 text-lg font-extrabold tracking-tight">
+        <img src={mark} alt="Logo" className="size-8" />
+        <span className="md:max-lg:sr-only">
+          <span className="text-brand">Zarn</span>Food
+        </span>
+      </Link>
+      <div className="bg-line h-6 w-px shrink-0 max-lg:hidden" />
+      {/* On a phone the chips get a line of their own, and slide. */}
+      <section
+        aria-label="Status dos canais"
+        className="flex min-w-0 flex-1 [scrollbar-width:none] items-center gap-2 overflow-x-auto py-1 max-md:order-last max-md:-mx-3 max-md:basis-full max-md:px-3 max-md:pb-2"
+      >
+        <StatusChips
+          isBotActive={quickConfig.quickConfig.aiEnabled}
+          printer={printer}
+          isDigitalMenuActive={isDigitalMenuActive}
+          onOpenStore={onOpenDialog}
+        />
+      </section>
+      <div className="ml-auto flex shrink-0 items-center">
+        <IconButton icon={Search} label="Buscar (Ctrl+K)" onClick={() => onOpenDialog('search')} />
+        <QuickConfigButton {...quickConfig} />
+        <NotificationCentre />
+      </div>
+    </header>
+  );
+}
+
+/** Orders that don't arrive are worse than any that do: nobody may overlook this. */
+function ConnectionWarning() {
+  const since = useIfoodStore((state) => state.ifoodError);
+  if (since === null) return null;
+  return (
+    <p role="alert" className="bg-danger text-on-brand px-4 py-2 text-center font-semibold">
+      📡 iFood offline desde {Number.isNaN(Date.parse(since)) ? since : formatTime(since)}. Novos pedidos não estão
+      sendo recebidos.
+    </p>
   );
 }

@@ -1,0 +1,196 @@
+import { useAuthStore } from '@renderer/lib/auth-store';
+import { errorText } from '@renderer/lib/errors';
+import { useIpc } from '@renderer/lib/ipc';
+import { signInPath } from '@renderer/lib/sign-in';
+import { Button, Dialog, Field, Tabs, TextInput, toast } from '@renderer/ui';
+import type { ProfileChange, SessionUser } from '@shared/channels/auth';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { KeyRound, LogOut, UserRound } from 'lucide-react';
+import { type FormEvent, type ReactNode, useState } from 'react';
+import { useNavigate } from 'react-router';
+
+const TABS = [
+  { value: 'data', label: 'Editar Dados', icon: UserRound },
+  { value: 'security', label: 'Senha Master', icon: KeyRound },
+] as const;
+
+const SHORTEST_PASSWORD = 6;
+
+/** The signed-in person's account. A team member has none here: their id means another row, and they can only sign out. */
+export function ProfileDialog({ onClose }: { onClose: () => void }) {
+  const { user, logout } = useAuthStore();
+  const navigate = useNavigate();
+  const [tab, setTab] = useState<(typeof TABS)[number]['value']>('data');
+  const [data, setData] = useState({ name: user?.name ?? '', email: user?.email ?? '' });
+  const [passwords, setPasswords] = useState(NO_PASSWORDS);
+
+  function signOut() {
+    onClose();
+    logout();
+    void navigate(signInPath());
+    toast.success('Desconectado com sucesso!');
+  }
+
+  return (
+    <Dialog
+      title={user?.email ? 'Perfil do Administrador' : user?.name}
+      description={user?.email ? 'Gerenciamento de Conta' : 'Sessão da Equipe'}
+      onClose={onClose}
+      closeOnBackdrop
+      footer={
+        <>
+          {user?.email && <span className="text-muted mr-auto self-center text-sm">Sessão Administrador</span>}
+          <Button icon={LogOut} onClick={signOut} className="text-danger">
+            Desconectar / Sair
+          </Button>
+        </>
+      }
+    >
+      {user?.email ? (
+        <Tabs tabs={TABS} value={tab} onChange={setTab} label="Perfil">
+          {tab === 'data' ? (
+            <DataForm user={user} data={data} onChange={setData} />
+          ) : (
+            <PasswordForm user={user} passwords={passwords} onChange={setPasswords} />
+          )}
+        </Tabs>
+      ) : (
+        <p>Você entrou com o seu PIN. Nome e acesso são alterados em Configurações, na equipe do restaurante.</p>
+      )}
+    </Dialog>
+  );
+}
+
+interface ProfileFormProps {
+  /** Says what is wrong, or nothing. */
+  check: () => string | false;
+  change: ProfileChange;
+  texts: { submit: string; done: string; failed: string };
+  onSaved: (user: SessionUser) => void;
+  children: ReactNode;
+}
+
+function ProfileForm({ check, change, texts, onSaved, children }: ProfileFormProps) {
+  const { invoke } = useIpc();
+  const [saving, setSaving] = useState(false);
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    if (saving) return;
+    const problem = check();
+    if (problem) return toast.error(problem);
+    setSaving(true);
+    try {
+      const answer = await invoke(IpcChannel.AUTH_UPDATE_PROFILE, change);
+      if (!answer.success) throw new Error(answer.error);
+      onSaved(answer.user);
+      toast.success(texts.done);
+    } catch (error) {
+      toast.error(errorText(error, texts.failed));
+    } finally {
+      setSaving(false);
+    }
+  }
+
+  return (
+    <form onSubmit={(event) => void save(event)} className="flex flex-col gap-4">
+      {children}
+      <Button type="submit" variant="primary" loading={saving} className="mt-1 self-end">
+        {texts.submit}
+      </Button>
+    </form>
+  );
+}
+
+interface FormProps<Values> {
+  user: SessionUser;
+  onChange: (values: Values) => void;
+}
+
+function DataForm({
+  user,
+  data,
+  onChange,
+}: FormProps<{ name: string; email: string }> & { data: { name: string; email: string } }) {
+  const name = data.name.trim();
+  const email = data.email.trim();
+  return (
+    <ProfileForm
+      check={() => (!name || !email) && 'Preencha nome e e-mail'}
+      change={{ userId: user.id, name, email }}
+      texts={{
+        submit: 'Salvar Alterações',
+        done: 'Dados atualizados com sucesso!',
+        failed: 'Erro ao atualizar dados',
+      }}
+      onSaved={(saved) => useAuthStore.getState().updateUser(saved)}
+    >
+      <Field label="Nome Completo">
+        <TextInput
+          required
+          placeholder="Seu Nome"
+          autoComplete="name"
+          value={data.name}
+          onChange={(typed) => onChange({ ...data, name: typed })}
+        />
+      </Field>
+      <Field label="E-mail da Conta">
+        <TextInput
+          required
+          type="email"
+          placeholder="nome@restaurante.com.br"
+          autoComplete="email"
+          value={data.email}
+          onChange={(typed) => onChange({ ...data, email: typed })}
+        />
+      </Field>
+    </ProfileForm>
+  );
+}
+
+const NO_PASSWORDS = { current: '', next: '', confirmation: '' };
+
+const PASSWORD_FIELDS = [
+  { key: 'current', label: 'Senha Master Atual', placeholder: '******', autoComplete: 'current-password' },
+  { key: 'next', label: 'Nova Senha', placeholder: 'Mín. 6 caracteres', autoComplete: 'new-password' },
+  { key: 'confirmation', label: 'Confirmar Nova Senha', placeholder: '******', autoComplete: 'new-password' },
+] as const;
+
+function PasswordForm({
+  user,
+  passwords,
+  onChange,
+}: FormProps<typeof NO_PASSWORDS> & { passwords: typeof NO_PASSWORDS }) {
+  const { current, next, confirmation } = passwords;
+
+  function findProblem() {
+    if (!current || !next || !confirmation) return 'Preencha todos os campos de senha';
+    if (next.length < SHORTEST_PASSWORD) return 'A nova senha deve ter no mínimo 6 caracteres';
+    return next !== confirmation && 'A nova senha e a confirmação não coincidem';
+  }
+
+  return (
+    <ProfileForm
+      check={findProblem}
+      change={{ userId: user.id, oldPassword: current, newPassword: next }}
+      texts={{
+        submit: 'Atualizar Senha Master',
+        done: 'Senha atualizada com sucesso!',
+        failed: 'Erro ao atualizar senha',
+      }}
+      onSaved={() => onChange(NO_PASSWORDS)}
+    >
+      {PASSWORD_FIELDS.map(({ key, label, ...field }) => (
+        <Field key={key} label={label}>
+          <TextInput
+            {...field}
+            required
+            type="password"
+            value={passwords[key]}
+            onChange={(typed) => onChange({ ...passwords, [key]: typed })}
+          />
+        </Field>
+      ))}
+    </ProfileForm>
+  );
+}

@@ -1,0 +1,201 @@
+import { errorText } from '@renderer/lib/errors';
+import { useIpc } from '@renderer/lib/ipc';
+import type { RequestState } from '@renderer/lib/use-request';
+import { useIfoodStore } from '@renderer/stores/ifood-store';
+import { useNineFoodStore } from '@renderer/stores/ninefood-store';
+import { Button, type ButtonVariant, Dialog, toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { ReactNode } from 'react';
+import { useNavigate } from 'react-router';
+
+export type StoreName = 'ifood' | 'ninefood' | 'digital_menu';
+
+interface PopupProps {
+  onClose: () => void;
+}
+
+interface StoreDialogProps extends PopupProps {
+  title: string;
+  subtitle: string;
+  children: ReactNode;
+  action: { label: string; variant: ButtonVariant; run: () => unknown };
+}
+
+/** Says how one channel stands and offers the one thing to do about it. */
+function StoreDialog({ title, subtitle, children, action, onClose }: StoreDialogProps) {
+  return (
+    <Dialog
+      size="sm"
+      title={title}
+      description={subtitle}
+      onClose={onClose}
+      footer={
+        <Button fullWidth size="lg" variant={action.variant} onClick={action.run}>
+          {action.label}
+        </Button>
+      }
+    >
+      <p className="text-lg text-pretty">{children}</p>
+    </Dialog>
+  );
+}
+
+export function IFoodPopup({ onClose }: PopupProps) {
+  const { connectionStatus, setMerchantStatus, fetchStatus } = useIfoodStore();
+  const dialog = { title: 'Integração iFood', subtitle: 'Status da Conexão', onClose };
+  if (!connectionStatus?.connected) return <NotConnected {...dialog} name="iFood" />;
+
+  async function change(operation: 'open' | 'close', texts: { done: string; failed: string }) {
+    if (await setMerchantStatus(operation)) {
+      toast.success(texts.done);
+      await fetchStatus();
+    } else toast.error(texts.failed);
+    onClose();
+  }
+
+  if (connectionStatus.settings.pollingPaused) {
+    return (
+      <StoreDialog
+        {...dialog}
+        action={{
+          label: 'Conectar / Reativar Loja',
+          variant: 'success',
+          run: () =>
+            change('open', {
+              done: 'Polling do iFood retomado. Loja aberta!',
+              failed: 'Erro ao conectar iFood.',
+            }),
+        }}
+      >
+        O monitoramento de pedidos está <strong>PAUSADO</strong>. O iFood fechará a sua loja automaticamente por
+        inatividade de integração.
+      </StoreDialog>
+    );
+  }
+  return (
+    <StoreDialog
+      {...dialog}
+      action={{
+        label: 'Desconectar / Pausar Loja',
+        variant: 'danger',
+        run: () =>
+          change('close', {
+            done: 'Polling do iFood interrompido. A loja fechará em instantes.',
+            failed: 'Erro ao desconectar iFood.',
+          }),
+      }}
+    >
+      O monitoramento de pedidos está <strong>ATIVO</strong>. Seu restaurante está recebendo pedidos do iFood
+      normalmente.
+    </StoreDialog>
+  );
+}
+
+export function NineFoodPopup({ onClose }: PopupProps) {
+  const { connectionStatus, merchantStatus, setMerchantStatus, fetchMerchantStatus } = useNineFoodStore();
+  const dialog = { title: 'Integração 99Food', subtitle: 'Status da Loja', onClose };
+  if (!connectionStatus?.connected) return <NotConnected {...dialog} name="99Food" />;
+  const isOpen = merchantStatus === 'open';
+
+  async function change() {
+    if (await setMerchantStatus(isOpen ? 'close' : 'open')) {
+      toast.success(`Loja 99Food ${isOpen ? 'fechada' : 'aberta'} com sucesso!`);
+      await fetchMerchantStatus();
+    } else toast.error('Erro ao alterar status da loja 99Food.');
+    onClose();
+  }
+
+  return (
+    <StoreDialog
+      {...dialog}
+      action={{ label: isOpen ? 'Fechar Loja' : 'Abrir Loja', variant: isOpen ? 'danger' : 'success', run: change }}
+    >
+      O monitoramento de pedidos está <strong>ATIVO</strong>. A sua loja está atualmente{' '}
+      <strong className={isOpen ? 'text-success' : 'text-danger'}>{isOpen ? 'ABERTA' : 'FECHADA'}</strong> no 99Food.
+    </StoreDialog>
+  );
+}
+
+function NotConnected({ name, onClose, ...dialog }: PopupProps & { name: string; title: string; subtitle: string }) {
+  const navigate = useNavigate();
+  return (
+    <StoreDialog
+      {...dialog}
+      onClose={onClose}
+      action={{
+        label: 'Ir para Configurações',
+        variant: 'primary',
+        run: () => {
+          onClose();
+          void navigate(`/settings?tab=${name}`);
+        },
+      }}
+    >
+      A integração com o {name} não está configurada ou conectada no momento.
+    </StoreDialog>
+  );
+}
+
+interface DigitalMenuPopupProps extends PopupProps {
+  status: RequestState<{ active: boolean }>;
+}
+
+export function DigitalMenuPopup({ status, onClose }: DigitalMenuPopupProps) {
+  const { invoke } = useIpc();
+  const dialog = { title: 'Cardápio Digital', subtitle: 'Status do Sincronizador', onClose };
+
+  async function change(active: boolean, texts: { done: string; failed: string }) {
+    try {
+      const answer = await invoke(IpcChannel.DIGITAL_MENU_SET_STATUS, { active });
+      if (!answer.success) throw new Error(answer.error);
+      toast.success(texts.done);
+    } catch (error) {
+      toast.error(texts.failed, { description: errorText(error) });
+    }
+    await status.reload();
+    onClose();
+  }
+
+  if (!status.data) {
+    return (
+      <StoreDialog {...dialog} action={{ label: 'Tentar Novamente', variant: 'primary', run: status.reload }}>
+        Não foi possível ler o status do Cardápio Digital.
+      </StoreDialog>
+    );
+  }
+  if (status.data.active) {
+    return (
+      <StoreDialog
+        {...dialog}
+        action={{
+          label: 'Desconectar / Pausar Cardápio',
+          variant: 'danger',
+          run: () =>
+            change(false, {
+              done: 'Sincronização do Cardápio Digital pausada!',
+              failed: 'Erro ao desconectar cardápio.',
+            }),
+        }}
+      >
+        A sincronização do Cardápio Digital está <strong>ATIVA</strong>. Clientes podem realizar pedidos e sincronizar o
+        catálogo.
+      </StoreDialog>
+    );
+  }
+  return (
+    <StoreDialog
+      {...dialog}
+      action={{
+        label: 'Conectar / Ativar Cardápio',
+        variant: 'success',
+        run: () =>
+          change(true, {
+            done: 'Sincronização do Cardápio Digital retomada!',
+            failed: 'Erro ao conectar cardápio.',
+          }),
+      }}
+    >
+      A sincronização e os pedidos online estão <strong>PAUSADOS</strong>. Seu cardápio digital constará como fechado.
+    </StoreDialog>
+  );
+}

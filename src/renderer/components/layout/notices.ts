@@ -1,0 +1,91 @@
+import { formatCurrency } from '@renderer/lib/format';
+import { isNineFoodDispute } from '@renderer/stores/ifood-store';
+import type { toast, ToastOptions } from '@renderer/ui';
+import type { Notice, NotificationKind } from '@shared/channels/notifications';
+
+export interface NoticeToast extends Pick<ToastOptions, 'description' | 'duration'> {
+  kind: keyof Pick<typeof toast, 'success' | 'info' | 'error'>;
+  title: string;
+  action: string;
+  /** Where the action leads. */
+  path: string;
+}
+
+const TITLES: Partial<Record<NotificationKind, string>> = {
+  new_order: 'Novo Pedido',
+  new_message: 'Nova Mensagem',
+  order_cancelled: 'Pedido Cancelado',
+  dispute: 'Nova Disputa',
+};
+
+/** What the notification centre keeps of a notice. */
+export function describeNotice(notice: Notice): { title: string; description: string | undefined } {
+  return {
+    title: notice.title ?? TITLES[notice.type] ?? 'Notificação',
+    description: notice.message ?? describeData(notice),
+  };
+}
+
+function describeData({ type, data }: Notice): string | undefined {
+  switch (type) {
+    case 'new_order':
+      return `Pedido #${data.id}`;
+    case 'new_message':
+      return data.message.content;
+    case 'order_cancelled':
+      return describeCancellation(data);
+    default:
+      return undefined;
+  }
+}
+
+/** Who cancelled isn't known here: it may have been anybody at the counter. */
+function describeCancellation({ id, source }: { id: number; source: string }): string {
+  const platform = { ifood: ' do iFood', '99food': ' do 99Food' }[source] ?? '';
+  return `O pedido #${id}${platform} foi cancelado.`;
+}
+
+/** What pops up, for the few kinds that call somebody away from what they do. */
+export function toastOf(notice: Notice): NoticeToast | undefined {
+  const { type, data, message } = notice;
+  switch (type) {
+    case 'new_order':
+      return {
+        kind: 'success',
+        title: `🔔 Novo Pedido #${data.id}`,
+        description: `Origem: ${data.source.toUpperCase()} • Total: ${formatCurrency(data.total)}`,
+        action: 'Ver Pedidos',
+        path: '/orders',
+        duration: 10_000,
+      };
+    case 'new_message':
+      return {
+        kind: 'info',
+        title: `💬 Mensagem de ${data.conversation.customerName || 'Cliente'}`,
+        description: data.message.content,
+        action: 'Responder',
+        path: `/conversations?id=${data.conversation.id ?? ''}`,
+        duration: 8000,
+      };
+    case 'dispute':
+      return {
+        kind: 'error',
+        title: `⚖️ Nova Disputa ${isNineFoodDispute(data.disputeId) ? '99Food' : 'iFood'} #${data.orderId.slice(0, 8)}`,
+        description: message ?? 'Uma nova negociação foi iniciada pelo cliente.',
+        action: 'Resolver Agora',
+        path: '/disputes',
+        duration: 15_000,
+      };
+    case 'order_cancelled':
+      return {
+        kind: 'error',
+        title: '❌ Pedido Cancelado',
+        description: message ?? describeCancellation(data),
+        action: 'Ver Pedidos',
+        path: '/orders',
+        duration: 10_000,
+      };
+    default:
+      return undefined;
+  }
+}

@@ -1,0 +1,94 @@
+const FOLDER = 'assets/sounds';
+/** Milliseconds after which an alert isn't worth hearing. */
+const LATEST = 3000;
+
+let context: AudioContext | undefined;
+
+/** The window's one audio context; a new one when the last was closed. */
+export function getAudioContext(): AudioContext {
+  if (!context || context.state === 'closed') context = new AudioContext();
+  return context;
+}
+
+/** Plays an alert by its name, with or without ".wav". `volume` goes from 0 to 1. What can't play never stops the caller. */
+export async function playSound(name: string, volume = 0.8): Promise<void> {
+  if (!name) return;
+  const sound = name.replace(/\.wav$/, '');
+  try {
+    await playFile(`${FOLDER}/${sound}.wav`, volume).catch(() => playFile(`${FOLDER}/${sound}.mp3`, volume));
+  } catch {
+    console.warn(`Som ${sound} falhou. Usando sintetizador.`, 'Nenhum arquivo de áudio encontrado');
+    await playSynthSound(sound, volume);
+  }
+}
+
+function playFile(source: string, volume: number): Promise<void> {
+  const audio = new Audio(source);
+  audio.volume = Math.min(Math.max(volume, 0), 1);
+  return audio.play();
+}
+
+interface Tone {
+  frequency: number;
+  /** Seconds. */
+  start: number;
+  length: number;
+}
+
+const RISING_CHORD: Tone[] = [
+  { frequency: 523.25, start: 0, length: 0.4 },
+  { frequency: 659.25, start: 0.1, length: 0.4 },
+  { frequency: 783.99, start: 0.2, length: 0.6 },
+];
+const DOUBLE_CALL: Tone[] = [
+  { frequency: 880, start: 0, length: 0.3 },
+  { frequency: 880, start: 0.15, length: 0.4 },
+];
+const SHORT_TONE: Tone[] = [{ frequency: 440, start: 0, length: 0.3 }];
+
+/** Stands in for a sound that has no file. */
+export async function playSynthSound(name: string, volume = 0.5): Promise<void> {
+  const isOrder = name.includes('order');
+  const others = name.includes('message') ? DOUBLE_CALL : SHORT_TONE;
+  await play((audio, now) => {
+    for (const { frequency, start, length } of isOrder ? RISING_CHORD : others) {
+      const voice = addVoice(audio, isOrder ? 'sine' : 'triangle', now + start, now + start + length);
+      voice.frequency.value = frequency;
+      voice.gain.setValueAtTime(volume * 0.1, now + start);
+      voice.gain.exponentialRampToValueAtTime(0.0001, now + start + length);
+    }
+  });
+}
+
+/** Three quick steps up: a guest at a table calls. */
+export const playTableChime = (): Promise<void> =>
+  play((audio, now) => {
+    const { frequency, gain } = addVoice(audio, 'sine', now, now + 0.8);
+    frequency.setValueAtTime(659.25, now);
+    frequency.setValueAtTime(880, now + 0.15);
+    frequency.setValueAtTime(1046.5, now + 0.3);
+    gain.setValueAtTime(0.4, now);
+    gain.exponentialRampToValueAtTime(0.001, now + 0.8);
+  });
+
+async function play(tones: (audio: AudioContext, now: number) => void): Promise<void> {
+  try {
+    const audio = getAudioContext();
+    const asked = Date.now();
+    // Until somebody clicks, the browser may hold it back: an alert of half an hour ago is then no news.
+    if (audio.state === 'suspended') await audio.resume();
+    if (Date.now() - asked < LATEST) tones(audio, audio.currentTime);
+  } catch (error) {
+    console.error('[Audio] Critical synth failure:', error);
+  }
+}
+
+function addVoice(audio: AudioContext, type: OscillatorType, start: number, end: number) {
+  const oscillator = audio.createOscillator();
+  const volume = audio.createGain();
+  oscillator.connect(volume).connect(audio.destination);
+  oscillator.type = type;
+  oscillator.start(start);
+  oscillator.stop(end);
+  return { frequency: oscillator.frequency, gain: volume.gain };
+}

@@ -1,0 +1,44 @@
+import { useIpc } from '@renderer/lib/ipc';
+import { useRequest } from '@renderer/lib/use-request';
+import { toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { useRef, useState } from 'react';
+
+const CHECKED_EVERY = 15_000;
+
+/** Whether the main printer is there, and the way to get it back. */
+export function usePrinter() {
+  const { invoke } = useIpc();
+  const status = useRequest(IpcChannel.PRINTER_STATUS, [], { every: CHECKED_EVERY });
+  const [connecting, setConnecting] = useState(false);
+  const running = useRef(false);
+
+  async function reconnect(): Promise<void> {
+    if (running.current) return;
+    running.current = true;
+    setConnecting(true);
+    const id = toast.info('Tentando conectar com a impressora...');
+    try {
+      const config = await invoke(IpcChannel.PRINTER_GET_CONFIG);
+      if (!config?.portPath) {
+        toast.error('Nenhuma impressora configurada', { id });
+        return;
+      }
+      const { portPath, baudRate, type, characterSet } = config;
+      if (await invoke(IpcChannel.PRINTER_CONNECT, { portPath, baudRate, type, characterSet })) {
+        toast.success('Impressora conectada!', { id });
+        await status.reload();
+      } else {
+        toast.error('Não foi possível conectar. Verifique o cabo e o status da impressora.', { id });
+      }
+    } catch (error) {
+      console.error('Erro ao reconectar impressora:', error);
+      toast.error('Erro ao reconectar impressora', { id });
+    } finally {
+      running.current = false;
+      setConnecting(false);
+    }
+  }
+
+  return { online: !status.error && status.data?.connected === true, connecting, reconnect };
+}

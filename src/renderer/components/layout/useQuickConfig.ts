@@ -1,0 +1,94 @@
+import { isFailure } from '@renderer/lib/errors';
+import { useIpc } from '@renderer/lib/ipc';
+import { useRequest } from '@renderer/lib/use-request';
+import { toast } from '@renderer/ui';
+import type { Configuration } from '@shared/channels/ai';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Outcome } from '@shared/types/outcome';
+import { useEffect, useState } from 'react';
+
+export interface QuickConfig {
+  /** The attendant answers customers on WhatsApp. */
+  aiEnabled: boolean;
+  /** New orders of every channel start confirmed. */
+  autoConfirm: boolean;
+  autoPrint: boolean;
+  autoPrintKitchen: boolean;
+}
+
+/** The header's switches: what they show is what the back end goes by. */
+export function useQuickConfig() {
+  const { invoke } = useIpc();
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  const configuration = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'] });
+  // What was just switched, until the back end has it.
+  const [switched, setSwitched] = useState<Partial<QuickConfig>>({});
+
+  const { reload: reloadRestaurant } = restaurant;
+  const { reload: reloadConfiguration } = configuration;
+  useEffect(() => {
+    const reload = () => void Promise.all([reloadRestaurant(), reloadConfiguration()]);
+    window.addEventListener('config-updated', reload);
+    return () => window.removeEventListener('config-updated', reload);
+  }, [reloadRestaurant, reloadConfiguration]);
+
+  const ready = restaurant.data !== undefined && configuration.data !== undefined;
+  const quickConfig: QuickConfig = {
+    aiEnabled: restaurant.data?.aiEnabled === true,
+    ...readSwitches(configuration.data ?? {}),
+    ...switched,
+  };
+
+  async function write(key: keyof QuickConfig, value: boolean): Promise<void> {
+    const configure = async (changes: Configuration) => check(await invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
+    switch (key) {
+      case 'aiEnabled':
+        return check(await invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
+      case 'autoConfirm':
+        await configure({ global_auto_confirm: value });
+        // Refused where iFood isn't connected, and there it doesn't matter.
+        await invoke(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: { autoConfirm: value } });
+        return;
+      case 'autoPrint':
+        await configure({ global_auto_print: value });
+        // The counter sale looks there.
+        return check(await invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: value }));
+      case 'autoPrintKitchen':
+        return configure({ global_auto_print_kitchen: value });
+    }
+  }
+
+  async function toggleSetting(key: keyof QuickConfig): Promise<void> {
+    // Before the first answer nobody knows what the opposite is.
+    if (!ready || key in switched) return;
+    const value = !quickConfig[key];
+    setSwitched((last) => ({ ...last, [key]: value }));
+    try {
+      await write(key, value);
+      toast.success('Configuração atualizada', { id: 'quick-config' });
+    } catch (error) {
+      console.error('Erro ao atualizar configuração:', error);
+      toast.error('Erro ao atualizar configuração', { id: 'quick-config' });
+    }
+    // After a failure too: a part of it may have been written.
+    await Promise.all([reloadRestaurant(), reloadConfiguration()]);
+    setSwitched(({ [key]: _written, ...others }) => others);
+  }
+
+  return { quickConfig, toggleSetting };
+}
+
+function check(answer: Outcome): void {
+  if (isFailure(answer)) throw new Error(answer.error);
+}
+
+/** As the back end reads them: older versions stored the word "true". */
+function readSwitches(settings: Configuration): Omit<QuickConfig, 'aiEnabled'> {
+  const isOn = (value: unknown) => value === true || value === 'true';
+  const printed = settings.global_auto_print;
+  return {
+    autoConfirm: isOn(settings.global_auto_confirm),
+    autoPrint: isOn(printed) || printed === 'all' || printed === 'delivery',
+    autoPrintKitchen: isOn(settings.global_auto_print_kitchen),
+  };
+}

@@ -1,0 +1,188 @@
+import { cn } from '@renderer/lib/cn';
+import { type IpcClient, useIpc } from '@renderer/lib/ipc';
+import { Button, Dialog, ProgressBar, toast } from '@renderer/ui';
+import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
+import { BookOpen, CircleCheck, Copy, LoaderCircle, type LucideIcon, ShoppingBag, Store } from 'lucide-react';
+import { useEffect, useState } from 'react';
+
+const SHOWN_AFTERWARDS = 5000;
+const UNKNOWN_ERROR = 'Erro interno desconhecido na comunicação com os servidores da API.';
+
+export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: string; icon: LucideIcon }> = {
+  '99food': { title: '99Food', tint: 'tint-source-99food', icon: Store },
+  ifood: { title: 'iFood', tint: 'tint-source-ifood', icon: ShoppingBag },
+  digitalMenu: { title: 'Cardápio Digital', tint: 'tint-source-cardapio', icon: BookOpen },
+};
+
+type Entries = Partial<Record<SyncProviderName, SyncProgress>>;
+
+/** A card in the corner that shows how the menu's changes travel to each place that sells it. */
+export function CatalogSyncProgressModal() {
+  const entries = useSyncProgress();
+  const [details, setDetails] = useState<{ title: string; error: string } | null>(null);
+  const rows = Object.entries(entries) as [SyncProviderName, SyncProgress][];
+
+  return (
+    <>
+      {rows.length > 0 && (
+        <section
+          aria-label="Sincronização de Cardápio"
+          className="border-line bg-surface fixed right-6 bottom-6 z-40 w-90 max-w-[calc(100vw-3rem)] rounded-xl border shadow-lg transition-[opacity,translate] duration-250 starting:translate-y-5 starting:opacity-0"
+        >
+          <h2 className="border-line flex items-center gap-2 border-b px-4 py-3 text-sm font-bold tracking-wide uppercase">
+            {rows.some(([, { inProgress }]) => inProgress) ? (
+              <LoaderCircle aria-hidden className="text-brand size-5 animate-spin" />
+            ) : (
+              <CircleCheck aria-hidden className="text-success size-5" />
+            )}
+            Sincronização de Cardápio
+          </h2>
+          <ul className="divide-line divide-y">
+            {rows.map(([provider, progress]) => (
+              <ProviderRow
+                key={provider}
+                provider={provider}
+                progress={progress}
+                onShowError={() =>
+                  setDetails({ title: SYNC_PROVIDERS[provider].title, error: progress.error || UNKNOWN_ERROR })
+                }
+              />
+            ))}
+          </ul>
+        </section>
+      )}
+      {details && <ErrorDetails {...details} onClose={() => setDetails(null)} />}
+    </>
+  );
+}
+
+function useSyncProgress(): Entries {
+  const { on } = useIpc();
+  const [entries, setEntries] = useState<Entries>({});
+  useEffect(() => followSync(on, setEntries), [on]);
+  return entries;
+}
+
+/** Keeps the latest report of each provider. One that has ended leaves a little later, unless a new pass took its place. */
+function followSync(on: IpcClient['on'], setEntries: (change: (entries: Entries) => Entries) => void): () => void {
+  const timers = new Set<ReturnType<typeof setTimeout>>();
+
+  const receive = (eventProvider: SyncProviderName) => (progress: SyncProgress) => {
+    const provider = progress.provider ?? eventProvider;
+    if (!Object.hasOwn(SYNC_PROVIDERS, provider)) return;
+    setEntries((entries) => ({ ...entries, [provider]: progress }));
+    if (progress.inProgress) return;
+    announceEnd(SYNC_PROVIDERS[provider].title, progress);
+    const timer = setTimeout(() => {
+      timers.delete(timer);
+      setEntries(({ [provider]: current, ...others }) =>
+        current && current !== progress ? { ...others, [provider]: current } : others,
+      );
+    }, SHOWN_AFTERWARDS);
+    timers.add(timer);
+  };
+
+  const stops = [
+    on('99food:syncProgress', receive('99food')),
+    on('ifood:syncProgress', receive('ifood')),
+    on('digitalMenu:syncProgress', receive('digitalMenu')),
+  ];
+  return () => {
+    stops.forEach((stop) => stop());
+    timers.forEach(clearTimeout);
+  };
+}
+
+function announceEnd(title: string, { success, error }: SyncProgress): void {
+  if (success) toast.success(`${title}: sincronização concluída com sucesso!`);
+  else if (error) toast.error(`Erro no ${title}: ${error}`);
+}
+
+interface ProviderRowProps {
+  provider: SyncProviderName;
+  progress: SyncProgress;
+  onShowError: () => void;
+}
+
+function ProviderRow({ provider, progress, onShowError }: ProviderRowProps) {
+  const { title, tint, icon: Icon } = SYNC_PROVIDERS[provider];
+  const { current, total, inProgress } = progress;
+  const { word, text, look } = describe(progress);
+  return (
+    <li className={cn('px-4 py-3', tint)}>
+      <p className="flex items-center gap-2 font-semibold">
+        <Icon aria-hidden className="size-5 text-(--tint)" />
+        {title}
+        <span className={cn('ml-auto text-sm', look)}>{word}</span>
+      </p>
+      <p className={cn('mt-1 text-sm text-muted', !inProgress && !progress.success && 'font-semibold text-danger')}>
+        {text}
+      </p>
+      {inProgress && !progress.isQueued && current !== undefined && total !== undefined && (
+        <div className="mt-2">
+          <p className="text-muted flex justify-between text-xs">
+            <span>
+              {current} de {total}
+            </span>
+            <span>{percentage(current, total)}%</span>
+          </p>
+          <ProgressBar label={title} value={percentage(current, total)} className="mt-1" />
+        </div>
+      )}
+      {!inProgress && !progress.success && (
+        <Button size="sm" onClick={onShowError} className="mt-2">
+          Visualizar Erro
+        </Button>
+      )}
+    </li>
+  );
+}
+
+function describe({ inProgress, success, isQueued, step }: SyncProgress) {
+  if (!inProgress) {
+    return success
+      ? { word: 'Concluído', text: 'Sincronizado com sucesso!', look: 'text-success' }
+      : { word: 'Erro', text: 'Falha na sincronização.', look: 'text-danger' };
+  }
+  return isQueued
+    ? { word: 'Na fila', text: step || 'Aguardando fila de prioridade...', look: 'text-muted' }
+    : { word: 'Sincronizando', text: step || 'Processando...', look: 'text-(--tint)' };
+}
+
+const percentage = (current: number, total: number) => (total > 0 ? Math.round((current / total) * 100) : 0);
+
+function ErrorDetails({ title, error, onClose }: { title: string; error: string; onClose: () => void }) {
+  async function copy() {
+    try {
+      await navigator.clipboard.writeText(error);
+      toast.success('Erro copiado para a área de transferência!');
+    } catch {
+      toast.error('Falha ao copiar erro.');
+    }
+  }
+
+  return (
+    <Dialog
+      title="Detalhes do Erro"
+      description={`Plataforma: ${title}`}
+      onClose={onClose}
+      footer={
+        <>
+          <Button icon={Copy} onClick={copy}>
+            Copiar
+          </Button>
+          <span title="Em breve: envio de relatórios automáticos">
+            <Button disabled>Reportar Erro</Button>
+          </span>
+          <Button variant="primary" onClick={onClose}>
+            Fechar
+          </Button>
+        </>
+      }
+    >
+      <pre className="bg-sunken text-danger max-h-55 overflow-auto rounded-md p-3 font-mono text-sm wrap-anywhere whitespace-pre-wrap select-text">
+        {error}
+      </pre>
+    </Dialog>
+  );
+}

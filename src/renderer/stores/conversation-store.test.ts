@@ -1,0 +1,74 @@
+import type { ConversationEntry, Message } from '@shared/channels/conversations';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { useConversationStore } from './conversation-store';
+
+const BIA = 1;
+const RUI = 2;
+
+let answers: Record<string, (request: never) => unknown>;
+
+const store = () => useConversationStore.getState();
+
+const conversation = (id: number, fields: Partial<ConversationEntry> = {}) =>
+  ({ id, status: 'active', unreadCount: 0, ...fields }) as ConversationEntry;
+
+const message = (id: number, conversationId: number, fields: Partial<Message> = {}) =>
+  ({ id, conversationId, direction: 'in', sentAt: '2026-12-25 18:30:00', ...fields }) as Message;
+
+beforeEach(() => {
+  answers = {
+    'conversations:markAsRead': () => ({ success: true }),
+    'conversations:getMessages': () => [],
+    'ai:sessionGet': () => ({ cart: [], state: {} }),
+  };
+  const invoke = async (channel: string, request: never) => answers[channel]!(request);
+  vi.stubGlobal('window', { desktop: { invoke } });
+  vi.spyOn(console, 'error').mockReturnValue();
+  useConversationStore.setState({
+    conversations: [conversation(BIA), conversation(RUI)],
+    selectedConversationId: null,
+    messages: [],
+    activeSession: null,
+    totalUnread: 0,
+  });
+});
+
+test('what waits for a person: messages from customers, each once, outside the attendant’s conversations', () => {
+  useConversationStore.setState({ conversations: [conversation(BIA), conversation(RUI, { status: 'bot' })] });
+  store().addMessage(message(101, BIA));
+  store().addMessage(message(101, BIA)); // announced twice: as a message and as a notice
+  store().addMessage(message(102, BIA, { direction: 'out' }));
+  store().addMessage(message(103, RUI));
+  expect(store().conversations.map(({ unreadCount }) => unreadCount)).toEqual([1, 1]);
+  expect(store().totalUnread).toBe(1);
+});
+
+test('a slow answer never puts one customer’s messages and cart under the next one’s name', async () => {
+  let answerBia!: (messages: Message[]) => void;
+  answers['conversations:getMessages'] = ({ conversationId }: { conversationId: number }) =>
+    conversationId === BIA ? new Promise((resolve) => (answerBia = resolve)) : [message(202, RUI)];
+  answers['ai:sessionGet'] = (id: number) => ({ cart: [], state: { of: id } });
+
+  const first = store().selectConversation(BIA);
+  await store().selectConversation(RUI);
+  answerBia([message(201, BIA)]);
+  await first;
+  expect(store().messages.map(({ id }) => id)).toEqual([202]);
+  expect(store().activeSession?.state).toEqual({ of: RUI });
+
+  answers['conversations:getMessages'] = () => Promise.reject(new Error('sem conexão'));
+  await store().selectConversation(BIA);
+  expect(store()).toMatchObject({ messages: [], activeSession: null, loading: false });
+});
+
+test('deleting old conversations closes the one that is gone', async () => {
+  await store().selectConversation(BIA);
+  answers['conversations:clear'] = () => ({ success: true, deletedCount: 12 });
+  answers['conversations:list'] = () => [conversation(RUI)];
+  expect(await store().clearConversations('7days')).toEqual({ success: true, deletedCount: 12 });
+  expect(store()).toMatchObject({ selectedConversationId: null, activeSession: null });
+
+  answers['conversations:clear'] = () => ({ success: false, error: 'Falha ao criar backup' });
+  expect(await store().clearConversations('all')).toEqual({ success: false, error: 'Falha ao criar backup' });
+});

@@ -1,0 +1,120 @@
+import { isDesktop } from '@renderer/lib/desktop';
+import type { Dispute, IFoodOperation, IFoodStatus, IntegrationSettings } from '@shared/channels/ifood';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { parseUtc } from '@shared/utils/dates';
+import { create } from 'zustand';
+
+import { ask, logged } from './ask';
+import { createMarketplaceState, type MarketplaceState, type MerchantStatus, showProgress } from './marketplace';
+
+interface IFoodState extends MarketplaceState {
+  connectionStatus: IFoodStatus | null;
+  settings: IntegrationSettings | null;
+  isWidgetEnabled: boolean;
+  /** Since when no order has come through; null while all is well. */
+  ifoodError: string | null;
+  /** Those of both marketplaces, the newest first. */
+  disputes: Dispute[];
+  pendingDisputesCount: number;
+  /** Settled, but nobody has seen it. */
+  resolvedUnreadCount: number;
+
+  fetchStatus: () => Promise<void>;
+  disconnect: () => Promise<void>;
+  fetchDisputes: () => Promise<void>;
+  countPendingDisputes: () => Promise<void>;
+  acknowledgeDispute: (id: number) => Promise<boolean>;
+  setWidgetEnabled: (isWidgetEnabled: boolean) => Promise<boolean>;
+  /** Keys that aren't given stay as they are. */
+  updateSettings: (changes: IntegrationSettings) => Promise<boolean>;
+  setIfoodError: (since: string | null) => void;
+}
+
+export const useIfoodStore = create<IFoodState>()((set, get) => ({
+  ...createMarketplaceState(set, get, {
+    name: 'iFood',
+    readStatus: async () => statusOf((await ask(IpcChannel.IFOOD_GET_MERCHANT_STATUS)).status),
+    writeStatus: (operation) => ask(IpcChannel.IFOOD_SET_MERCHANT_STATUS, { operation }),
+  }),
+  connectionStatus: null,
+  settings: null,
+  isWidgetEnabled: false,
+  ifoodError: null,
+  disputes: [],
+  pendingDisputesCount: 0,
+  resolvedUnreadCount: 0,
+
+  async fetchStatus() {
+    if (!isDesktop()) return;
+    await showProgress(set, 'Falha ao buscar status do iFood', async () => {
+      const connectionStatus = await ask(IpcChannel.IFOOD_STATUS);
+      const { settings } = connectionStatus;
+      set({ connectionStatus, settings, isWidgetEnabled: Boolean(settings.widgetEnabled) });
+    });
+  },
+
+  async disconnect() {
+    await showProgress(set, 'Falha ao desconectar do iFood', async () => {
+      await ask(IpcChannel.IFOOD_DISCONNECT);
+      await get().fetchStatus();
+    });
+  },
+
+  async fetchDisputes() {
+    await showProgress(set, 'Falha ao listar disputas', async () => {
+      const [ofIfood, ofNineFood] = [
+        await ask(IpcChannel.IFOOD_LIST_DISPUTES),
+        await ask(IpcChannel.NINEFOOD_LIST_DISPUTES),
+      ];
+      const time = ({ createdAt }: Dispute) => parseUtc(createdAt).getTime();
+      set({ disputes: [...ofIfood, ...ofNineFood].sort((one, other) => time(other) - time(one)) });
+      await get().countPendingDisputes();
+    });
+  },
+
+  async countPendingDisputes() {
+    await logged('Falha ao contar disputas pendentes', async () => {
+      const ofIfood = await ask(IpcChannel.IFOOD_COUNT_PENDING_DISPUTES);
+      const ofNineFood = await ask(IpcChannel.NINEFOOD_COUNT_PENDING_DISPUTES);
+      set({
+        pendingDisputesCount: ofIfood.pending + ofNineFood.pending,
+        resolvedUnreadCount: ofIfood.resolvedUnread + ofNineFood.resolvedUnread,
+      });
+    });
+  },
+
+  acknowledgeDispute: (id) =>
+    logged('Falha ao marcar disputa como lida', async () => {
+      const dispute = get().disputes.find((each) => each.id === id);
+      await ask(
+        dispute && isNineFoodDispute(dispute.externalDisputeId)
+          ? IpcChannel.NINEFOOD_ACKNOWLEDGE_DISPUTE
+          : IpcChannel.IFOOD_ACKNOWLEDGE_DISPUTE,
+        { id },
+      );
+      await get().countPendingDisputes();
+    }),
+
+  setWidgetEnabled(isWidgetEnabled) {
+    set({ isWidgetEnabled });
+    return get().updateSettings({ widgetEnabled: isWidgetEnabled });
+  },
+
+  updateSettings: (changes) =>
+    logged('Falha ao salvar configurações:', async () => {
+      // Only what changes: the rest may be newer there than here.
+      await ask(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: changes });
+      set(({ settings }) => ({ settings: { ...settings, ...changes } }));
+    }),
+
+  setIfoodError: (ifoodError) => set({ ifoodError }),
+}));
+
+export const isNineFoodDispute = (externalDisputeId: string | undefined): boolean =>
+  externalDisputeId?.startsWith('99food-') ?? false;
+
+function statusOf(operations: IFoodOperation[]): MerchantStatus | undefined {
+  const delivery = operations.find(({ operation }) => operation.toUpperCase() === 'DELIVERY') ?? operations[0];
+  if (!delivery?.state) return undefined;
+  return delivery.available && delivery.state === 'OK' ? 'open' : 'closed';
+}

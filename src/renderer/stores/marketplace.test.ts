@@ -1,0 +1,83 @@
+import type { Dispute } from '@shared/channels/ifood';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { useIfoodStore } from './ifood-store';
+
+let answers: Record<string, (request?: unknown) => unknown>;
+let sent: [channel: string, request: unknown][];
+
+const store = () => useIfoodStore.getState();
+const operations = (available: boolean) => ({
+  success: true,
+  status: [{ operation: 'DELIVERY', available, state: available ? 'OK' : 'CLOSED' }],
+});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'error').mockReturnValue();
+  sent = [];
+  answers = {};
+  const invoke = async (channel: string, request: unknown) => {
+    sent.push([channel, request]);
+    return answers[channel]?.(request) ?? { success: true };
+  };
+  vi.stubGlobal('window', { desktop: { invoke } });
+  useIfoodStore.setState(useIfoodStore.getInitialState(), true);
+  return () => vi.useRealTimers();
+});
+
+test('what the user has just chosen stands for a minute, even against an answer that was under way', async () => {
+  let answer!: (status: unknown) => void;
+  answers['ifood:getMerchantStatus'] = () => new Promise((resolve) => (answer = resolve));
+  const early = store().fetchMerchantStatus();
+  expect(await store().setMerchantStatus('close')).toBe(true);
+  answer(operations(true));
+  await early;
+  expect(store().merchantStatus).toBe('closed');
+
+  answers['ifood:getMerchantStatus'] = () => operations(true);
+  vi.advanceTimersByTime(59_000);
+  await store().fetchMerchantStatus();
+  expect(store().merchantStatus).toBe('closed');
+  vi.advanceTimersByTime(2000);
+  await store().fetchMerchantStatus();
+  expect(store().merchantStatus).toBe('open');
+});
+
+test('a refused change shows the old state again, and why', async () => {
+  useIfoodStore.setState({ merchantStatus: 'open' });
+  answers['ifood:setMerchantStatus'] = () => ({ success: false, error: 'Loja bloqueada' });
+  expect(await store().setMerchantStatus('close')).toBe(false);
+  expect(store()).toMatchObject({ merchantStatus: 'open', error: 'Loja bloqueada', loading: false });
+});
+
+test('a change of settings sends only what changes', async () => {
+  useIfoodStore.setState({ settings: { autoConfirm: false, widgetEnabled: false } });
+  await store().setWidgetEnabled(true);
+  expect(sent).toEqual([['ifood:updateSettings', { settings: { widgetEnabled: true } }]]);
+  expect(store().settings).toEqual({ autoConfirm: false, widgetEnabled: true });
+});
+
+test('the disputes of both marketplaces are one list, and each is answered where it came from', async () => {
+  const dispute = (id: number, externalDisputeId: string, createdAt: string) =>
+    ({ id, externalDisputeId, createdAt }) as Dispute;
+  answers = {
+    'ifood:listDisputes': () => [dispute(1, 'a1', '2026-12-25 18:00:00')],
+    '99food:listDisputes': () => [
+      dispute(2, '99food-7', '2026-12-25T18:05:00.000Z'),
+      dispute(3, '99food-6', '2026-12-25T18:00:00.000Z'),
+    ],
+    'ifood:countPendingDisputes': () => ({ pending: 1, resolvedUnread: 0 }),
+    '99food:countPendingDisputes': () => ({ pending: 1, resolvedUnread: 1 }),
+  };
+  await store().fetchDisputes();
+  expect(store().disputes.map(({ id }) => id)).toEqual([2, 1, 3]);
+  expect(store()).toMatchObject({ pendingDisputesCount: 2, resolvedUnreadCount: 1 });
+
+  await store().acknowledgeDispute(2);
+  await store().acknowledgeDispute(1);
+  expect(sent.filter(([channel]) => channel.endsWith('acknowledgeDispute')).map(([channel]) => channel)).toEqual([
+    '99food:acknowledgeDispute',
+    'ifood:acknowledgeDispute',
+  ]);
+});

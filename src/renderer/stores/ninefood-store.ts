@@ -1,0 +1,67 @@
+import { isDesktop } from '@renderer/lib/desktop';
+import type { IntegrationSettings } from '@shared/channels/ifood';
+import type { NineFoodStatus } from '@shared/channels/ninefood';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Outcome } from '@shared/types/outcome';
+import { create } from 'zustand';
+
+import { ask } from './ask';
+import { createMarketplaceState, type MarketplaceState, showProgress } from './marketplace';
+
+interface NineFoodState extends MarketplaceState {
+  connectionStatus: NineFoodStatus | null;
+
+  fetchStatus: () => Promise<void>;
+  disconnect: () => Promise<void>;
+  /** Uploads the whole menu. */
+  syncCatalog: () => Promise<boolean>;
+  /** Brings the menu from there, after emptying the one here if asked. */
+  downloadCatalog: (wipeLocal: boolean) => Promise<Outcome<{ importedCategories: number; importedProducts: number }>>;
+  /** Keys that aren't given stay as they are. */
+  updateSettings: (changes: IntegrationSettings) => Promise<boolean>;
+}
+
+export const useNineFoodStore = create<NineFoodState>()((set, get) => ({
+  ...createMarketplaceState(set, get, {
+    name: '99Food',
+    readStatus: async () => ((await ask(IpcChannel.NINEFOOD_GET_MERCHANT_STATUS)).status.isOpen ? 'open' : 'closed'),
+    writeStatus: (operation) => ask(IpcChannel.NINEFOOD_SET_MERCHANT_STATUS, { operation }),
+  }),
+  connectionStatus: null,
+
+  async fetchStatus() {
+    if (!isDesktop()) return;
+    await showProgress(set, 'Falha ao buscar status do 99Food', async () =>
+      set({ connectionStatus: await ask(IpcChannel.NINEFOOD_STATUS) }),
+    );
+  },
+
+  async disconnect() {
+    await showProgress(set, 'Falha ao desconectar do 99Food', async () => {
+      await ask(IpcChannel.NINEFOOD_DISCONNECT);
+      await get().fetchStatus();
+      set({ merchantStatus: null });
+    });
+  },
+
+  syncCatalog: () =>
+    showProgress(set, 'Falha ao sincronizar catálogo no 99Food', async () => {
+      await ask(IpcChannel.NINEFOOD_SYNC_CATALOG);
+      await get().fetchStatus();
+    }),
+
+  async downloadCatalog(wipeLocal) {
+    const failure = 'Falha ao baixar catálogo do 99Food';
+    let imported = { importedCategories: 0, importedProducts: 0 };
+    const done = await showProgress(set, failure, async () => {
+      imported = await ask(IpcChannel.NINEFOOD_DOWNLOAD_CATALOG, { wipeLocal });
+    });
+    return done ? { ...imported, success: true } : { success: false, error: get().error ?? failure };
+  },
+
+  updateSettings: (changes) =>
+    showProgress(set, 'Falha ao atualizar configurações', async () => {
+      await ask(IpcChannel.NINEFOOD_UPDATE_SETTINGS, { settings: changes });
+      await get().fetchStatus();
+    }),
+}));

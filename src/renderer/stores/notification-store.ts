@@ -1,0 +1,42 @@
+import type { NotificationKind } from '@shared/channels/notifications';
+import { create } from 'zustand';
+
+const KEPT = 50;
+let lastId = 0;
+
+export interface InAppNotification {
+  id: string;
+  type: NotificationKind | 'table_bill' | 'table_waiter';
+  title: string;
+  description?: string;
+  /** What the event said. */
+  data?: unknown;
+  /** Milliseconds since 1970. */
+  timestamp: number;
+  read: boolean;
+}
+
+interface NotificationState {
+  /** The newest first. */
+  notifications: InAppNotification[];
+  addNotification: (notification: Omit<InAppNotification, 'id' | 'timestamp' | 'read'>) => void;
+  markAllAsRead: () => void;
+  clearAll: () => void;
+  unreadCount: () => number;
+}
+
+/** What the bell in the header lists, until the window is closed. */
+export const useNotificationStore = create<NotificationState>()((set, get) => ({
+  notifications: [],
+  addNotification: (notification) =>
+    set(({ notifications }) => ({
+      notifications: [
+        { ...notification, id: String(++lastId), timestamp: Date.now(), read: false },
+        ...notifications,
+      ].slice(0, KEPT),
+    })),
+  markAllAsRead: () =>
+    set(({ notifications }) => ({ notifications: notifications.map((n) => ({ ...n, read: true })) })),
+  clearAll: () => set({ notifications: [] }),
+  unreadCount: () => get().notifications.filter(({ read }) => !read).length,
+}));

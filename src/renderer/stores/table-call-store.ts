@@ -1,0 +1,58 @@
+import { create } from 'zustand';
+
+const KEPT = 50;
+let lastId = 0;
+
+/** A guest at a table asks for a waiter or for the bill. */
+export interface TableCall {
+  id: string;
+  tableNumber: string;
+  type: 'WAITER' | 'BILL';
+  reason?: string | null;
+  notes?: string | null;
+  paymentMethod?: string | null;
+  name?: string;
+  /** Milliseconds since 1970. */
+  timestamp: number;
+  /** Somebody has gone there. */
+  acknowledged: boolean;
+}
+
+type NewTableCall = Omit<TableCall, 'id' | 'timestamp' | 'acknowledged' | 'tableNumber'> & {
+  tableNumber: string | number;
+};
+
+interface TableCallState {
+  /** The newest first. */
+  calls: TableCall[];
+  /** A guest who asks again replaces the call that is still open. */
+  addCall: (call: NewTableCall) => void;
+  acknowledgeCall: (id: string) => void;
+  acknowledgeByTable: (tableNumber: string | number) => void;
+}
+
+export const useTableCallStore = create<TableCallState>()((set) => {
+  const acknowledge = (isMeant: (call: TableCall) => boolean) =>
+    set(({ calls }) => ({ calls: calls.map((call) => (isMeant(call) ? { ...call, acknowledged: true } : call)) }));
+
+  return {
+    calls: [],
+    addCall: (call) =>
+      set(({ calls }) => {
+        const tableNumber = String(call.tableNumber);
+        const others = calls.filter(
+          (other) => other.acknowledged || other.tableNumber !== tableNumber || other.type !== call.type,
+        );
+        const added = {
+          ...call,
+          tableNumber,
+          id: String(++lastId),
+          timestamp: Date.now(),
+          acknowledged: false,
+        };
+        return { calls: [added, ...others].slice(0, KEPT) };
+      }),
+    acknowledgeCall: (id) => acknowledge((call) => call.id === id),
+    acknowledgeByTable: (tableNumber) => acknowledge((call) => call.tableNumber === String(tableNumber)),
+  };
+});
