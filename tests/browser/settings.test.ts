@@ -87,6 +87,22 @@ test('the operations: fees of every mode are kept, and the counter goes on charg
   expect(await ask<Restaurant>('restaurant:get')).toMatchObject({ deliveryFee: 6 });
 });
 
+test('printing rules and notices are kept as soon as they are switched', async () => {
+  await open('Impressão');
+  await press('Imprimir na Cozinha');
+  await seeToast('Impressão de cozinha atualizada');
+  expect(await ask('ai:getConfig')).toMatchObject({ global_auto_print_kitchen: true });
+
+  await open('Notificações');
+  await press('Aniversariantes');
+  await seeToast('Configurações salvas');
+  expect(await ask('notifications:getConfig')).toMatchObject({
+    sounds: true,
+    volume: 80,
+    events: { birthdays: false, newOrder: true, updateAvailable: true },
+  });
+});
+
 test('a backup that was just made stands in the list, and goes only after a question', async () => {
   await open('Backup e Manutenção');
   await press('Fazer Cópia Agora');

@@ -45,7 +45,12 @@ interface DayRowProps {
 
 function DayRow({ label, hours: { open, close, active }, onChange }: DayRowProps) {
   return (
-    <li className={cn('flex min-h-15 items-center gap-3 px-3 py-1.5', !active && 'bg-sunken text-muted')}>
+    <li
+      className={cn(
+        'flex min-h-15 flex-wrap items-center gap-x-3 gap-y-1 px-3 py-1.5',
+        !active && 'bg-sunken text-muted',
+      )}
+    >
       <Switch label={`${label}: aberto`} checked={active} onChange={(next) => onChange({ active: next })} />
       <span className="min-w-18 flex-1 font-semibold">{label}</span>
       {active ? (

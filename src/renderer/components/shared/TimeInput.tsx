@@ -35,7 +35,7 @@ export function TimeInput({ label, value, onChange, fallback }: TimeInputProps) 
       onChange={type}
       onFocus={({ currentTarget }) => currentTarget.select()}
       onBlur={() => setDraft(undefined)}
-      className="w-20 [&_input]:text-center"
+      className="w-18 [&_input]:px-1 [&_input]:text-center"
     />
   );
 }

@@ -39,7 +39,7 @@ function ProfileForm({ stored }: { stored: Restaurant }) {
       className="@container"
       onSubmit={(event) => void handleSubmit(save, ({ addressZip }) => toast.error(addressZip!.message!))(event)}
     >
-      <div className="grid items-start gap-5 @4xl:grid-cols-[1fr_25rem]">
+      <div className="grid items-start gap-5 @4xl:grid-cols-[1fr_27rem]">
         <Card title="Dados e Endereço do Estabelecimento" className="@container">
           <div className="grid grid-cols-12 gap-4 *:col-span-12">
             <Controller control={control} name="logoPath" render={({ field }) => <LogoField {...field} />} />

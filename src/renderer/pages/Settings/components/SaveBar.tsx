@@ -4,7 +4,7 @@ import { Button, type ButtonProps } from '@renderer/ui';
 export function SaveBar(button: ButtonProps) {
   return (
     <div className="bg-canvas lg:border-line mt-5 flex justify-end lg:sticky lg:-bottom-1 lg:z-10 lg:border-t lg:py-3">
-      <Button variant="primary" size="lg" className="max-sm:w-full" {...button} />
+      <Button variant="primary" size="lg" className="max-sm:w-full max-sm:px-3 max-sm:text-base" {...button} />
     </div>
   );
 }
