@@ -2,6 +2,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 
+import { aiRoutes } from './ai';
+
 export interface CentralAccount {
   userId: string;
   name: string;
@@ -65,6 +67,7 @@ export async function startCentralServer({
     accounts.find((account) => account.email.toLowerCase() === String(email).toLowerCase());
 
   const routes: Record<string, Route> = {
+    ...aiRoutes,
     '/auth/register-or-verify': ({ email, password, name, isRegister }) => {
       let account = findByEmail(email);
       if (account && isRegister === true) return refuse(409, 'E-mail já cadastrado');
