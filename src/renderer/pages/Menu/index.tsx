@@ -1,5 +1,266 @@
-import { NotBuiltYet } from '@renderer/components/shared/NotBuiltYet';
+import { useSupportModeStore } from '@renderer/lib';
+import { Button, Drawer, EmptyState, IconButton, Loaded, PageHeader, SearchInput, SkeletonRows } from '@renderer/ui';
+import type { ProductDetails } from '@shared/channels/menu';
+import { ChevronDown, Link, Plus, ScanText, UtensilsCrossed } from 'lucide-react';
+import { useEffect, useMemo, useRef, useState } from 'react';
+
+import { FIRST_ADJUSTMENT } from './bulk-prices';
+import { BulkPriceAdjustDialog } from './components/BulkPriceAdjustDialog';
+import { CategoryBar } from './components/CategoryBar';
+import { CategoryList } from './components/CategoryList';
+import { CategoryModal } from './components/CategoryModal';
+import { ImageProgress } from './components/ImageProgress';
+import { MenuImportModal } from './components/MenuImportModal';
+import { MoveProductsDialog } from './components/MoveProductsDialog';
+import { ProductModal } from './components/ProductModal';
+import { ProductTable } from './components/ProductTable';
+import { moveTo } from './components/SortableList';
+import { copyMenuLink } from './copy-menu-link';
+import { useCategoryActions } from './useCategoryActions';
+import { useImageBatch } from './useImageBatch';
+import { useMenu } from './useMenu';
+import { useProductActions } from './useProductActions';
+import { useQuickEdits } from './useQuickEdits';
+import { useSelection } from './useSelection';
+
+type OpenDialog =
+  | { name: 'categories' | 'category' | 'import' | 'move' }
+  | { name: 'product'; product?: ProductDetails }
+  | { name: 'prices'; scope: 'category' | 'selection' };
+
+/** Another category's products are there at once; a grey flash in between would only be in the way. */
+const lateSkeleton = (
+  <div className="transition-opacity delay-300 starting:opacity-0">
+    <SkeletonRows />
+  </div>
+);
 
 export default function MenuPage() {
-  return <NotBuiltYet area="Cardápio" />;
+  const menu = useMenu();
+  const { categories, selectedCategory, products, reload } = menu;
+  const categoryActions = useCategoryActions(menu);
+  const productActions = useProductActions(reload);
+  const quickEditing = useQuickEdits(reload);
+  const { edits, isQuickEditMode } = quickEditing;
+  const [dialog, setDialog] = useState<OpenDialog | null>(null);
+  const closeDialog = () => setDialog(null);
+  const [adjustment, setAdjustment] = useState(FIRST_ADJUSTMENT);
+  const [busy, setBusy] = useState(false);
+  const [search, setSearch] = useState('');
+  const listedProducts = useMemo(() => {
+    const wanted = search.toLowerCase();
+    return products.filter((product) =>
+      [product.name, product.description ?? ''].some((text) => text.toLowerCase().includes(wanted)),
+    );
+  }, [products, search]);
+  const selection = useSelection(listedProducts);
+  const images = useImageBatch(listedProducts, selection);
+  useEffect(() => () => useSupportModeStore.getState().disableSupportMode(), []);
+
+  async function whileBusy<Result>(action: Promise<Result>): Promise<Result> {
+    setBusy(true);
+    try {
+      return await action;
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  const lastAsked = useRef(0);
+  async function openProduct(id: number) {
+    const turn = ++lastAsked.current;
+    const product = await productActions.read(id);
+    // Of two products asked for one after the other, the later one opens.
+    if (product && turn === lastAsked.current) setDialog({ name: 'product', product });
+  }
+
+  const categoryList = (
+    <Loaded request={menu.categoriesRequest}>
+      {() => (
+        <CategoryList
+          categories={categories}
+          selectedId={selectedCategory?.id}
+          isQuickEditMode={isQuickEditMode}
+          onSelect={(id) => {
+            menu.selectCategory(id);
+            if (dialog?.name === 'categories') closeDialog();
+          }}
+          onRename={categoryActions.rename}
+          onDelete={categoryActions.remove}
+        />
+      )}
+    </Loaded>
+  );
+
+  const productTable = listedProducts.length > 0 && selectedCategory && (
+    <ProductTable
+      // Each category starts at its first product.
+      key={selectedCategory.id}
+      products={listedProducts}
+      isQuickEditMode={isQuickEditMode}
+      selectedIds={selection.idSet}
+      onToggleSelect={selection.toggle}
+      onSelectAll={selection.toggleAll}
+      onMove={(id, targetId) => edits.moveProducts(selectedCategory.id, moveTo(products, id, targetId))}
+      onEdit={openProduct}
+      onDelete={async (product) => {
+        if (await productActions.remove(product)) selection.forget(product.id);
+      }}
+      onChangeImage={productActions.changeImage}
+    />
+  );
+
+  return (
+    <div className="flex min-h-full flex-col lg:h-full">
+      <PageHeader
+        title="Cardápio"
+        actions={
+          <>
+            <SearchInput label="Buscar produtos..." value={search} onChange={setSearch} className="sm:w-72" />
+            <Button icon={ScanText} className="max-sm:flex-1 max-sm:px-2" onClick={() => setDialog({ name: 'import' })}>
+              Importar com IA
+            </Button>
+            <Button icon={Link} className="max-sm:flex-1 max-sm:px-2" onClick={copyMenuLink}>
+              Copiar Link
+            </Button>
+            <Button
+              variant="primary"
+              icon={Plus}
+              className="max-sm:w-full"
+              onClick={() => setDialog({ name: 'product' })}
+            >
+              Novo Produto
+            </Button>
+          </>
+        }
+      />
+      <div className="flex min-h-0 flex-1 gap-4">
+        <section
+          aria-label="Categorias"
+          className="border-line bg-surface flex w-68 shrink-0 flex-col overflow-hidden rounded-lg border max-lg:hidden"
+        >
+          <header className="border-line flex items-center justify-between border-b py-2 pr-2 pl-4">
+            <h2 className="text-lg font-bold">Categorias</h2>
+            <IconButton
+              icon={Plus}
+              label="Nova Categoria"
+              variant="primary"
+              className="rounded-full"
+              onClick={() => setDialog({ name: 'category' })}
+            />
+          </header>
+          <div className="min-h-0 flex-1 overflow-y-auto p-2">{categoryList}</div>
+        </section>
+
+        <div className="flex min-w-0 flex-1 flex-col gap-3">
+          <Button icon={ChevronDown} fullWidth className="lg:hidden" onClick={() => setDialog({ name: 'categories' })}>
+            Categorias
+          </Button>
+          {selectedCategory ? (
+            <>
+              <CategoryBar
+                category={selectedCategory}
+                selectedCount={selection.ids.length}
+                quickEditing={quickEditing}
+                busy={busy}
+                onSetActive={(active) => whileBusy(categoryActions.setActive(selectedCategory, active))}
+                onSetAvailable={async (available) => {
+                  if (await whileBusy(productActions.setAvailable(selection.ids, available))) selection.clear();
+                }}
+                onAdjustPrices={(scope) => {
+                  setAdjustment({ ...adjustment, value: null });
+                  setDialog({ name: 'prices', scope });
+                }}
+                onMove={() => setDialog({ name: 'move' })}
+                onClearSelection={selection.clear}
+                onGenerateImages={listedProducts.length > 0 ? images.generate : undefined}
+              />
+              <Loaded request={menu.productsRequest} skeleton={lateSkeleton}>
+                {() =>
+                  productTable || (
+                    <EmptyState
+                      icon={UtensilsCrossed}
+                      title="Nenhum produto cadastrado nesta categoria"
+                      description={'Clique em "Novo Produto" acima para começar a adicionar itens a esta categoria.'}
+                    />
+                  )
+                }
+              </Loaded>
+            </>
+          ) : (
+            menu.categoriesRequest.data && (
+              <EmptyState icon={UtensilsCrossed} title="Selecione uma categoria para ver os produtos" />
+            )
+          )}
+        </div>
+      </div>
+
+      {dialog?.name === 'categories' && (
+        <Drawer
+          title="Categorias"
+          onClose={closeDialog}
+          footer={
+            <Button icon={Plus} variant="primary" onClick={() => setDialog({ name: 'category' })}>
+              Nova Categoria
+            </Button>
+          }
+        >
+          {categoryList}
+        </Drawer>
+      )}
+      <CategoryModal
+        isOpen={dialog?.name === 'category'}
+        onClose={closeDialog}
+        onSave={async (category) => {
+          if (await categoryActions.create(category)) closeDialog();
+        }}
+      />
+      <ProductModal
+        isOpen={dialog?.name === 'product'}
+        product={dialog?.name === 'product' ? dialog.product : undefined}
+        categories={categories}
+        defaultCategoryId={selectedCategory?.id}
+        onClose={closeDialog}
+        onSave={async (values) => {
+          const id = dialog?.name === 'product' ? dialog.product?.id : undefined;
+          if (await productActions.save(id, values)) closeDialog();
+        }}
+      />
+      <MenuImportModal isOpen={dialog?.name === 'import'} onClose={closeDialog} onImportSuccess={reload} />
+      {dialog?.name === 'move' && (
+        <MoveProductsDialog
+          count={selection.ids.length}
+          categories={categories}
+          currentId={selectedCategory?.id}
+          onClose={closeDialog}
+          onMove={async (categoryId) => {
+            if (!(await whileBusy(productActions.move(selection.ids, categoryId)))) return;
+            selection.clear();
+            closeDialog();
+          }}
+        />
+      )}
+      {dialog?.name === 'prices' && selectedCategory && (
+        <BulkPriceAdjustDialog
+          products={(dialog.scope === 'selection' ? selection.listedProducts : listedProducts).map((product) => ({
+            ...product,
+            ...edits.pendingChanges.get(product.id),
+          }))}
+          scope={
+            dialog.scope === 'selection'
+              ? { selectedCount: selection.ids.length }
+              : { categoryName: selectedCategory.name }
+          }
+          adjustment={adjustment}
+          onChange={setAdjustment}
+          onClose={closeDialog}
+          onApplied={() => {
+            if (dialog.scope === 'selection') selection.clear();
+            closeDialog();
+          }}
+        />
+      )}
+      {images.progress && <ImageProgress {...images.progress} />}
+    </div>
+  );
 }

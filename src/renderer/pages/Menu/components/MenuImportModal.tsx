@@ -1,8 +1,9 @@
 import { errorText, isFailure, useIpc } from '@renderer/lib';
 import { Button, Dialog, Spinner, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 
+import { useIsGone } from '../useIsGone';
 import { ImportReview, type ReviewedItem, toReview } from './ImportReview';
 import { PhotoPicker, type PickedPhoto } from './PhotoPicker';
 import { SupportModePrompt } from './SupportModePrompt';
@@ -30,11 +31,7 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
   const [items, setItems] = useState<ReviewedItem[]>([]);
   const [saving, setSaving] = useState(false);
   const [refusedPresses, setRefusedPresses] = useState(0);
-  const closed = useRef(false);
-  useEffect(() => {
-    closed.current = false;
-    return () => void (closed.current = true);
-  }, []);
+  const isGone = useIsGone();
 
   const selected = items.filter((item) => item.selected);
   const noPhotos = photos.length === 0;
@@ -48,14 +45,14 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
     let failure: string;
     try {
       const answer = await invoke(IpcChannel.MENU_IMPORT_FROM_IMAGE, { images });
-      if (closed.current) return;
+      if (isGone()) return;
       if (answer.success) {
         setItems(answer.items.map(toReview));
         return setStep('review');
       }
       failure = answer.error || 'Falha na análise da IA';
     } catch (error) {
-      if (closed.current) return;
+      if (isGone()) return;
       failure = `Erro ao processar imagem: ${errorText(error)}`;
     }
     toast.error(failure);

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+
+import {
+  adjustPrice,
+  adjustProduct,
+  FIRST_ADJUSTMENT,
+  type PriceAdjustment,
+  withMode,
+  withSource,
+} from './bulk-prices';
+
+const adjustment = (change: Partial<PriceAdjustment>): PriceAdjustment => ({ ...FIRST_ADJUSTMENT, ...change });
+
+test.each([
+  [19.9, { value: 10 }, 21.89],
+  [10, { direction: 'decrease', value: 15 }, 8.5],
+  [12.5, { format: 'fixed', value: 2.5 }, 15],
+  [5, { direction: 'decrease', format: 'fixed', value: 7 }, 0], // never below nothing
+  [9.99, { value: 12.5 }, 11.24],
+  [9.99, { mode: 'equalize', value: 10 }, 9.99],
+] as const)('%s with %j becomes %s', (base, change, price) => {
+  expect(adjustPrice(base, adjustment(change))).toBe(price);
+});
+
+test('a marketplace without a price of its own starts from the counter price, and gets one', () => {
+  const prices = { price: 10, ifoodPrice: null, ninefoodPrice: 14 };
+  expect(adjustProduct(prices, adjustment({ source: 'ifood', value: 10 }))).toEqual({
+    ifoodPrice: 11,
+    ninefoodPrice: 11,
+  });
+  expect(adjustProduct(prices, adjustment({ mode: 'equalize', source: 'ninefood', targets: ['pdv'] }))).toEqual({
+    price: 14,
+  });
+});
+
+test('a price is never copied onto itself', () => {
+  const equalized = withMode(adjustment({ source: 'ifood', targets: ['ifood'] }), 'equalize');
+  expect(equalized.targets).toEqual(['pdv', 'ninefood']);
+  expect(withSource(equalized, 'pdv').targets).toEqual(['ifood', 'ninefood']);
+  expect(withMode(equalized, 'adjust').targets).toEqual(['pdv', 'ninefood']);
+  expect(withMode({ ...equalized, targets: [] }, 'adjust').targets).toEqual(['pdv', 'ifood', 'ninefood']);
+});

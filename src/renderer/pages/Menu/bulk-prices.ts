@@ -1,0 +1,68 @@
+import type { Product } from '@shared/types/records';
+import { roundToCents } from '@shared/utils/money';
+
+import type { QuickEdit } from './quick-edits';
+
+export type SalesChannel = 'pdv' | 'ifood' | 'ninefood';
+
+export const SALES_CHANNELS: SalesChannel[] = ['pdv', 'ifood', 'ninefood'];
+
+export const CHANNEL_LABELS = {
+  pdv: { source: 'PDV (Padrão Local / Balcão)', short: 'PDV', long: 'PDV (Padrão)' },
+  ifood: { source: 'iFood (Integração)', short: 'iFood', long: 'iFood' },
+  ninefood: { source: '99Food (Integração)', short: '99Food', long: '99Food' },
+};
+
+const PRICE_FIELDS = { pdv: 'price', ifood: 'ifoodPrice', ninefood: 'ninefoodPrice' } as const;
+
+export interface PriceAdjustment {
+  /** `equalize` copies the source's price as it is. */
+  mode: 'adjust' | 'equalize';
+  source: SalesChannel;
+  /** In the order in which they were chosen. */
+  targets: SalesChannel[];
+  direction: 'increase' | 'decrease';
+  format: 'percentage' | 'fixed';
+  value: number | null;
+}
+
+export const FIRST_ADJUSTMENT: PriceAdjustment = {
+  mode: 'adjust',
+  source: 'pdv',
+  targets: ['ifood', 'ninefood'],
+  direction: 'increase',
+  format: 'percentage',
+  value: null,
+};
+
+type Prices = Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>;
+
+/** What a channel charges: a marketplace without a price of its own takes the counter's. */
+export const priceAt = (channel: SalesChannel, prices: Prices): number => prices[PRICE_FIELDS[channel]] ?? prices.price;
+
+export function adjustPrice(base: number, { mode, direction, format, value }: PriceAdjustment): number {
+  if (mode === 'equalize') return base;
+  const change = format === 'percentage' ? (base * (value ?? 0)) / 100 : (value ?? 0);
+  return Math.max(0, roundToCents(direction === 'increase' ? base + change : base - change));
+}
+
+/** The new price in each target channel, as a quick edit of the product. */
+export function adjustProduct(prices: Prices, adjustment: PriceAdjustment): QuickEdit {
+  const price = adjustPrice(priceAt(adjustment.source, prices), adjustment);
+  return Object.fromEntries(adjustment.targets.map((channel) => [PRICE_FIELDS[channel], price]));
+}
+
+/** Which channels can be targets: copying a price onto itself would say nothing. */
+export const possibleTargets = ({ mode, source }: Pick<PriceAdjustment, 'mode' | 'source'>): SalesChannel[] =>
+  SALES_CHANNELS.filter((channel) => mode === 'adjust' || channel !== source);
+
+export function withMode(adjustment: PriceAdjustment, mode: PriceAdjustment['mode']): PriceAdjustment {
+  const next = { ...adjustment, mode };
+  const keepsTargets = mode === 'adjust' && adjustment.targets.length > 0;
+  return keepsTargets ? next : { ...next, targets: possibleTargets(next) };
+}
+
+export function withSource(adjustment: PriceAdjustment, source: SalesChannel): PriceAdjustment {
+  const next = { ...adjustment, source };
+  return next.mode === 'adjust' ? next : { ...next, targets: possibleTargets(next) };
+}

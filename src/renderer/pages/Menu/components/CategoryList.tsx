@@ -1,0 +1,155 @@
+import { cn } from '@renderer/lib';
+import { IconButton, TextInput } from '@renderer/ui';
+import type { CategorySummary } from '@shared/channels/menu';
+import { ChevronRight, Pencil, Trash2 } from 'lucide-react';
+import { useRef, useState } from 'react';
+
+import { useQuickEditStore } from '../quick-edits';
+import { DragHandle, moveTo, SortableList, useSortableRow } from './SortableList';
+
+interface CategoryListProps {
+  categories: readonly CategorySummary[];
+  selectedId: number | undefined;
+  isQuickEditMode: boolean;
+  onSelect: (id: number) => void;
+  /** Answers whether the name was kept. */
+  onRename: (id: number, name: string) => Promise<boolean>;
+  onDelete: (category: CategorySummary) => unknown;
+  className?: string;
+}
+
+export function CategoryList({ categories, selectedId, className, ...actions }: CategoryListProps) {
+  const [editingCategoryId, setEditingCategoryId] = useState<number | null>(null);
+  const moveCategories = useQuickEditStore((store) => store.moveCategories);
+  return (
+    <SortableList rows={categories} onMove={(id, targetId) => moveCategories(moveTo(categories, id, targetId))}>
+      <ul className={className}>
+        {categories.map((category) => (
+          <DraggableCategoryItem
+            key={category.id}
+            category={category}
+            isSelected={category.id === selectedId}
+            isEditing={category.id === editingCategoryId}
+            onEdit={setEditingCategoryId}
+            {...actions}
+          />
+        ))}
+      </ul>
+    </SortableList>
+  );
+}
+
+interface DraggableCategoryItemProps extends Pick<
+  CategoryListProps,
+  'isQuickEditMode' | 'onSelect' | 'onRename' | 'onDelete'
+> {
+  category: CategorySummary;
+  isSelected: boolean;
+  isEditing: boolean;
+  onEdit: (id: number | null) => void;
+}
+
+function DraggableCategoryItem({
+  category,
+  isSelected,
+  isEditing,
+  isQuickEditMode,
+  onSelect,
+  onEdit,
+  onRename,
+  onDelete,
+}: DraggableCategoryItemProps) {
+  const { id, name, active, productCount } = category;
+  const { row, handle } = useSortableRow(id, !isQuickEditMode);
+  return (
+    <li
+      {...row}
+      className={cn(
+        'group relative flex min-h-14 items-center rounded-md bg-surface pr-2',
+        isQuickEditMode ? 'pl-0' : 'pl-2',
+        isSelected ? 'bg-brand/10' : 'hover:bg-sunken',
+        row.className,
+      )}
+    >
+      {isQuickEditMode && <DragHandle {...handle} label={`Mover ${name}`} />}
+      {isEditing ? (
+        <RenameField category={category} onRename={onRename} onEnd={() => onEdit(null)} />
+      ) : (
+        <>
+          <button
+            type="button"
+            aria-current={isSelected || undefined}
+            onClick={() => onSelect(id)}
+            className={cn(
+              // The button's area is the whole entry.
+              'min-w-0 flex-1 px-1 text-left before:absolute before:inset-0 before:rounded-md',
+              !active && 'text-muted',
+            )}
+          >
+            <span className={cn('block truncate font-semibold', isSelected && 'text-brand-strong')} title={name}>
+              {name}
+            </span>
+            <span className="text-muted block text-sm">
+              {productCount} {productCount === 1 ? 'produto' : 'produtos'}
+            </span>
+          </button>
+          <span
+            className={cn(
+              'absolute right-8 flex rounded-md bg-surface opacity-0 shadow-sm transition-opacity group-focus-within:opacity-100 group-hover:opacity-100',
+              isSelected && 'pointer-coarse:opacity-100',
+            )}
+          >
+            <IconButton icon={Pencil} label="Renomear categoria" size="sm" onClick={() => onEdit(id)} />
+            <IconButton
+              icon={Trash2}
+              label="Excluir categoria"
+              variant="danger"
+              size="sm"
+              onClick={() => onDelete(category)}
+            />
+          </span>
+          <ChevronRight aria-hidden className="text-muted pointer-events-none size-5 shrink-0" />
+        </>
+      )}
+    </li>
+  );
+}
+
+interface RenameFieldProps {
+  category: CategorySummary;
+  onRename: CategoryListProps['onRename'];
+  onEnd: () => void;
+}
+
+function RenameField({ category, onRename, onEnd }: RenameFieldProps) {
+  const [name, setName] = useState(category.name);
+  // Enter saves and then takes the field away, which is a way of leaving it: it must not save again.
+  const settled = useRef(false);
+
+  async function save() {
+    if (settled.current) return;
+    settled.current = true;
+    const typed = name.trim();
+    if (!typed || typed === category.name || (await onRename(category.id, typed))) onEnd();
+    else settled.current = false;
+  }
+
+  return (
+    <TextInput
+      aria-label="Nome da categoria"
+      ref={focusAndSelect}
+      value={name}
+      onChange={setName}
+      onBlur={save}
+      onKeyDown={(event) => {
+        if (event.key === 'Enter') void save();
+        if (event.key !== 'Escape') return;
+        settled.current = true;
+        onEnd();
+      }}
+      className="py-1.5"
+    />
+  );
+}
+
+const focusAndSelect = (input: HTMLInputElement | null) => input?.select();

@@ -1,0 +1,232 @@
+import { cn, formatCurrency, resolveImageUrl } from '@renderer/lib';
+import { Badge, Cell, Checkbox, IconButton, MoneyInput, Switch, TableRow, TextInput } from '@renderer/ui';
+import type { ProductSummary } from '@shared/channels/menu';
+import { ImageIcon, Pencil, Trash2 } from 'lucide-react';
+import { memo } from 'react';
+
+import { type QuickEdit, useQuickEditStore } from '../quick-edits';
+import { DragHandle, useSortableRow } from './SortableList';
+
+/**
+ * Widths for the head, which the rows follow. Narrow windows show first what a glance at the menu needs; quick-edit mode
+ * shows everything, and scrolls sideways.
+ */
+export const productColumns = (isQuickEditMode: boolean) => {
+  const whenWide = (hidden: string) => !isQuickEditMode && hidden;
+  return {
+    select: 'w-12 px-1!',
+    product: 'px-2!',
+    options: 'w-38 px-2! @max-6xl:hidden',
+    price: cn('px-2!', isQuickEditMode ? 'w-36' : 'w-30', whenWide('@max-md:hidden')),
+    channelPrice: cn('px-2!', isQuickEditMode ? 'w-36' : 'w-30', whenWide('@max-3xl:hidden')),
+    available: 'w-16 px-2!',
+    integrations: cn('w-28 px-2!', whenWide('@max-2xl:hidden')),
+    actions: cn('w-24 px-1!', isQuickEditMode && '@max-6xl:hidden'),
+  };
+};
+
+export interface ProductRowActions {
+  onToggleSelect: (id: number) => void;
+  onEdit: (id: number) => unknown;
+  onDelete: (product: ProductSummary) => unknown;
+  onChangeImage: (id: number) => unknown;
+}
+
+interface DraggableProductRowProps extends ProductRowActions {
+  product: ProductSummary;
+  /** What of it was changed and not yet saved. */
+  edit: QuickEdit;
+  index: number;
+  height: number;
+  isSelected: boolean;
+  isQuickEditMode: boolean;
+}
+
+export const DraggableProductRow = memo(function DraggableProductRow({
+  product,
+  edit,
+  index,
+  height,
+  isSelected,
+  isQuickEditMode,
+  onToggleSelect,
+  onEdit,
+  onDelete,
+  onChangeImage,
+}: DraggableProductRowProps) {
+  const { id, name, extraGroupCount } = product;
+  const shown = { ...product, ...edit };
+  const setProductField = useQuickEditStore((store) => store.setProductField);
+  const { row, handle } = useSortableRow(id, !isQuickEditMode);
+  const columns = productColumns(isQuickEditMode);
+
+  return (
+    <TableRow
+      ref={row.ref}
+      style={{ ...row.style, height }}
+      data-index={index}
+      aria-selected={isSelected}
+      className={cn('bg-surface *:h-auto *:py-0', isSelected && 'bg-brand/8', row.className)}
+    >
+      {isQuickEditMode && (
+        <Cell className="px-0!">
+          <DragHandle {...handle} label={`Mover ${name}`} />
+        </Cell>
+      )}
+      <Cell className={columns.select}>
+        <Checkbox label={`Selecionar ${name}`} hideLabel checked={isSelected} onChange={() => onToggleSelect(id)} />
+      </Cell>
+      <Cell className={columns.product}>
+        <div className="flex items-center gap-3">
+          <Thumbnail
+            imagePath={shown.imagePath}
+            className={isQuickEditMode ? undefined : '@max-md:hidden'}
+            onChange={isQuickEditMode ? () => void onChangeImage(id) : undefined}
+          />
+          {isQuickEditMode ? (
+            <div className="min-w-0 flex-1 space-y-1">
+              <TextInput
+                aria-label="Nome do produto"
+                placeholder="Nome do produto"
+                value={shown.name}
+                onChange={(next) => setProductField(id, 'name', next)}
+              />
+              <TextInput
+                aria-label="Descrição"
+                placeholder="Sem descrição"
+                value={shown.description ?? ''}
+                onChange={(next) => setProductField(id, 'description', next || null)}
+              />
+            </div>
+          ) : (
+            <div className="min-w-0">
+              <p
+                className="truncate font-semibold @max-md:line-clamp-2 @max-md:leading-5 @max-md:whitespace-normal"
+                title={name}
+              >
+                {name}
+              </p>
+              <p className="text-muted truncate text-sm @max-md:hidden" title={product.description ?? undefined}>
+                {product.description || 'Sem descrição'}
+              </p>
+              <p className="hidden text-sm @max-md:block">{formatCurrency(product.price)}</p>
+            </div>
+          )}
+        </div>
+      </Cell>
+      <Cell className={columns.options}>
+        {extraGroupCount > 0 && <Badge tone="info">{`Complementos ${extraGroupCount}`}</Badge>}
+      </Cell>
+      {isQuickEditMode ? (
+        <>
+          <Cell className={columns.price}>
+            <MoneyInput
+              aria-label="Valor PDV"
+
+              value={shown.price}
+              onChange={(next) => setProductField(id, 'price', next)}
+            />
+          </Cell>
+          <Cell className={columns.channelPrice}>
+            <MoneyInput
+              nullable
+              aria-label="Valor iFood"
+              placeholder="–"
+
+              value={shown.ifoodPrice}
+              onChange={(next) => setProductField(id, 'ifoodPrice', next)}
+            />
+          </Cell>
+          <Cell className={columns.channelPrice}>
+            <MoneyInput
+              nullable
+              aria-label="Valor 99Food"
+              placeholder="–"
+
+              value={shown.ninefoodPrice}
+              onChange={(next) => setProductField(id, 'ninefoodPrice', next)}
+            />
+          </Cell>
+        </>
+      ) : (
+        <>
+          <Cell align="right" className={cn(columns.price, 'font-semibold')}>
+            {formatCurrency(product.price)}
+          </Cell>
+          <Cell align="right" className={columns.channelPrice}>
+            <ChannelPrice price={product.ifoodPrice} />
+          </Cell>
+          <Cell align="right" className={columns.channelPrice}>
+            <ChannelPrice price={product.ninefoodPrice} />
+          </Cell>
+        </>
+      )}
+      <Cell align="center" className={columns.available}>
+        <Switch
+          label={`${name}: ativo`}
+          className="align-middle"
+          checked={shown.available}
+          onChange={(next) => setProductField(id, 'available', next)}
+        />
+      </Cell>
+      <Cell align="center" className={columns.integrations}>
+        <Switch
+          label={`${name}: integrações`}
+          className="align-middle"
+          checked={shown.integrationsAvailable}
+          onChange={(next) => setProductField(id, 'integrationsAvailable', next)}
+        />
+      </Cell>
+      <Cell align="center" className={cn(columns.actions, 'whitespace-nowrap')}>
+        <IconButton
+          icon={Pencil}
+          label="Editar produto"
+          size="sm"
+          disabled={isQuickEditMode}
+          onClick={() => onEdit(id)}
+        />
+        <IconButton
+          icon={Trash2}
+          label="Excluir produto"
+          variant="danger"
+          size="sm"
+          disabled={isQuickEditMode}
+          onClick={() => onDelete(product)}
+        />
+      </Cell>
+    </TableRow>
+  );
+});
+
+const ChannelPrice = ({ price }: { price: number | null }) =>
+  price === null ? <span className="text-muted">–</span> : formatCurrency(price);
+
+interface ThumbnailProps {
+  imagePath: string | null;
+  onChange?: () => void;
+  className?: string;
+}
+
+function Thumbnail({ imagePath, onChange, className }: ThumbnailProps) {
+  const picture = imagePath ? (
+    <img src={resolveImageUrl(imagePath)} alt="" loading="lazy" className="size-full object-cover" />
+  ) : (
+    <ImageIcon aria-hidden className="size-5" />
+  );
+  const look = 'flex size-10 shrink-0 items-center justify-center overflow-hidden rounded-md bg-sunken text-muted';
+  if (!onChange) return <span className={cn(look, className)}>{picture}</span>;
+  return (
+    <button
+      type="button"
+      title="Clique para alterar a imagem"
+      aria-label="Alterar imagem"
+      onClick={onChange}
+      className={cn(look, 'group/picture relative touch-area overflow-visible')}
+    >
+      <span className="flex size-full items-center justify-center overflow-hidden rounded-md">{picture}</span>
+      <span className="bg-backdrop text-on-brand absolute inset-0 flex items-center justify-center rounded-md opacity-0 transition-opacity group-hover/picture:opacity-100 group-focus-visible/picture:opacity-100">
+        <Pencil aria-hidden className="size-4" />
+      </span>
+    </button>
+  );
+}

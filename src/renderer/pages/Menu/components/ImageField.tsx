@@ -1,0 +1,65 @@
+import { cn, orToast, resolveImageUrl, useIpc } from '@renderer/lib';
+import { IconButton } from '@renderer/ui';
+import { ImageIcon, ImagePlus, X } from 'lucide-react';
+
+import { useIsGone } from '../useIsGone';
+
+/** Lets a person choose a picture on this computer, and hands its reference on unless the form is gone by then. */
+export function useImagePicker(onPicked: (imagePath: string) => void) {
+  const { invoke } = useIpc();
+  const isGone = useIsGone();
+  return async () => {
+    const imagePath = await orToast(invoke('app:uploadImage', 'products'), 'Erro ao selecionar imagem');
+    if (imagePath && !isGone()) onPicked(imagePath);
+  };
+}
+
+interface PictureProps {
+  imagePath: string;
+  removeLabel: string;
+  onRemove: () => void;
+  className?: string;
+}
+
+export function Picture({ imagePath, removeLabel, onRemove, className }: PictureProps) {
+  return (
+    <div
+      className={cn(
+        'group/picture relative flex shrink-0 items-center justify-center rounded-lg border border-line bg-sunken text-muted',
+        className,
+      )}
+    >
+      {imagePath ? (
+        <>
+          <img src={resolveImageUrl(imagePath)} alt="" className="size-full rounded-lg object-cover" />
+          <IconButton
+            icon={X}
+            label={removeLabel}
+            size="sm"
+            variant="secondary"
+            onClick={onRemove}
+            className="absolute -top-2 -right-2 size-7 rounded-full opacity-0 group-focus-within/picture:opacity-100 group-hover/picture:opacity-100 pointer-coarse:opacity-100"
+          />
+        </>
+      ) : (
+        <ImageIcon aria-hidden className="size-10" />
+      )}
+    </div>
+  );
+}
+
+interface OptionPictureProps {
+  imagePath: string;
+  onChange: (imagePath: string) => void;
+}
+
+/** The small picture of an option: a press on the empty place chooses one. */
+export function OptionPicture({ imagePath, onChange }: OptionPictureProps) {
+  const pick = useImagePicker(onChange);
+  if (imagePath) {
+    return (
+      <Picture imagePath={imagePath} removeLabel="Remover foto" onRemove={() => onChange('')} className="size-11" />
+    );
+  }
+  return <IconButton icon={ImagePlus} label="Escolher foto" variant="secondary" onClick={pick} />;
+}

@@ -1,0 +1,127 @@
+import { zodResolver } from '@hookform/resolvers/zod';
+import { Badge, Button, Dialog, Tabs, toast } from '@renderer/ui';
+import type { ProductDetails } from '@shared/channels/menu';
+import { productFormSchema } from '@shared/schemas/menu';
+import type { Category } from '@shared/types/records';
+import { useEffect, useState } from 'react';
+import { type FieldErrors, type Resolver, useForm, useWatch } from 'react-hook-form';
+
+import { ExtraGroups } from './ExtraGroups';
+import {
+  firstError,
+  PRODUCT_TYPE_LABELS,
+  type ProductControl,
+  type ProductFields,
+  type ProductFormResult,
+  toFormValues,
+  withoutUntouched,
+} from './product-form';
+import { ProductBasics } from './ProductBasics';
+
+export interface ProductModalProps {
+  /** None for a new one. */
+  product?: ProductDetails;
+  categories: readonly Category[];
+  /** Where a new product starts. */
+  defaultCategoryId?: number;
+  isOpen: boolean;
+  onClose: () => void;
+  /** Waits for the answer; the page closes the dialog when the product is kept. */
+  onSave: (product: ProductFormResult) => unknown;
+}
+
+export function ProductModal({ isOpen, ...rest }: ProductModalProps) {
+  return isOpen && <ProductForm {...rest} />;
+}
+
+type TabName = 'basic' | 'groups';
+const tabOf = (path: string): TabName => (path.startsWith('extraGroups') ? 'groups' : 'basic');
+
+function ProductForm({
+  product,
+  categories,
+  defaultCategoryId = categories[0]?.id ?? 0,
+  onClose,
+  onSave,
+}: Omit<ProductModalProps, 'isOpen'>) {
+  const form = useForm<ProductFields>({
+    // What it lets be missing is always there in this form.
+    resolver: zodResolver(productFormSchema) as Resolver<ProductFields>,
+    defaultValues: toFormValues(product, defaultCategoryId),
+    // Done below, once the tab that holds the field is there.
+    shouldFocusError: false,
+  });
+  const { control, handleSubmit, setFocus } = form;
+  const { dirtyFields, isSubmitting } = form.formState;
+  const [tab, setTab] = useState<TabName>('basic');
+  const [wrongField, setWrongField] = useState<{ path: string } | null>(null);
+  useEffect(() => {
+    if (wrongField) setFocus(wrongField.path as keyof ProductFields);
+  }, [wrongField, setFocus]);
+
+  function showFirstError(errors: FieldErrors<ProductFields>) {
+    const error = firstError(errors);
+    if (!error) return;
+    toast.error(error.message);
+    setTab(tabOf(error.path));
+    setWrongField({ path: error.path });
+  }
+
+  return (
+    <Dialog
+      title={
+        <span className="flex items-center gap-3">
+          Editar Produto
+          <AvailabilityBadge control={control} />
+        </span>
+      }
+      description={<Summary control={control} categories={categories} />}
+      size="xl"
+      onClose={onClose}
+      onSubmit={handleSubmit((values) => onSave(withoutUntouched(values, dirtyFields)), showFirstError)}
+      busy={isSubmitting}
+      footer={
+        <>
+          <Button onClick={onClose}>Cancelar</Button>
+          <Button variant="primary" type="submit" loading={isSubmitting}>
+            Salvar Produto
+          </Button>
+        </>
+      }
+    >
+      <Tabs
+        label="Partes do produto"
+        tabs={[
+          { value: 'basic', label: 'Informações Básicas' },
+          { value: 'groups', label: 'Grupos de Adicionais', badge: <GroupCount control={control} /> },
+        ]}
+        value={tab}
+        onChange={setTab}
+        // The tabs stay in view while the form scrolls under them.
+        className="*:first:bg-surface relative *:first:sticky *:first:-top-5 *:first:z-10 *:first:-mt-5 *:first:pt-1"
+      >
+        {tab === 'basic' ? (
+          <ProductBasics form={form} productId={product?.id} categories={categories} />
+        ) : (
+          <ExtraGroups control={control} />
+        )}
+      </Tabs>
+    </Dialog>
+  );
+}
+
+function AvailabilityBadge({ control }: { control: ProductControl }) {
+  const available = useWatch({ control, name: 'available' });
+  return <Badge tone={available ? 'success' : 'danger'}>{available ? 'Disponível' : 'Indisponível'}</Badge>;
+}
+
+function GroupCount({ control }: { control: ProductControl }) {
+  const count = useWatch({ control, name: 'extraGroups', compute: (groups) => groups.length });
+  return <span>{`(${count})`}</span>;
+}
+
+function Summary({ control, categories }: { control: ProductControl; categories: readonly Category[] }) {
+  const [categoryId, minutes, type] = useWatch({ control, name: ['categoryId', 'preparationTimeMin', 'productType'] });
+  const category = categories.find(({ id }) => id === categoryId)?.name ?? 'Sem categoria';
+  return `Categoria: ${category} • Tempo Prep: ${minutes} min • Tipo: ${PRODUCT_TYPE_LABELS[type].short}`;
+}

@@ -1,0 +1,105 @@
+import { cn } from '@renderer/lib';
+import { Checkbox, HeadCell, TableFrame, TableHead } from '@renderer/ui';
+import type { ProductSummary } from '@shared/channels/menu';
+import { Fragment, useState } from 'react';
+
+import { type QuickEdit, useQuickEditStore } from '../quick-edits';
+import { useVisibleRows } from '../useVisibleRows';
+import { DraggableProductRow, productColumns, type ProductRowActions } from './DraggableProductRow';
+import { SortableList } from './SortableList';
+
+interface ProductTableProps extends ProductRowActions {
+  products: readonly ProductSummary[];
+  isQuickEditMode: boolean;
+  selectedIds: ReadonlySet<number>;
+  onSelectAll: () => void;
+  onMove: (id: number, targetId: number) => void;
+}
+
+const NO_EDIT: QuickEdit = {};
+
+/** A restaurant's whole menu can stand in one category: only the rows in view are drawn. */
+export function ProductTable({
+  products,
+  isQuickEditMode,
+  selectedIds,
+  onSelectAll,
+  onMove,
+  ...actions
+}: ProductTableProps) {
+  const pendingChanges = useQuickEditStore((edits) => edits.pendingChanges);
+  const [draggedId, setDraggedId] = useState<number | null>(null);
+  const rowHeight = isQuickEditMode ? 104 : 68;
+  const { bodyProps, visibleRows } = useVisibleRows(products.length, rowHeight);
+  const { rows, gapAfter } = visibleRows(draggedId ? products.findIndex(({ id }) => id === draggedId) : -1);
+  const columns = productColumns(isQuickEditMode);
+  const allSelected = products.every(({ id }) => selectedIds.has(id));
+
+  return (
+    <SortableList rows={products} onMove={onMove} onDragStart={setDraggedId} onDragEnd={() => setDraggedId(null)}>
+      <TableFrame
+        label="Produtos"
+        className={cn(
+          // Fixed columns stay where they are while other rows come into view.
+          '@container min-h-0 flex-1 max-lg:min-h-96 [&>table]:table-fixed',
+          isQuickEditMode && '[&>table]:min-w-4xl',
+        )}
+      >
+        <TableHead>
+          {isQuickEditMode && <HeadCell className="w-8 p-0!" aria-label="Ordem" />}
+          <HeadCell className={columns.select}>
+            <span title="Marcar Todos">
+              <Checkbox
+                label="Marcar Todos"
+                hideLabel
+                checked={allSelected}
+                indeterminate={!allSelected && products.some(({ id }) => selectedIds.has(id))}
+                onChange={onSelectAll}
+              />
+            </span>
+          </HeadCell>
+          <HeadCell className={columns.product}>Produto</HeadCell>
+          <HeadCell className={columns.options}>Complementos</HeadCell>
+          <HeadCell align="right" className={columns.price}>
+            Valor PDV
+          </HeadCell>
+          <HeadCell align="right" className={columns.channelPrice}>
+            Valor iFood
+          </HeadCell>
+          <HeadCell align="right" className={columns.channelPrice}>
+            Valor 99Food
+          </HeadCell>
+          <HeadCell align="center" className={columns.available}>
+            Ativo
+          </HeadCell>
+          <HeadCell align="center" className={columns.integrations}>
+            Integrações
+          </HeadCell>
+          <HeadCell align="center" className={columns.actions}>
+            Ações
+          </HeadCell>
+        </TableHead>
+        <tbody {...bodyProps}>
+          {rows.map(({ index, gap }) => {
+            const product = products[index]!;
+            return (
+              <Fragment key={product.id}>
+                {gap > 0 && <tr aria-hidden style={{ height: gap }} />}
+                <DraggableProductRow
+                  product={product}
+                  edit={pendingChanges.get(product.id) ?? NO_EDIT}
+                  index={index}
+                  height={rowHeight}
+                  isSelected={selectedIds.has(product.id)}
+                  isQuickEditMode={isQuickEditMode}
+                  {...actions}
+                />
+              </Fragment>
+            );
+          })}
+          {gapAfter > 0 && <tr aria-hidden style={{ height: gapAfter }} />}
+        </tbody>
+      </TableFrame>
+    </SortableList>
+  );
+}

@@ -1,0 +1,111 @@
+import {
+  type Announcements,
+  closestCenter,
+  DndContext,
+  KeyboardSensor,
+  type Modifier,
+  PointerSensor,
+  type ScreenReaderInstructions,
+  useSensor,
+  useSensors,
+} from '@dnd-kit/core';
+import {
+  arrayMove,
+  SortableContext,
+  sortableKeyboardCoordinates,
+  useSortable,
+  verticalListSortingStrategy,
+} from '@dnd-kit/sortable';
+import { CSS } from '@dnd-kit/utilities';
+import { GripVertical } from 'lucide-react';
+import { type ReactNode, useMemo } from 'react';
+
+interface SortableListProps {
+  /** What is shown, in order. */
+  rows: readonly { id: number; name: string }[];
+  /** The row takes the place of the one that it was dropped on. */
+  onMove: (id: number, targetId: number) => void;
+  onDragStart?: (id: number) => void;
+  onDragEnd?: () => void;
+  children: ReactNode;
+}
+
+// Made once: new ones would have every row drawn again.
+const pointerOptions = { activationConstraint: { distance: 8 } };
+const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
+const vertically: Modifier = ({ transform }) => ({ ...transform, x: 0 });
+const instructions: ScreenReaderInstructions = {
+  draggable: 'Para mover, pressione espaço, use as setas e pressione espaço de novo. Esc cancela.',
+};
+
+/** Rows that are dragged up and down by their handles, with the mouse, a finger or the keyboard. */
+export function SortableList({ rows, onMove, onDragStart, onDragEnd, children }: SortableListProps) {
+  const sensors = useSensors(useSensor(PointerSensor, pointerOptions), useSensor(KeyboardSensor, keyboardOptions));
+  const ids = useMemo(() => rows.map(({ id }) => id), [rows]);
+  const announcements = useMemo(() => announce(rows), [rows]);
+  return (
+    <DndContext
+      sensors={sensors}
+      collisionDetection={closestCenter}
+      modifiers={[vertically]}
+      accessibility={{ announcements, screenReaderInstructions: instructions }}
+      onDragStart={({ active }) => onDragStart?.(Number(active.id))}
+      onDragCancel={onDragEnd}
+      onDragEnd={({ active, over }) => {
+        onDragEnd?.();
+        if (over && over.id !== active.id) onMove(Number(active.id), Number(over.id));
+      }}
+    >
+      <SortableContext items={ids} strategy={verticalListSortingStrategy}>
+        {children}
+      </SortableContext>
+    </DndContext>
+  );
+}
+
+export function moveTo(order: readonly { id: number }[], id: number, targetId: number): number[] {
+  const ids = order.map((row) => row.id);
+  return arrayMove(ids, ids.indexOf(id), ids.indexOf(targetId));
+}
+
+/** Places a row in a SortableList. */
+export function useSortableRow(id: number, disabled: boolean) {
+  const { setNodeRef, setActivatorNodeRef, attributes, listeners, transform, transition, isDragging } = useSortable({
+    id,
+    disabled,
+  });
+  return {
+    row: {
+      ref: setNodeRef,
+      style: { transform: CSS.Translate.toString(transform), transition },
+      className: isDragging ? 'relative z-5 opacity-60 shadow-md' : undefined,
+    },
+    handle: { ref: setActivatorNodeRef, ...attributes, ...listeners },
+  };
+}
+
+type DragHandleProps = ReturnType<typeof useSortableRow>['handle'] & { label: string };
+
+export function DragHandle({ label, ...rest }: DragHandleProps) {
+  return (
+    <button
+      type="button"
+      {...rest}
+      aria-label={label}
+      className="text-muted hover:text-ink flex h-11 w-8 shrink-0 cursor-grab touch-none items-center justify-center rounded-md active:cursor-grabbing"
+    >
+      <GripVertical aria-hidden className="size-5" />
+    </button>
+  );
+}
+
+function announce(rows: SortableListProps['rows']): Announcements {
+  const nameOf = (id: unknown) => rows.find((row) => row.id === id)?.name ?? '';
+  const placeOf = (id: unknown) => `posição ${rows.findIndex((row) => row.id === id) + 1} de ${rows.length}`;
+  return {
+    onDragStart: ({ active }) => `${nameOf(active.id)}: movendo.`,
+    onDragOver: ({ active, over }) => (over ? `${nameOf(active.id)}: ${placeOf(over.id)}.` : undefined),
+    onDragEnd: ({ active, over }) => (over ? `${nameOf(active.id)}: agora na ${placeOf(over.id)}.` : undefined),
+    onDragCancel: ({ active }) => `${nameOf(active.id)}: de volta ao seu lugar.`,
+  };
+}

@@ -1,0 +1,78 @@
+import type { ProductDetails } from '@shared/channels/menu';
+import type { ProductFormValues } from '@shared/schemas/menu';
+import type { UseFormReturn } from 'react-hook-form';
+
+export const PRODUCT_TYPE_LABELS = {
+  finished: { long: 'Produto Final (Vendido no Cardápio)', short: 'Produto Final' },
+  ingredient: { long: 'Insumo / Ingrediente (Ficha Técnica)', short: 'Insumo' },
+  both: { long: 'Ambos (Vendido e Insumo)', short: 'Ambos' },
+};
+
+export const STOCK_UNITS = [
+  { value: 'un', label: 'Unidade (un)' },
+  { value: 'kg', label: 'Quilograma (kg)' },
+  { value: 'g', label: 'Grama (g)' },
+  { value: 'L', label: 'Litro (L)' },
+  { value: 'ml', label: 'Mililitro (ml)' },
+  { value: 'cx', label: 'Caixa (cx)' },
+  { value: 'pct', label: 'Pacote (pct)' },
+];
+
+/** While it is edited, every field holds something. */
+export type ProductFields = Required<ProductFormValues>;
+export type ProductFormState = UseFormReturn<ProductFields>;
+export type ProductControl = ProductFormState['control'];
+
+/** Sales and purchases change these while a product's dialog is open: only what was typed is sent back. */
+const MOVING_FIELDS = ['stockQuantity', 'available', 'costPrice'] as const;
+type MovingField = (typeof MOVING_FIELDS)[number];
+
+export type ProductFormResult = Omit<ProductFormValues, MovingField> & Partial<Pick<ProductFormValues, MovingField>>;
+
+export function withoutUntouched(
+  values: ProductFields,
+  touched: Partial<Record<MovingField, boolean>>,
+): ProductFormResult {
+  const result: ProductFormResult = { ...values };
+  for (const field of MOVING_FIELDS) if (!touched[field]) delete result[field];
+  return result;
+}
+
+export function toFormValues(product: ProductDetails | undefined, categoryId: number): ProductFields {
+  return {
+    name: product?.name ?? '',
+    description: product?.description ?? '',
+    price: product?.price ?? 0,
+    ifoodPrice: product?.ifoodPrice ?? null,
+    ninefoodPrice: product?.ninefoodPrice ?? null,
+    categoryId: product?.categoryId ?? categoryId,
+    preparationTimeMin: product?.preparationTimeMin ?? 15,
+    externalCode: product?.externalCode ?? '',
+    imagePath: product?.imagePath ?? '',
+    available: product?.available ?? true,
+    needsPreparation: product?.needsPreparation ?? true,
+    manageStock: product?.manageStock ?? false,
+    stockQuantity: product?.stockQuantity ?? 0,
+    productType: product?.productType ?? 'finished',
+    stockUnit: product?.stockUnit || 'un',
+    costPrice: product?.costPrice ?? 0,
+    minStockThreshold: product?.minStockThreshold ?? 0,
+    maxStockThreshold: product?.maxStockThreshold ?? 0,
+    ncmCode: product?.ncmCode ?? '',
+    eanBarcode: product?.eanBarcode ?? '',
+    extraGroups: product?.extraGroups ?? [],
+    extras: product?.extras ?? [],
+  };
+}
+
+/** The first thing that is wrong, with its place in the form: "extraGroups.0.items.2.name". */
+export function firstError(errors: object, path = ''): { path: string; message: string } | undefined {
+  for (const [key, error] of Object.entries(errors)) {
+    if (!error || typeof error !== 'object' || key === 'ref') continue;
+    const place = path ? `${path}.${key}` : key;
+    if ('message' in error && typeof error.message === 'string') return { path: place, message: error.message };
+    const deeper = firstError(error, place);
+    if (deeper) return deeper;
+  }
+  return undefined;
+}

@@ -1,0 +1,36 @@
+import { beforeEach, expect, test } from 'vitest';
+
+import { hasEdits, inOrder, useQuickEditStore } from './quick-edits';
+
+const edits = useQuickEditStore.getState;
+beforeEach(() => edits().discard());
+
+test('what is typed or dragged while a save runs is still there after it', () => {
+  edits().setProductField(1, 'name', 'Pizza');
+  edits().setProductField(1, 'price', 40);
+  edits().setProductField(2, 'available', false);
+  edits().moveProducts(7, [2, 1]);
+  edits().moveProducts(8, [5, 4]);
+  edits().moveCategories([8, 7]);
+  const sent = edits();
+
+  edits().setProductField(1, 'price', 45);
+  edits().setProductField(3, 'ifoodPrice', null);
+  edits().moveProducts(8, [4, 5]);
+  edits().settle(sent);
+
+  expect([...edits().pendingChanges]).toEqual([
+    [1, { price: 45 }],
+    [3, { ifoodPrice: null }],
+  ]);
+  expect([...edits().productOrders]).toEqual([[8, [4, 5]]]);
+  expect(edits().categoryOrder).toBeNull();
+
+  edits().settle(edits());
+  expect(hasEdits(edits())).toBe(false);
+});
+
+test('a dragged order holds for rows that are read again, and new ones stand at the end', () => {
+  const rows = [{ id: 1 }, { id: 9 }, { id: 2 }, { id: 3 }];
+  expect(inOrder(rows, [3, 1, 2]).map(({ id }) => id)).toEqual([3, 1, 2, 9]);
+});

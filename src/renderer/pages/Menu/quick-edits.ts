@@ -1,0 +1,85 @@
+import type { Product } from '@shared/types/records';
+import { create } from 'zustand';
+
+/** What the product table itself can change. */
+export type QuickEdit = Partial<
+  Pick<
+    Product,
+    | 'name'
+    | 'description'
+    | 'price'
+    | 'ifoodPrice'
+    | 'ninefoodPrice'
+    | 'available'
+    | 'integrationsAvailable'
+    | 'imagePath'
+  >
+>;
+
+export interface QuickEdits {
+  /** By product, in the order in which they were first changed; of several categories if need be. */
+  pendingChanges: ReadonlyMap<number, QuickEdit>;
+  /** The categories as they were dragged; null while they stand in their stored order. */
+  categoryOrder: readonly number[] | null;
+  /** The dragged products of each category. */
+  productOrders: ReadonlyMap<number, readonly number[]>;
+}
+
+const NOTHING: QuickEdits = { pendingChanges: new Map(), categoryOrder: null, productOrders: new Map() };
+
+interface QuickEditStore extends QuickEdits {
+  setProductField: <Field extends keyof QuickEdit>(id: number, field: Field, value: QuickEdit[Field]) => void;
+  /** Fields of many products at once. */
+  editProducts: (edits: Iterable<readonly [id: number, edit: QuickEdit]>) => void;
+  moveCategories: (order: readonly number[]) => void;
+  moveProducts: (categoryId: number, order: readonly number[]) => void;
+  forgetProduct: (id: number) => void;
+  discard: () => void;
+  /** What was typed or dragged while the save ran stays. */
+  settle: (saved: QuickEdits) => void;
+}
+
+/** Changes that wait for "Salvar". They outlive a look at another page: a forgotten switch isn't lost. */
+export const useQuickEditStore = create<QuickEditStore>()((set, get) => ({
+  ...NOTHING,
+
+  setProductField: (id, field, value) => get().editProducts([[id, { [field]: value }]]),
+  editProducts(edits) {
+    const pendingChanges = new Map(get().pendingChanges);
+    for (const [id, edit] of edits) pendingChanges.set(id, { ...pendingChanges.get(id), ...edit });
+    set({ pendingChanges });
+  },
+  moveCategories: (categoryOrder) => set({ categoryOrder }),
+  moveProducts: (categoryId, order) =>
+    set(({ productOrders }) => ({ productOrders: new Map(productOrders).set(categoryId, order) })),
+  forgetProduct: (id) =>
+    set(({ pendingChanges }) => ({ pendingChanges: new Map([...pendingChanges].filter(([each]) => each !== id)) })),
+  discard: () => set(NOTHING),
+  settle: (saved) => set((present) => withoutSaved(present, saved)),
+}));
+
+export const hasEdits = ({ pendingChanges, categoryOrder, productOrders }: QuickEdits): boolean =>
+  pendingChanges.size > 0 || categoryOrder !== null || productOrders.size > 0;
+
+export function withoutSaved(present: QuickEdits, saved: QuickEdits): QuickEdits {
+  const unsaved = [...present.pendingChanges].map(([id, edit]) => {
+    const sent = saved.pendingChanges.get(id) ?? {};
+    const rest = Object.entries(edit).filter(([field, value]) => sent[field as keyof QuickEdit] !== value);
+    return [id, Object.fromEntries(rest) as QuickEdit] as const;
+  });
+  return {
+    pendingChanges: new Map(unsaved.filter(([, edit]) => Object.keys(edit).length > 0)),
+    categoryOrder: present.categoryOrder === saved.categoryOrder ? null : present.categoryOrder,
+    productOrders: new Map(
+      [...present.productOrders].filter(([categoryId, order]) => order !== saved.productOrders.get(categoryId)),
+    ),
+  };
+}
+
+/** Rows as they were dragged. One that came later stands at the end. */
+export function inOrder<Row extends { id: number }>(rows: readonly Row[], order: readonly number[] | null | undefined) {
+  if (!order) return rows;
+  const places = new Map(order.map((id, place) => [id, place]));
+  const placeOf = ({ id }: Row) => places.get(id) ?? order.length;
+  return rows.toSorted((a, b) => placeOf(a) - placeOf(b));
+}

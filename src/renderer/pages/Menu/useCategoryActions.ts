@@ -1,0 +1,85 @@
+import { errorText, isFailure, useIpc } from '@renderer/lib';
+import { useConfirmStore } from '@renderer/lib/confirm-store';
+import { toast } from '@renderer/ui';
+import type { CategorySummary } from '@shared/channels/menu';
+import type { CategoryFormValues } from '@shared/schemas/menu';
+import { IpcChannel } from '@shared/types/ipc.types';
+
+import { orReason } from './requests';
+import type { MenuData } from './useMenu';
+
+export function useCategoryActions({ selectedCategory, reload, reloadWithoutSelection }: MenuData) {
+  const { invoke } = useIpc();
+  const confirm = useConfirmStore((store) => store.confirm);
+
+  async function create(category: CategoryFormValues): Promise<boolean> {
+    const created = await orReason(invoke(IpcChannel.MENU_CREATE_CATEGORY, category), 'Erro ao salvar categoria.');
+    if (!created) return false;
+    toast.success('Categoria criada com sucesso!');
+    void reload();
+    return true;
+  }
+
+  async function rename(id: number, name: string): Promise<boolean> {
+    const answer = await orReason(invoke(IpcChannel.MENU_UPDATE_CATEGORY, { id, name }), 'Erro ao renomear categoria.');
+    if (answer === false) return false;
+    toast.success('Nome da categoria atualizado!');
+    await reload();
+    return true;
+  }
+
+  async function remove(category: CategorySummary) {
+    const confirmed = await confirm({
+      title: 'Excluir Categoria',
+      description: `Tem certeza de que deseja excluir a categoria "${category.name}"?${describeLoss(category)}`,
+      confirmText: 'Excluir',
+      cancelText: 'Cancelar',
+      variant: 'danger',
+    });
+    if (!confirmed) return;
+    try {
+      const answer = await invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id);
+      if (isFailure(answer)) return toast.error('Erro ao excluir categoria.');
+      void (category.id === selectedCategory?.id ? reloadWithoutSelection() : reload());
+      toast.success('Categoria excluída');
+    } catch {
+      toast.error('Erro ao excluir categoria.');
+    }
+  }
+
+  async function setActive({ id, name }: CategorySummary, active: boolean) {
+    const confirmed = await confirm({
+      title: active ? 'Ativar Categoria' : 'Desativar Categoria',
+      description: `Deseja ${active ? 'ativar' : 'desativar'} a categoria "${name}" e todos os seus produtos no sistema, cardápio digital, iFood e 99Food?`,
+      confirmText: active ? 'Ativar' : 'Desativar',
+      cancelText: 'Cancelar',
+      variant: active ? 'success' : 'warning',
+    });
+    if (!confirmed) return;
+    try {
+      const answer = await invoke(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, { categoryId: id, active });
+      if (isFailure(answer)) toast.error(answer.error || 'Erro ao alterar status da categoria.');
+      else toast.success(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
+    } catch (error) {
+      console.error(errorText(error));
+      toast.error('Erro de conexão ao atualizar categoria.');
+    }
+    // Also after a failure: the menu here may have changed before a marketplace refused.
+    await reload();
+  }
+
+  return { create, rename, remove, setActive };
+}
+
+/** Ingredients don't show on this page, but they go with their category and leave the recipes. */
+export function describeLoss({
+  productCount,
+  ingredientCount,
+}: Pick<CategorySummary, 'productCount' | 'ingredientCount'>) {
+  const products = productCount > 0 && `${productCount} ${productCount === 1 ? 'produto' : 'produtos'}`;
+  const ingredients = ingredientCount > 0 && `${ingredientCount} ${ingredientCount === 1 ? 'insumo' : 'insumos'}`;
+  if (!products && !ingredients) return '';
+  const lost = [products, ingredients].filter(Boolean).join(' e ');
+  const fromRecipes = ingredients ? ' Os insumos também saem das fichas técnicas que os usam.' : '';
+  return `\n\nCom ela serão excluídos: ${lost}.${fromRecipes}`;
+}

@@ -1,0 +1,71 @@
+import { errorText, isFailure, useIpc } from '@renderer/lib';
+import { useConfirmStore } from '@renderer/lib/confirm-store';
+import { toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Product } from '@shared/types/records';
+import { useState } from 'react';
+
+import { useQuickEditStore } from './quick-edits';
+import type { Selection } from './useSelection';
+
+/** In reais. */
+const PRICE_OF_AN_IMAGE = 0.25;
+
+/** Has the AI paint the selected products, or those without a picture. The pictures wait for "Salvar". */
+export function useImageBatch(listed: readonly Product[], selection: Selection) {
+  const { invoke } = useIpc();
+  const confirm = useConfirmStore((store) => store.confirm);
+  const [progress, setProgress] = useState<{ current: number; total: number } | null>(null);
+
+  async function paint({ name, description }: Product): Promise<string> {
+    const subject = description ? { name, description } : { name };
+    const answer = await invoke(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, subject);
+    if (isFailure(answer)) throw new Error(answer.error);
+    return answer.imagePath;
+  }
+
+  async function generate() {
+    const { pendingChanges, setProductField } = useQuickEditStore.getState();
+    const isSelection = selection.ids.length > 0;
+    const products = isSelection
+      ? selection.listedProducts
+      : listed.filter(({ id, imagePath }) => !(pendingChanges.get(id)?.imagePath ?? imagePath));
+    const total = products.length;
+    if (total === 0) {
+      return toast.info(
+        isSelection
+          ? 'Nenhum dos produtos selecionados é válido para geração.'
+          : 'Todos os produtos nesta categoria já possuem imagens cadastradas ou editadas!',
+      );
+    }
+    const which = isSelection ? 'produto(s) selecionado(s)?' : 'produto(s) desta categoria que não possuem foto?';
+    const cost = (total * PRICE_OF_AN_IMAGE).toFixed(2);
+    const confirmed = await confirm({
+      title: 'Confirmar Geração de Imagens com IA',
+      description: `Deseja gerar imagens com IA para os ${total} ${which}\nCusto estimado: R$ ${cost} (R$ 0,25 por imagem).`,
+      confirmText: 'Gerar Imagens',
+      cancelText: 'Cancelar',
+      variant: 'primary',
+    });
+    if (!confirmed) return;
+
+    let made = 0;
+    for (const [index, product] of products.entries()) {
+      setProgress({ current: index + 1, total });
+      try {
+        setProductField(product.id, 'imagePath', await paint(product));
+        made++;
+      } catch (error) {
+        console.error(`Imagem de "${product.name}":`, errorText(error));
+      }
+    }
+    setProgress(null);
+    if (made > 0) {
+      toast.success(`${made} imagem(ns) gerada(s) com sucesso! Clique em "Salvar" no topo da lista para persistir.`);
+      if (isSelection) selection.clear();
+    }
+    if (made < total) toast.error(`Falha ao gerar imagem para ${total - made} produto(s).`);
+  }
+
+  return { progress, generate };
+}

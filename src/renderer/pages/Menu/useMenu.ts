@@ -1,0 +1,49 @@
+import { useRequest } from '@renderer/lib';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+
+import { inOrder, useQuickEditStore } from './quick-edits';
+
+/** The categories and the chosen one's products, in the order in which they were dragged. */
+export function useMenu() {
+  const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, []);
+  // Undefined until the first category is known; null when the chosen one was deleted.
+  const [selectedId, setSelectedId] = useState<number | null>();
+  const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, selectedId ? [selectedId] : null);
+  const categoryOrder = useQuickEditStore((edits) => edits.categoryOrder);
+  const productOrder = useQuickEditStore((edits) => edits.productOrders.get(selectedId ?? 0));
+
+  const shownCategories = useMemo(
+    () => inOrder(categories.data ?? [], categoryOrder),
+    [categories.data, categoryOrder],
+  );
+  const shownProducts = useMemo(() => inOrder(products.data ?? [], productOrder), [products.data, productOrder]);
+  if (selectedId === undefined && shownCategories[0]) setSelectedId(shownCategories[0].id);
+
+  // An action may end after another category was chosen: then that one's products are wanted.
+  const loaders = useRef({ categories: categories.reload, products: products.reload });
+  useEffect(() => {
+    loaders.current = { categories: categories.reload, products: products.reload };
+  });
+  const reload = useCallback(async () => {
+    setSelectedId((id) => id ?? undefined);
+    await Promise.all([loaders.current.categories(), loaders.current.products()]);
+  }, []);
+
+  return {
+    categories: shownCategories,
+    categoriesRequest: categories,
+    selectedCategory: shownCategories.find(({ id }) => id === selectedId),
+    selectCategory: setSelectedId,
+    products: shownProducts,
+    productsRequest: products,
+    reload,
+    /** After the chosen category was deleted: no other one takes its place by itself. */
+    reloadWithoutSelection: useCallback(async () => {
+      setSelectedId(null);
+      await loaders.current.categories();
+    }, []),
+  };
+}
+
+export type MenuData = ReturnType<typeof useMenu>;

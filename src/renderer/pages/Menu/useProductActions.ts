@@ -1,0 +1,100 @@
+import { isFailure, orToast, useIpc } from '@renderer/lib';
+import { useConfirmStore } from '@renderer/lib/confirm-store';
+import { toast } from '@renderer/ui';
+import type { ProductDetails } from '@shared/channels/menu';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Product } from '@shared/types/records';
+
+import type { ProductFormResult } from './components/product-form';
+import { useQuickEditStore } from './quick-edits';
+import { orReason } from './requests';
+
+export function useProductActions(reload: () => Promise<void>) {
+  const { invoke } = useIpc();
+  const confirm = useConfirmStore((store) => store.confirm);
+  const { setProductField, forgetProduct } = useQuickEditStore.getState();
+
+  /** Null when it can't be had; the reason is shown. */
+  async function read(id: number): Promise<ProductDetails | null> {
+    const product = await orToast(invoke(IpcChannel.MENU_GET_PRODUCT, id), 'Erro ao abrir produto');
+    if (product === null) {
+      toast.error('Este produto não existe mais.');
+      void reload();
+    }
+    return product || null;
+  }
+
+  async function save(id: number | undefined, values: ProductFormResult): Promise<boolean> {
+    const request = id
+      ? invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...values })
+      : invoke(IpcChannel.MENU_CREATE_PRODUCT, values);
+    const saved = await orReason(request, 'Erro ao salvar produto. Verifique se o Código PDV já existe.');
+    if (saved === false) return false;
+    if (saved === null) toast.error('Este produto não existe mais.');
+    else toast.success(id ? 'Produto atualizado com sucesso!' : 'Produto criado com sucesso!');
+    void reload();
+    return true;
+  }
+
+  async function remove({ id, name }: Product): Promise<boolean> {
+    const confirmed = await confirm({
+      title: 'Excluir Produto',
+      description: `Tem certeza de que deseja excluir o produto "${name}"? Esta ação não poderá ser desfeita.`,
+      confirmText: 'Excluir',
+      cancelText: 'Cancelar',
+      variant: 'danger',
+    });
+    if (!confirmed) return false;
+    const deleted = await invoke(IpcChannel.MENU_DELETE_PRODUCT, id).catch(() => null);
+    if (!deleted?.success) {
+      toast.error('Erro ao excluir produto.');
+      return false;
+    }
+    forgetProduct(id);
+    void reload();
+    toast.success('Produto excluído');
+    return true;
+  }
+
+  async function setAvailable(productIds: number[], active: boolean): Promise<boolean> {
+    const verb = active ? 'disponibilizar' : 'indisponibilizar';
+    const confirmed = await confirm({
+      title: active ? 'Disponibilizar Produtos' : 'Indisponibilizar Produtos',
+      description: `Deseja ${verb} os ${productIds.length} produtos selecionados no sistema, cardápio digital, iFood e 99Food?`,
+      confirmText: active ? 'Disponibilizar' : 'Indisponibilizar',
+      cancelText: 'Cancelar',
+      variant: active ? 'success' : 'warning',
+    });
+    if (!confirmed) return false;
+    const request = invoke(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, { productIds, active });
+    const done = await orReason(request, 'Erro ao atualizar produtos.');
+    if (done) toast.success(`Produtos ${active ? 'disponibilizados' : 'indisponibilizados'} com sucesso!`);
+    // Also after a failure: the menu here may have changed before a marketplace refused.
+    void reload();
+    return Boolean(done);
+  }
+
+  async function move(productIds: number[], categoryId: number): Promise<boolean> {
+    const changes = productIds.map((id) => ({ id, categoryId }));
+    try {
+      const answer = await invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes);
+      if (isFailure(answer)) {
+        toast.error(answer.error || 'Erro ao alterar categoria dos produtos.');
+        return false;
+      }
+    } catch {
+      toast.error('Erro ao conectar para alterar categoria.');
+      return false;
+    }
+    toast.success('Categoria dos produtos alterada com sucesso!');
+    void reload();
+    return true;
+  }
+
+  async function changeImage(id: number) {
+    const imagePath = await orToast(invoke('app:uploadImage', 'products'), 'Erro ao selecionar imagem');
+    if (imagePath) setProductField(id, 'imagePath', imagePath);
+  }
+
+  return { read, save, remove, setAvailable, move, changeImage };
+}

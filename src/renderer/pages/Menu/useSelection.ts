@@ -1,0 +1,20 @@
+import type { Product } from '@shared/types/records';
+import { useMemo, useState } from 'react';
+
+/** Products picked for a bulk action, in the order of picking. They stay picked while others are looked at. */
+export function useSelection(listed: readonly Product[]) {
+  const [ids, setIds] = useState<number[]>([]);
+  const idSet = useMemo(() => new Set(ids), [ids]);
+  const without = (id: number) => ids.filter((each) => each !== id);
+  return {
+    ids,
+    idSet,
+    listedProducts: listed.filter(({ id }) => idSet.has(id)),
+    toggle: (id: number) => setIds(idSet.has(id) ? without(id) : [...ids, id]),
+    toggleAll: () => setIds(listed.every(({ id }) => idSet.has(id)) ? [] : listed.map(({ id }) => id)),
+    forget: (id: number) => setIds(without(id)),
+    clear: () => setIds([]),
+  };
+}
+
+export type Selection = ReturnType<typeof useSelection>;

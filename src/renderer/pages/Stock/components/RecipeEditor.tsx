@@ -1,0 +1,246 @@
+import { cn, errorText, useIpc, useRequest } from '@renderer/lib';
+import {
+  Button,
+  Cell,
+  ErrorState,
+  HeadCell,
+  IconButton,
+  NumberInput,
+  SearchInput,
+  SkeletonRows,
+  TableFrame,
+  TableHead,
+  TableRow,
+  TextInput,
+  toast,
+} from '@renderer/ui';
+import type { InventoryProduct, RecipeLine } from '@shared/channels/stock';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Product } from '@shared/types/records';
+import { Save, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+
+export interface RecipeEditorProps {
+  productId: number;
+  /** As it is typed at the moment, saved or not. */
+  salePrice: number;
+  /** Called with the recipe's cost once it is stored. */
+  onCostChange: (cost: number) => void;
+}
+
+/** What a product is made of. Selling it takes these ingredients out of the stock. */
+export function RecipeEditor(props: RecipeEditorProps) {
+  const inventory = useRequest(IpcChannel.STOCK_GET_PRODUCTS, []);
+  const recipe = useRequest(IpcChannel.STOCK_GET_RECIPE, [props.productId]);
+  // Without the stored lines a save would delete them.
+  if (inventory.error || recipe.error) {
+    return (
+      <ErrorState
+        message="Erro ao carregar Ficha Técnica."
+        onRetry={() => Promise.all([inventory.reload(), recipe.reload()])}
+      />
+    );
+  }
+  if (!inventory.data || !recipe.data) return <SkeletonRows rows={4} />;
+  const ingredients = inventory.data.filter(
+    ({ id, productType }) => id !== props.productId && productType !== 'finished',
+  );
+  return <RecipeForm key={props.productId} {...props} ingredients={ingredients} stored={recipe.data} />;
+}
+
+interface Line {
+  ingredientId: number;
+  name: string;
+  unit: string;
+  quantity: number;
+  unitCost: number;
+  notes: string;
+}
+
+const toLine = ({ ingredientId, ingredient, unit, quantity, unitCost, notes }: RecipeLine): Line => ({
+  ingredientId,
+  name: ingredient.name,
+  unit,
+  quantity,
+  unitCost,
+  notes: notes ?? '',
+});
+
+const sumCosts = (lines: readonly Pick<Line, 'quantity' | 'unitCost'>[]) =>
+  lines.reduce((cost, { quantity, unitCost }) => cost + quantity * unitCost, 0);
+
+const referenceCost = ({ avgCostPrice, costPrice }: Product) => avgCostPrice || costPrice;
+
+const formatCost = (cost: number) => `R$ ${cost.toFixed(2)}`;
+
+interface RecipeFormProps extends RecipeEditorProps {
+  ingredients: InventoryProduct[];
+  stored: RecipeLine[];
+}
+
+function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }: RecipeFormProps) {
+  const { invoke } = useIpc();
+  const [lines, setLines] = useState(() => stored.map(toLine));
+  const [isStored, setStored] = useState(stored.length > 0);
+  const [search, setSearch] = useState('');
+  const [saving, setSaving] = useState(false);
+
+  const suggestions = search.trim()
+    ? ingredients.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase())).slice(0, 5)
+    : [];
+
+  function add(ingredient: InventoryProduct) {
+    setSearch('');
+    if (lines.some(({ ingredientId }) => ingredientId === ingredient.id)) {
+      return toast.info('Ingrediente já adicionado. Apenas aumente a quantidade.');
+    }
+    const { id, name, stockUnit } = ingredient;
+    const line = { ingredientId: id, name, unit: stockUnit || 'un', quantity: 1, notes: '' };
+    setLines([...lines, { ...line, unitCost: referenceCost(ingredient) }]);
+  }
+
+  const edit = (id: number, change: Partial<Line>) =>
+    setLines(lines.map((line) => (line.ingredientId === id ? { ...line, ...change } : line)));
+
+  async function save() {
+    setSaving(true);
+    try {
+      const items = lines.map(({ ingredientId, quantity, unit, notes }) => ({ ingredientId, quantity, unit, notes }));
+      await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items });
+      toast.success('Ficha Técnica (composição) salva com sucesso!');
+      // Each line is stored with what its ingredient costs now, which may differ from what stood here.
+      const kept = await invoke(IpcChannel.STOCK_GET_RECIPE, productId);
+      setLines(kept.map(toLine));
+      setStored(kept.length > 0);
+      onCostChange(sumCosts(kept));
+    } catch (error) {
+      toast.error(`Erro ao salvar Ficha Técnica: ${errorText(error)}`);
+    } finally {
+      setSaving(false);
+    }
+  }
+
+  return (
+    <fieldset disabled={saving} className="flex min-w-0 flex-col gap-5">
+      <div>
+        <label className="text-sm font-semibold" htmlFor="ingredient-search">
+          Pesquisar Insumos / Ingredientes
+        </label>
+        <SearchInput
+          id="ingredient-search"
+          label="Pesquisar Insumos / Ingredientes"
+          placeholder="Digite o nome de um insumo cadastrado para adicionar..."
+          value={search}
+          onChange={setSearch}
+          className="mt-1.5"
+        />
+        {suggestions.length > 0 && (
+          <ul className="border-line mt-2 overflow-hidden rounded-lg border">
+            {suggestions.map((ingredient) => (
+              <li key={ingredient.id} className="border-line border-b last:border-b-0">
+                <button
+                  type="button"
+                  onClick={() => add(ingredient)}
+                  className="hover:bg-sunken flex min-h-12 w-full flex-wrap items-center justify-between gap-x-4 px-4 py-2 text-left focus-visible:-outline-offset-3"
+                >
+                  <span className="font-semibold">{ingredient.name}</span>
+                  <span className="text-muted text-sm">
+                    {`Ref Custo: ${formatCost(referenceCost(ingredient))} / ${ingredient.stockUnit}`}
+                  </span>
+                </button>
+              </li>
+            ))}
+          </ul>
+        )}
+      </div>
+
+      {lines.length === 0 ? (
+        <p className="text-muted py-6 text-center">
+          Nenhum ingrediente adicionado ainda. Pesquise e adicione acima para compor a Ficha Técnica.
+        </p>
+      ) : (
+        <>
+          <TableFrame label="Ingredientes">
+            <TableHead>
+              <HeadCell>Ingrediente / Insumo</HeadCell>
+              <HeadCell>Unidade</HeadCell>
+              <HeadCell>Qtd Receita</HeadCell>
+              <HeadCell align="right">Custo Unitário</HeadCell>
+              <HeadCell align="right">Custo Total</HeadCell>
+              <HeadCell>Remover</HeadCell>
+            </TableHead>
+            <tbody>
+              {lines.map(({ ingredientId: id, name, unit, quantity, unitCost, notes }) => (
+                <TableRow key={id}>
+                  <Cell className="min-w-60">
+                    <span className="mb-1 block font-semibold">{name}</span>
+                    <TextInput
+                      aria-label={`Nota de ${name}`}
+                      placeholder="Nota (ex: fatia fina, temperado)"
+                      value={notes}
+                      onChange={(next) => edit(id, { notes: next })}
+                    />
+                  </Cell>
+                  <Cell>{unit}</Cell>
+                  <Cell>
+                    <NumberInput
+                      aria-label={`Quantidade de ${name}`}
+                      decimals={3}
+                      step={0.001}
+                      value={quantity}
+                      onChange={(next) => edit(id, { quantity: next })}
+                      className="w-28"
+                    />
+                  </Cell>
+                  <Cell align="right">{formatCost(unitCost)}</Cell>
+                  <Cell align="right" className="font-semibold">
+                    {formatCost(quantity * unitCost)}
+                  </Cell>
+                  <Cell align="center">
+                    <IconButton
+                      icon={Trash2}
+                      label={`Remover ${name}`}
+                      variant="danger"
+                      onClick={() => setLines(lines.filter((line) => line.ingredientId !== id))}
+                    />
+                  </Cell>
+                </TableRow>
+              ))}
+            </tbody>
+          </TableFrame>
+          <Totals salePrice={salePrice} cost={sumCosts(lines)} />
+        </>
+      )}
+
+      {(lines.length > 0 || isStored) && (
+        <Button icon={Save} variant="primary" className="self-end" disabled={saving} onClick={save}>
+          {saving ? 'Gravando Composição...' : 'Salvar Ficha Técnica'}
+        </Button>
+      )}
+    </fieldset>
+  );
+}
+
+function Totals({ salePrice, cost }: { salePrice: number; cost: number }) {
+  const profit = salePrice - cost;
+  const margin = salePrice > 0 ? (profit / salePrice) * 100 : 0;
+  const figures = [
+    { label: 'Preço de Venda', value: formatCost(salePrice) },
+    { label: 'Custo Calculado', value: formatCost(cost) },
+    {
+      label: 'Margem de Lucro Bruto',
+      value: `${margin.toFixed(1)}% (${formatCost(profit)})`,
+      look: margin > 40 ? 'text-success' : margin > 20 ? 'text-warning' : 'text-danger',
+    },
+  ];
+  return (
+    <dl className="grid gap-3 sm:grid-cols-3">
+      {figures.map(({ label, value, look }) => (
+        <div key={label} className="bg-sunken rounded-lg px-4 py-3">
+          <dt className="text-muted text-sm">{label}</dt>
+          <dd className={cn('text-lg font-bold', look)}>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
