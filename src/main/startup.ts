@@ -1,8 +1,11 @@
 import { runMigrations } from './db';
 import { runSeed } from './db/seed';
 import { registerIpcHandlers } from './ipc';
+import { backupService } from './services/backup.service';
 import { digitalMenuSyncService } from './services/digital-menu-sync.service';
+import { errorReporterService } from './services/error-reporter.service';
 import { ifoodService } from './services/ifood/ifood.service';
+import { loggerService } from './services/logger.service';
 import { ninefoodService } from './services/ninefood/ninefood.service';
 import { printerService } from './services/printer.service';
 import { startSyncWorker } from './services/sync/sync-worker';
@@ -10,14 +13,35 @@ import { waiterService } from './services/waiter.service';
 import { zarnZapService } from './services/zarnzap.service';
 import { publishAddress, readLastAddress } from './shell/instance';
 import { startShellServer } from './shell/server';
+import { quit } from './shell/system';
+import { openMainWindow, openSplash } from './shell/windows';
+import { messageOf } from './utils/errors';
 
+/** From a loaded program to a working one. A step that fails is logged, and the restaurant opens without it. */
 export async function start(): Promise<void> {
+  process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
+  process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
+  process.on('SIGINT', () => void quit());
+  process.on('SIGTERM', () => void quit());
+
+  openSplash();
   await prepareDatabase();
-  registerIpcHandlers();
-  const shell = await startShellServer({ preferredPort: readLastAddress()?.port, onActivate: () => {} });
-  publishAddress(shell);
-  process.stdout.write(`Janela: ${shell.url}\n`);
+  startHousekeeping();
+  await createWindow();
   await startServices();
+}
+
+/** What nobody caught ends neither the sale at the counter nor the program. */
+function reportFailure(kind: 'uncaughtException' | 'unhandledRejection', action: string, reason: unknown): void {
+  console.error(`[Main:${kind}]`, reason);
+  const error = reason instanceof Error ? reason : undefined;
+  void errorReporterService.report({
+    errorName: error?.name ?? (kind === 'uncaughtException' ? 'MainUncaughtException' : 'MainUnhandledRejection'),
+    errorMessage: messageOf(reason),
+    stackTrace: error?.stack,
+    screen: 'MainProcess',
+    action: `${action} no processo principal`,
+  });
 }
 
 async function prepareDatabase(): Promise<void> {
@@ -31,22 +55,42 @@ async function prepareDatabase(): Promise<void> {
   }
 }
 
+/** Nobody waits for these. */
+function startHousekeeping(): void {
+  void attemptStart('[Main] Erro na limpeza de logs:', () => loggerService.cleanOldLogs());
+  void attemptStart('[Main] Erro na limpeza de backup:', () => backupService.cleanOldBackups());
+  void attemptStart('[Main] Erro no agendamento de backup:', () => backupService.scheduleAutomaticBackup());
+}
+
+async function createWindow(): Promise<void> {
+  await attemptStart('[Main] Erro ao criar a janela principal:', async () => {
+    registerIpcHandlers();
+    const shell = await startShellServer({
+      preferredPort: readLastAddress()?.port,
+      onActivate: () => void openMainWindow(shell),
+    });
+    publishAddress(shell);
+    // The services start while the page loads.
+    void openMainWindow(shell);
+  });
+}
+
 /** One after another: they share the database, and one that can't start doesn't keep the next from it. */
 async function startServices(): Promise<void> {
   console.log('[Main] Iniciando serviços de integração...');
-  await startService('[ZarnZap] Erro:', () => zarnZapService.start());
-  await startService('[Printer] Erro:', () => printerService.init());
-  await startService('[Waiter] Erro:', () => waiterService.start());
-  await startService('[IFood] Erro:', () => ifoodService.autoStart());
-  await startService('[99Food] Erro:', () => ninefoodService.autoStart());
+  await attemptStart('[ZarnZap] Erro:', () => zarnZapService.start());
+  await attemptStart('[Printer] Erro:', () => printerService.init());
+  await attemptStart('[Waiter] Erro:', () => waiterService.start());
+  await attemptStart('[IFood] Erro:', () => ifoodService.autoStart());
+  await attemptStart('[99Food] Erro:', () => ninefoodService.autoStart());
   console.log('[Main] Iniciando sincronizador do Cardápio Digital...');
-  await startService('[Cardápio Digital] Erro ao iniciar:', () => digitalMenuSyncService.start());
+  await attemptStart('[Cardápio Digital] Erro ao iniciar:', () => digitalMenuSyncService.start());
   console.log('[Main] Iniciando Worker de Sincronização Unificada...');
-  await startService('[SyncWorker] Erro ao iniciar:', () => startSyncWorker());
+  await attemptStart('[SyncWorker] Erro ao iniciar:', () => startSyncWorker());
   console.log('[Main] Todos os serviços secundários iniciados.');
 }
 
-async function startService(failure: string, begin: () => unknown): Promise<void> {
+async function attemptStart(failure: string, begin: () => unknown): Promise<void> {
   try {
     await begin();
   } catch (error) {

@@ -35,5 +35,5 @@ function candidates(): string[] {
   return LINUX_COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command)));
 }
 
-/** Chromium refuses its sandbox to root, and warns everybody else who leaves it off. */
-export const sandboxArguments = (): string[] => (process.getuid?.() === 0 ? ['--no-sandbox'] : []);
+/** Chromium refuses its sandbox to root; `--test-type` keeps it from complaining about that in each window. */
+export const sandboxArguments = (): string[] => (process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []);

@@ -23,6 +23,7 @@ let lock: Database.Database | undefined;
 export async function claimDataFolder(): Promise<boolean> {
   lock = new Database(join(userDataFolder, 'instance.lock'), { timeout: 1500 });
   try {
+    lock.pragma('journal_mode = MEMORY'); // it holds nothing, so it needs no file for undoing
     lock.exec('BEGIN EXCLUSIVE');
     return true;
   } catch (error) {

@@ -2,11 +2,11 @@ import { execFile, spawn } from 'node:child_process';
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
 import { appFolder } from '../config/paths';
 import { sqlite } from '../db';
-import { closeWindows } from './windows';
 
 const run = promisify(execFile);
 
@@ -52,13 +52,19 @@ function startLinuxOpener(target: string): Promise<void> {
   });
 }
 
+const farewells: (() => Promise<void>)[] = [];
 let ending = false;
+
+/** What must happen before the program ends. A step that hangs or fails doesn't keep it from ending. */
+export function beforeQuit(farewell: () => Promise<void>): void {
+  farewells.push(farewell);
+}
 
 /** Ends the program: windows closed, database whole in its one file. */
 export async function quit(): Promise<void> {
   if (ending) return;
   ending = true;
-  await closeWindows();
+  await Promise.race([Promise.allSettled(farewells.map((farewell) => farewell())), wait(5000)]);
   try {
     sqlite.pragma('wal_checkpoint(TRUNCATE)');
     sqlite.close();

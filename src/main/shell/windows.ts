@@ -1,20 +1,209 @@
-/** An open window of the program. */
-export interface ShellWindow {
-  focus(): Promise<void>;
-  close(): Promise<void>;
-}
+import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 
+import type { Browser, Page } from 'puppeteer-core';
+
+import { appFolder, isPackaged, userDataFolder } from '../config/paths';
+import { store } from '../services/store.service';
+import { inSight, type WindowBounds } from './bounds';
+import { findBrowser, sandboxArguments } from './browser';
+import type { ShellServer } from './server';
+import { beforeQuit, openExternal, quit } from './system';
+import { prepareWindowPage } from './window-page';
+
+const SPLASH_PAGE = pathToFileURL(join(appFolder, isPackaged ? 'dist/renderer' : 'src/renderer/public', 'splash.html'));
+const SPLASH_SIZE = { width: 400, height: 500 };
+const KITCHEN_BOUNDS = 'kitchenWindowState';
+const KITCHEN_SIZE = { width: 1280, height: 800 };
+
+/** What a crash of the browser may cost at most: after a shorter life its window isn't opened again. */
+const SHORTEST_LIFE_MS = 30_000;
+
+let server: ShellServer | undefined;
+let browser: Promise<Browser> | undefined;
+let splash: Promise<Page> | undefined;
 let mainWindow: ShellWindow | undefined;
 let kitchenWindow: ShellWindow | undefined;
 
 export const getMainWindow = (): ShellWindow | undefined => mainWindow;
 export const getKitchenWindow = (): ShellWindow | undefined => kitchenWindow;
 
-/** Opens the kitchen display in a window of its own, or brings it to the front. */
-export async function createKitchenWindow(): Promise<void> {
-  throw new Error('Não há navegador neste computador para abrir a janela');
+/** A window of the program, from the moment it was asked for. */
+export class ShellWindow {
+  private readonly page: Promise<Page>;
+
+  constructor(page: Promise<Page>, onClosed: () => void) {
+    this.page = page;
+    page.then((opened) => opened.once('close', onClosed), onClosed);
+  }
+
+  async focus(): Promise<void> {
+    await (await this.page).bringToFront();
+  }
+
+  async close(): Promise<void> {
+    await (await this.page).close({ runBeforeUnload: true });
+  }
+
+  /** Resolves once the window shows its page. */
+  async shown(): Promise<void> {
+    await this.page;
+  }
 }
 
-export async function closeWindows(): Promise<void> {
-  await Promise.all([mainWindow?.close(), kitchenWindow?.close()]);
+/** Shows that the program is starting. The window that holds it becomes the main window. */
+export function openSplash(): void {
+  if (!canOpenWindows()) return;
+  splash = openBlankWindow().then(centre);
+  // Whoever needs the window hears of it too.
+  splash.catch((error) => console.error('[Main] Erro ao abrir a janela:', error));
 }
+
+/** Opens the interface, or brings it to the front. Without a window, it says where a browser finds it. */
+export async function openMainWindow(shell: ShellServer): Promise<void> {
+  server = shell;
+  try {
+    if (mainWindow) return await mainWindow.focus();
+    if (canOpenWindows()) {
+      const blank = splash ?? openBlankWindow();
+      splash = undefined;
+      mainWindow = new ShellWindow(showMainPage(blank), () => (mainWindow = undefined));
+      return await mainWindow.shown();
+    }
+  } catch (error) {
+    console.error('[Main] Erro ao abrir a janela:', error);
+  }
+  // Not by the console: the key has no place in the log.
+  process.stdout.write(`Janela: ${shell.url}\n`);
+}
+
+/** Opens the kitchen display in a window of its own, or brings it to the front. */
+export async function createKitchenWindow(): Promise<void> {
+  if (kitchenWindow) return kitchenWindow.focus();
+  if (!canOpenWindows()) throw new Error('Não há navegador neste computador para abrir a janela');
+  kitchenWindow = new ShellWindow(showKitchenPage(), () => (kitchenWindow = undefined));
+  await kitchenWindow.shown();
+}
+
+async function showMainPage(blank: Promise<Page>): Promise<Page> {
+  const page = await blank;
+  await preparePage(page, () => {});
+  await page.browser().setWindowBounds(await page.windowId(), { windowState: 'maximized' });
+  await showRoute(page, '');
+  return page;
+}
+
+async function showKitchenPage(): Promise<Page> {
+  const page = await openBlankWindow();
+  await preparePage(page, (bounds) => store.set(KITCHEN_BOUNDS, bounds));
+  const bounds = store.get<WindowBounds>(KITCHEN_BOUNDS) ?? KITCHEN_SIZE;
+  await placeWindow(page, inSight(bounds, await page.browser().screens()));
+  await showRoute(page, '#/kitchen');
+  return page;
+}
+
+async function preparePage(page: Page, keepBounds: (bounds: WindowBounds) => void): Promise<void> {
+  await page.exposeFunction('zarnfoodKeepBounds', keepBounds);
+  await page.exposeFunction('zarnfoodOpenOutside', openExternal);
+  await page.evaluateOnNewDocument(prepareWindowPage);
+  page.on('error', () => void page.reload()); // its process crashed
+}
+
+async function showRoute(page: Page, route: string): Promise<void> {
+  if (!server) throw new Error('A interface ainda não está pronta');
+  await page.browser().setPermission(new URL(server.url).origin, {
+    permission: { name: 'notifications' },
+    state: 'granted',
+  });
+  await page.goto(server.url + route, { waitUntil: 'domcontentloaded' });
+}
+
+async function centre(page: Page): Promise<Page> {
+  const [screen] = await page.browser().screens();
+  const { width, height } = SPLASH_SIZE;
+  if (screen) {
+    const x = Math.round(screen.availLeft + (screen.availWidth - width) / 2);
+    const y = Math.round(screen.availTop + (screen.availHeight - height) / 2);
+    await placeWindow(page, { x, y, width, height });
+  }
+  return page;
+}
+
+async function placeWindow(page: Page, { x, y, width, height }: WindowBounds): Promise<void> {
+  await page.browser().setWindowBounds(await page.windowId(), { left: x, top: y, width, height });
+}
+
+/** The browser on this computer, as a window without tabs and address. */
+const canOpenWindows = (): boolean =>
+  process.env.ZARNFOOD_WINDOW !== 'off' &&
+  (process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) &&
+  findBrowser() !== undefined;
+
+const windowArguments = [
+  `--app=${SPLASH_PAGE.href}`,
+  `--user-data-dir=${join(userDataFolder, 'browser')}`,
+  ...sandboxArguments(),
+];
+
+async function openBlankWindow(): Promise<Page> {
+  if (!browser) {
+    browser = launchBrowser();
+    browser.catch(() => (browser = undefined));
+    const [page] = await (await browser).pages();
+    if (!page) throw new Error('O navegador abriu sem janela');
+    return page;
+  }
+  const running = await browser;
+  const known = new Set(running.targets());
+  const arrival = running.waitForTarget((target) => target.type() === 'page' && !known.has(target));
+  // A second start with the same profile hands its wish to the first, and ends.
+  spawn(findBrowser()!, windowArguments, { stdio: 'ignore' }).on('error', () => {});
+  const page = await (await arrival).page();
+  if (!page) throw new Error('O navegador não abriu a janela');
+  return page;
+}
+
+async function launchBrowser(): Promise<Browser> {
+  const { default: puppeteer } = await import('puppeteer-core');
+  const launched = await puppeteer.launch({
+    executablePath: findBrowser(),
+    pipe: true,
+    headless: false,
+    defaultViewport: null,
+    handleSIGINT: false,
+    handleSIGTERM: false,
+    handleSIGHUP: false,
+    ignoreDefaultArgs: ['--enable-automation'],
+    args: [
+      ...windowArguments,
+      `--window-size=${SPLASH_SIZE.width},${SPLASH_SIZE.height}`,
+      '--no-first-run',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-sync',
+    ],
+  });
+  followBrowser(launched);
+  return launched;
+}
+
+function followBrowser(launched: Browser): void {
+  const start = Date.now();
+  const endWithLastWindow = async () => {
+    if ((await launched.pages()).length === 0) await quit();
+  };
+  launched.on('targetdestroyed', () => void endWithLastWindow().catch(() => {}));
+  launched.process()?.once('exit', (code) => {
+    browser = mainWindow = kitchenWindow = undefined;
+    if (code === 0 || !server) return void quit();
+    console.error('[Main] O navegador da janela caiu; código:', code);
+    // The restaurant works on meanwhile: the phones and the printers don't need the window.
+    if (Date.now() - start > SHORTEST_LIFE_MS) void openMainWindow(server);
+    else process.stdout.write(`Janela: ${server.url}\n`);
+  });
+}
+
+beforeQuit(async () => {
+  await (await browser)?.close();
+});
