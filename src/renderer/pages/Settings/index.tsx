@@ -91,7 +91,7 @@ function Entry({ tab: { name, description, icon: Icon }, isCurrent }: { tab: Set
       replace
       aria-current={isCurrent ? 'page' : undefined}
       className={cn(
-        'flex min-h-13 items-center gap-3 rounded-md px-2 py-1.5 transition-colors hover:bg-ink/6 focus-visible:-outline-offset-3',
+        'flex min-h-13 scroll-my-3 items-center gap-3 rounded-md px-2 py-1.5 transition-colors hover:bg-ink/6 focus-visible:-outline-offset-3',
         isCurrent && 'bg-brand/10 text-brand hover:bg-brand/10',
       )}
     >
