@@ -11,6 +11,8 @@ export interface ToastOptions {
   action?: { label: string; onClick: () => void };
   /** A toast with the same id takes the place of the earlier one. */
   id?: string | number;
+  /** For a screen that is pressed where toasts usually stand. */
+  position?: 'top-left';
 }
 
 /** What has just happened, at the top right. Each call returns the toast's id. */

@@ -1,5 +1,156 @@
-import { NotBuiltYet } from '@renderer/components/shared/NotBuiltYet';
+import { PaymentModal, type CloseBillResult } from '@renderer/components/shared/PaymentModal';
+import { cn, errorText, formatCurrency, useIpc } from '@renderer/lib';
+import { Button, ErrorState, LoadingScreen, toast, usePending } from '@renderer/ui';
+import type { ProductDetails, ProductSummary } from '@shared/channels/menu';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { lineTotal } from '@shared/utils/order-totals';
+import { ShoppingCart } from 'lucide-react';
+import { useCallback, useRef, useState } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+
+import { addLine } from './cart';
+import { type Catalog, useCatalog } from './catalog';
+import { CartPanel } from './components/CartPanel';
+import { type ProductChoice, ProductOptionsModal } from './components/ProductOptionsModal';
+import { ProductPicker } from './components/ProductPicker';
+import { recoveredSale, useRecovery } from './left-sale';
+import { finalizeRequest, type Sale, startSale, totalsOf } from './sale';
+import { useSaleKeys } from './use-sale-keys';
 
 export default function POSPage() {
-  return <NotBuiltYet area="Venda no balcão" />;
+  const { search } = useLocation();
+  const { catalog, failed, reload } = useCatalog();
+  if (catalog) return <CounterSale key={search} catalog={catalog} query={new URLSearchParams(search)} />;
+  return failed ? <ErrorState message="Erro ao carregar dados do PDV" onRetry={reload} /> : <LoadingScreen />;
+}
+
+const PLAIN: ProductChoice = { quantity: 1, extras: [], notes: '' };
+
+function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchParams }) {
+  const { invoke } = useIpc();
+  const navigate = useNavigate();
+  const [sale, setSale] = useState<Sale>(() => recoveredSale() ?? startSale(query));
+  const [search, setSearch] = useState('');
+  // Two quick taps may both need options: the second waits for the first.
+  const [toSetUp, setToSetUp] = useState<ProductDetails[]>([]);
+  const [isPaying, setIsPaying] = useState(false);
+  const [showsCart, setShowsCart] = useState(false);
+  const forgetCart = useRecovery(sale);
+  const searchField = useRef<HTMLInputElement>(null);
+
+  const { subtotal, deliveryFee, total } = totalsOf(sale, catalog.deliveryFee);
+  const leave = () => void navigate(query.get('origin') || '/orders');
+  const change = (changes: Partial<Sale>) => setSale((earlier) => ({ ...earlier, ...changes }));
+
+  const add = useCallback(
+    ({ id, name, price }: Pick<ProductSummary, 'id' | 'name' | 'price'>, choice: ProductChoice) => {
+      const line = { productId: id, productName: name, unitPrice: price, ...choice };
+      setSale((earlier) => ({ ...earlier, lines: addLine(earlier.lines, line) }));
+      toast.success(`${name} adicionado`, { id: 'added', duration: 1500, position: 'top-left' });
+      setSearch('');
+    },
+    [],
+  );
+
+  const pick = useCallback(
+    async (product: ProductSummary) => {
+      const details = await invoke(IpcChannel.MENU_GET_PRODUCT, product.id).catch(() => null);
+      if (!details) toast.error('Erro ao carregar adicionais do produto');
+      else if (details.extraGroups.length + details.extras.length === 0) add(product, PLAIN);
+      else setToSetUp((waiting) => [...waiting, details]);
+    },
+    [invoke, add],
+  );
+
+  async function sell(payment?: CloseBillResult) {
+    try {
+      await invoke(IpcChannel.POS_FINALIZE, finalizeRequest(sale, catalog.deliveryFee, payment));
+    } catch (error) {
+      toast.error(errorText(error, 'Erro ao processar pedido'));
+      return;
+    }
+    toast.success('Pedido enviado com sucesso!');
+    forgetCart();
+    leave();
+  }
+
+  const [sending, finish] = usePending(() => {
+    if (sale.lines.length === 0) return toast.error('Carrinho vazio');
+    if (sale.orderType === 'delivery' && !sale.customer) {
+      return toast.error('Selecione ou cadastre o cliente para entrega');
+    }
+    return sale.orderType === 'table' ? sell() : setIsPaying(true);
+  });
+
+  useSaleKeys({ search: () => searchField.current?.select(), finish, leave });
+
+  return (
+    <div className="flex h-full min-h-0 gap-4">
+      <section className={cn('flex min-w-0 flex-1 flex-col gap-3', showsCart && 'max-lg:hidden')}>
+        <ProductPicker
+          catalog={catalog}
+          title={sale.orderType === 'table' ? `Mesa ${sale.tableNumber} – Novo Pedido` : 'Novo Pedido'}
+          subtitle={sale.orderType === 'table' ? 'Pedido vinculado à mesa' : 'Balcão'}
+          search={search}
+          onSearch={setSearch}
+          searchField={searchField}
+          onPick={pick}
+          onLeave={leave}
+        />
+        <Button
+          variant="success"
+          size="lg"
+          icon={ShoppingCart}
+          onClick={() => setShowsCart(true)}
+          className="lg:hidden"
+        >
+          Ver Carrinho • {formatCurrency(total)}
+        </Button>
+      </section>
+      <aside
+        aria-label="Carrinho"
+        className={cn(
+          'border-line bg-surface flex flex-col rounded-lg border max-lg:flex-1 lg:w-92 xl:w-100',
+          !showsCart && 'max-lg:hidden',
+        )}
+      >
+        <CartPanel
+          sale={sale}
+          restaurantFee={catalog.deliveryFee}
+          onChange={change}
+          onFinish={finish}
+          finishing={sending}
+          onShowProducts={() => setShowsCart(false)}
+        />
+      </aside>
+
+      {toSetUp[0] && (
+        <ProductOptionsModal
+          key={toSetUp.length}
+          product={toSetUp[0]}
+          onClose={() => setToSetUp(toSetUp.slice(1))}
+          onConfirm={(choice) => {
+            add(toSetUp[0]!, choice);
+            setToSetUp(toSetUp.slice(1));
+          }}
+        />
+      )}
+      {isPaying && (
+        <PaymentModal
+          mode="receive"
+          orderType={sale.orderType}
+          deliveryFee={deliveryFee}
+          serviceFeePercent={catalog.serviceFeePercent}
+          bill={{
+            number: sale.orderType === 'delivery' ? 'Entrega' : 'Retirada',
+            orders: [{ items: sale.lines.map((line) => ({ ...line, subtotal: lineTotal(line) })) }],
+            totalAmount: subtotal,
+            discount: sale.discount,
+          }}
+          onConfirm={sell}
+          onClose={() => setIsPaying(false)}
+        />
+      )}
+    </div>
+  );
 }

@@ -1,0 +1,36 @@
+import type { KeyboardEvent } from 'react';
+
+const DIRECTIONS: Record<string, { x: number; y: number }> = {
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+};
+
+/** For a `data-tile` within `data-tiles`: an arrow moves the focus to the nearest tile that lies that way. */
+export function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const direction = DIRECTIONS[event.key];
+  const from = event.currentTarget;
+  if (!direction) return;
+  event.preventDefault();
+
+  const start = centre(from);
+  let nearest: HTMLElement | undefined;
+  let shortest = Infinity;
+  for (const tile of from.closest('[data-tiles]')!.querySelectorAll<HTMLElement>('[data-tile]')) {
+    const { x, y } = centre(tile);
+    const ahead = (x - start.x) * direction.x + (y - start.y) * direction.y;
+    const aside = Math.abs((x - start.x) * direction.y) + Math.abs((y - start.y) * direction.x);
+    // Straight on before round the corner.
+    const distance = ahead + 3 * aside;
+    if (ahead < 1 || distance >= shortest) continue;
+    nearest = tile;
+    shortest = distance;
+  }
+  nearest?.focus();
+}
+
+function centre(element: HTMLElement) {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return { x: left + width / 2, y: top + height / 2 };
+}

@@ -1,0 +1,86 @@
+import { useIpc } from '@renderer/lib';
+import { Button, Dialog, Field, TextInput, toast, usePending } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Customer } from '@shared/types/records';
+import { useState } from 'react';
+
+interface NewCustomerModalProps {
+  initialName?: string;
+  initialPhone?: string;
+  /** The courier needs an address. */
+  isDelivery: boolean;
+  onSave: (customer: Customer) => void;
+  onClose: () => void;
+}
+
+/** Registers a customer without leaving the sale. A phone that is known already gets the new address. */
+export function NewCustomerModal({
+  initialName = '',
+  initialPhone = '',
+  isDelivery,
+  onSave,
+  onClose,
+}: NewCustomerModalProps) {
+  const { invoke } = useIpc();
+  const [name, setName] = useState(initialName);
+  const [phone, setPhone] = useState(initialPhone);
+  const [address, setAddress] = useState('');
+  const [saving, save] = usePending(register);
+
+  async function register() {
+    const street = address.trim();
+    if (!name.trim() || !phone.trim()) return toast.error('Nome e telefone são obrigatórios');
+    if (isDelivery && !street) return toast.error('O endereço é obrigatório para pedidos de entrega');
+    const addresses = street ? [{ id: String(Date.now()), label: 'Principal', street, default: true }] : [];
+    try {
+      const customer = await invoke(IpcChannel.CUSTOMERS_CREATE, {
+        name: name.trim(),
+        phone: phone.trim(),
+        addresses: JSON.stringify(addresses),
+      });
+      toast.success('Cliente cadastrado!');
+      onSave(customer);
+      onClose();
+    } catch (error) {
+      console.error('Erro ao cadastrar cliente:', error);
+      toast.error('Erro ao cadastrar cliente');
+    }
+  }
+
+  return (
+    <Dialog
+      size="sm"
+      title="Novo Cliente"
+      onClose={onClose}
+      onSubmit={save}
+      busy={saving}
+      footer={
+        <>
+          <Button size="lg" onClick={onClose} disabled={saving}>
+            Cancelar
+          </Button>
+          <Button size="lg" variant="primary" type="submit" disabled={saving}>
+            {saving ? 'Salvando...' : 'Cadastrar'}
+          </Button>
+        </>
+      }
+    >
+      <div className="space-y-4">
+        <Field label="Nome" required>
+          <TextInput value={name} onChange={setName} autoComplete="off" />
+        </Field>
+        <Field label="Telefone" required>
+          <TextInput type="tel" value={phone} onChange={setPhone} autoComplete="off" />
+        </Field>
+        <Field label={isDelivery ? 'Endereço (Obrigatório para Entrega)' : 'Endereço (opcional)'} required={isDelivery}>
+          <TextInput
+            value={address}
+            onChange={setAddress}
+            autoComplete="off"
+            placeholder="Rua, número, complemento, bairro"
+          />
+        </Field>
+      </div>
+    </Dialog>
+  );
+}

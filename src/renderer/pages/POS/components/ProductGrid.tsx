@@ -1,0 +1,65 @@
+import { formatCurrency, resolveImageUrl } from '@renderer/lib';
+import type { ProductSummary } from '@shared/channels/menu';
+import { Plus, UtensilsCrossed } from 'lucide-react';
+import { memo } from 'react';
+
+import { moveFocus } from '../arrow-keys';
+
+interface ProductGridProps {
+  products: ProductSummary[];
+  /** Stays the same between two draws, or a thousand cards are drawn at each key. */
+  onPick: (product: ProductSummary) => void;
+}
+
+export const ProductGrid = memo(function ProductGrid({ products, onPick }: ProductGridProps) {
+  return (
+    <ul
+      aria-label="Produtos"
+      data-tiles
+      className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,16rem),1fr))] gap-2.5"
+    >
+      {products.map((product) => (
+        <li key={product.id} className="[contain-intrinsic-size:auto_7rem] [content-visibility:auto]">
+          <ProductCard product={product} onPick={onPick} />
+        </li>
+      ))}
+    </ul>
+  );
+});
+
+const ProductCard = memo(function ProductCard({
+  product,
+  onPick,
+}: Pick<ProductGridProps, 'onPick'> & { product: ProductSummary }) {
+  const { name, description, price, imagePath } = product;
+  return (
+    <button
+      type="button"
+      data-tile
+      onKeyDown={moveFocus}
+      onClick={() => onPick(product)}
+      className="border-line bg-surface hover:border-brand active:bg-brand/8 flex size-full min-h-28 gap-3 rounded-lg border p-2.5 text-left transition-colors select-none focus-visible:-outline-offset-3"
+    >
+      {imagePath ? (
+        <img
+          src={resolveImageUrl(imagePath)}
+          alt=""
+          loading="lazy"
+          className="bg-sunken size-16 shrink-0 rounded-md object-cover"
+        />
+      ) : (
+        <span className="bg-sunken text-muted flex size-16 shrink-0 items-center justify-center rounded-md">
+          <UtensilsCrossed aria-hidden className="size-6" />
+        </span>
+      )}
+      <span className="flex min-w-0 flex-1 flex-col">
+        <span className="line-clamp-2 leading-snug font-semibold wrap-break-word">{name}</span>
+        {description && <span className="text-muted line-clamp-2 text-sm">{description}</span>}
+        <span className="text-brand mt-auto flex items-center justify-between gap-2 pt-1 text-lg font-bold">
+          {formatCurrency(price)}
+          <Plus aria-hidden className="size-5 shrink-0" />
+        </span>
+      </span>
+    </button>
+  );
+});

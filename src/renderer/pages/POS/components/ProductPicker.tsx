@@ -1,0 +1,114 @@
+import { cn } from '@renderer/lib';
+import { EmptyState, IconButton, SearchInput } from '@renderer/ui';
+import type { ProductSummary } from '@shared/channels/menu';
+import { ArrowLeft, PackageSearch } from 'lucide-react';
+import { type KeyboardEvent, type RefObject, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
+
+import { type Catalog, findProducts } from '../catalog';
+import { ProductGrid } from './ProductGrid';
+
+interface ProductPickerProps {
+  catalog: Catalog;
+  title: string;
+  subtitle: string;
+  search: string;
+  onSearch: (search: string) => void;
+  searchField: RefObject<HTMLInputElement | null>;
+  onPick: (product: ProductSummary) => unknown;
+  onLeave: () => void;
+}
+
+/** Finds products by category or name. From the search field, Enter takes the first one and the arrows go to the rest. */
+export function ProductPicker({
+  catalog: { categories, products },
+  title,
+  subtitle,
+  search,
+  onSearch,
+  searchField,
+  onPick,
+  onLeave,
+}: ProductPickerProps) {
+  const [categoryId, setCategoryId] = useState(categories[0]?.id ?? null);
+  const isSearching = search.trim() !== '';
+  // The field never waits for the cards.
+  const drawnSearch = useDeferredValue(search);
+  const shown = useMemo(() => findProducts(products, drawnSearch, categoryId), [products, drawnSearch, categoryId]);
+  const cards = useRef<HTMLDivElement>(null);
+
+  // Ready to type at once, and again when the card that had the focus has gone with its search.
+  useEffect(() => focusUnlessTouch(searchField.current), [searchField]);
+  useEffect(() => {
+    if (document.activeElement === document.body) focusUnlessTouch(searchField.current);
+  }, [shown, searchField]);
+
+  function onSearchKey(event: KeyboardEvent) {
+    if (event.key === 'ArrowDown') {
+      event.preventDefault();
+      cards.current?.querySelector('button')?.focus();
+    }
+    const [first] =
+      event.key === 'Enter' && !event.ctrlKey && isSearching ? findProducts(products, search, categoryId) : [];
+    if (first) onPick(first);
+  }
+
+  return (
+    <>
+      <header className="flex flex-wrap items-center gap-x-3 gap-y-2">
+        <IconButton icon={ArrowLeft} label="Voltar (Esc)" onClick={onLeave} />
+        <div className="min-w-0 flex-1">
+          <h1 className="truncate text-xl font-bold">{title}</h1>
+          <p className="text-muted text-sm">{subtitle}</p>
+        </div>
+        <div className="w-full sm:w-80">
+          <SearchInput
+            ref={searchField}
+            label="Buscar produto... (Ctrl+F)"
+            value={search}
+            onChange={onSearch}
+            onKeyDown={onSearchKey}
+          />
+        </div>
+      </header>
+
+      <nav aria-label="Categorias" className="flex shrink-0 gap-2 overflow-x-auto sm:max-h-24 sm:flex-wrap">
+        {categories.map(({ id, name }) => (
+          <button
+            key={id}
+            type="button"
+            aria-pressed={id === categoryId && !isSearching}
+            onClick={() => {
+              setCategoryId(id);
+              onSearch('');
+            }}
+            className={cn(
+              'border-line-strong bg-surface hover:bg-sunken h-11 shrink-0 rounded-full border px-4 font-semibold whitespace-nowrap transition-colors select-none focus-visible:-outline-offset-3',
+              id === categoryId && !isSearching && 'border-brand bg-brand text-on-brand hover:bg-brand-strong',
+            )}
+          >
+            {name}
+          </button>
+        ))}
+      </nav>
+
+      <div ref={cards} className="min-h-0 flex-1 overflow-y-auto">
+        {shown.length > 0 ? (
+          <ProductGrid products={shown} onPick={onPick} />
+        ) : (
+          <EmptyState
+            icon={PackageSearch}
+            title="Nenhum produto encontrado"
+            description={
+              isSearching ? `Nada no cardápio se chama "${search}".` : 'Esta categoria não tem produtos à venda.'
+            }
+          />
+        )}
+      </div>
+    </>
+  );
+}
+
+/** On a touch screen the keyboard would rise over the products. */
+function focusUnlessTouch(field: HTMLInputElement | null): void {
+  if (matchMedia('(hover: hover)').matches) field?.focus();
+}

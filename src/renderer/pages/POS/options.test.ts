@@ -1,0 +1,46 @@
+import type { ProductDetails } from '@shared/channels/menu';
+import { expect, test } from 'vitest';
+
+import { type Choices, chosenExtras, missingChoices, type OptionGroup, toggleOption } from './options';
+
+const group = (id: number, name: string, limits: Partial<OptionGroup>): OptionGroup =>
+  ({ id, name, required: false, minSelections: 0, maxSelections: 1, ...limits }) as OptionGroup;
+const item = (id: number, name: string, price = 0) => ({ id, name, price });
+
+const doneness = {
+  ...group(1, 'Ponto', { required: true, minSelections: 1 }),
+  items: [item(11, 'Mal'), item(12, 'Bem')],
+};
+const sauces = {
+  ...group(2, 'Molhos', { maxSelections: 2 }),
+  items: [item(21, 'Alho'), item(22, 'Mel', 2), item(23, 'Bem')],
+};
+const wrap = { ...group(3, 'Embalagem', { required: true }), items: [] };
+const burger = {
+  extraGroups: [doneness, sauces, wrap],
+  extras: [item(31, 'Bacon', 5), item(32, 'Ovo', 3)],
+} as unknown as ProductDetails;
+
+test.each([
+  ['another takes the place of the only one', doneness, [11], 12, [12]],
+  ['the only one can be taken back', doneness, [11], 11, []],
+  ['a second one joins', sauces, [22], 21, [22, 21]],
+  ['no more than allowed', sauces, [22, 21], 23, [22, 21]],
+  ['one of a full group can be taken back', sauces, [22, 21], 22, [21]],
+])('%s', (_what, from, chosen, pressed, expected) => {
+  expect(toggleOption(from as OptionGroup, chosen, pressed)).toEqual(expected);
+});
+
+test('what was chosen goes into the cart in the order of the menu; the minimum alone holds a sale back', () => {
+  const none: Choices = { options: {}, extras: {} };
+  expect(missingChoices(burger, none)).toEqual(['Selecione pelo menos 1 opção(ões) de "Ponto"']);
+
+  const choices: Choices = { options: { 2: [23, 22], 1: [12] }, extras: { 32: 2, 31: 0 } };
+  expect(missingChoices(burger, choices)).toEqual([]);
+  expect(chosenExtras(burger, choices)).toEqual([
+    { name: 'Bem', price: 0, quantity: 1 },
+    { name: 'Bem', price: 0, quantity: 1 },
+    { name: 'Mel', price: 2, quantity: 1 },
+    { name: 'Ovo', price: 3, quantity: 2 },
+  ]);
+});

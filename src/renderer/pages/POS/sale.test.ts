@@ -1,0 +1,102 @@
+import type { Customer } from '@shared/types/records';
+import { expect, test } from 'vitest';
+
+import { addLine, type CartLine, changeLine } from './cart';
+import { addressSnapshot, finalizeRequest, type Sale, startSale, totalsOf } from './sale';
+
+const bacon = { name: 'Bacon', price: 5, quantity: 1 };
+const egg = { name: 'Ovo', price: 0, quantity: 1 };
+const burger: CartLine = {
+  productId: 1,
+  productName: 'X-Tudo',
+  unitPrice: 29.9,
+  quantity: 1,
+  extras: [bacon, egg],
+  notes: '',
+};
+
+test.each([
+  ['the same options in another order', { extras: [egg, bacon] }, [3]],
+  ['a note of its own', { notes: 'sem cebola' }, [1, 2]],
+  ['another count of an extra', { extras: [{ ...bacon, quantity: 2 }, egg] }, [1, 2]],
+  ['another product', { productId: 2 }, [1, 2]],
+])('two more with %s', (_what, changes, quantities) => {
+  const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
+  expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
+});
+
+test('a line of which none is left is gone', () => {
+  expect(changeLine([burger, { ...burger, notes: 'sem cebola' }], 0, { quantity: 0 })).toMatchObject([
+    { notes: 'sem cebola' },
+  ]);
+});
+
+test.each([
+  ['', 'pickup', null],
+  ['type=eat_in', 'pickup', null],
+  ['type=delivery', 'delivery', null],
+  ['mode=table&table=7&type=delivery', 'table', 7],
+  ['mode=table&table=abc', 'pickup', null], // an order for no table would never be found again
+])('"/pos?%s" opens as %s', (query, orderType, tableNumber) => {
+  expect(startSale(new URLSearchParams(query))).toMatchObject({ orderType, tableNumber });
+});
+
+const customer = (addresses: string) => ({ id: 3, name: 'Maria', addresses }) as Customer;
+
+test.each([
+  ['the marked address', '[{"street":"Antiga"},{"street":"Nova","default":true}]', '{"street":"Nova","default":true}'],
+  ['else the first one', '[{"street":"Antiga"},{"street":"Outra"}]', '{"street":"Antiga"}'],
+  ['a plain text of older data', 'Rua das Flores, 12', 'Rua das Flores, 12'],
+  ['nothing', '[]', null],
+])('the courier goes to %s', (_what, addresses, snapshot) => {
+  expect(addressSnapshot(customer(addresses))).toBe(snapshot);
+});
+
+const sale: Sale = {
+  ...startSale(new URLSearchParams('type=delivery')),
+  lines: [{ ...burger, quantity: 2 }],
+  discount: 10,
+  pickupName: 'João',
+  customer: customer('[{"street":"Nova"}]'),
+};
+
+test('only a delivery pays the delivery fee', () => {
+  expect(totalsOf(sale, 7.5)).toEqual({ subtotal: 69.8, deliveryFee: 7.5, total: 67.3 });
+  expect(totalsOf({ ...sale, orderType: 'pickup' }, 7.5)).toEqual({ subtotal: 69.8, deliveryFee: 0, total: 59.8 });
+});
+
+test('a sale is recorded as it was paid', () => {
+  const payment = {
+    paymentMethod: 'cash',
+    paymentStatus: 'pending',
+    discount: 7.3,
+    serviceFee: 0,
+    changeFor: 100,
+  } as const;
+  expect(finalizeRequest(sale, 7.5, payment).order).toEqual({
+    orderType: 'delivery',
+    tableNumber: null,
+    paymentMethod: 'cash',
+    paymentStatus: 'pending',
+    changeFor: 100,
+    subtotal: 69.8,
+    discount: 7.3,
+    deliveryFee: 7.5,
+    serviceFee: 0,
+    total: 70,
+    customerId: 3,
+    externalCustomerName: 'Maria',
+    addressSnapshot: '{"street":"Nova"}',
+  });
+  expect(finalizeRequest({ ...sale, orderType: 'pickup' }, 7.5, payment).order).toMatchObject({
+    externalCustomerName: 'João',
+    addressSnapshot: null,
+    total: 62.5,
+  });
+});
+
+test('a table pays later: no discount, no fee, no address', () => {
+  const order = finalizeRequest({ ...sale, orderType: 'table', tableNumber: 7 }, 7.5).order;
+  expect(order).toMatchObject({ tableNumber: 7, paymentMethod: null, paymentStatus: 'pending', changeFor: null });
+  expect(order).toMatchObject({ subtotal: 69.8, total: 69.8, discount: 0, deliveryFee: 0, addressSnapshot: null });
+});

@@ -1,0 +1,64 @@
+import type { CloseBillResult } from '@renderer/components/shared/PaymentModal';
+import type { FinalizeSaleRequest } from '@shared/channels/pos';
+import type { Customer } from '@shared/types/records';
+import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
+import { amountDue, linesTotal } from '@shared/utils/order-totals';
+
+import type { CartLine } from './cart';
+
+/** What is being sold, to whom: everything that would be lost if the screen were left. */
+export interface Sale {
+  orderType: 'pickup' | 'delivery' | 'table';
+  tableNumber: number | null;
+  lines: CartLine[];
+  discount: number;
+  pickupName: string;
+  customer: Customer | null;
+}
+
+/** The address of the screen says what kind of sale it opens with: "/pos?mode=table&table=7&origin=/tables". */
+export function startSale(query: URLSearchParams): Sale {
+  const tableNumber = Math.trunc(Number(query.get('table'))) || null;
+  const isTable = query.get('mode') === 'table' && tableNumber !== null;
+  const orderType = isTable ? 'table' : query.get('type') === 'delivery' ? 'delivery' : 'pickup';
+  return { orderType, tableNumber, lines: [], discount: 0, pickupName: '', customer: null };
+}
+
+export function totalsOf({ orderType, lines, discount }: Sale, restaurantFee: number) {
+  const subtotal = linesTotal(lines);
+  const deliveryFee = orderType === 'delivery' ? restaurantFee : 0;
+  return { subtotal, deliveryFee, total: amountDue(subtotal, { deliveryFee, discount, serviceFee: 0 }) };
+}
+
+/** A table pays later: it comes without a payment. */
+export function finalizeRequest(sale: Sale, restaurantFee: number, payment?: CloseBillResult): FinalizeSaleRequest {
+  const { orderType, tableNumber, lines, customer, pickupName } = sale;
+  const { subtotal, deliveryFee } = totalsOf(sale, restaurantFee);
+  const { discount = 0, serviceFee = 0 } = payment ?? {};
+  return {
+    order: {
+      orderType,
+      tableNumber: orderType === 'table' ? tableNumber : null,
+      paymentMethod: payment?.paymentMethod ?? null,
+      paymentStatus: payment?.paymentStatus ?? 'pending',
+      changeFor: payment?.changeFor ?? null,
+      subtotal,
+      discount,
+      deliveryFee,
+      serviceFee,
+      total: amountDue(subtotal, { deliveryFee, serviceFee, discount }),
+      customerId: customer?.id ?? null,
+      externalCustomerName: orderType === 'pickup' ? pickupName : (customer?.name ?? null),
+      addressSnapshot: orderType === 'delivery' && customer ? addressSnapshot(customer) : null,
+    },
+    items: lines,
+    silent: false,
+  };
+}
+
+/** Where the courier goes, kept with the order: the customer may move. Older data holds plain text. */
+export function addressSnapshot({ addresses }: Customer): string | null {
+  const address = deliveryAddress(parseAddresses(addresses));
+  if (address) return JSON.stringify(address);
+  return addresses && !/^\s*\[/.test(addresses) ? addresses : null;
+}
