@@ -1,0 +1,39 @@
+import type { OrderLine, OrderListEntry } from '@shared/channels/orders';
+import { expect, test } from 'vitest';
+
+import { cardsOf, waitOf } from './cards';
+
+const line = (productId: number | null, needsPreparation = true) => ({ productId, needsPreparation }) as OrderLine;
+const order = (id: number, ...items: OrderLine[]) => ({ id, items }) as OrderListEntry;
+
+const PIZZA = 1;
+const BURGER = 2;
+const SODA = 3;
+const active = [
+  order(40, line(PIZZA), line(BURGER), line(SODA, false)),
+  order(41, line(SODA, false)), // nothing for the kitchen to do
+  order(42, line(null)), // from a marketplace, of a product that isn't in the menu
+];
+const cancelled = [order(39, line(PIZZA))];
+
+// A station sees what its neighbours make for the same order, so that all of it is ready together.
+test.each([
+  ['all stations', undefined, { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] }],
+  ['the pizza oven', new Set([PIZZA]), { 40: [PIZZA, BURGER], 39: [PIZZA] }],
+  ['the bar, whose drinks nobody prepares', new Set([SODA]), {}],
+])('%s', (_station, stationProducts, expected) => {
+  const cards = cardsOf({ active, cancelled, stationProducts });
+  expect(Object.fromEntries(cards.map(({ id, items }) => [id, items.map(({ productId }) => productId)]))).toEqual(
+    expected,
+  );
+});
+
+test.each([
+  ['2026-12-25 20:50:01', 'fresh', 'há 10 minutos'],
+  ['2026-12-25 20:50:00', 'waiting', 'há 10 minutos'],
+  ['2026-12-25T20:40:01.000Z', 'waiting', 'há 20 minutos'],
+  ['2026-12-25T20:40:00.000Z', 'late', 'há 20 minutos'],
+  ['2026-12-25 21:03:00', 'fresh', 'há menos de um minuto'], // this screen's clock is slow
+])('an order of %s is %s at nine', (createdAt, urgency, waitingTime) => {
+  expect(waitOf({ createdAt }, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
+});

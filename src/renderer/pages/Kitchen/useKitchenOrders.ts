@@ -1,0 +1,62 @@
+import { orToast, useIpc, useRequest } from '@renderer/lib';
+import { toast } from '@renderer/ui';
+import type { OrderListEntry, OrdersEvents } from '@shared/channels/orders';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { KITCHEN_STATUSES } from '@shared/utils/order-flow';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+
+import { orderNumber } from './cards';
+import { CANCELLATION_SOUND_URL, KITCHEN_ALERT_SOUND_URL, play } from './sounds';
+
+/** More than any kitchen can hold: an order that is left out is never cooked. */
+const TO_PREPARE = { status: KITCHEN_STATUSES, includeDetails: true, limit: 1000 };
+/** How long the cook sees that an order in hand is off. */
+const CANCELLED_CARD_MS = 15_000;
+const ALERT = { duration: 8000 };
+
+/** The orders to prepare, kept up to date by the back end's events where they arrive. */
+export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
+  const { invoke, on } = useIpc();
+  const request = useRequest(IpcChannel.ORDERS_LIST, [TO_PREPARE]);
+  const { data: active = [], reload, setData } = request;
+  const [cancelled, setCancelled] = useState<OrderListEntry[]>([]);
+  const playIfOn = (url: string) => soundOn && play(url);
+
+  function showCancelled(orderId: number) {
+    const order = active.find(({ id }) => id === orderId);
+    setData((orders) => orders.filter(({ id }) => id !== orderId));
+    if (!order) return;
+    setCancelled((orders) => [...orders.filter(({ id }) => id !== orderId), order]);
+    setTimeout(() => setCancelled((orders) => orders.filter((other) => other !== order)), CANCELLED_CARD_MS);
+    playIfOn(CANCELLATION_SOUND_URL);
+    toast.error(`Pedido ${orderNumber(orderId)} foi CANCELADO no POS!`, ALERT);
+  }
+
+  const onNewOrder = useEffectEvent(() => {
+    void reload();
+    playIfOn(KITCHEN_ALERT_SOUND_URL);
+    toast.info('Novo pedido recebido!');
+  });
+  const onStatusChanged = useEffectEvent(({ orderId, status }: OrdersEvents['order:statusChanged']) => {
+    if (status === 'cancelled') return showCancelled(Number(orderId));
+    void reload();
+    if (status !== 'item_cancelled') return;
+    playIfOn(CANCELLATION_SOUND_URL);
+    toast.warning(`Item cancelado/devolvido no Pedido #${orderId}!`, ALERT);
+  });
+  useEffect(() => {
+    const stops = [on('order:new', () => onNewOrder()), on('order:statusChanged', (change) => onStatusChanged(change))];
+    return () => stops.forEach((stop) => stop());
+  }, [on]);
+
+  const advance = useCallback(
+    async ({ id, status }: OrderListEntry) => {
+      const next = status === 'confirmed' ? 'preparing' : 'ready';
+      await orToast(invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status: next }), 'Erro ao avançar o pedido');
+      await reload();
+    },
+    [invoke, reload],
+  );
+
+  return { request, active, cancelled, advance };
+}

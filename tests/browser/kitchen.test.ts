@@ -1,0 +1,84 @@
+import type { Order } from '@shared/types/records';
+import type { OrderStatus } from '@shared/types/values';
+import { findBarriers } from '@tests/support/axe';
+import { type Hub, openPage, startHub } from '@tests/support/hub';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let hub: Hub;
+let page: Page;
+
+beforeAll(async () => {
+  hub = await startHub();
+  page = await openPage(hub.url);
+  await ask(page, 'auth:registerAdmin', {
+    email: 'ana@exemplo.com',
+    password: 'segredo',
+    name: 'Ana',
+    pin: '1234',
+    isRegister: false,
+  });
+  await ask(page, 'restaurant:update', { useCashControl: false });
+  await page.reload();
+}, 60_000);
+
+afterAll(() => hub?.stop());
+
+/** Asks as the screens do. */
+const ask = <Answer>(from: Page, channel: string, ...args: unknown[]): Promise<Answer> =>
+  from.evaluate(
+    (name, given) => (window.desktop!.invoke as (...request: unknown[]) => Promise<Answer>)(name, ...given),
+    channel,
+    args,
+  ) as Promise<Answer>;
+
+async function sell(productName: string): Promise<number> {
+  const items = [{ productId: null, productName, unitPrice: 40, quantity: 1 }];
+  const order = { source: 'counter', orderType: 'pickup', status: 'confirmed', subtotal: 40, total: 40 };
+  return (await ask<{ orderId: number }>(page, 'orders:create', { order, items })).orderId;
+}
+
+const move = (id: number, status: OrderStatus) => ask(page, 'orders:updateStatus', { id, status });
+const statusOf = async (id: number) => (await ask<Order>(page, 'orders:get', id)).status;
+const openKitchen = (on: Page) => on.evaluate(() => (location.hash = '#/kitchen'));
+const see = (on: Page, text: string) => on.locator(`::-p-text(${text})`).wait();
+const cardOf = (id: number) => `#pedido-${id}`;
+
+test('an order goes through the kitchen step by step, even under a nervous finger', async () => {
+  await openKitchen(page);
+  await see(page, 'Nenhum pedido na fila');
+  const id = await sell('Pizza');
+  await see(page, 'Novo pedido recebido!');
+  await see(page, '1 pedidos ativos');
+  expect(await findBarriers(page)).toEqual([]);
+
+  await page.locator(`${cardOf(id)} button`).click({ count: 2, delay: 100 });
+  await see(page, 'MARCAR COMO PRONTO');
+  expect(await statusOf(id)).toBe('preparing');
+  await page.locator(`${cardOf(id)} button`).click();
+  await see(page, 'Nenhum pedido na fila');
+  expect(await statusOf(id)).toBe('ready');
+});
+
+test('the cook sees that an order in hand was cancelled', async () => {
+  const id = await sell('Lasanha');
+  await page.locator(cardOf(id)).wait();
+  await move(id, 'cancelled');
+  await see(page, `Pedido #${String(id).padStart(4, '0')} foi CANCELADO no POS!`);
+  await page.locator(`${cardOf(id)} ::-p-text(PEDIDO CANCELADO)`).wait();
+  expect(await page.$$('article button')).toEqual([]);
+});
+
+test('a screen that hears no events finds the orders by itself, and says when a step was refused', async () => {
+  const tablet = await openPage(hub.url);
+  await tablet.evaluate(() => (window.desktop!.on = () => () => {}));
+  await openKitchen(tablet);
+  await see(tablet, 'Nenhum pedido na fila');
+  const id = await sell('Risoto');
+  await tablet.locator(cardOf(id)).wait();
+  await move(id, 'delivered');
+  await tablet.locator(`${cardOf(id)} button`).click();
+  await see(tablet, 'Erro ao avançar o pedido');
+  await see(tablet, 'Nenhum pedido na fila');
+  expect(await statusOf(id)).toBe('delivered');
+}, 30_000);
