@@ -1,5 +1,147 @@
-import { NotBuiltYet } from '@renderer/components/shared/NotBuiltYet';
+import mark from '@renderer/assets/mark.svg';
+import { BrandPanel } from '@renderer/components/shared/BrandPanel';
+import { useAuthStore } from '@renderer/lib/auth-store';
+import { errorText } from '@renderer/lib/errors';
+import { useIpc } from '@renderer/lib/ipc';
+import { useReturnPath } from '@renderer/lib/sign-in';
+import { Button, Checkbox, Field, IconButton, Notice, Spinner, TextInput, toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { Eye, EyeOff, Lock, Mail } from 'lucide-react';
+import { type FormEvent, useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
+
+import { Keypad } from './Keypad';
 
 export default function LoginPage() {
-  return <NotBuiltYet area="Entrar" />;
+  return (
+    <main className="bg-surface flex h-full">
+      <BrandPanel caption="Operações & IA" className="hidden w-5/12 max-w-2xl md:flex lg:p-12">
+        <div className="my-auto py-8">
+          <h2 className="text-2xl font-bold text-balance lg:text-3xl">
+            A central do seu restaurante, conectada e inteligente.
+          </h2>
+          <p className="mt-5 max-w-prose text-pretty lg:text-lg">
+            Gerencie atendimentos automáticos por IA via WhatsApp, pedidos oficiais do iFood, painéis de cozinha (KDS) e
+            fluxos financeiros em uma única plataforma unificada.
+          </p>
+        </div>
+        <p className="text-sm font-medium tracking-wide">VERSÃO 1.2.0 • TERMINAL SEGURO</p>
+      </BrandPanel>
+
+      <div className="flex flex-1 overflow-y-auto p-6">
+        <div className="m-auto w-full max-w-sm">
+          <img src={mark} alt="ZarnFood" className="mb-6 size-14 md:hidden" />
+          <h1 className="text-2xl font-bold">Login de Acesso</h1>
+          <p className="text-muted mt-1 mb-5">Informe suas credenciais de operador do sistema.</p>
+          <SignInForm />
+        </div>
+      </div>
+    </main>
+  );
+}
+
+const focusOnOpen = (input: HTMLElement | null) => input?.focus();
+
+function SignInForm() {
+  const { invoke } = useIpc();
+  const navigate = useNavigate();
+  const returnPath = useReturnPath();
+  const [email, setEmail] = useState('');
+  const [password, setPassword] = useState('');
+  const [remember, setRemember] = useState(true);
+  const [error, setError] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [passwordVisible, setPasswordVisible] = useState(false);
+  const [keypadShown, setKeypadShown] = useState(false);
+  const passwordInput = useRef<HTMLInputElement>(null);
+
+  async function signIn(event: FormEvent) {
+    event.preventDefault();
+    setError('');
+    setBusy(true);
+    try {
+      const { user, token } = await invoke(IpcChannel.AUTH_LOGIN, { email, password });
+      useAuthStore.getState().setAuth(user, token, remember);
+      toast.success(`Bem-vindo de volta, ${user.name || 'Operador'}!`);
+      void navigate(returnPath, { replace: true });
+    } catch (failure) {
+      setError(errorText(failure, 'Falha na autenticação'));
+      toast.error('Erro de autenticação. Verifique seus dados.');
+      passwordInput.current?.focus();
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  function typeOnKeypad(change: (password: string) => string) {
+    setPassword(change);
+    passwordInput.current?.focus();
+  }
+
+  return (
+    <form onSubmit={(event) => void signIn(event)} className="flex flex-col gap-4">
+      {error && <Notice tone="danger">{error}</Notice>}
+
+      <Field label="E-mail de Usuário">
+        <TextInput
+          type="email"
+          name="email"
+          autoComplete="username"
+          ref={focusOnOpen}
+          required
+          icon={Mail}
+          placeholder="operador@restaurante.com.br"
+          value={email}
+          onChange={setEmail}
+        />
+      </Field>
+
+      <div className="relative">
+        <Field label="Senha de Acesso / PIN">
+          <TextInput
+            ref={passwordInput}
+            type={passwordVisible ? 'text' : 'password'}
+            name="password"
+            autoComplete="current-password"
+            required
+            icon={Lock}
+            placeholder="******"
+            value={password}
+            onChange={setPassword}
+            trailing={
+              <IconButton
+                size="sm"
+                icon={passwordVisible ? EyeOff : Eye}
+                label={passwordVisible ? 'Ocultar senha' : 'Mostrar senha'}
+                onClick={() => setPasswordVisible(!passwordVisible)}
+              />
+            }
+          />
+        </Field>
+        <span className="absolute -top-0.5 right-0">
+          <button
+            type="button"
+            aria-expanded={keypadShown}
+            onClick={() => setKeypadShown(!keypadShown)}
+            className="touch-area text-brand rounded-sm text-sm font-semibold hover:underline"
+          >
+            {keypadShown ? 'Ocultar Teclado' : 'Teclado Numérico'}
+          </button>
+        </span>
+      </div>
+
+      {keypadShown && <Keypad onType={typeOnKeypad} />}
+
+      <Checkbox label="Manter conectado" checked={remember} onChange={setRemember} className="self-start" />
+      <Button type="submit" variant="primary" size="lg" fullWidth disabled={busy}>
+        {busy ? (
+          <>
+            <Spinner /> Validando Acesso...
+          </>
+        ) : (
+          'Entrar no Sistema'
+        )}
+      </Button>
+    </form>
+  );
 }

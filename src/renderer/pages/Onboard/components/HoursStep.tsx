@@ -1,0 +1,60 @@
+import { OpeningHoursEditor } from '@renderer/components/shared/OpeningHoursEditor';
+import { useIpc } from '@renderer/lib/ipc';
+import { readWeek, type WeekHours } from '@renderer/lib/opening-hours';
+import { useRequest } from '@renderer/lib/use-request';
+import { Button, Loaded, toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { WEEKDAYS } from '@shared/types/opening-hours';
+import { Copy } from 'lucide-react';
+import { useState } from 'react';
+
+import { Step } from './Step';
+
+export function HoursStep({ onDone }: { onDone: () => void }) {
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  return (
+    <Loaded request={restaurant}>
+      {(stored) => <HoursForm stored={readWeek(stored?.openingHours)} onDone={onDone} />}
+    </Loaded>
+  );
+}
+
+function HoursForm({ stored, onDone }: { stored: WeekHours; onDone: () => void }) {
+  const { invoke } = useIpc();
+  const [week, setWeek] = useState(stored);
+
+  function applyMondayToAll() {
+    setWeek(Object.fromEntries(WEEKDAYS.map((day) => [day, week.seg])) as WeekHours);
+    toast.success('Horários aplicados a todos os dias!');
+  }
+
+  async function save() {
+    try {
+      await invoke(IpcChannel.RESTAURANT_UPDATE, { openingHours: JSON.stringify(week) });
+      toast.success('Horários salvos!');
+      onDone();
+    } catch (error) {
+      console.error('Erro ao salvar horários:', error);
+      toast.error('Erro ao salvar horários');
+    }
+  }
+
+  return (
+    <Step
+      title="Horário de Funcionamento"
+      description="Defina o expediente para automatizar a disponibilidade do bot."
+      action={
+        <Button size="sm" icon={Copy} onClick={applyMondayToAll}>
+          Aplicar Seg. a todos
+        </Button>
+      }
+      footer={
+        <Button variant="primary" size="lg" onClick={save}>
+          Confirmar Horários
+        </Button>
+      }
+    >
+      <OpeningHoursEditor value={week} onChange={setWeek} />
+    </Step>
+  );
+}

@@ -1,0 +1,66 @@
+import { errorText, isFailure } from '@renderer/lib/errors';
+import { type IpcClient, useIpc } from '@renderer/lib/ipc';
+import { useRequest } from '@renderer/lib/use-request';
+import { Button, Field, TextInput, toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { useState } from 'react';
+
+import { Step } from './Step';
+
+interface IfoodStepProps {
+  accountEmail: string;
+  onDone: () => void;
+}
+
+/** Only support staff can bring a restaurant's iFood store to life. */
+export function IfoodStep({ accountEmail, onDone }: IfoodStepProps) {
+  const { invoke } = useIpc();
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  const [typedPhone, setTypedPhone] = useState<string>();
+  const phone = typedPhone ?? restaurant.data?.phone ?? '';
+
+  return (
+    <Step
+      title="Integração iFood (Homologação)"
+      description="Se você trabalha com iFood, a integração necessita de um técnico de suporte para a homologação. Deseja agendar?"
+      footer={
+        <>
+          <Button size="lg" onClick={onDone}>
+            Não trabalho com iFood
+          </Button>
+          <Button
+            variant="primary"
+            size="lg"
+            disabled={!phone.trim()}
+            onClick={async () => {
+              await requestSupport(invoke, { email: accountEmail, phone });
+              onDone();
+            }}
+          >
+            Solicitar Agendamento
+          </Button>
+        </>
+      }
+    >
+      <Field label="Telefone para contato" hint="O técnico liga ou escreve para este número.">
+        <TextInput type="tel" placeholder="(00) 00000-0000" value={phone} onChange={setTypedPhone} />
+      </Field>
+    </Step>
+  );
+}
+
+/** The wizard goes on without it; whoever is left without an appointment must know, and can ask again. */
+async function requestSupport(invoke: IpcClient['invoke'], contact: { email: string; phone: string }): Promise<void> {
+  try {
+    const answer = await invoke(IpcChannel.LICENSE_SCHEDULE_SUPPORT, { ...contact, subject: 'Homologação iFood' });
+    if (isFailure(answer)) throw new Error(answer.error);
+    toast.success('Solicitação de agendamento enviada!');
+  } catch (error) {
+    console.error('Erro ao agendar suporte iFood:', error);
+    toast.error('O agendamento do iFood não foi solicitado', {
+      description: errorText(error),
+      duration: 30_000,
+      action: { label: 'Tentar de novo', onClick: () => void requestSupport(invoke, contact) },
+    });
+  }
+}

@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react';
+
+interface StepProps {
+  title: string;
+  description?: string;
+  /** Beside the title. */
+  action?: ReactNode;
+  /** The ways on, the usual one last. */
+  footer: ReactNode;
+  children?: ReactNode;
+}
+
+/** The last step's button is gone, and with it the focus. */
+const focusOnOpen = (heading: HTMLElement | null) => heading?.focus();
+
+/** What all steps of the wizard look like. */
+export function Step({ title, description, action, footer, children }: StepProps) {
+  return (
+    <section aria-label={title}>
+      <header className="mb-6 flex flex-wrap items-end justify-between gap-3">
+        <div className="min-w-0 flex-1 basis-72">
+          <h1 ref={focusOnOpen} tabIndex={-1} className="text-2xl font-bold text-balance outline-none">
+            {title}
+          </h1>
+          {description && <p className="text-muted mt-1.5 text-pretty">{description}</p>}
+        </div>
+        {action}
+      </header>
+      {children}
+      <footer className="mt-7 flex flex-wrap justify-end gap-3 max-sm:*:flex-1">{footer}</footer>
+    </section>
+  );
+}

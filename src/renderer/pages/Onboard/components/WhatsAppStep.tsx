@@ -1,0 +1,98 @@
+import { Badge, Button, Spinner } from '@renderer/ui';
+import { CircleCheck, QrCode } from 'lucide-react';
+import { useEffect } from 'react';
+
+import { useWhatsAppPairing } from '../use-whatsapp-pairing';
+import { Panel } from './Panel';
+import { Step } from './Step';
+
+/** Long enough to read that it worked. */
+const PAUSE_MS = 1_500;
+
+export function WhatsAppStep({ onDone }: { onDone: () => void }) {
+  const pairing = useWhatsAppPairing();
+  const connected = pairing.status === 'CONNECTED';
+
+  useEffect(() => {
+    if (!connected) return;
+    const timer = setTimeout(onDone, PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [connected, onDone]);
+
+  return (
+    <Step
+      title="Conectar WhatsApp"
+      description="Escaneie o QR Code abaixo para habilitar o atendimento automático por IA."
+      footer={
+        <>
+          <Button size="lg" onClick={onDone}>
+            Configurar Depois
+          </Button>
+          {connected && (
+            <Button variant="primary" size="lg" onClick={onDone}>
+              Avançar
+            </Button>
+          )}
+        </>
+      }
+    >
+      <PairingPanel {...pairing} />
+    </Step>
+  );
+}
+
+function PairingPanel({ status, qrCode, starting, start }: ReturnType<typeof useWhatsAppPairing>) {
+  if (starting) {
+    return (
+      <Panel
+        picture={<Spinner className="text-brand size-12" />}
+        title="Iniciando WhatsApp..."
+        description="Aguarde a inicialização do serviço nativo"
+      />
+    );
+  }
+  if (status === 'CONNECTED') {
+    return (
+      <Panel
+        tone="success"
+        icon={CircleCheck}
+        title="WhatsApp Conectado!"
+        description="Autenticação realizada com sucesso."
+      >
+        <Badge tone="success">
+          <Dot /> Sincronizando Dados
+        </Badge>
+      </Panel>
+    );
+  }
+  if (qrCode) {
+    return (
+      <Panel
+        picture={
+          <span className="bg-raised rounded-lg p-3 shadow-md">
+            <img src={qrCode} alt="WhatsApp QR Code" className="size-60" />
+          </span>
+        }
+        title="Aponte seu WhatsApp"
+        description={
+          <>
+            Vá em <strong>Aparelhos Conectados</strong> &gt; <strong>Conectar um Aparelho</strong>
+          </>
+        }
+      >
+        <Badge tone="warning">
+          <Dot /> Aguardando Leitura
+        </Badge>
+      </Panel>
+    );
+  }
+  return (
+    <Panel icon={QrCode} title="Iniciando WhatsApp..." description="Carregando o mecanismo nativo em segundo plano">
+      <Button size="sm" onClick={start}>
+        Iniciar Conexão Manualmente
+      </Button>
+    </Panel>
+  );
+}
+
+const Dot = () => <span aria-hidden className="size-2 animate-pulse rounded-full bg-(--tint)" />;

@@ -1,0 +1,77 @@
+import { errorText, isFailure } from '@renderer/lib/errors';
+import { type IpcClient, useIpc } from '@renderer/lib/ipc';
+import { toast, usePending } from '@renderer/ui';
+import type { WhatsAppStatus } from '@shared/channels/zarnzap';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { useEffect, useState } from 'react';
+
+const POLL_MS = 3_000;
+
+interface Pairing {
+  status: WhatsAppStatus | 'NOT_RUNNING';
+  /** The code to be scanned, as an image. */
+  qrCode?: string;
+}
+
+/** Watches the WhatsApp client until a phone is paired, and starts it once by itself if it doesn't answer. */
+export function useWhatsAppPairing() {
+  const { invoke } = useIpc();
+  const [pairing, setPairing] = useState<Pairing>();
+  const [starting, start] = usePending(() => startClient(invoke));
+
+  useEffect(() => {
+    let left = false;
+    let timer: ReturnType<typeof setTimeout>;
+    let wasRunning = true;
+
+    async function poll() {
+      const next = await readPairing(invoke);
+      if (left) return;
+      if (next) {
+        setPairing(next);
+        const isRunning = next.status !== 'NOT_RUNNING';
+        if (wasRunning && !isRunning) start();
+        wasRunning = isRunning;
+      }
+      if (next?.status !== 'CONNECTED') timer = setTimeout(() => void poll(), POLL_MS);
+    }
+
+    void poll();
+    return () => {
+      left = true;
+      clearTimeout(timer);
+    };
+  }, [invoke, start]);
+
+  return { status: pairing?.status, qrCode: pairing?.qrCode, starting, start };
+}
+
+/** Undefined when nothing can be said about it now. */
+async function readPairing(invoke: IpcClient['invoke']): Promise<Pairing | undefined> {
+  try {
+    const access = await invoke(IpcChannel.ZARNZAP_GET_TOKEN);
+    if (isFailure(access) || !access.token) return { status: 'NOT_RUNNING' };
+    const session = await invoke(IpcChannel.ZARNZAP_GET_SESSION_STATUS, access.token);
+    if (isFailure(session)) return undefined;
+    if (session.status === 'CONNECTED') {
+      await invoke(IpcChannel.ZARNZAP_SAVE_TOKEN_AND_CONFIG, access.token);
+      return { status: session.status };
+    }
+    const code = await invoke(IpcChannel.ZARNZAP_GET_QRCODE, access.token);
+    return { status: session.status, qrCode: isFailure(code) ? undefined : code.qrcode };
+  } catch (error) {
+    console.error('Erro no polling do WhatsApp:', error);
+    return { status: 'NOT_RUNNING' };
+  }
+}
+
+async function startClient(invoke: IpcClient['invoke']): Promise<void> {
+  try {
+    const answer = await invoke(IpcChannel.ZARNZAP_DOWNLOAD_AND_OPEN);
+    if (isFailure(answer)) toast.error(`Erro ao iniciar WhatsApp: ${answer.error}`);
+    else toast.success('WhatsApp iniciado!');
+  } catch (error) {
+    console.error('Erro ao iniciar WhatsApp:', errorText(error));
+    toast.error('Falha na comunicação com o sistema');
+  }
+}

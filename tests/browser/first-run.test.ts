@@ -1,0 +1,221 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import type { ChannelName, Channels } from '@shared/channels';
+import { startCentralServer } from '@tests/peers/central-server';
+import { findBarriers } from '@tests/support/axe';
+import { type Hub, openPage, startHub } from '@tests/support/hub';
+import type { Page } from 'puppeteer-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+
+const QR_CODE = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+
+let central: Awaited<ReturnType<typeof startCentralServer>>;
+let dataFolder: string;
+let hub: Hub | undefined;
+
+beforeEach(async () => {
+  central = await startCentralServer({
+    accounts: [
+      {
+        name: 'Dona Benta',
+        email: 'benta@exemplo.com',
+        password: 'segredo',
+        menu: {
+          digitalMenuConfig: { restaurantName: 'Cantina da Benta', whatsappNumber: '11987654321' },
+          digitalMenuCategories: [{ name: 'Massas', products: [{ name: 'Nhoque', price: 42 }] }],
+        },
+      },
+    ],
+  });
+  dataFolder = mkdtempSync(join(tmpdir(), 'zarnfood-first-run-'));
+});
+
+afterEach(async () => {
+  await hub?.stop();
+  await central.close();
+  rmSync(dataFolder, { recursive: true, force: true });
+});
+
+/** Starts the program, or starts it again, and opens its window. */
+async function start(route = ''): Promise<Page> {
+  await hub?.stop();
+  const env = {
+    ZARNFOOD_CENTRAL_URL: central.url,
+    ZARNFOOD_VIACEP_URL: central.url,
+    ZARNFOOD_BRASILAPI_URL: central.url,
+  };
+  hub = await startHub({ dataFolder, env });
+  return openPage(hub.url + route);
+}
+
+const press = (page: Page, button: string) => page.locator(`::-p-aria([name="${button}"][role="button"])`).click();
+const see = (page: Page, text: string) => page.locator(`::-p-text(${text})`).wait();
+const read = (page: Page, field: string) =>
+  page.$eval(`::-p-aria([name="${field}"][role="textbox"])`, (input) => (input as HTMLInputElement).value);
+
+/** Types over what stands there, as a person does. */
+async function fill(page: Page, field: string, text: string): Promise<void> {
+  await page.locator(`::-p-aria([name="${field}"][role="textbox"])`).click({ count: 3 });
+  await page.keyboard.type(text);
+}
+
+async function arriveAt(page: Page, heading: string): Promise<void> {
+  await page.locator(`::-p-aria([name="${heading}"][role="heading"])`).wait();
+  expect(await findBarriers(page)).toEqual([]);
+}
+
+/** No phone scans a code in a test: the window hears what the back end would say then. */
+async function pretend<C extends ChannelName>(page: Page, channel: C, answer: ReturnType<Channels[C]>): Promise<void> {
+  await page.evaluate(
+    (pretended, reply) => {
+      const bridge = window.desktop!;
+      const { invoke } = bridge;
+      bridge.invoke = ((asked: ChannelName, ...args: []) =>
+        asked === pretended ? Promise.resolve(reply) : invoke(asked, ...args)) as typeof invoke;
+    },
+    channel,
+    answer,
+  );
+}
+
+async function choosePin(page: Page): Promise<void> {
+  await press(page, 'Avançar para o PIN');
+  await arriveAt(page, 'Cadastre seu PIN de Acesso Local');
+  await fill(page, 'PIN Local (6 números)', '12-34-56');
+  await fill(page, 'Confirme o PIN', '123456');
+}
+
+async function signIn(page: Page, email: string, { keep = true } = {}): Promise<void> {
+  await arriveAt(page, 'Login de Acesso');
+  await fill(page, 'E-mail de Usuário', email);
+  await fill(page, 'Senha de Acesso / PIN', 'segredo');
+  if (!keep) await page.locator('::-p-aria([name="Manter conectado"][role="checkbox"])').click();
+  await press(page, 'Entrar no Sistema');
+  await see(page, 'Bem-vindo de volta');
+}
+
+/** Whether a freshly started window asks for the password before it shows anything. */
+async function asksForSignIn(page: Page): Promise<boolean> {
+  await page.waitForSelector('main');
+  return page.url().endsWith('#/login');
+}
+
+test(
+  'an existing account brings its restaurant back; the wizard shows it and keeps it',
+  { timeout: 90_000 },
+  async () => {
+    const page = await start();
+    await arriveAt(page, 'Crie sua Conta Administrador (Nuvem)');
+    await press(page, 'Já tenho conta, fazer login');
+    await fill(page, 'E-mail da Conta', 'benta@exemplo.com');
+    await fill(page, 'Senha da Conta', 'errada');
+    await choosePin(page);
+    await press(page, 'Confirmar PIN e Entrar');
+    await see(page, 'Senha incorreta no servidor');
+    expect(await read(page, 'E-mail da Conta')).toBe('benta@exemplo.com');
+
+    await fill(page, 'Senha da Conta', 'segredo');
+    await press(page, 'Avançar para o PIN');
+    await press(page, 'Confirmar PIN e Entrar');
+
+    await arriveAt(page, 'Dados do Estabelecimento');
+    expect(await read(page, 'Nome do Restaurante')).toBe('Cantina da Benta');
+    expect(await read(page, 'Telefone (WhatsApp)')).toBe('11987654321');
+    const paulista = { logradouro: 'Avenida Paulista', bairro: 'Bela Vista', localidade: 'São Paulo', uf: 'SP' };
+    central.behave('/ws/01310100/json/', { status: 200, body: paulista });
+    await fill(page, 'Nº', '1578');
+    await fill(page, 'CEP (Auto-preencher)', '01310-100');
+    await see(page, 'Endereço preenchido!');
+    await press(page, 'Salvar e Continuar');
+
+    await arriveAt(page, 'Horário de Funcionamento');
+    await page.locator('::-p-aria([name="Segunda: aberto"][role="switch"])').click();
+    await press(page, 'Confirmar Horários');
+
+    await arriveAt(page, 'Conectar WhatsApp');
+    await pretend(page, 'zarnzap:getQrCode', { success: true, qrcode: QR_CODE });
+    await see(page, 'Aguardando Leitura');
+    expect(await findBarriers(page)).toEqual([]);
+    await pretend(page, 'zarnzap:getSessionStatus', { success: true, status: 'CONNECTED' });
+    await see(page, 'WhatsApp Conectado!');
+    // It goes on by itself.
+    await arriveAt(page, 'Cadastre seu Cardápio (Opcional)');
+    await see(page, 'Cardápio Importado!');
+    await press(page, 'Avançar');
+
+    await arriveAt(page, 'Integração iFood (Homologação)');
+    central.behave('/support/schedule', 'fail');
+    await press(page, 'Solicitar Agendamento');
+    await see(page, 'O agendamento do iFood não foi solicitado');
+    central.behave('/support/schedule', 'ok');
+    await press(page, 'Tentar de novo');
+    await see(page, 'Solicitação de agendamento enviada!');
+    expect(central.requests.at(-1)!.body).toEqual({
+      email: 'benta@exemplo.com',
+      phone: '11987654321',
+      subject: 'Homologação iFood',
+    });
+
+    await arriveAt(page, 'Tudo Pronto!');
+    await press(page, 'Acessar meu novo PDV');
+    await signIn(page, 'benta@exemplo.com');
+
+    const restaurant = await page.evaluate(() => window.desktop!.invoke('restaurant:get'));
+    expect(restaurant).toMatchObject({
+      name: 'Cantina da Benta',
+      phone: '11987654321',
+      addressZip: '01310100',
+      addressStreet: 'Avenida Paulista',
+      addressNumber: '1578',
+      serviceFeePercent: 10,
+    });
+    const { seg, ter, dom } = JSON.parse(restaurant!.openingHours) as Record<string, object>;
+    expect([seg, ter, dom]).toEqual([
+      { open: '11:00', close: '22:00', active: false },
+      { open: '11:00', close: '22:00', active: true },
+      { open: '11:00', close: '23:00', active: true },
+    ]);
+  },
+);
+
+test(
+  'without the cloud a restaurant starts all the same, and its next start asks only if told to',
+  { timeout: 90_000 },
+  async () => {
+    central.behave('*', 'fail');
+    let page = await start();
+    await fill(page, 'Nome Completo', 'Ana');
+    await fill(page, 'E-mail da Conta', 'ana@exemplo.com');
+    await fill(page, 'Senha da Conta', 'segredo');
+    await fill(page, 'Confirme a Senha', 'segredo');
+    await choosePin(page);
+    await press(page, 'Confirmar PIN e Criar Conta');
+    await arriveAt(page, 'Dados do Estabelecimento');
+
+    // The account is there: the rest of the wizard can be had in the settings.
+    page = await start();
+    await signIn(page, 'ana@exemplo.com');
+    page = await start();
+    expect(await asksForSignIn(page)).toBe(false);
+
+    page = await start('#/login');
+    await signIn(page, 'ana@exemplo.com', { keep: false });
+    page = await start();
+    expect(await asksForSignIn(page)).toBe(true);
+  },
+);
+
+test('a browser on the network is led to the PIN, whichever way it comes', { timeout: 60_000 }, async () => {
+  await start();
+  const page = await openPage('about:blank');
+  await page.setRequestInterception(true);
+  // Only the program's own windows have the bridge.
+  page.on('request', (request) => void (request.url().endsWith('bridge.js') ? request.abort() : request.continue()));
+  for (const route of ['#/login', '#/settings?tab=Mesas', '#/kitchen']) {
+    await page.goto('about:blank');
+    await page.goto(hub!.url + route);
+    await expect.poll(() => page.url(), { timeout: 10_000 }).toMatch(/#\/pdvremoto\/login$/);
+  }
+});
