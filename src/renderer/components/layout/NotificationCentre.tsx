@@ -40,7 +40,7 @@ export function NotificationCentre() {
       {unread > 0 && (
         <span
           aria-hidden
-          className="bg-danger text-on-brand ring-surface pointer-events-none absolute -top-0.5 -right-0.5 flex h-5 min-w-5 items-center justify-center rounded-full px-1 text-xs font-bold ring-2"
+          className="bg-danger text-on-brand ring-surface pointer-events-none absolute top-0 right-0 flex h-5 min-w-5 items-center justify-center rounded-full px-1 text-xs font-bold ring-2"
         >
           {unread}
         </span>

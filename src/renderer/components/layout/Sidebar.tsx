@@ -64,7 +64,7 @@ export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: Sid
 
       <nav
         aria-label="Principal"
-        className="flex flex-1 [scrollbar-width:none] flex-col gap-4 overflow-x-hidden overflow-y-auto px-3 py-1"
+        className="flex flex-1 [scrollbar-width:none] flex-col gap-4 overflow-x-hidden overflow-y-auto px-3 py-2"
       >
         {useEntries().map(({ group, entries }) => (
           <div key={group} className="not-first:border-line flex flex-col gap-1 not-first:border-t not-first:pt-4">
@@ -85,19 +85,17 @@ export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: Sid
 
       <button
         type="button"
-        aria-label={`Perfil de ${user?.name ?? 'usuário'}`}
         onClick={onOpenProfile}
         className="border-line hover:bg-ink/8 flex h-16 shrink-0 items-center gap-3 border-t px-4 text-left"
       >
         <span className="bg-brand/18 text-brand flex size-10 shrink-0 items-center justify-center rounded-full">
           <UserRound aria-hidden className="size-5" />
         </span>
-        {isExpanded && (
-          <span className="min-w-0">
-            <span className="block truncate font-semibold">{user?.name}</span>
-            <span className="text-muted block text-sm">{user?.role}</span>
-          </span>
-        )}
+        <span className={isExpanded ? 'min-w-0' : 'sr-only'}>
+          <span className="sr-only">Perfil de </span>
+          <span className="block truncate font-semibold">{user?.name}</span>
+          <span className="text-muted block text-sm">{user?.role}</span>
+        </span>
       </button>
     </aside>
   );
