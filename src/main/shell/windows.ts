@@ -161,6 +161,12 @@ async function openBlankWindow(): Promise<Page> {
   spawn(findBrowser()!, windowArguments, { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Error('O navegador não abriu a janela');
+  // Until then the browser is still on its way to this page, and would leave any other for it.
+  await page.waitForFunction(
+    (address) => location.href === address && document.readyState === 'complete',
+    {},
+    SPLASH_PAGE.href,
+  );
   return page;
 }
 
