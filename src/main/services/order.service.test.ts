@@ -188,7 +188,7 @@ describe('a status change', () => {
       event: 'notification:new',
       payload: {
         type: 'order_cancelled',
-        data: { id: toldByPlatform, displayId: '9f8e7d6c', source: 'ifood' },
+        data: { id: toldByPlatform, displayId: '9f8e7d6c', source: 'ifood', cancelledBy: 'platform' },
         sound: 'cancel_order.wav',
       },
     });

@@ -34,6 +34,9 @@ export function Toaster() {
   return (
     <Sonner
       position="top-right"
+      // Below the header, whose buttons stay within reach.
+      offset={{ top: 68, right: 24 }}
+      mobileOffset={{ top: 68 }}
       closeButton
       containerAriaLabel="Avisos"
       style={{ '--width': '24rem' } as CSSProperties}

@@ -45,7 +45,7 @@ export interface NoticeData {
   dispute: { orderId: string; disputeId?: string };
   update_available: { version: string };
   stock_alert: { productName: string; type: string; currentStock: number; minThreshold: number };
-  order_cancelled: { id: number; displayId: string; source: string };
+  order_cancelled: { id: number; displayId: string; source: string; cancelledBy: 'platform' | 'restaurant' };
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
 }

@@ -71,7 +71,9 @@ export const addToSpending = (customerId: number, amount: number) =>
 /** Each after the commit and by itself: one that fails keeps none of the others back. */
 function tellOfStatus(order: Order, status: OrderStatus, { skipExternalSync = false }: StatusChangeOptions): void {
   const { id: orderId, waiterId, tableNumber, orderType } = order;
-  if (status === 'cancelled') afterCommit(() => announceCancellation(order));
+  if (status === 'cancelled') {
+    afterCommit(() => announceCancellation(order, skipExternalSync ? 'platform' : 'restaurant'));
+  }
   afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
   if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
   if (status === 'confirmed') afterCommit(() => printConfirmedOrder(order));
@@ -82,11 +84,11 @@ function tellOfStatus(order: Order, status: OrderStatus, { skipExternalSync = fa
   });
 }
 
-function announceCancellation({ id, externalId, source }: Order): void {
+function announceCancellation({ id, externalId, source }: Order, cancelledBy: 'platform' | 'restaurant'): void {
   const displayId = externalId?.slice(0, 8) || String(id);
   announce('notification:new', {
     type: 'order_cancelled',
-    data: { id, displayId, source },
+    data: { id, displayId, source, cancelledBy },
     sound: 'cancel_order.wav',
   });
 }

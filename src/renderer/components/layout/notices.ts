@@ -1,7 +1,7 @@
 import { formatCurrency } from '@renderer/lib/format';
 import { isNineFoodDispute } from '@renderer/stores/ifood-store';
 import type { toast, ToastOptions } from '@renderer/ui';
-import type { Notice, NotificationKind } from '@shared/channels/notifications';
+import type { Notice, NoticeData, NotificationKind } from '@shared/channels/notifications';
 
 export interface NoticeToast extends Pick<ToastOptions, 'description' | 'duration'> {
   kind: keyof Pick<typeof toast, 'success' | 'info' | 'error'>;
@@ -39,11 +39,12 @@ function describeData({ type, data }: Notice): string | undefined {
   }
 }
 
-/** Who cancelled isn't known here: it may have been anybody at the counter. */
-function describeCancellation({ id, source }: { id: number; source: string }): string {
-  const platform = { ifood: ' do iFood', '99food': ' do 99Food' }[source] ?? '';
-  return `O pedido #${id}${platform} foi cancelado.`;
+function describeCancellation({ id, source, cancelledBy }: NoticeData['order_cancelled']): string {
+  if (cancelledBy === 'restaurant') return `O pedido #${id} foi cancelado pelo restaurante.`;
+  return `O pedido #${id} foi cancelado ${PLATFORMS[source] ?? 'pela plataforma'}.`;
 }
+
+const PLATFORMS: Record<string, string> = { ifood: 'pelo iFood', '99food': 'pelo 99Food' };
 
 /** What pops up, for the few kinds that call somebody away from what they do. */
 export function toastOf(notice: Notice): NoticeToast | undefined {
