@@ -1,10 +1,23 @@
 type ClassName = string | number | bigint | boolean | null | undefined | ClassName[] | Record<string, unknown>;
 
+/** A screen full of cards asks for the same few lists again and again, hundreds of times for each change. */
+const answered = new Map<string, string>();
+
 /** Joins class names; of two that set the same property, the later one stays, so a caller can override a default. */
 export function cn(...names: ClassName[]): string {
+  const joined = join(names);
+  let kept = answered.get(joined);
+  if (kept === undefined) {
+    kept = withoutOverridden(joined.split(/\s+/).filter(Boolean));
+    answered.set(joined, kept);
+  }
+  return kept;
+}
+
+function withoutOverridden(names: string[]): string {
   const kept: string[] = [];
   const taken = new Set<string>();
-  for (const name of flatten(names).reverse()) {
+  for (const name of names.reverse()) {
     const { variants, properties } = describe(name);
     if (properties.length > 0 && properties.every((property) => taken.has(variants + property))) continue;
     for (const property of properties) taken.add(variants + property);
@@ -16,13 +29,16 @@ export function cn(...names: ClassName[]): string {
 /** Joins class names as they are. */
 export const joinClasses = (...names: (string | false | null | undefined)[]): string => names.filter(Boolean).join(' ');
 
-function flatten(names: ClassName[]): string[] {
-  return names.flatMap((name) => {
-    if (!name || name === true) return [];
-    if (Array.isArray(name)) return flatten(name);
-    if (typeof name === 'object') return Object.keys(name).filter((key) => name[key]);
-    return String(name).split(/\s+/).filter(Boolean);
-  });
+function join(names: ClassName[]): string {
+  let joined = '';
+  for (const name of names) {
+    if (!name || name === true) continue;
+    if (Array.isArray(name)) joined += join(name);
+    else if (typeof name === 'object') joined += join(Object.keys(name).filter((key) => name[key]));
+    else joined += name;
+    joined += ' ';
+  }
+  return joined;
 }
 
 const SIDES = { x: ['l', 'r'], y: ['t', 'b'], '': ['l', 'r', 't', 'b'] };

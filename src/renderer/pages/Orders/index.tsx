@@ -1,5 +1,153 @@
-import { NotBuiltYet } from '@renderer/components/shared/NotBuiltYet';
+import { CashierActionModal, type CashActionType } from '@renderer/components/Cashier/CashierActionModal';
+import { ErrorBoundary } from '@renderer/components/shared/ErrorBoundary';
+import { useIpc } from '@renderer/lib';
+import { Button, ErrorState, IconButton, SearchInput, Select, Skeleton, toast } from '@renderer/ui';
+import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
+import { History, Plus } from 'lucide-react';
+import { useDeferredValue, useMemo, useState } from 'react';
 
+import { CashBar } from './components/CashBar';
+import { HistoryModal } from './components/HistoryModal';
+import { KanbanColumn } from './components/KanbanColumn';
+import { NewOrderDialog } from './components/NewOrderDialog';
+import { OrderModal } from './components/OrderModal';
+import { QuestionDialog } from './components/QuestionDialog';
+import { createOrderActions, type Question } from './order-actions';
+import type { ShownOrder } from './order-details';
+import { CHANNEL_FILTERS, channelOf, type OrderChannel } from './order-labels';
+import type { HistoryFilters } from './todays-orders';
+import { useAutoConfirm, useCashRegister, useOpenOrders } from './use-board';
+
+const BOARD_CHANNELS: typeof CHANNEL_FILTERS = [...CHANNEL_FILTERS, { value: 'manual', label: 'Manual' }];
+
+/** The order board: every open order in the column of its status. */
 export default function OrdersPage() {
-  return <NotBuiltYet area="Pedidos" />;
+  const { invoke } = useIpc();
+  const [search, setSearch] = useState('');
+  const [channel, setChannel] = useState<OrderChannel | 'all'>('all');
+  const { data, error, reload } = useOpenOrders(search);
+  // Whoever types sees the letters at once and the cards as soon as they are drawn.
+  const orders = useDeferredValue(data);
+  const cash = useCashRegister();
+  const isAutoConfirmed = useAutoConfirm();
+
+  // From the bottom of the pile to its top.
+  const [isHistoryOpen, setIsHistoryOpen] = useState(false);
+  const [historyFilters, setHistoryFilters] = useState<HistoryFilters>({ search: '', status: 'all', channel: 'all' });
+  const [details, setDetails] = useState<ShownOrder | null>(null);
+  const [question, setQuestion] = useState<Question | null>(null);
+  const [isChoosingSale, setIsChoosingSale] = useState(false);
+  const [cashAction, setCashAction] = useState<CashActionType | null>(null);
+
+  const actions = useMemo(
+    () =>
+      createOrderActions({
+        invoke,
+        reload,
+        showDetails: setDetails,
+        closeDetails: (id) => setDetails((open) => (open?.id === id ? null : open)),
+        ask: setQuestion,
+      }),
+    [invoke, reload],
+  );
+
+  const shown = useMemo(
+    () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
+    [orders, channel],
+  );
+  // An order that waits for confirmation all the same must not be out of sight.
+  const hidesNew = isAutoConfirmed && !shown?.some(({ status }) => status === 'new');
+
+  function startSale() {
+    if (!cash.isControlled || cash.isOpen) return setIsChoosingSale(true);
+    toast.error('O caixa está fechado. Abra o caixa para realizar vendas.');
+    setCashAction('open');
+  }
+
+  return (
+    <div className="flex h-full min-h-120 flex-col gap-4">
+      <header className="flex flex-wrap items-center gap-3">
+        <h1 className="text-2xl font-bold tracking-tight">Pedidos</h1>
+        <div className="max-w-96 min-w-40 flex-1">
+          <SearchInput label="Buscar por cliente ou número..." value={search} onChange={setSearch} />
+        </div>
+        <Select
+          aria-label="Canal"
+          options={BOARD_CHANNELS}
+          value={channel}
+          onChange={setChannel}
+          className="flex-1 sm:w-44 sm:flex-none"
+        />
+        <div className="flex flex-wrap items-center gap-2 max-sm:order-last max-sm:w-full max-sm:*:flex-1 sm:ml-auto">
+          {cash.isControlled && <CashBar isOpen={cash.isOpen} onAction={setCashAction} />}
+          <Button
+            variant="primary"
+            icon={Plus}
+            onClick={startSale}
+            className={cash.isControlled && !cash.isOpen ? 'opacity-60' : undefined}
+          >
+            Novo Pedido
+          </Button>
+        </div>
+        <IconButton
+          icon={History}
+          label="Histórico de Pedidos"
+          variant="secondary"
+          onClick={() => setIsHistoryOpen(true)}
+        />
+      </header>
+
+      {shown ? (
+        <div className="flex min-h-0 flex-1 snap-x snap-mandatory gap-3 overflow-x-auto">
+          {ACTIVE_STATUSES.filter((status) => status !== 'new' || !hidesNew).map((status) => (
+            <KanbanColumn
+              key={status}
+              status={status}
+              orders={shown}
+              onCardClick={actions.openDetails}
+              onCardAction={actions.act}
+            />
+          ))}
+        </div>
+      ) : (
+        <BoardPlaceholder error={error} onRetry={reload} />
+      )}
+
+      {isHistoryOpen && (
+        <HistoryModal
+          filters={historyFilters}
+          onFilter={setHistoryFilters}
+          onClose={() => setIsHistoryOpen(false)}
+          onOrderClick={actions.openDetails}
+        />
+      )}
+      {details && (
+        <ErrorBoundary>
+          <OrderModal
+            order={details}
+            onClose={() => setDetails(null)}
+            onUpdateStatus={(status) => actions.advance(details, status)}
+            onCancel={(reason) => actions.cancel(details, reason)}
+            onProcessPayment={() => setQuestion({ name: 'payment', order: details })}
+          />
+        </ErrorBoundary>
+      )}
+      {question && <QuestionDialog question={question} actions={actions} onClose={() => setQuestion(null)} />}
+      {isChoosingSale && <NewOrderDialog onClose={() => setIsChoosingSale(false)} />}
+      {cashAction && (
+        <CashierActionModal type={cashAction} onClose={() => setCashAction(null)} onSuccess={cash.reload} />
+      )}
+    </div>
+  );
+}
+
+function BoardPlaceholder({ error, onRetry }: { error: string | undefined; onRetry: () => Promise<void> }) {
+  if (error) return <ErrorState message={error} onRetry={onRetry} />;
+  return (
+    <div className="flex min-h-0 flex-1 gap-3 overflow-hidden" aria-label="Carregando pedidos" aria-busy>
+      {ACTIVE_STATUSES.map((status) => (
+        <Skeleton key={status} className="h-full min-w-56 flex-1 rounded-lg" />
+      ))}
+    </div>
+  );
 }

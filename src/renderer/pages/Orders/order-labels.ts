@@ -1,6 +1,6 @@
 import { formatDay, formatTime, parseDbDate } from '@renderer/lib';
 import type { Customer, Order } from '@shared/types/records';
-import type { OrderStatus } from '@shared/types/values';
+import type { OrderSource, OrderStatus } from '@shared/types/values';
 
 export const ORDER_STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
   new: 'Novo',
@@ -12,13 +12,13 @@ export const ORDER_STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
   cancelled: 'Cancelado',
 };
 
+export type OrderChannel = OrderSource | 'table';
+
 /** What SourceBadge draws and filters look for: whoever sits at a table ordered there, by whatever means. */
-export const channelOf = ({ orderType, source }: Pick<Order, 'orderType' | 'source'>) =>
+export const channelOf = ({ orderType, source }: Pick<Order, 'orderType' | 'source'>): OrderChannel =>
   orderType === 'table' ? 'table' : source;
 
-export type OrderChannel = ReturnType<typeof channelOf>;
-
-export const CHANNEL_FILTERS = [
+export const CHANNEL_FILTERS: readonly { value: OrderChannel | 'all'; label: string }[] = [
   { value: 'all', label: 'Todos Canais' },
   { value: 'whatsapp', label: 'WhatsApp' },
   { value: 'ifood', label: 'iFood' },
@@ -26,7 +26,7 @@ export const CHANNEL_FILTERS = [
   { value: 'cardapio', label: 'Cardápio Digital' },
   { value: 'counter', label: 'Balcão' },
   { value: 'table', label: 'Mesa' },
-] as const satisfies { value: OrderChannel | 'all'; label: string }[];
+];
 
 type NamedOrder = Pick<Order, 'externalCustomerName'> & { customer?: Pick<Customer, 'name'> | null };
 

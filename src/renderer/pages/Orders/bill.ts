@@ -1,0 +1,21 @@
+import type { Bill } from '@renderer/components/shared/PaymentModal';
+import { sumMoney } from '@shared/utils/money';
+import { goodsAmount } from '@shared/utils/order-totals';
+
+import type { ShownOrder } from './order-details';
+
+/** What the payment dialog is asked to settle when somebody takes the money for an order. */
+export function billOf(order: ShownOrder): Bill {
+  const { tableNumber, orderType, paymentMethod, discount, changeFor, serviceFee } = order;
+  return {
+    number: tableNumber ?? (orderType === 'delivery' ? 'Entrega' : 'Retirada'),
+    // A service fee that the order carries already stays as it is: the dialog proposes none.
+    totalAmount: sumMoney([goodsAmount(order), serviceFee]),
+    orders: [{ items: order.items ?? [] }],
+    paymentMethod,
+    discount,
+    changeFor,
+    // The money is being handed over now.
+    paymentStatus: 'paid',
+  };
+}

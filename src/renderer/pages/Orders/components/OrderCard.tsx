@@ -1,0 +1,121 @@
+import { SourceBadge } from '@renderer/components/shared/SourceBadge';
+import { cn } from '@renderer/lib/cn';
+import { Badge, Button } from '@renderer/ui';
+import type { OrderListEntry } from '@shared/channels/orders';
+import { CalendarClock, Clock } from 'lucide-react';
+import { memo } from 'react';
+
+import {
+  cardCustomerName,
+  channelHeaderColor,
+  formatElapsedMinutes,
+  minutesSinceCreation,
+  nextActionLabel,
+  orderTypeLabel,
+  urgencyOf,
+} from '../order-card';
+import { channelOf } from '../order-labels';
+import { useNow } from '../use-now';
+
+interface OrderCardProps {
+  order: OrderListEntry;
+  onClick: (order: OrderListEntry) => unknown;
+  onAction: (order: OrderListEntry) => unknown;
+}
+
+const URGENCY = { calm: 'text-success', due: 'text-warning', late: 'text-danger' };
+
+/** One order at a glance, with its next step on a button. */
+export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: OrderCardProps) {
+  const count = order.itemsCount ?? order.items?.length ?? 0;
+  const action = nextActionLabel(order.status, order.orderType, order.paymentStatus);
+  const alert = alertOf(order);
+  return (
+    <article
+      className={cn(
+        'relative rounded-lg border bg-surface shadow-sm has-[>button:hover]:border-line-strong',
+        alert ? 'border-danger' : 'border-line',
+      )}
+    >
+      {alert && (
+        <span className="ring-danger pointer-events-none absolute inset-0 z-10 animate-pulse rounded-lg ring-4 ring-inset" />
+      )}
+      {/* Lies under everything that has a purpose of its own, so that the whole card opens the order. */}
+      <button
+        type="button"
+        aria-label={`Abrir pedido ${order.id}`}
+        onClick={() => onClick(order)}
+        className="absolute inset-0 rounded-lg focus-visible:-outline-offset-3"
+      />
+      <div className="pointer-events-none relative *:first:rounded-t-[0.6875rem]">
+        {alert && (
+          <p className="bg-danger text-on-brand truncate px-1 py-1 text-center text-xs font-bold tracking-tight uppercase">
+            {alert}
+          </p>
+        )}
+        <header className={cn('flex h-9 items-center gap-2 px-3', channelHeaderColor(order))}>
+          <span className="flex items-center gap-1.5 text-lg font-bold">
+            {order.orderTiming === 'SCHEDULED' && <CalendarClock aria-label="Agendado" className="size-4.5" />}#
+            {order.id}
+          </span>
+          <span className="min-w-0 flex-1 truncate text-center text-sm font-bold">{orderTypeLabel(order)}</span>
+          <SourceBadge source={channelOf(order)} className="size-6" />
+        </header>
+        <div className="px-3 pt-2 pb-3">
+          <h3 className={cn('truncate font-semibold', order.orderType === 'table' && 'text-source-table')}>
+            {cardCustomerName(order)}
+          </h3>
+          <p className="flex items-baseline justify-between gap-3">
+            <span className="text-muted">
+              {count} {count === 1 ? 'item' : 'itens'}
+            </span>
+            <span className="text-lg font-bold">R$ {order.total.toFixed(2)}</span>
+          </p>
+          <div className="mt-0.5 flex items-center justify-between gap-2">
+            <WaitingTime createdAt={order.createdAt} />
+            {order.paymentStatus === 'paid' ? (
+              <Badge tone="success">PAGO</Badge>
+            ) : (
+              <Badge tone="warning">PENDENTE</Badge>
+            )}
+          </div>
+          {action && (
+            <Button
+              variant="primary"
+              fullWidth
+              aria-label={`${action} pedido ${order.id}`}
+              onClick={() => onAction(order)}
+              className="pointer-events-auto mt-2"
+            >
+              {action}
+            </Button>
+          )}
+        </div>
+      </div>
+    </article>
+  );
+}, showsTheSame);
+
+/** Every reading of the board brings new records of the same orders: only what changed is drawn again. */
+function showsTheSame(before: OrderCardProps, after: OrderCardProps): boolean {
+  return (
+    before.onClick === after.onClick &&
+    before.onAction === after.onAction &&
+    JSON.stringify(before.order) === JSON.stringify(after.order)
+  );
+}
+
+function WaitingTime({ createdAt }: { createdAt: string }) {
+  const minutes = minutesSinceCreation(createdAt, useNow());
+  return (
+    <span className={cn('flex items-center gap-1.5 font-semibold', URGENCY[urgencyOf(minutes)])}>
+      <Clock aria-hidden className="size-4" />
+      {formatElapsedMinutes(minutes)} min
+    </span>
+  );
+}
+
+function alertOf({ externalCancellationRequested, itemCancelledAlert }: OrderListEntry): string | undefined {
+  if (externalCancellationRequested) return 'Cancelamento Solicitado';
+  return itemCancelledAlert ? 'Cancelamento de Item' : undefined;
+}

@@ -1,0 +1,51 @@
+import { PaymentModal } from '@renderer/components/shared/PaymentModal';
+
+import { billOf } from '../bill';
+import type { OrderActions, Question } from '../order-actions';
+import { ConfirmPreparationModal } from './ConfirmPreparationModal';
+import { HandshakeModal } from './HandshakeModal';
+
+interface QuestionDialogProps {
+  question: Question;
+  actions: OrderActions;
+  onClose: () => void;
+}
+
+/** Asks what an order's next step needs, and takes the step. */
+export function QuestionDialog({ question: { name, order }, actions, onClose }: QuestionDialogProps) {
+  switch (name) {
+    case 'payment':
+      return (
+        <PaymentModal
+          mode="receive"
+          bill={billOf(order)}
+          orderType={order.orderType}
+          deliveryFee={order.deliveryFee}
+          onClose={onClose}
+          onConfirm={(payment) => actions.pay(order, payment)}
+        />
+      );
+    case 'deliveryCode':
+      return (
+        <HandshakeModal
+          order={order}
+          onClose={onClose}
+          onSuccess={() => {
+            onClose();
+            return actions.move(order, 'delivered');
+          }}
+        />
+      );
+    case 'preparation':
+      return (
+        <ConfirmPreparationModal
+          order={order}
+          onClose={onClose}
+          onConfirm={() => {
+            onClose();
+            return actions.move(order, 'preparing');
+          }}
+        />
+      );
+  }
+}

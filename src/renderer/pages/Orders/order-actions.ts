@@ -1,0 +1,125 @@
+import type { CloseBillResult } from '@renderer/components/shared/PaymentModal';
+import { errorText } from '@renderer/lib';
+import { toast } from '@renderer/ui';
+import type { Invoke } from '@shared/channels';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Outcome } from '@shared/types/outcome';
+import type { Order } from '@shared/types/records';
+import type { OrderStatus } from '@shared/types/values';
+import { nextStatus } from '@shared/utils/order-flow';
+
+import type { ShownOrder } from './order-details';
+
+/** What must be answered before an order can move on. */
+export interface Question {
+  name: 'payment' | 'deliveryCode' | 'preparation';
+  order: ShownOrder;
+}
+
+interface Board {
+  invoke: Invoke;
+  reload: () => Promise<void>;
+  showDetails: (order: ShownOrder | null) => void;
+  /** Unless another order's are open by now. */
+  closeDetails: (orderId: number) => void;
+  /** Opens the dialog for a question, or closes it. */
+  ask: (question: Question | null) => void;
+}
+
+const REFUSALS: Readonly<Record<string, string>> = {
+  'Order not found': 'O pedido não existe mais.',
+  'Status transition not allowed': 'O pedido já tinha mudado de situação.',
+};
+
+/** What staff do with an order from the board. Each refusal is shown, and the board then shows how things really are. */
+export function createOrderActions({ invoke, reload, showDetails, closeDetails, ask }: Board) {
+  async function succeeds(request: Promise<Outcome>, failure: string): Promise<boolean> {
+    try {
+      const answer = await request;
+      if (answer.success) return true;
+      toast.error(failure, { description: REFUSALS[answer.error] ?? answer.error });
+    } catch (error) {
+      console.error(`${failure}:`, error);
+      toast.error(failure, { description: errorText(error) });
+    }
+    await reload();
+    return false;
+  }
+
+  /** The order with its items; as the list has it, if it can't be read. */
+  async function read(order: ShownOrder): Promise<ShownOrder | null> {
+    try {
+      return await invoke(IpcChannel.ORDERS_GET, order.id);
+    } catch (error) {
+      console.error('Erro ao buscar o pedido:', error);
+      return order;
+    }
+  }
+
+  async function openDetails(order: ShownOrder) {
+    showDetails(await read(order));
+  }
+
+  /** The card's button: one step forward, or first what that step needs. */
+  async function act(order: ShownOrder) {
+    if (owesAtHandOver(order)) {
+      const current = await read(order);
+      return ask(current && { name: 'payment', order: current });
+    }
+    const status = nextStatus(order.status, order.orderType);
+    if (status === 'preparing' && isScheduled(order)) return ask({ name: 'preparation', order });
+    return advance(order, status);
+  }
+
+  /** iFood doesn't count an order as handed over before it has seen the customer's code. */
+  async function advance(order: ShownOrder, status: OrderStatus) {
+    if (status === 'delivered' && needsCode(order)) return ask({ name: 'deliveryCode', order });
+    return move(order, status);
+  }
+
+  async function move({ id }: ShownOrder, status: OrderStatus) {
+    const request = invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status });
+    if (!(await succeeds(request, 'Erro ao atualizar status'))) return;
+    toast.success(`Pedido #${id} atualizado`);
+    closeDetails(id);
+    await reload();
+  }
+
+  async function cancel({ id }: ShownOrder, reason: string) {
+    if (!(await succeeds(invoke(IpcChannel.ORDERS_CANCEL, { id, reason }), 'Erro ao cancelar pedido'))) return;
+    toast.success(`Pedido #${id} cancelado`);
+    closeDetails(id);
+    await reload();
+  }
+
+  async function pay(order: ShownOrder, { paymentMethod, discount, paymentStatus }: CloseBillResult) {
+    // "Pagar na Entrega": the money isn't there yet.
+    if (paymentStatus === 'pending') return ask(null);
+
+    // The service fee stays the order's own: the dialog was given it as part of the goods.
+    const payment = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee };
+    if (!(await succeeds(invoke(IpcChannel.ORDERS_PAY, payment), 'Erro ao confirmar pagamento'))) return;
+    toast.success('Pagamento confirmado!');
+    ask(null);
+    closeDetails(order.id);
+
+    // Somebody else may have moved it while the money was counted.
+    const current = await read(order);
+    if (current?.status === 'ready' || current?.status === 'delivering') await advance(current, 'delivered');
+    else await reload();
+  }
+
+  return { openDetails, act, advance, move, cancel, pay };
+}
+
+export type OrderActions = ReturnType<typeof createOrderActions>;
+
+function owesAtHandOver({ paymentStatus, status, orderType }: Order): boolean {
+  if (paymentStatus !== 'pending') return false;
+  return status === 'delivering' || (status === 'ready' && orderType === 'pickup');
+}
+
+const isScheduled = ({ orderTiming, deliveryDateTime }: Order) => orderTiming === 'SCHEDULED' && !!deliveryDateTime;
+
+const needsCode = ({ source, handshakeValidationType }: Order) =>
+  source === 'ifood' && handshakeValidationType === 'CODE';

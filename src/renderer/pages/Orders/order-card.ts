@@ -1,0 +1,68 @@
+import { parseDbDate } from '@renderer/lib';
+import type { OrderListEntry } from '@shared/channels/orders';
+import type { Order } from '@shared/types/records';
+import type { OrderStatus, OrderType, PaymentStatus } from '@shared/types/values';
+import { minutesBetween } from '@shared/utils/dates';
+import { isMarketplace } from '@shared/utils/order-totals';
+
+import { channelOf, customerNameOf } from './order-labels';
+
+export function minutesSinceCreation(createdAt: string, now = new Date()): number {
+  const created = parseDbDate(createdAt);
+  return created ? minutesBetween(created, now) : 0;
+}
+
+export const formatElapsedMinutes = (minutes: number): string => (minutes < 1 ? '< 1' : String(Math.floor(minutes)));
+
+/** How urgent an order has become by waiting. */
+export function urgencyOf(minutes: number): 'calm' | 'due' | 'late' {
+  if (minutes < 15) return 'calm';
+  return minutes < 30 ? 'due' : 'late';
+}
+
+export function orderTypeLabel({ orderType, tableNumber }: Pick<Order, 'orderType' | 'tableNumber'>): string {
+  if (orderType === 'table') return `MESA ${tableNumber ?? ''}`;
+  return orderType === 'delivery' ? 'ENTREGA' : 'RETIRADA';
+}
+
+const HEADER_COLORS: Readonly<Record<string, string>> = {
+  table: 'bg-source-table text-on-source',
+  cardapio: 'bg-source-cardapio text-on-source',
+  ifood: 'bg-source-ifood text-on-source',
+  '99food': 'bg-amber text-on-amber',
+  whatsapp: 'bg-source-whatsapp text-on-source',
+};
+
+export const channelHeaderColor = (order: Order): string =>
+  HEADER_COLORS[channelOf(order)] ?? 'bg-source-counter text-on-source';
+
+/** A marketplace's courier asks for the name that the marketplace gave him, whoever we know the customer as. */
+export function cardCustomerName(order: OrderListEntry): string {
+  if (order.orderType === 'table') return customerNameOf(order) ?? 'MESA';
+  const name = isMarketplace(order.source) ? order.externalCustomerName : customerNameOf(order);
+  return (name || 'CLIENTE').toLocaleUpperCase('pt-BR');
+}
+
+const HAND_OVER_LABELS: Record<OrderType, string> = { table: 'SERVIR', pickup: 'RETIRADO', delivery: 'DESPACHAR' };
+
+/** What the card's button says; undefined when nothing is left to do. */
+export function nextActionLabel(
+  status: OrderStatus,
+  orderType: OrderType,
+  paymentStatus: PaymentStatus,
+): string | undefined {
+  switch (status) {
+    case 'new':
+      return 'CONFIRMAR';
+    case 'confirmed':
+      return 'PREPARAR';
+    case 'preparing':
+      return 'PRONTO';
+    case 'ready':
+      return HAND_OVER_LABELS[orderType];
+    case 'delivering':
+      return paymentStatus === 'pending' ? 'RECEBER' : 'FINALIZAR';
+    default:
+      return undefined;
+  }
+}

@@ -1,0 +1,49 @@
+import type { OrderListEntry } from '@shared/channels/orders';
+import type { OrderStatus } from '@shared/types/values';
+import { isFinalStatus } from '@shared/utils/status.utils';
+
+import { channelOf, customerNameOf, ORDER_STATUS_LABELS, type OrderChannel } from './order-labels';
+
+export const STATUS_FILTERS = [
+  { value: 'all', label: 'Todos os Status' },
+  { value: 'active', label: 'Em Andamento' },
+  { value: 'delivered', label: 'Finalizados' },
+  { value: 'cancelled', label: 'Cancelados' },
+] as const;
+
+export interface HistoryFilters {
+  search: string;
+  status: (typeof STATUS_FILTERS)[number]['value'];
+  channel: OrderChannel | 'all';
+}
+
+/** The restaurant's own calendar day, not that of the stored times. */
+export function localDay(now = new Date()): { start: string; end: string } {
+  const midnight = (offset: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset).getTime();
+  return { start: new Date(midnight(0)).toISOString(), end: new Date(midnight(1) - 1).toISOString() };
+}
+
+export function filterOrders(orders: OrderListEntry[], { search, status, channel }: HistoryFilters): OrderListEntry[] {
+  const wanted = search.toLocaleLowerCase('pt-BR');
+  return orders
+    .filter(
+      (order) =>
+        [historyCustomerName(order), String(order.id), order.externalId ?? ''].some((text) =>
+          text.toLocaleLowerCase('pt-BR').includes(wanted),
+        ) &&
+        (channel === 'all' || channelOf(order) === channel) &&
+        (status === 'all' || (status === 'active' ? !isFinalStatus(order.status) : order.status === status)),
+    )
+    .toSorted((one, other) => other.id - one.id);
+}
+
+export const historyStatusLabel = (status: OrderStatus): string =>
+  status === 'delivered' ? 'Finalizado' : (ORDER_STATUS_LABELS[status] ?? status);
+
+export function historyTypeLabel({ orderType, tableNumber }: OrderListEntry): string {
+  if (orderType === 'table') return `Mesa ${tableNumber ?? ''}`;
+  return orderType === 'delivery' ? 'Entrega' : 'Retirada';
+}
+
+export const historyCustomerName = (order: OrderListEntry): string =>
+  customerNameOf(order) ?? (order.orderType === 'table' ? `Mesa ${order.tableNumber ?? ''}` : 'Cliente');
