@@ -137,7 +137,7 @@ export default function MenuPage() {
       <div className="flex min-h-0 flex-1 gap-4">
         <section
           aria-label="Categorias"
-          className="border-line bg-surface flex w-68 shrink-0 flex-col overflow-hidden rounded-lg border max-lg:hidden"
+          className="border-line bg-surface flex w-64 shrink-0 flex-col overflow-hidden rounded-lg border max-lg:hidden"
         >
           <header className="border-line flex items-center justify-between border-b py-2 pr-2 pl-4">
             <h2 className="text-lg font-bold">Categorias</h2>

@@ -65,7 +65,7 @@ function DraggableCategoryItem({
     <li
       {...row}
       className={cn(
-        'group relative flex min-h-14 items-center rounded-md bg-surface pr-2',
+        'group relative flex min-h-14 items-center py-1.5 rounded-md bg-surface pr-2',
         isQuickEditMode ? 'pl-0' : 'pl-2',
         isSelected ? 'bg-brand/10' : 'hover:bg-sunken',
         row.className,
@@ -86,7 +86,10 @@ function DraggableCategoryItem({
               !active && 'text-muted',
             )}
           >
-            <span className={cn('block truncate font-semibold', isSelected && 'text-brand-strong')} title={name}>
+            <span
+              className={cn('line-clamp-2 leading-5 font-semibold', isSelected && 'text-brand-strong')}
+              title={name}
+            >
               {name}
             </span>
             <span className="text-muted block text-sm">

@@ -100,10 +100,7 @@ export const DraggableProductRow = memo(function DraggableProductRow({
             </div>
           ) : (
             <div className="min-w-0">
-              <p
-                className="truncate font-semibold @max-md:line-clamp-2 @max-md:leading-5 @max-md:whitespace-normal"
-                title={name}
-              >
+              <p className="line-clamp-2 leading-5 font-semibold" title={name}>
                 {name}
               </p>
               <p className="text-muted truncate text-sm @max-md:hidden" title={product.description ?? undefined}>

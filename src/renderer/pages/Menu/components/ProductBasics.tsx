@@ -208,7 +208,7 @@ function StockFields({ control }: { control: ProductControl }) {
 }
 
 function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'productId'>) {
-  const { control, resetField } = form;
+  const { control, setValue } = form;
   const [isOpen, setOpen] = useState(false);
   const [name, price, costPrice] = useWatch({ control, name: ['name', 'price', 'costPrice'] });
   const margin = price === 0 ? '0,0' : (((price - costPrice) / price) * 100).toFixed(1);
@@ -240,7 +240,7 @@ function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'prod
             productId={productId}
             salePrice={price}
             // The back end has stored it with the recipe: it isn't a change of this form.
-            onCostChange={(cost) => resetField('costPrice', { defaultValue: cost })}
+            onCostChange={(cost) => setValue('costPrice', cost, { shouldDirty: false })}
           />
         </Dialog>
       )}

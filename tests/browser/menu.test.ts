@@ -1,0 +1,217 @@
+import { resolve } from 'node:path';
+
+import { makeSupportModeKey } from '@renderer/lib/support-mode';
+import type { Channels } from '@shared/channels';
+import { startCentralServer } from '@tests/peers/central-server';
+import { findBarriers } from '@tests/support/axe';
+import { type Hub, openPage, startHub } from '@tests/support/hub';
+import type { ElementHandle, Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let central: Awaited<ReturnType<typeof startCentralServer>>;
+let hub: Hub;
+let page: Page;
+
+beforeAll(async () => {
+  central = await startCentralServer();
+  hub = await startHub({ env: { ZARNFOOD_CENTRAL_URL: central.url } });
+  page = await openPage(hub.url);
+  const account = { email: 'ana@exemplo.com', password: 'segredo' };
+  await ask('auth:registerAdmin', { ...account, name: 'Ana', pin: '1234', isRegister: true });
+  const { token, user } = await ask('auth:login', account);
+  await ask('store:set', 'token', token);
+  await ask('store:set', 'user', user);
+  await page.reload();
+  await page.evaluate(() => void (location.hash = '/menu'));
+}, 60_000);
+
+afterAll(async () => {
+  await hub?.stop();
+  await central.close();
+});
+
+/** Asks the back end as the screens do. */
+const ask = <C extends keyof Channels>(channel: C, ...args: Parameters<Channels[C]>) =>
+  page.evaluate(
+    (name, given) => (window.desktop!.invoke as (...request: unknown[]) => Promise<unknown>)(name, ...given),
+    channel,
+    args,
+  ) as Promise<Awaited<ReturnType<Channels[C]>>>;
+
+const element = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const fill = (name: string, text: string) => element(name).fill(text);
+const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+
+async function drag(name: string, ontoName: string) {
+  const [from, to] = await Promise.all(
+    [name, ontoName].map(async (each) => {
+      const handle = await page.waitForSelector(`[aria-label="Mover ${each}"]`);
+      const { x, y, width, height } = (await handle!.boundingBox())!;
+      return { x: x + width / 2, y: y + height / 2 };
+    }),
+  );
+  await page.mouse.move(from!.x, from!.y);
+  await page.mouse.down();
+  await page.mouse.move(to!.x, to!.y, { steps: 12 });
+  await page.mouse.up();
+}
+
+/** The menu as people know it, without the numbers that its rows have here. */
+async function readMenu() {
+  const menu = [];
+  for (const { id: categoryId, name: category } of await ask('menu:getCategories')) {
+    for (const { id } of await ask('menu:getProducts', categoryId)) {
+      const { name, price, ifoodPrice, ninefoodPrice, costPrice, extraGroups } = (await ask('menu:getProduct', id))!;
+      const recipe = await ask('stock:getRecipe', id);
+      menu.push({
+        category,
+        product: { name, price, ifoodPrice, ninefoodPrice, costPrice },
+        groups: extraGroups.map((group) => ({
+          name: group.name,
+          atLeast: group.minSelections,
+          items: group.items.map((item) => `${item.name} ${item.price}`),
+        })),
+        recipe: recipe.map(({ ingredient, quantity, unit }) => `${quantity} ${unit} ${ingredient.name}`),
+      });
+    }
+  }
+  return menu;
+}
+
+test('a menu is built, priced, put in order, exported, wiped and imported again', async () => {
+  await press('Nova Categoria');
+  await fill('Nome', 'Pizzas');
+  await press('Salvar');
+  await see('0 produtos');
+  const [{ id: pizzas } = { id: 0 }] = await ask('menu:getCategories');
+  const ingredient = { productType: 'ingredient', manageStock: true, stockUnit: 'kg', costPrice: 8 } as const;
+  await ask('menu:createProduct', { ...ingredient, categoryId: pizzas, name: 'Farinha de trigo', price: 0 });
+  await ask('menu:createProduct', {
+    categoryId: pizzas,
+    name: 'Calabresa',
+    price: 40,
+    ninefoodPrice: 45,
+    sortOrder: 1,
+  });
+
+  await press('Novo Produto');
+  await fill('Nome do Produto', 'Margherita');
+  await page.locator('input[name=price]').fill('5000');
+  await page.locator('[role=tab] ::-p-text(Grupos de Adicionais)').click();
+  await press('Novo Grupo');
+  await element('Obrigatório').click();
+  await press('Adicionar Opção');
+  await fill('Nome da opção', 'Massa fina');
+  // A mistake on the tab that isn't shown brings it up.
+  await page.locator('[role=tab] ::-p-text(Informações Básicas)').click();
+  await press('Salvar Produto');
+  await see('Nome do grupo obrigatório');
+  await fill('Nome do Grupo', 'Massa');
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Salvar Produto');
+  await see('Produto criado com sucesso!');
+
+  await page.locator('tr ::-p-text(Margherita)').wait();
+  await press('Editar produto');
+  await press('Configurar Receita');
+  await page.locator('#ingredient-search').fill('FARINHA');
+  await page.locator('[role=dialog] li ::-p-text(Farinha de trigo)').click();
+  await fill('Quantidade de Farinha de trigo', '0,25');
+  await press('Salvar Ficha Técnica');
+  await see('Ficha Técnica (composição) salva com sucesso!');
+  await press('Concluir');
+  await see('96.0%');
+  await press('Salvar Produto');
+  await see('Produto atualizado com sucesso!');
+
+  await press('Edição Rápida');
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Reajustar Preços');
+  await fill('Valor (%)', '10');
+  await press('Aplicar Reajuste');
+  await press('Reajustar');
+  await see('Preços reajustados em memória!');
+  await drag('Calabresa', 'Margherita');
+  await press('Salvar');
+  await see('Alterações salvas e sincronizadas!');
+
+  const menu = await readMenu();
+  expect(menu).toEqual([
+    {
+      category: 'Pizzas',
+      product: { name: 'Calabresa', price: 40, ifoodPrice: 44, ninefoodPrice: 44, costPrice: 0 },
+      groups: [],
+      recipe: [],
+    },
+    {
+      category: 'Pizzas',
+      product: { name: 'Margherita', price: 50, ifoodPrice: 55, ninefoodPrice: 55, costPrice: 2 },
+      groups: [{ name: 'Massa', atLeast: 1, items: ['Massa fina 0'] }],
+      recipe: ['0.25 kg Farinha de trigo'],
+    },
+  ]);
+
+  const file = await ask('menu:exportCatalog');
+  await press('Excluir categoria');
+  await see('2 produtos e 1 insumo');
+  await press('Excluir');
+  await see('Selecione uma categoria para ver os produtos');
+  expect(await readMenu()).toEqual([]);
+  expect(await ask('menu:importCatalog', file)).toEqual({ success: true });
+  expect(await readMenu()).toEqual(menu);
+}, 60_000);
+
+test('photos of a printed menu become products once a person has looked at them', async () => {
+  await press('Importar com IA');
+  const chooser = await page.waitForSelector('input[type=file]');
+  await (chooser as ElementHandle<HTMLInputElement>).uploadFile(
+    resolve(import.meta.dirname, '../../src/renderer/public/logo-icon.png'),
+  );
+  await press('Analisar com IA');
+  await press('Excluir Calabresa');
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Salvar 2 Itens');
+  await see('2 itens importados com sucesso!');
+  await page.locator('::-p-text(Bebidas)').click();
+  await see('Guaraná lata');
+  expect(await findBarriers(page)).toEqual([]);
+});
+
+test('support staff find their tools behind ten presses and a code, and have missing pictures painted', async () => {
+  await press('Importar com IA');
+  const button = await page.waitForSelector('::-p-aria([name="Analisar com IA"][role="button"])');
+  const { x, y } = await button!.clickablePoint();
+  for (let presses = 0; presses < 10; presses++) await page.mouse.click(x, y);
+  await fill('Digite a chave de segurança dinâmica de 6 dígitos:', makeSupportModeKey());
+  await press('Confirmar');
+
+  await press('Gerar Imagens IA');
+  await see('Custo estimado: R$ 0.25');
+  await press('Gerar Imagens');
+  await see('1 imagem(ns) gerada(s) com sucesso!');
+  await press('Salvar');
+  await see('Alterações salvas e sincronizadas!');
+  const drinks = (await ask('menu:getCategories')).find(({ name }) => name === 'Bebidas')!;
+  expect(await ask('menu:getProducts', drinks.id)).toMatchObject([
+    { imagePath: expect.stringMatching(/^media:/) as string },
+  ]);
+});
+
+test('of a thousand products only those in view are drawn, down to the last one', async () => {
+  const products = Array.from({ length: 1000 }, (_, index) => ({
+    categoryId: 1,
+    name: `Produto ${index + 1}`,
+    price: 10,
+    sortOrder: index,
+  }));
+  await ask('menu:importCatalog', JSON.stringify({ categories: [{ id: 1, name: 'Estoque antigo' }], products }));
+  await page.reload();
+  await page.locator('::-p-text(Estoque antigo)').click();
+  await see('Produto 1');
+  expect((await page.$$('[data-index]')).length).toBeLessThan(40);
+
+  await page.$eval('[aria-label="Produtos"]', (table) => table.scrollTo(0, table.scrollHeight));
+  await see('Produto 1000');
+  expect((await page.$$('[data-index]')).length).toBeLessThan(40);
+});
