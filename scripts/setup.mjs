@@ -126,3 +126,19 @@ function isRunning(lockFile) {
     return error.code !== 'ESRCH';
   }
 }
+
+/** Builds a program that isn't part of the hub (stand-ins, sample restaurant, benchmarks); answers its file. */
+export async function buildProgram(source) {
+  const vite = await import('vite');
+  const outDir = join(root, 'dist', 'tools', source.replace(/\W+/g, '-'));
+  await vite.build({
+    configFile: join(root, 'vite.main.config.ts'),
+    logLevel: 'warn',
+    build: {
+      ssr: join(root, source),
+      outDir,
+      rolldownOptions: { output: { entryFileNames: 'index.js', codeSplitting: false } },
+    },
+  });
+  return join(outDir, 'index.js');
+}

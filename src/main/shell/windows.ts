@@ -147,32 +147,23 @@ const windowArguments = [
 ];
 
 async function openBlankWindow(): Promise<Page> {
-  if (!browser) {
-    browser = launchBrowser();
-    browser.catch(() => (browser = undefined));
-    const [page] = await (await browser).pages();
-    if (!page) throw new Error('O navegador abriu sem janela');
-    return page;
-  }
+  const isFirst = browser === undefined;
+  browser ??= launchBrowser();
   const running = await browser;
-  const known = new Set(running.targets());
-  const arrival = running.waitForTarget((target) => target.type() === 'page' && !known.has(target));
+  const known = new Set(isFirst ? [] : running.targets());
+  const arrival = running.waitForTarget((target) => target.url() === SPLASH_PAGE.href && !known.has(target));
   // A second start with the same profile hands its wish to the first, and ends.
-  spawn(findBrowser()!, windowArguments, { stdio: 'ignore' }).on('error', () => {});
+  if (!isFirst) spawn(findBrowser()!, windowArguments, { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Error('O navegador não abriu a janela');
   // Until then the browser is still on its way to this page, and would leave any other for it.
-  await page.waitForFunction(
-    (address) => location.href === address && document.readyState === 'complete',
-    {},
-    SPLASH_PAGE.href,
-  );
+  await page.waitForFunction(() => document.readyState === 'complete');
   return page;
 }
 
 async function launchBrowser(): Promise<Browser> {
   const { default: puppeteer } = await import('puppeteer-core');
-  const launched = await puppeteer.launch({
+  const launching = puppeteer.launch({
     executablePath: findBrowser(),
     pipe: true,
     headless: false,
@@ -190,8 +181,8 @@ async function launchBrowser(): Promise<Browser> {
       '--disable-sync',
     ],
   });
-  followBrowser(launched);
-  return launched;
+  launching.then(followBrowser, () => (browser = undefined));
+  return launching;
 }
 
 function followBrowser(launched: Browser): void {

@@ -1,0 +1,33 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+import { startCentralServer } from './central-server';
+
+const OWNER = { name: 'Dona Benta', email: 'benta@exemplo.com', password: 'segredo' };
+
+const central = await startCentralServer({ accounts: [{ ...OWNER, slug: 'cantina-da-benta' }] });
+const dataFolder = mkdtempSync(join(tmpdir(), 'zarnfood-demo-'));
+Object.assign(process.env, {
+  ZARNFOOD_DATA: dataFolder,
+  ZARNFOOD_CENTRAL_URL: central.url,
+  ZARNFOOD_MENU_URL: central.url,
+});
+process.once('exit', () => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 }));
+
+// Only now: these read where the data lies as they load.
+const { runMigrations, sqlite } = await import('@main/db');
+const { runSeed } = await import('@main/db/seed');
+const { openSampleRestaurant } = await import('./sample-restaurant');
+await runMigrations();
+await runSeed();
+await openSampleRestaurant(OWNER);
+sqlite.close();
+
+console.log(`\nConta: ${OWNER.email}, senha "${OWNER.password}", PIN 1234.\n`);
+const hub = spawn(process.execPath, ['dist/main/index.js'], { stdio: 'inherit' });
+hub.once('exit', (code) => process.exit(code ?? 1));
+// The hub ends by itself, and this with it; Ctrl+C reaches both.
+process.on('SIGINT', () => {});
+process.on('SIGTERM', () => hub.kill('SIGTERM'));
