@@ -1,3 +1,4 @@
+import { isPackaged } from './config/paths';
 import { runMigrations } from './db';
 import { runSeed } from './db/seed';
 import { registerIpcHandlers } from './ipc';
@@ -65,8 +66,10 @@ function startHousekeeping(): void {
 async function createWindow(): Promise<void> {
   await attemptStart('[Main] Erro ao criar a janela principal:', async () => {
     registerIpcHandlers();
+    const last = readLastAddress();
     const shell = await startShellServer({
-      preferredPort: readLastAddress()?.port,
+      preferredPort: last?.port,
+      key: isPackaged ? undefined : last?.key, // an open page outlives the restarts of a development run
       onActivate: () => void openMainWindow(shell),
     });
     publishAddress(shell);

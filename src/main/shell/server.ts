@@ -29,6 +29,8 @@ export interface ShellServer {
 interface Options {
   /** Taken when it is free: a page's local storage belongs to its address, the port included. */
   preferredPort?: number;
+  /** Left out, it is a new one. */
+  key?: string;
   /** Where the built pages lie. */
   pagesFolder?: string;
   /** A second start of the program asks for the window. */
@@ -41,10 +43,10 @@ interface Options {
  */
 export async function startShellServer({
   preferredPort = 0,
+  key = randomBytes(24).toString('base64url'),
   pagesFolder = join(appFolder, 'dist', 'renderer'),
   onActivate,
 }: Options): Promise<ShellServer> {
-  const key = randomBytes(24).toString('base64url');
   const app = new Hono();
   const server = createAdaptorServer({
     fetch: app.fetch,
@@ -96,7 +98,9 @@ function connectPage(): WSEvents {
 
 async function readInterface(folder: string): Promise<string> {
   if (isPackaged) return readFile(join(folder, 'index.html'), 'utf8');
-  return (await fetch(DEVELOPMENT_PAGES)).text();
+  const html = await (await fetch(DEVELOPMENT_PAGES)).text();
+  // The live reload has a connection of its own.
+  return html.replace("connect-src 'self'", `$& ${DEVELOPMENT_PAGES.replace('http', 'ws')}`);
 }
 
 const withBridge = (html: string): string => html.replace('<head>', '<head><script src="/shell/bridge.js"></script>');

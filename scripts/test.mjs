@@ -1,0 +1,60 @@
+import { spawnSync } from 'node:child_process';
+import { readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+
+import { build, buildProgram, installDependencies, root, run } from './setup.mjs';
+
+const REPORT = join(root, 'dist', 'test-report.json');
+
+installDependencies();
+await installSystemPackages();
+await build();
+
+const check = spawnSync('npm', ['run', '--silent', 'check'], {
+  cwd: root,
+  stdio: 'inherit',
+  shell: process.platform === 'win32',
+});
+rmSync(REPORT, { force: true });
+const vitest = join(root, 'node_modules', 'vitest', 'vitest.mjs');
+const tests = spawnSync(
+  process.execPath,
+  [vitest, 'run', '--reporter=default', '--reporter=json', `--outputFile.json=${REPORT}`, ...process.argv.slice(2)],
+  { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] },
+);
+if (check.status !== 0) console.error('\nA verificação de tipos e estilo falhou: veja acima.');
+console.log(`\n${summary()}`);
+process.exit(check.status || tests.status || 0);
+
+/** The browser tests need a browser, and the list of serial ports needs udev. */
+async function installSystemPackages() {
+  const { findBrowser } = await import(pathToFileURL(await buildProgram('src/main/shell/browser.ts')).href);
+  const missing = [];
+  if (!findBrowser()) missing.push('chromium');
+  if (process.platform === 'linux' && spawnSync('udevadm', ['--version']).error) missing.push('udev');
+  if (missing.length === 0) return;
+
+  const canInstall = process.getuid?.() === 0 && !spawnSync('apt-get', ['--version']).error;
+  if (canInstall) {
+    const options = {
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+      stdio: ['ignore', 'inherit', 'inherit'],
+    };
+    run('apt-get', ['update', '-q'], options);
+    run('apt-get', ['install', '-q', '-y', '--no-install-recommends', ...missing], options);
+  } else if (missing.includes('chromium')) {
+    console.error('Os testes precisam do Chrome, do Edge ou do Chromium: instale um deles e tente de novo.');
+    process.exit(1);
+  }
+}
+
+function summary() {
+  const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(REPORT, 'utf8'));
+  // A file that couldn't be loaded has no tests to count.
+  const brokenFiles = testResults.filter(
+    ({ status, assertionResults }) =>
+      status === 'failed' && !assertionResults.some((result) => result.status === 'failed'),
+  );
+  return `${numPassedTests} passed, ${numFailedTests + brokenFiles.length} failed`;
+}
