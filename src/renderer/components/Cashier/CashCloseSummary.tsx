@@ -4,6 +4,7 @@ import type { CashCloseResult } from '@shared/channels/cash';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { Printer } from 'lucide-react';
+import { useRef } from 'react';
 
 interface CashCloseSummaryProps {
   closing: CashCloseResult;
@@ -22,6 +23,7 @@ interface Comparison {
 /** What a closing came to. */
 export function CashCloseSummary({ closing, blind, onClose }: CashCloseSummaryProps) {
   const { invoke } = useIpc();
+  const doneButton = useRef<HTMLButtonElement>(null);
   const { countedCash, countedCard, countedPix, totalExpected, difference, session } = closing;
   const counted = sumMoney([countedCash, countedCard, countedPix]);
 
@@ -37,6 +39,7 @@ export function CashCloseSummary({ closing, blind, onClose }: CashCloseSummaryPr
       onClose={onClose}
       closeOnBackdrop={false}
       closeOnEscape={false}
+      initialFocus={doneButton}
       footer={
         <>
           {!blind && (
@@ -44,7 +47,7 @@ export function CashCloseSummary({ closing, blind, onClose }: CashCloseSummaryPr
               Imprimir
             </Button>
           )}
-          <Button size="lg" variant="primary" onClick={onClose}>
+          <Button ref={doneButton} size="lg" variant="primary" onClick={onClose}>
             Concluir
           </Button>
         </>

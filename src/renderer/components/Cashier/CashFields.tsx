@@ -2,6 +2,7 @@ import { formatCurrency } from '@renderer/lib';
 import { Field, MoneyInput, Select, TextArea, TextInput } from '@renderer/ui';
 import type { CashCategory, CountedMoney } from '@shared/channels/cash';
 import { sumMoney } from '@shared/utils/money';
+import type { KeyboardEvent } from 'react';
 
 /** What somebody types for an action on the register; each action reads what it needs. */
 export interface CashEntries {
@@ -66,12 +67,21 @@ const COUNTED = [
   { name: 'countedPix', label: 'Pix (R$)' },
 ] as const;
 
+/** Enter leads to the next field: sent too early, it would close the register with the rest uncounted. */
+function goOn(event: KeyboardEvent<HTMLInputElement>): void {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  const fields = [...event.currentTarget.form!.elements];
+  (fields[fields.indexOf(event.currentTarget) + 1] as HTMLElement).focus();
+}
+
 export const CountFields = ({ entries: { counted, notes }, onEnter }: CashFieldsProps) => (
   <>
     {COUNTED.map(({ name, label }, index) => (
       <Field key={name} label={label}>
         <MoneyInput
           ref={index === 0 ? focus : undefined}
+          onKeyDown={goOn}
           nullable
           value={counted[name] || null}
           onChange={(reais) => onEnter({ counted: { ...counted, [name]: reais ?? 0 } })}

@@ -37,9 +37,9 @@ export function ProductPicker({
   const cards = useRef<HTMLDivElement>(null);
 
   // Ready to type at once, and again when the card that had the focus has gone with its search.
-  useEffect(() => focusUnlessTouch(searchField.current), [searchField]);
+  useEffect(() => focusUnlessPhone(searchField.current), [searchField]);
   useEffect(() => {
-    if (document.activeElement === document.body) focusUnlessTouch(searchField.current);
+    if (document.activeElement === document.body) focusUnlessPhone(searchField.current);
   }, [shown, searchField]);
 
   function onSearchKey(event: KeyboardEvent) {
@@ -108,7 +108,7 @@ export function ProductPicker({
   );
 }
 
-/** On a touch screen the keyboard would rise over the products. */
-function focusUnlessTouch(field: HTMLInputElement | null): void {
-  if (matchMedia('(hover: hover)').matches) field?.focus();
+/** A phone's keyboard would rise over the products. */
+function focusUnlessPhone(field: HTMLInputElement | null): void {
+  if (matchMedia('(min-width: 48rem)').matches) field?.focus();
 }
