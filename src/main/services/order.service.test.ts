@@ -315,6 +315,16 @@ test('a rewritten order holds the stock of its new lines', () => {
   expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 10]);
 });
 
+test('a sale that is sent again after its answer was lost is sold once', () => {
+  const sale = {
+    order: { requestId: 'a1', total: 10 },
+    items: [{ productId: null, productName: 'Suco', unitPrice: 10, quantity: 1 }],
+  };
+  const { orderId } = orderService.finalizeSale(sale);
+  expect(orderService.finalizeSale(sale).orderId).toBe(orderId);
+  expect(orderService.finalizeSale({ ...sale, order: { total: 10 } }).orderId).not.toBe(orderId);
+});
+
 test('a table sale occupies its table', () => {
   sqlite.exec('INSERT INTO tables (number) VALUES (7)');
   const announced = recordAnnouncements();

@@ -2,7 +2,7 @@ import { afterCommit, db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
-import { tables } from '@shared/db/schema';
+import { orders, tables } from '@shared/db/schema';
 import type { OrderType } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
@@ -14,6 +14,9 @@ export function finalizeSale({ order, items, silent = false }: FinalizeSaleReque
   success: true;
   orderId: number;
 } {
+  const sold = order.requestId ? findSale(order.requestId) : undefined;
+  if (sold) return { success: true, orderId: sold.id };
+
   const tableNumber = Number(order.tableNumber) || null;
   const sale = createOrder({
     order: {
@@ -33,6 +36,9 @@ export function finalizeSale({ order, items, silent = false }: FinalizeSaleReque
   afterCommit(() => printAutomatically(sale.orderId, { receipt: !silent && wantsSaleReceipt(order.orderType) }));
   return sale;
 }
+
+const findSale = (requestId: string) =>
+  db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, requestId)).get();
 
 function occupyTable(number: number): void {
   db.update(tables)

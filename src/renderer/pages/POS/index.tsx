@@ -14,6 +14,7 @@ import { CartPanel } from './components/CartPanel';
 import { type ProductChoice, ProductOptionsModal } from './components/ProductOptionsModal';
 import { ProductPicker } from './components/ProductPicker';
 import { recoveredSale, useRecovery } from './left-sale';
+import { markRequests } from './request-id';
 import { finalizeRequest, type Sale, startSale, totalsOf } from './sale';
 import { useSaleKeys } from './use-sale-keys';
 
@@ -35,6 +36,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
   const [toSetUp, setToSetUp] = useState<ProductDetails[]>([]);
   const [isPaying, setIsPaying] = useState(false);
   const [showsCart, setShowsCart] = useState(false);
+  const [mark] = useState(markRequests);
   const forgetCart = useRecovery(sale);
   const searchField = useRef<HTMLInputElement>(null);
 
@@ -64,7 +66,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
 
   async function sell(payment?: CloseBillResult) {
     try {
-      await invoke(IpcChannel.POS_FINALIZE, finalizeRequest(sale, catalog.deliveryFee, payment));
+      await invoke(IpcChannel.POS_FINALIZE, mark(finalizeRequest(sale, catalog.deliveryFee, payment)));
     } catch (error) {
       toast.error(errorText(error, 'Erro ao processar pedido'));
       return;

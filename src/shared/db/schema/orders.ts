@@ -66,6 +66,8 @@ export const orders = sqliteTable('orders', {
   deliveringAt: text('delivering_at'),
   deliveredAt: text('delivered_at'),
   cashSessionId: integer('cash_session_id').references(() => cashSessions.id),
+  /** The screen's own mark for one sale: sent again after a lost answer, it isn't sold twice. */
+  requestId: text('request_id').unique(),
 });
 
 export const orderItems = sqliteTable('order_items', {
