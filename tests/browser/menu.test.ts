@@ -43,6 +43,13 @@ const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="b
 const fill = (name: string, text: string) => element(name).fill(text);
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 
+/** Reads a notice and closes it, since it may lie over what is pressed next. */
+async function seeNotice(text: string) {
+  await see(text);
+  for (const button of await page.$$('[aria-label="Fechar aviso"]')) await button.click();
+  await page.waitForSelector('[data-sonner-toast]', { hidden: true });
+}
+
 async function drag(name: string, ontoName: string) {
   const [from, to] = await Promise.all(
     [name, ontoName].map(async (each) => {
@@ -83,7 +90,7 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await press('Nova Categoria');
   await fill('Nome', 'Pizzas');
   await press('Salvar');
-  await see('0 produtos');
+  await seeNotice('Categoria criada com sucesso!');
   const [{ id: pizzas } = { id: 0 }] = await ask('menu:getCategories');
   const ingredient = { productType: 'ingredient', manageStock: true, stockUnit: 'kg', costPrice: 8 } as const;
   await ask('menu:createProduct', { ...ingredient, categoryId: pizzas, name: 'Farinha de trigo', price: 0 });
@@ -110,7 +117,7 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await fill('Nome do Grupo', 'Massa');
   expect(await findBarriers(page)).toEqual([]);
   await press('Salvar Produto');
-  await see('Produto criado com sucesso!');
+  await seeNotice('Produto criado com sucesso!');
 
   await page.locator('tr ::-p-text(Margherita)').wait();
   await press('Editar produto');
@@ -119,11 +126,11 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await page.locator('[role=dialog] li ::-p-text(Farinha de trigo)').click();
   await fill('Quantidade de Farinha de trigo', '0,25');
   await press('Salvar Ficha Técnica');
-  await see('Ficha Técnica (composição) salva com sucesso!');
+  await seeNotice('Ficha Técnica (composição) salva com sucesso!');
   await press('Concluir');
   await see('96.0%');
   await press('Salvar Produto');
-  await see('Produto atualizado com sucesso!');
+  await seeNotice('Produto atualizado com sucesso!');
 
   await press('Edição Rápida');
   expect(await findBarriers(page)).toEqual([]);
@@ -131,10 +138,10 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await fill('Valor (%)', '10');
   await press('Aplicar Reajuste');
   await press('Reajustar');
-  await see('Preços reajustados em memória!');
+  await seeNotice('Preços reajustados em memória!');
   await drag('Calabresa', 'Margherita');
   await press('Salvar');
-  await see('Alterações salvas e sincronizadas!');
+  await seeNotice('Alterações salvas e sincronizadas!');
 
   const menu = await readMenu();
   expect(menu).toEqual([
@@ -172,7 +179,7 @@ test('photos of a printed menu become products once a person has looked at them'
   await press('Excluir Calabresa');
   expect(await findBarriers(page)).toEqual([]);
   await press('Salvar 2 Itens');
-  await see('2 itens importados com sucesso!');
+  await seeNotice('2 itens importados com sucesso!');
   await page.locator('::-p-text(Bebidas)').click();
   await see('Guaraná lata');
   expect(await findBarriers(page)).toEqual([]);
@@ -189,9 +196,9 @@ test('support staff find their tools behind ten presses and a code, and have mis
   await press('Gerar Imagens IA');
   await see('Custo estimado: R$ 0.25');
   await press('Gerar Imagens');
-  await see('1 imagem(ns) gerada(s) com sucesso!');
+  await seeNotice('1 imagem(ns) gerada(s) com sucesso!');
   await press('Salvar');
-  await see('Alterações salvas e sincronizadas!');
+  await seeNotice('Alterações salvas e sincronizadas!');
   const drinks = (await ask('menu:getCategories')).find(({ name }) => name === 'Bebidas')!;
   expect(await ask('menu:getProducts', drinks.id)).toMatchObject([
     { imagePath: expect.stringMatching(/^media:/) as string },
