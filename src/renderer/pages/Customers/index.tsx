@@ -1,5 +1,164 @@
-import { NotBuiltYet } from '@renderer/components/shared/NotBuiltYet';
+import { formatCurrency, formatPhone, useRequest } from '@renderer/lib';
+import { NewCustomerModal } from '@renderer/pages/POS/components/NewCustomerModal';
+import {
+  Button,
+  type Column,
+  EmptyState,
+  Loaded,
+  PageHeader,
+  Pagination,
+  SearchInput,
+  type Segment,
+  SegmentedControl,
+  Table,
+} from '@renderer/ui';
+import type { CustomerListFilters } from '@shared/channels/customers';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Customer } from '@shared/types/records';
+import { Ban, Cake, Plus, Star, Users } from 'lucide-react';
+import { useState } from 'react';
+import { useLocation } from 'react-router';
+
+import { CustomerAvatar } from './components/CustomerAvatar';
+import { CustomerMarks } from './components/CustomerMarks';
+import { CustomerProfileDrawer, type ProfileTab } from './components/CustomerProfileDrawer';
+
+const PAGE_SIZE = 15;
+
+const FILTERS: Segment<string>[] = [
+  { value: 'all', label: 'Todos' },
+  { value: 'vip', label: 'VIPs', icon: Star },
+  { value: 'blocked', label: 'Bloqueados', icon: Ban },
+  { value: 'birthday', label: 'Aniversariantes', icon: Cake },
+];
+
+function conditionsOf(filter: string): CustomerListFilters {
+  if (filter === 'vip') return { vip: true };
+  if (filter === 'blocked') return { blocked: true };
+  if (filter === 'birthday') return { birthdayMonth: new Date().getMonth() + 1 };
+  return {};
+}
+
+const COLUMNS: Column<Customer>[] = [
+  {
+    key: 'customer',
+    header: 'Cliente',
+    cell: ({ name, birthday }) => (
+      <div className="flex items-center gap-3">
+        <CustomerAvatar name={name} className="max-sm:hidden" />
+        <div className="min-w-0">
+          <p className="font-semibold wrap-break-word">{name || 'Sem nome'}</p>
+          <p className="text-muted flex items-center gap-1 text-sm">
+            {birthday ? (
+              <>
+                <Cake aria-hidden className="size-4 shrink-0" />
+                {birthday.split('-').toReversed().join('/')}
+              </>
+            ) : (
+              'Aniversário não cadastrado'
+            )}
+          </p>
+        </div>
+      </div>
+    ),
+  },
+  {
+    key: 'phone',
+    header: 'Contato',
+    cell: ({ phone }) => formatPhone(phone),
+    className: 'max-md:hidden whitespace-nowrap',
+  },
+  {
+    key: 'orders',
+    header: 'Pedidos',
+    cell: ({ totalOrders }) => totalOrders,
+    align: 'right',
+    className: 'max-md:hidden',
+  },
+  { key: 'spent', header: 'Total Gasto', cell: ({ totalSpent }) => formatCurrency(totalSpent), align: 'right' },
+  { key: 'status', header: 'Status', cell: CustomerMarks },
+];
+
+type OpenDialog = { name: 'new' } | { name: 'profile'; customer: Customer };
 
 export default function CustomersPage() {
-  return <NotBuiltYet area="Clientes" />;
+  const [search, setSearch] = useState('');
+  const [page, setPage] = useState(1);
+  const [filter, setFilter] = useLinkedFilter(() => setPage(1));
+  const [dialog, setDialog] = useState<OpenDialog | null>(null);
+  const [profileTab, setProfileTab] = useState<ProfileTab>('data');
+  const closeDialog = () => setDialog(null);
+
+  const list = useRequest(IpcChannel.CUSTOMERS_LIST, [{ search, ...conditionsOf(filter), page, limit: PAGE_SIZE }], {
+    keepPrevious: true,
+  });
+
+  return (
+    <>
+      <PageHeader
+        title="Clientes"
+        description={list.data && `(${list.data.data.length} na lista)`}
+        actions={
+          <Button variant="primary" icon={Plus} onClick={() => setDialog({ name: 'new' })}>
+            Novo Cliente
+          </Button>
+        }
+      >
+        <SearchInput
+          label="Buscar por nome ou telefone..."
+          value={search}
+          onChange={(text) => {
+            setSearch(text);
+            setPage(1);
+          }}
+          className="sm:w-80"
+        />
+        <SegmentedControl label="Filtrar clientes" segments={FILTERS} value={filter} onChange={setFilter} />
+      </PageHeader>
+      <Loaded request={list}>
+        {({ data, totalPages }) => (
+          <>
+            <Table
+              label="Clientes"
+              columns={COLUMNS}
+              rows={data}
+              rowKey={({ id }) => id}
+              onRowClick={(customer) => setDialog({ name: 'profile', customer })}
+              empty={<EmptyState icon={Users} title="Nenhum cliente encontrado." />}
+            />
+            <Pagination page={page} pageCount={totalPages} onChange={setPage} />
+          </>
+        )}
+      </Loaded>
+
+      {dialog?.name === 'new' && <NewCustomerModal isDelivery={false} onClose={closeDialog} onSave={list.reload} />}
+      {dialog?.name === 'profile' && (
+        <CustomerProfileDrawer
+          customer={dialog.customer}
+          tab={profileTab}
+          onTabChange={setProfileTab}
+          onUpdate={list.reload}
+          onClose={closeDialog}
+        />
+      )}
+    </>
+  );
+}
+
+/** The birthday notice leads here with a filter, also while the page is open. */
+function useLinkedFilter(onChange: () => void) {
+  const location = useLocation();
+  const linked = new URLSearchParams(location.search).get('filter');
+  const [filter, setFilter] = useState(linked ?? 'all');
+  const [followed, setFollowed] = useState(location);
+  const change = (next: string) => {
+    setFilter(next);
+    onChange();
+  };
+  // Not compared by its text: the same link works again after another filter was chosen here.
+  if (location !== followed) {
+    setFollowed(location);
+    if (linked) change(linked);
+  }
+  return [filter, change] as const;
 }

@@ -1,0 +1,57 @@
+import { formatCurrency } from '@renderer/lib';
+import { Checkbox, Field, Metric, TextArea, TextInput } from '@renderer/ui';
+import type { CustomerFields } from '@shared/channels/customers';
+import type { Customer } from '@shared/types/records';
+import { parseAddresses } from '@shared/utils/addresses';
+import { Star } from 'lucide-react';
+
+import { AddressList } from './AddressList';
+
+interface CustomerFormProps {
+  /** As it will be once the changes are saved. */
+  customer: Customer;
+  onChange: (change: CustomerFields) => void;
+}
+
+export function CustomerForm({ customer, onChange }: CustomerFormProps) {
+  return (
+    <div className="flex flex-col gap-5">
+      <div className="grid gap-4 sm:grid-cols-2">
+        <Field label="Nome do Cliente" className="sm:col-span-2">
+          <TextInput value={customer.name} onChange={(name) => onChange({ name })} autoComplete="off" />
+        </Field>
+        <Field label="Telefone (WhatsApp)">
+          <TextInput type="tel" value={customer.phone} onChange={(phone) => onChange({ phone })} autoComplete="off" />
+        </Field>
+        <Field label="Data de Nascimento">
+          <TextInput type="date" value={customer.birthday ?? ''} onChange={(birthday) => onChange({ birthday })} />
+        </Field>
+      </div>
+      <div className="grid grid-cols-2 gap-4">
+        <Metric label="Total Pedidos" value={customer.totalOrders} />
+        <Metric label="Total Gasto" value={formatCurrency(customer.totalSpent)} />
+      </div>
+      <AddressList
+        addresses={parseAddresses(customer.addresses)}
+        onChange={(addresses) => onChange({ addresses: JSON.stringify(addresses) })}
+      />
+      <Field label="Notas Internas">
+        <TextArea
+          value={customer.notes ?? ''}
+          onChange={(notes) => onChange({ notes })}
+          placeholder="Observações sobre o cliente..."
+        />
+      </Field>
+      <Checkbox
+        checked={customer.vip}
+        onChange={(vip) => onChange({ vip })}
+        label={
+          <span className="flex items-center gap-2">
+            Marcar como Cliente VIP
+            <Star aria-hidden className={customer.vip ? 'fill-amber text-warning size-5' : 'text-muted size-5'} />
+          </span>
+        }
+      />
+    </div>
+  );
+}

@@ -1,0 +1,54 @@
+import { SourceBadge } from '@renderer/components/shared/SourceBadge';
+import { formatCurrency, formatDateTime, type RequestState, useRequest } from '@renderer/lib';
+import { OrderModal } from '@renderer/pages/Orders/components/OrderModal';
+import { channelOf, ORDER_STATUS_LABELS } from '@renderer/pages/Orders/order-labels';
+import { Badge, EmptyState, Loaded } from '@renderer/ui';
+import type { CustomerOrder } from '@shared/channels/customers';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { ReceiptText } from 'lucide-react';
+import { useState } from 'react';
+
+import { Searching } from './Searching';
+
+/** The newest first; each opens in full. */
+export function CustomerOrders({ request }: { request: RequestState<CustomerOrder[]> }) {
+  const [opened, setOpened] = useState<CustomerOrder | null>(null);
+  return (
+    <Loaded request={request} skeleton={<Searching>Buscando histórico de pedidos...</Searching>}>
+      {(orders) => (
+        <>
+          {orders.length === 0 && <EmptyState icon={ReceiptText} title="Histórico de pedidos vazio." />}
+          <ul className="flex flex-col gap-2">
+            {orders.map((order) => (
+              <li key={order.id}>
+                <button
+                  type="button"
+                  onClick={() => setOpened(order)}
+                  className="border-line hover:bg-sunken flex w-full items-center gap-3 rounded-lg border p-3 text-left"
+                >
+                  <SourceBadge source={channelOf(order)} />
+                  <span className="min-w-0 flex-1">
+                    <span className="flex flex-wrap items-center gap-2 font-bold">
+                      #{order.id}
+                      <Badge tone={order.status}>{ORDER_STATUS_LABELS[order.status]}</Badge>
+                    </span>
+                    <span className="text-muted block text-sm">{formatDateTime(order.createdAt)}</span>
+                    <span className="text-muted block text-sm">{order.items.length} itens • Clique para detalhes</span>
+                  </span>
+                  <strong className="text-lg">{formatCurrency(order.total)}</strong>
+                </button>
+              </li>
+            ))}
+          </ul>
+          {opened && <OpenedOrder order={opened} onClose={() => setOpened(null)} />}
+        </>
+      )}
+    </Loaded>
+  );
+}
+
+/** The list's orders lack the extras: they follow at once. */
+function OpenedOrder({ order, onClose }: { order: CustomerOrder; onClose: () => void }) {
+  const details = useRequest(IpcChannel.ORDERS_GET, [order.id]);
+  return <OrderModal order={details.data ?? order} onClose={onClose} />;
+}
