@@ -73,12 +73,15 @@ export function useRequest<C extends ChannelName>(
     if (turn === asked.current) setReloading(false);
   }, [invoke, channel, key]);
 
+  // An action may end after the screen has turned to something else: then that is what gets loaded again.
+  const latestLoad = useRef(load);
   const reload = useCallback(() => {
     setReloading(true);
-    return load();
-  }, [load]);
+    return latestLoad.current();
+  }, []);
 
   useEffect(() => {
+    latestLoad.current = load;
     void load();
     return () => {
       answered.current = asked.current + 1;

@@ -119,7 +119,7 @@ function Overlay({
           {description && <Base.Description className="text-muted mt-1">{description}</Base.Description>}
         </header>
       )}
-      {children && <div className="min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">{children}</div>}
+      {children && <div className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain p-5">{children}</div>}
       {footer && (
         <footer
           className={cn(

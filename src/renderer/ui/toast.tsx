@@ -18,7 +18,7 @@ export interface ToastOptions {
 /** What has just happened, at the top right. Each call returns the toast's id. */
 export const toast = {
   message: (title: string, options?: ToastOptions) => sonner.message(title, options),
-  success: (title: string, options?: ToastOptions) => sonner.success(title, options),
+  success: (title: string, options?: ToastOptions) => sonner.success(title, { duration: 2500, ...options }),
   info: (title: string, options?: ToastOptions) => sonner.info(title, options),
   warning: (title: string, options?: ToastOptions) => sonner.warning(title, options),
   error: (title: string, options?: ToastOptions) => sonner.error(title, { duration: 7000, ...options }),

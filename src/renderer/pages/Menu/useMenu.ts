@@ -1,6 +1,6 @@
 import { useRequest } from '@renderer/lib';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 
 import { inOrder, useQuickEditStore } from './quick-edits';
 
@@ -10,6 +10,8 @@ export function useMenu() {
   // Undefined until the first category is known; null when the chosen one was deleted.
   const [selectedId, setSelectedId] = useState<number | null>();
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, selectedId ? [selectedId] : null);
+  const { reload: reloadCategories } = categories;
+  const { reload: reloadProducts } = products;
   const categoryOrder = useQuickEditStore((edits) => edits.categoryOrder);
   const productOrder = useQuickEditStore((edits) => edits.productOrders.get(selectedId ?? 0));
 
@@ -20,15 +22,10 @@ export function useMenu() {
   const shownProducts = useMemo(() => inOrder(products.data ?? [], productOrder), [products.data, productOrder]);
   if (selectedId === undefined && shownCategories[0]) setSelectedId(shownCategories[0].id);
 
-  // An action may end after another category was chosen: then that one's products are wanted.
-  const loaders = useRef({ categories: categories.reload, products: products.reload });
-  useEffect(() => {
-    loaders.current = { categories: categories.reload, products: products.reload };
-  });
   const reload = useCallback(async () => {
     setSelectedId((id) => id ?? undefined);
-    await Promise.all([loaders.current.categories(), loaders.current.products()]);
-  }, []);
+    await Promise.all([reloadCategories(), reloadProducts()]);
+  }, [reloadCategories, reloadProducts]);
 
   return {
     categories: shownCategories,
@@ -41,8 +38,8 @@ export function useMenu() {
     /** After the chosen category was deleted: no other one takes its place by itself. */
     reloadWithoutSelection: useCallback(async () => {
       setSelectedId(null);
-      await loaders.current.categories();
-    }, []),
+      await reloadCategories();
+    }, [reloadCategories]),
   };
 }
 

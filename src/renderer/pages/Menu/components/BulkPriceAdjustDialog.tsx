@@ -114,7 +114,7 @@ export function BulkPriceAdjustDialog({
         </>
       }
     >
-      <div className="relative flex flex-col gap-4">
+      <div className="flex flex-col gap-4">
         <SegmentedControl
           label="O que fazer com os preços"
           fullWidth
