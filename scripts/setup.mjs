@@ -13,6 +13,12 @@ const BUILDS = [
 ];
 const COMMON_SOURCES = ['package.json', 'package-lock.json', 'tsconfig.json'];
 
+// The database is compiled where no ready binary can be had; the headers that came with Node spare a download.
+const nodeFolder = resolve(process.execPath, '../..');
+if (existsSync(join(nodeFolder, 'include/node/node.h'))) {
+  process.env.npm_package_config_node_gyp_nodedir ??= nodeFolder;
+}
+
 /** Runs a program in the project's folder and ends this one when it fails. */
 export function run(command, args, options = {}) {
   // npm and its tools are .cmd files on Windows, which only a shell runs; every argument here is our own.
