@@ -31,6 +31,9 @@ const REFUSALS: Readonly<Record<string, string>> = {
   'Status transition not allowed': 'O pedido já tinha mudado de situação.',
 };
 
+/** One notice at a time, away from the button for the next sale. */
+const say = (text: string) => toast.success(text, { id: 'board', position: 'top-left' });
+
 /** What staff do with an order from the board. Each refusal is shown, and the board then shows how things really are. */
 export function createOrderActions({ invoke, reload, showDetails, closeDetails, ask }: Board) {
   async function succeeds(request: Promise<Outcome>, failure: string): Promise<boolean> {
@@ -80,14 +83,14 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
   async function move({ id }: ShownOrder, status: OrderStatus) {
     const request = invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status });
     if (!(await succeeds(request, 'Erro ao atualizar status'))) return;
-    toast.success(`Pedido #${id} atualizado`);
+    say(`Pedido #${id} atualizado`);
     closeDetails(id);
     await reload();
   }
 
   async function cancel({ id }: ShownOrder, reason: string) {
     if (!(await succeeds(invoke(IpcChannel.ORDERS_CANCEL, { id, reason }), 'Erro ao cancelar pedido'))) return;
-    toast.success(`Pedido #${id} cancelado`);
+    say(`Pedido #${id} cancelado`);
     closeDetails(id);
     await reload();
   }
@@ -99,14 +102,20 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
     // The service fee stays the order's own: the dialog was given it as part of the goods.
     const payment = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee };
     if (!(await succeeds(invoke(IpcChannel.ORDERS_PAY, payment), 'Erro ao confirmar pagamento'))) return;
-    toast.success('Pagamento confirmado!');
+    say('Pagamento confirmado!');
     ask(null);
     closeDetails(order.id);
 
     // Somebody else may have moved it while the money was counted.
     const current = await read(order);
-    if (current?.status === 'ready' || current?.status === 'delivering') await advance(current, 'delivered');
-    else await reload();
+    if (current?.status === 'ready' || current?.status === 'delivering') {
+      if (needsCode(current)) ask({ name: 'deliveryCode', order: current });
+      else {
+        const handOver = invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id: current.id, status: 'delivered' });
+        await succeeds(handOver, 'Erro ao atualizar status');
+      }
+    }
+    await reload();
   }
 
   return { openDetails, act, advance, move, cancel, pay };

@@ -33,12 +33,12 @@ export const KanbanColumn = memo(function KanbanColumn({
     <section
       aria-label={title}
       className={cn(
-        'bg-sunken flex h-full min-w-56 flex-1 snap-start flex-col overflow-hidden rounded-lg border-t-4 border-(--tint) max-sm:min-w-[82vw]',
+        'bg-sunken flex h-full min-w-50 flex-1 snap-start flex-col overflow-hidden rounded-lg border-t-4 border-(--tint) max-sm:min-w-[82vw]',
         TINTS[status],
       )}
     >
       <header className="flex items-center justify-between px-3 py-2">
-        <h2 className="font-bold text-(--tint)">{title}</h2>
+        <h2 className="text-ink font-bold">{title}</h2>
         <span className="tinted min-w-8 rounded-full border px-2 text-center font-bold">{own.length}</span>
       </header>
       <ul ref={list} className="relative min-h-0 flex-1 space-y-2 overflow-x-hidden overflow-y-auto px-2 pb-2">

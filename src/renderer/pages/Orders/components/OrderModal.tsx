@@ -35,46 +35,48 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
     orToast(invoke(IpcChannel.PRINTER_PRINT_ORDER, { orderId: order.id, type: 'full' }), 'Erro ao imprimir pedido');
 
   return (
-    <Dialog
-      size="xl"
-      title={
-        <span className="flex flex-wrap items-center gap-x-3 gap-y-1">
-          Pedido #{order.id}
-          <Badge tone={order.status}>{ORDER_STATUS_LABELS[order.status] ?? ORDER_STATUS_LABELS.new}</Badge>
-          {order.pickupCode && (
-            <Badge tone="warning" solid>
-              CÓDIGO: {order.pickupCode}
-            </Badge>
-          )}
-        </span>
-      }
-      description={<Origin order={order} />}
-      onClose={onClose}
-      footer={
-        <>
-          {onCancel && !isFinal && (
-            <Button variant="ghost" icon={X} onClick={() => setCancelling(true)} className="text-danger sm:mr-auto">
-              Cancelar Pedido
+    <>
+      <Dialog
+        size="xl"
+        title={
+          <span className="flex flex-wrap items-center gap-x-3 gap-y-1">
+            Pedido #{order.id}
+            <Badge tone={order.status}>{ORDER_STATUS_LABELS[order.status] ?? ORDER_STATUS_LABELS.new}</Badge>
+            {order.pickupCode && (
+              <Badge tone="warning" solid>
+                CÓDIGO: {order.pickupCode}
+              </Badge>
+            )}
+          </span>
+        }
+        description={<Origin order={order} />}
+        onClose={onClose}
+        footer={
+          <>
+            {onCancel && !isFinal && (
+              <Button variant="ghost" icon={X} onClick={() => setCancelling(true)} className="text-danger sm:mr-auto">
+                Cancelar Pedido
+              </Button>
+            )}
+            <Button icon={Printer} onClick={print}>
+              Imprimir Via
             </Button>
-          )}
-          <Button icon={Printer} onClick={print}>
-            Imprimir Via
-          </Button>
-          {onProcessPayment && order.paymentStatus !== 'paid' && order.status !== 'cancelled' && (
-            <Button variant="success" icon={HandCoins} onClick={onProcessPayment}>
-              Confirmar Recebimento
-            </Button>
-          )}
-          {onUpdateStatus && !isFinal && (
-            <Button variant="primary" icon={ArrowRight} onClick={() => onUpdateStatus(next)}>
-              Avançar para {ORDER_STATUS_LABELS[next]}
-            </Button>
-          )}
-        </>
-      }
-    >
-      <OrderAlerts order={order} onAnswered={onClose} />
-      <OrderSummary order={order} />
+            {onProcessPayment && order.paymentStatus !== 'paid' && order.status !== 'cancelled' && (
+              <Button variant="success" icon={HandCoins} onClick={onProcessPayment}>
+                Confirmar Recebimento
+              </Button>
+            )}
+            {onUpdateStatus && !isFinal && (
+              <Button variant="primary" icon={ArrowRight} onClick={() => onUpdateStatus(next)}>
+                Avançar para {ORDER_STATUS_LABELS[next]}
+              </Button>
+            )}
+          </>
+        }
+      >
+        <OrderAlerts order={order} onAnswered={onClose} />
+        <OrderSummary order={order} />
+      </Dialog>
       {cancelling && (
         <CancelOrderDialog
           order={order}
@@ -83,7 +85,7 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
           onCancel={(reason) => onCancel?.(reason)}
         />
       )}
-    </Dialog>
+    </>
   );
 }
 

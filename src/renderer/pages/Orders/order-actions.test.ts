@@ -1,0 +1,99 @@
+import type { CloseBillResult } from '@renderer/components/shared/PaymentModal';
+import type { Invoke } from '@shared/channels';
+import type { Order } from '@shared/types/records';
+import { expect, test } from 'vitest';
+
+import { createOrderActions } from './order-actions';
+import type { ShownOrder } from './order-details';
+
+const CASH: CloseBillResult = {
+  paymentMethod: 'cash',
+  discount: 0,
+  serviceFee: 0,
+  changeFor: null,
+  paymentStatus: 'paid',
+};
+
+/** A board with one order, and a hub that notes what it is asked to change. */
+function openBoard(fields: Partial<Order>, { refuses = '' } = {}) {
+  const order = {
+    id: 7,
+    source: 'counter',
+    paymentStatus: 'pending',
+    status: 'new',
+    orderType: 'pickup',
+    serviceFee: 0,
+    ...fields,
+  } as ShownOrder;
+  const seen = { changes: [] as unknown[], question: null as string | null, details: order as ShownOrder | null };
+  let readings = 0;
+  const invoke = async (channel: string, request: { status?: Order['status'] }) => {
+    if (channel === 'orders:get') return order;
+    if (refuses === channel) return { success: false, error: 'Status transition not allowed' };
+    seen.changes.push(request.status ?? channel);
+    return { success: true };
+  };
+  const actions = createOrderActions({
+    invoke: invoke as Invoke,
+    reload: async () => {
+      readings++;
+    },
+    showDetails: (shown) => (seen.details = shown),
+    closeDetails: () => (seen.details = null),
+    ask: (question) => (seen.question = question?.name ?? null),
+  });
+  return { order, actions, seen, readings: () => readings };
+}
+
+const SCHEDULED = { orderTiming: 'SCHEDULED', deliveryDateTime: '2026-12-25T22:30:00Z' };
+const WITH_CODE = { source: 'ifood', handshakeValidationType: 'CODE', paymentStatus: 'paid' } as const;
+
+test.each<[string, Partial<Order>, string]>([
+  ['a new order', {}, 'confirmed'],
+  ['a confirmed one', { status: 'confirmed' }, 'preparing'],
+  ['one that is due later', { status: 'confirmed', ...SCHEDULED }, 'asks preparation'],
+  ['one without its time', { status: 'confirmed', orderTiming: 'SCHEDULED' }, 'preparing'],
+  ['an unpaid table, whose bill is closed later', { status: 'ready', orderType: 'table' }, 'delivered'],
+  ['an unpaid pickup', { status: 'ready' }, 'asks payment'],
+  ['a paid pickup', { status: 'ready', paymentStatus: 'paid' }, 'delivered'],
+  ['an unpaid delivery that leaves', { status: 'ready', orderType: 'delivery' }, 'delivering'],
+  ['an unpaid delivery that arrived', { status: 'delivering', orderType: 'delivery' }, 'asks payment'],
+  [
+    'one that iFood wants a code for',
+    { status: 'delivering', orderType: 'delivery', ...WITH_CODE },
+    'asks deliveryCode',
+  ],
+  ['one that only leaves with a code to come', { status: 'ready', orderType: 'delivery', ...WITH_CODE }, 'delivering'],
+])('the button of %s', async (_, fields, expected) => {
+  const { order, actions, seen } = openBoard(fields);
+  await actions.act(order);
+  expect(seen.question ? `asks ${seen.question}` : seen.changes.join()).toBe(expected);
+});
+
+test('what is paid at the door is concluded, but an iFood order only with its code', async () => {
+  const plain = openBoard({ status: 'delivering', orderType: 'delivery' });
+  await plain.actions.pay(plain.order, CASH);
+  expect(plain.seen).toMatchObject({ changes: ['orders:pay', 'delivered'], question: null, details: null });
+
+  const coded = openBoard({ ...WITH_CODE, paymentStatus: 'pending', status: 'delivering', orderType: 'delivery' });
+  await coded.actions.pay(coded.order, CASH);
+  expect(coded.seen).toMatchObject({ changes: ['orders:pay'], question: 'deliveryCode' });
+});
+
+test('"Pagar na Entrega" neither pays nor moves the order', async () => {
+  const { order, actions, seen } = openBoard({ status: 'delivering', orderType: 'delivery' });
+  await actions.pay(order, { ...CASH, paymentStatus: 'pending' });
+  expect(seen.changes).toEqual([]);
+});
+
+test.each(['orders:updateStatus', 'orders:cancel', 'orders:pay'])(
+  'a refused %s leaves the dialog open and reads the board again',
+  async (refuses) => {
+    const { order, actions, seen, readings } = openBoard({ status: 'ready' }, { refuses });
+    if (refuses === 'orders:updateStatus') await actions.advance(order, 'delivered');
+    if (refuses === 'orders:cancel') await actions.cancel(order, 'Desistiu');
+    if (refuses === 'orders:pay') await actions.pay(order, CASH);
+    expect(seen).toMatchObject({ changes: [], details: order });
+    expect(readings()).toBe(1);
+  },
+);

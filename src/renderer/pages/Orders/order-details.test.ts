@@ -1,0 +1,80 @@
+import type { Order } from '@shared/types/records';
+import { expect, test } from 'vitest';
+
+import { billOf } from './bill';
+import { refusalText } from './components/HandshakeModal';
+import {
+  externalNumber,
+  formatAddress,
+  lineAmount,
+  progressOf,
+  type ShownLine,
+  type ShownOrder,
+  subsidiesOf,
+  timelineOf,
+} from './order-details';
+
+const at = '2026-12-25 18:30:00';
+
+test.each<[string, Partial<Order>, number, number]>([
+  ['a delivery that was confirmed', { orderType: 'delivery', createdAt: at, confirmedAt: at }, 5, 1 / 4],
+  ['a pickup whose confirmation was skipped', { orderType: 'pickup', createdAt: at, readyAt: at }, 4, 2 / 3],
+  ['a delivery without its last times', { orderType: 'delivery', createdAt: at, status: 'delivered' }, 5, 1],
+  ['nothing done yet', { orderType: 'table' }, 4, 0],
+])('timeline: %s', (_, order, steps, progress) => {
+  const timeline = timelineOf(order as Order);
+  expect(timeline).toHaveLength(steps);
+  expect(progressOf(timeline)).toBeCloseTo(progress);
+});
+
+test.each([
+  [null, 'Retirada ou Balcão'],
+  ['Rua das Flores, 10', 'Rua das Flores, 10'],
+  ['x'.repeat(150), 'x'.repeat(100)],
+  [JSON.stringify('y'.repeat(150)), 'y'.repeat(150)],
+  ['{"streetName":"Rua A","streetNumber":"5","complement":"","city":"Curitiba"}', 'Rua A, 5, Curitiba'],
+  ['null', 'Endereço não identificado'],
+  ['{}', 'Endereço não identificado'],
+])('address %s', (stored, shown) => expect(formatAddress(stored)).toBe(shown));
+
+test('a line without a stored amount is worked out with its extras, for every unit', () => {
+  const extras = [{ extraName: 'Bacon', extraPrice: 5, quantity: 2 }];
+  const line = { unitPrice: 20, quantity: 3, subtotal: 0, extras } as ShownLine;
+  expect(lineAmount(line)).toBe(90);
+  expect(lineAmount({ ...line, subtotal: 88 })).toBe(88);
+});
+
+test('the subsidies name who pays; unreadable ones are left out', () => {
+  const sponsorshipValues = [
+    { name: 'MERCHANT', value: 3 },
+    { name: 'IFOOD', value: 0 },
+    { name: 'EXTERNAL', value: 1 },
+  ];
+  expect(subsidiesOf(JSON.stringify([{ sponsorshipValues }, {}]))).toEqual([
+    [
+      { party: 'LOJA', value: 3 },
+      { party: 'EXTERNAL', value: 1 },
+    ],
+  ]);
+  for (const stored of [null, 'x', '{}', '[]', '[1]']) expect(subsidiesOf(stored)).toEqual([]);
+});
+
+test('iFood orders go by the number that the courier says', () => {
+  const order = { source: 'ifood', externalId: 'abc-123456' } as Order;
+  expect(externalNumber({ ...order, notes: '[IFOOD #1234] sem cebola' })).toBe('1234');
+  expect(externalNumber(order)).toBe('123456');
+});
+
+test("a marketplace's bill comes to its stored total, with the platform's fees and promotions", () => {
+  const charges = { subtotal: 50, deliveryFee: 5, serviceFee: 0, discount: 0, total: 45.99 };
+  const order = { source: 'ifood', orderType: 'delivery', ...charges } as ShownOrder;
+  expect(billOf(order).totalAmount + order.deliveryFee).toBeCloseTo(45.99);
+  expect(billOf({ ...order, source: 'counter' }).totalAmount).toBe(50);
+});
+
+test.each([
+  ['{"message":"Código expirado"}', 'Código expirado'],
+  ['{"code":"X"}', '{"code":"X"}'],
+  ['', 'Código inválido ou erro na validação.'],
+  ['Falha ao obter token iFood.', 'Falha na comunicação com o servidor.'],
+])('a refused code: %s', (error, shown) => expect(refusalText(error)).toBe(shown));

@@ -1,0 +1,54 @@
+import type { OrderListEntry } from '@shared/channels/orders';
+import { expect, test } from 'vitest';
+
+import { cardCustomerName, formatElapsedMinutes, minutesSinceCreation, urgencyOf } from './order-card';
+import { filterOrders, type HistoryFilters, localDay } from './todays-orders';
+
+const order = (fields: object) => ({ source: 'counter', orderType: 'pickup', ...fields }) as OrderListEntry;
+
+test.each([
+  ['2026-12-25 18:29:20', '< 1', 'calm'],
+  ['2026-12-25T18:15:00.000Z', '15', 'due'],
+  ['2026-12-25 18:00:01', '29', 'due'],
+  ['2026-12-25 18:00:00', '30', 'late'],
+  ['2026-12-25 19:00:00', '< 1', 'calm'], // a clock that was set back
+])('an order of %s has waited %s min', (createdAt, shown, urgency) => {
+  const minutes = minutesSinceCreation(createdAt, new Date('2026-12-25T18:30:00Z'));
+  expect([formatElapsedMinutes(minutes), urgencyOf(minutes)]).toEqual([shown, urgency]);
+});
+
+const customer = { name: 'Ana Lima' };
+
+test.each([
+  [{ source: 'ifood', customer, externalCustomerName: 'Ana L.' }, 'ANA L.'],
+  [{ source: 'ifood', customer }, 'CLIENTE'],
+  [{ customer }, 'ANA LIMA'],
+  [{ orderType: 'table', externalCustomerName: 'Garçom: Zé' }, 'Garçom: Zé'],
+  [{ orderType: 'table' }, 'MESA'],
+])('the name on the card of %o', (fields, name) => expect(cardCustomerName(order(fields))).toBe(name));
+
+test.each<[Partial<HistoryFilters>, number[]]>([
+  [{}, [120, 112, 13, 12]],
+  [{ search: '12' }, [120, 112, 13, 12]], // 13 by its marketplace number
+  [{ search: 'mesa' }, [112]],
+  [{ search: 'ANA' }, [12]],
+  [{ channel: 'counter' }, [120, 12]],
+  [{ channel: 'table' }, [112]],
+  [{ status: 'active' }, [13, 12]],
+  [{ status: 'cancelled' }, [112]],
+])("today's orders by %o", (filters, ids) => {
+  const orders = [
+    order({ id: 12, status: 'delivering', customer }),
+    order({ id: 112, status: 'cancelled', orderType: 'table', tableNumber: 4 }),
+    order({ id: 13, status: 'new', source: 'ifood', externalId: 'AB12' }),
+    order({ id: 120, status: 'delivered' }),
+  ];
+  const shown = filterOrders(orders, { search: '', status: 'all', channel: 'all', ...filters });
+  expect(shown.map(({ id }) => id)).toEqual(ids);
+});
+
+test('the day is the one on the wall, not that of the stored times', () => {
+  const { start, end } = localDay(new Date(2026, 11, 25, 23, 50));
+  expect(new Date(start)).toEqual(new Date(2026, 11, 25));
+  expect(new Date(end)).toEqual(new Date(2026, 11, 25, 23, 59, 59, 999));
+});
