@@ -44,7 +44,7 @@ export function RadioGroup<Value>({
           value={option.value}
           disabled={option.disabled}
           aria-label={option.label}
-          className="border-line-strong bg-surface hover:bg-sunken data-checked:border-brand data-checked:bg-brand/8 data-checked:ring-brand flex min-h-14 cursor-pointer items-center gap-3 rounded-md border px-4 py-2 text-left transition-colors select-none data-checked:ring-1 data-disabled:pointer-events-none data-disabled:opacity-45"
+          className="border-line-strong bg-surface hover:bg-sunken data-checked:border-brand data-checked:bg-brand/8 data-checked:ring-brand flex min-h-14 cursor-pointer items-center gap-2.5 rounded-md border px-3 py-2 text-left transition-colors select-none data-checked:ring-1 data-disabled:pointer-events-none data-disabled:opacity-45 sm:px-4"
         >
           {Icon && <Icon aria-hidden className="text-brand size-5 shrink-0" />}
           <span className="min-w-0 flex-1">

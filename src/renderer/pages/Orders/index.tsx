@@ -68,7 +68,7 @@ export default function OrdersPage() {
     <div className="flex h-full min-h-120 flex-col gap-4">
       <header className="flex flex-wrap items-center gap-3">
         <h1 className="text-2xl font-bold tracking-tight">Pedidos</h1>
-        <div className="max-w-96 min-w-40 flex-1">
+        <div className="min-w-40 flex-1 max-sm:order-1 max-sm:basis-full sm:max-w-96">
           <SearchInput label="Buscar por cliente ou número..." value={search} onChange={setSearch} />
         </div>
         <Select
@@ -78,7 +78,7 @@ export default function OrdersPage() {
           onChange={setChannel}
           className="flex-1 sm:w-44 sm:flex-none"
         />
-        <div className="flex flex-wrap items-center gap-2 max-sm:order-last max-sm:w-full max-sm:*:flex-1 sm:ml-auto">
+        <div className="flex flex-wrap items-center gap-2 max-sm:order-2 max-sm:w-full max-sm:*:flex-1 sm:ml-auto">
           {cash.isControlled && <CashBar isOpen={cash.isOpen} onAction={setCashAction} />}
           <Button
             variant="primary"

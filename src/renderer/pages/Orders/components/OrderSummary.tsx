@@ -79,7 +79,9 @@ function Timeline({ order }: { order: Order }) {
                 {done ? <Check aria-hidden className="size-4.5" strokeWidth={3} /> : index + 1}
                 {done && <span className="sr-only">Feito</span>}
               </span>
-              <span className="mt-1 text-xs font-bold uppercase max-sm:text-[0.6875rem]">{label}</span>
+              <span className="mt-1 text-xs font-bold max-sm:text-[0.6875rem] max-sm:tracking-tight sm:uppercase">
+                {label}
+              </span>
               <span className="text-muted text-sm">{formatTime(time)}</span>
             </li>
           ))}
