@@ -36,7 +36,7 @@ async function restart() {
   }
   hub = spawn(process.execPath, ['--enable-source-maps', 'dist/main-dev/index.js'], {
     cwd: root,
-    env: { ZARNFOOD_WINDOW: 'off', ...process.env, ZARNFOOD_DEV: '1' },
+    env: { ZARNFOOD_WINDOW: 'off', ...process.env, ZARNFOOD_DEV: '1', ZARNFOOD_KEEP_KEY: '1' },
     stdio: 'inherit',
   });
 }

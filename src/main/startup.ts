@@ -1,4 +1,3 @@
-import { isPackaged } from './config/paths';
 import { runMigrations } from './db';
 import { runSeed } from './db/seed';
 import { registerIpcHandlers } from './ipc';
@@ -69,7 +68,8 @@ async function createWindow(): Promise<void> {
     const last = readLastAddress();
     const shell = await startShellServer({
       preferredPort: last?.port,
-      key: isPackaged ? undefined : last?.key, // an open page outlives the restarts of a development run
+      // A page that is open in a browser outlives a restart that the program itself asked for.
+      key: process.env.ZARNFOOD_KEEP_KEY ? last?.key : undefined,
       onActivate: () => void openMainWindow(shell),
     });
     publishAddress(shell);

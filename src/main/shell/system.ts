@@ -79,7 +79,8 @@ export async function quit(): Promise<void> {
 export async function relaunch(): Promise<void> {
   process.once('exit', () => {
     const args = [...process.execArgv, ...process.argv.slice(1)];
-    spawn(process.execPath, args, { detached: true, stdio: 'ignore', windowsHide: true }).unref();
+    const env = { ...process.env, ZARNFOOD_KEEP_KEY: '1' };
+    spawn(process.execPath, args, { env, detached: true, stdio: 'ignore', windowsHide: true }).unref();
   });
   await quit();
 }
