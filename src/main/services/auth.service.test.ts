@@ -222,7 +222,7 @@ test('a token holds for whom it names, as long as that person works here under t
   for (const token of refused) expect(await auth.validateToken(token)).toEqual({ valid: false });
 });
 
-test('a menu that can not be restored undoes the registration, so that no upload replaces it', async () => {
+test('while its menu can not be restored, an account works here alone, so that no upload replaces the menu', async () => {
   const known = {
     userId: 'conta',
     name: 'Benta',
@@ -236,9 +236,13 @@ test('a menu that can not be restored undoes the registration, so that no upload
     menu: { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Massas', products: [{ price: 30 }] }] },
   });
   await expect(register({ isRegister: false })).rejects.toThrow('ilegível');
-  expect([auth.isFirstRun(), cloudAccountService.getStoreData()]).toEqual([true, undefined]);
+  await signIn();
+  expect(cloudAccountService.getStoreData()).toBeUndefined();
 
   cloudAccount().menu!.digitalMenuCategories = [{ name: 'Massas' }];
+  await signIn();
+  expect(db.select().from(categories).all()).toMatchObject([{ name: 'Massas' }]);
+  await freshDatabase();
   await signIn(); // on a new computer, past the wizard
   expect(db.select().from(categories).all()).toMatchObject([{ name: 'Massas' }]);
   expect(JSON.stringify(cloudAccountService.getStoreData())).not.toContain('Massas');

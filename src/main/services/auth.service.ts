@@ -10,7 +10,7 @@ import { accountOf, CloudSignIn, findUser, hasUsers, PASSWORD_COST, UNKNOWN_USER
 import { savedSignIn } from './auth/saved-sign-in';
 import { signToken, verifyToken } from './auth/session-token';
 import { unsentChanges } from './auth/unsent-changes';
-import { type CentralServer, centralServer } from './central-server';
+import { type CentralServer, centralServer, type SignInReply } from './central-server';
 import { cloudAccountService } from './cloud-account.service';
 import { restoreFromCloud } from './cloud-restore';
 import { loggerService } from './logger.service';
@@ -116,24 +116,15 @@ export class AuthService {
 
     const passwordHash = await bcrypt.hash(password, PASSWORD_COST);
     const pinHash = await bcrypt.hash(pin, PASSWORD_COST);
-    // All of it or nothing: an account without its menu would empty the cloud's copy at the next upload.
-    transaction(() => {
+    const adminId = transaction(() => {
       const admin = saveAdministrator(address, name || reply?.name, passwordHash);
       saveAdministratorPin(admin.name, pinHash);
       savedSignIn.follow(address, { password });
-      if (reply) {
-        cloudAccountService.saveStoreData({ ...accountOf(reply), email: address });
-        unsentChanges.remove(admin.id);
-        if (reply.digitalMenuConfig) {
-          loggerService.info('Auth', 'Importando configurações do restaurante e cardápio digital do servidor...');
-          restoreFromCloud(reply);
-          loggerService.info('Auth', 'Restauração do cardápio digital e restaurante concluída com sucesso!');
-        }
-      } else {
-        cloudAccountService.saveStoreData({ ...cloudAccountService.getStoreData(), email: address });
-        unsentChanges.add(admin.id, { isRegistration: true });
-      }
+      unsentChanges.add(admin.id, { isRegistration: true });
+      if (!reply) cloudAccountService.saveStoreData({ ...cloudAccountService.getStoreData(), email: address });
+      return admin.id;
     });
+    if (reply) connectToCloud(adminId, { ...reply, email: address });
   }
 
   async changePassword(userId: number, oldPassword: string, newPassword: string): Promise<void> {
@@ -199,6 +190,21 @@ export class AuthService {
     if (answer.kind === 'refused' && (answer.status === 400 || answer.status === 401)) throw new Error(error);
     return false;
   }
+}
+
+/**
+ * All of it or nothing: connected without its menu, this computer would empty the cloud's copy at the next upload.
+ * Where it fails, the account works here alone and the next sign-in tries again.
+ */
+function connectToCloud(adminId: number, reply: SignInReply): void {
+  transaction(() => {
+    cloudAccountService.saveStoreData(accountOf(reply));
+    unsentChanges.remove(adminId);
+    if (!reply.digitalMenuConfig) return;
+    loggerService.info('Auth', 'Importando configurações do restaurante e cardápio digital do servidor...');
+    restoreFromCloud(reply);
+    loggerService.info('Auth', 'Restauração do cardápio digital e restaurante concluída com sucesso!');
+  });
 }
 
 function keepSignIn(email: string, password: string): void {
