@@ -10,7 +10,9 @@ import { userDataFolder } from '@main/config/paths';
 import { finishInterruptedRestore } from '@main/db/restore';
 import Database from 'better-sqlite3';
 import { build } from 'vite';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
+
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 }); // it starts the program many times
 
 const PROGRAM = 'node_modules/.cache/busy-evening';
 

@@ -74,9 +74,14 @@ test('a backup that fails says so, leaves nothing in the list and does not hold 
 });
 
 test('only the hub’s own old backups are cleared away, and never the newest', async () => {
+  writeSetting('backup_keep_days', 'trinta');
   keepFile('torvane_backup_2026-01-01_06-00.db.gz', 90);
   keepFile('torvane_backup_2026-02-01_06-00_2.db.gz', 60);
   keepFile('photos.gz', 90);
+  await expect(backups.cleanOldBackups()).rejects.toThrow('dias');
+  expect(await filenames()).toHaveLength(3);
+
+  writeSetting('backup_keep_days', 30);
   await backups.cleanOldBackups();
   expect(await filenames()).toEqual(['torvane_backup_2026-02-01_06-00_2.db.gz', 'photos.gz']);
   keepFile('torvane_backup_2026-03-01_06-00.db.gz', 29);
@@ -137,6 +142,7 @@ test('a restore brings back the day of the backup and restarts the hub', async (
   rename('Cantina');
   const path = await backups.createBackup();
   rename('Pizzaria');
+  const known = await filenames();
   const [restored, again] = await Promise.allSettled([backups.restoreBackup(path), backups.restoreBackup(path)]);
   expect(restored).toEqual({ status: 'fulfilled', value: true });
   expect(again.status).toBe('rejected');
@@ -144,4 +150,8 @@ test('a restore brings back the day of the backup and restarts the hub', async (
   expect(databaseFiles()).toEqual(['restaurante.db']);
 
   expect(nameIn(readFileSync(sqlite.name))).toBe('Cantina');
+
+  // Whoever chose the wrong one can go back.
+  const [kept] = readdirSync(folder).filter((filename) => !known.includes(filename));
+  expect(nameIn(gunzipSync(readFileSync(join(folder, kept!))))).toBe('Pizzaria');
 });

@@ -64,7 +64,8 @@ export class BackupService {
 
   /** Deletes the hub's own backups that are too old, but never the newest: it may be the only one left. */
   async cleanOldBackups(): Promise<void> {
-    const daysToKeep = Number(readSetting('backup_keep_days') ?? DEFAULT_DAYS_TO_KEEP);
+    const daysToKeep = readSetting('backup_keep_days') ?? DEFAULT_DAYS_TO_KEEP;
+    if (typeof daysToKeep !== 'number' || !(daysToKeep >= 0)) throw new Error('Número de dias de backups inválido');
     const [, ...older] = (await this.listBackups()).filter(({ filename }) => OWN_BACKUP.test(filename));
     for (const { filename, path, date } of older) {
       if ((Date.now() - Date.parse(date)) / DAY_MS <= daysToKeep) continue;
@@ -100,6 +101,7 @@ export class BackupService {
 
       try {
         await unpack(backup.path, incomingFile(sqlite.name));
+        await this.keepPresentData();
         closeIntoOneFile(sqlite);
       } catch (error) {
         discardDatabase(incomingFile(sqlite.name));
@@ -124,6 +126,15 @@ export class BackupService {
     if (!backup) return false;
     await unlink(backup.path);
     return true;
+  }
+
+  /** Whoever chose the wrong backup finds this evening's orders in the list. */
+  private async keepPresentData(): Promise<void> {
+    try {
+      await writeBackup(await this.getBackupFolder());
+    } catch (error) {
+      loggerService.warn('Backup', 'Could not back up the present data before the restore', error);
+    }
   }
 
   private runScheduledBackup(): void {
