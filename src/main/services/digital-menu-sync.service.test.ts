@@ -1,0 +1,19 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { DigitalMenuSyncService } from './digital-menu-sync.service';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('a burst of edits is one upload, and a failed one is tried again by itself', async () => {
+  const webMenu = new DigitalMenuSyncService();
+  const upload = vi.spyOn(webMenu, 'syncCatalog').mockRejectedValue(new Error('sem rede'));
+  for (let edit = 0; edit < 5; edit++) webMenu.triggerCatalogSync();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(upload).toHaveBeenCalledTimes(1);
+
+  await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('sem rede');
+  upload.mockResolvedValue();
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(upload).toHaveBeenCalledTimes(3);
+});
