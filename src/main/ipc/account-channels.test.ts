@@ -107,6 +107,17 @@ test('the delivery rules carry a fixed fee and the radius over to the counter', 
   expect(restaurant().deliveryFee).toBe(0);
 });
 
+test.each<[string, (rules: object) => unknown]>([
+  ['a text', (rules) => JSON.stringify(rules)],
+  ['a text under "value"', (rules) => ({ value: JSON.stringify(rules) })],
+])('delivery rules that an older version stored as %s are still read', async (_form, store) => {
+  const rules = { mode: 'neighborhood', zones: [{ bairro: 'Centro', taxa: 7 }] };
+  writeSetting('digital_menu_delivery_config', store(rules));
+  expect(await ask('digitalMenu:getDeliveryConfig')).toEqual(rules);
+  writeSetting('digital_menu_delivery_config', store({ fee: 7 }));
+  expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
+});
+
 test('the web menu is open until it is paused', async () => {
   expect(await ask('digitalMenu:getStatus')).toEqual({ active: true });
   await ask('digitalMenu:setStatus', { active: false });

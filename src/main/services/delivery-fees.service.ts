@@ -1,5 +1,5 @@
 import { db, transaction } from '@main/db';
-import { readSetting, writeSetting } from '@main/db/settings';
+import { parseSetting, readSetting, writeSetting } from '@main/db/settings';
 import { restaurants } from '@shared/db/schema';
 import type { DeliveryFeeConfig } from '@shared/types/delivery-fees';
 import { z } from 'zod';
@@ -21,7 +21,7 @@ const deliveryFeeConfig = z.looseObject({
 /** By what rules the web menu charges for delivery. */
 class DeliveryFeesService {
   getConfig(): DeliveryFeeConfig | null {
-    return deliveryFeeConfig.safeParse(readSetting(RULES)).data ?? null;
+    return deliveryFeeConfig.safeParse(unwrap(readSetting(RULES))).data ?? null;
   }
 
   /** The counter charges the restaurant's own fee: a fixed one is the same in both places. */
@@ -35,6 +35,13 @@ class DeliveryFeesService {
       if (own.deliveryFee !== undefined || own.deliveryRadiusKm !== undefined) db.update(restaurants).set(own).run();
     });
   }
+}
+
+/** Older versions stored the rules as a text within the JSON, or as such a text under `value`. */
+function unwrap(stored: unknown): unknown {
+  if (typeof stored === 'string') return parseSetting(stored);
+  const { mode, value } = (stored ?? {}) as { mode?: unknown; value?: unknown };
+  return !mode && typeof value === 'string' ? parseSetting(value) : stored;
 }
 
 export const deliveryFeesService = new DeliveryFeesService();
