@@ -5,16 +5,23 @@ import { secrets } from './secrets';
 /** An empty variable counts as absent. */
 const override = (name: string, builtIn: string): string => process.env[name] || builtIn;
 
+/** Paths that begin with a slash are appended to it. */
+const address = (name: string, builtIn: string): string => override(name, builtIn).replace(/\/+$/, '');
+
+/** A typing error here would lock everybody out. */
+const duration = (name: string, builtIn: string): string =>
+  /^\d+[dhms]$/.test(process.env[name] ?? '') ? process.env[name]! : builtIn;
+
 /** The back end's configuration, fixed for the life of the process. What users set lives in the settings table. */
 export const APP_CONFIG = {
-  LICENSE_SERVER_URL: override('ZARNFOOD_CENTRAL_URL', SHARED_CONFIG.LICENSE_SERVER_URL),
-  CARDAPIO_URL: override('ZARNFOOD_MENU_URL', SHARED_CONFIG.CARDAPIO_URL),
-  IFOOD_URL: override('ZARNFOOD_IFOOD_URL', SHARED_CONFIG.IFOOD_URL),
-  NINEFOOD_URL: override('ZARNFOOD_99FOOD_URL', SHARED_CONFIG.NINEFOOD_URL),
-  VIACEP_URL: override('ZARNFOOD_VIACEP_URL', SHARED_CONFIG.VIACEP_URL),
-  BRASILAPI_URL: override('ZARNFOOD_BRASILAPI_URL', SHARED_CONFIG.BRASILAPI_URL),
+  LICENSE_SERVER_URL: address('ZARNFOOD_CENTRAL_URL', SHARED_CONFIG.LICENSE_SERVER_URL),
+  CARDAPIO_URL: address('ZARNFOOD_MENU_URL', SHARED_CONFIG.CARDAPIO_URL),
+  IFOOD_URL: address('ZARNFOOD_IFOOD_URL', SHARED_CONFIG.IFOOD_URL),
+  NINEFOOD_URL: address('ZARNFOOD_99FOOD_URL', SHARED_CONFIG.NINEFOOD_URL),
+  VIACEP_URL: address('ZARNFOOD_VIACEP_URL', SHARED_CONFIG.VIACEP_URL),
+  BRASILAPI_URL: address('ZARNFOOD_BRASILAPI_URL', SHARED_CONFIG.BRASILAPI_URL),
   JWT_SECRET: override('JWT_SECRET', secrets.jwtSecret),
-  TOKEN_EXPIRY: override('TOKEN_EXPIRY', SHARED_CONFIG.TOKEN_EXPIRY),
+  TOKEN_EXPIRY: duration('TOKEN_EXPIRY', SHARED_CONFIG.TOKEN_EXPIRY),
   AI_PROVIDER: override('AI_PROVIDER', 'gemini'),
   DATABASE_NAME: 'restaurante.db',
 } as const;

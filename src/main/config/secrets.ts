@@ -1,6 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, linkSync, readFileSync, unlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+
+import { writeFileSync } from 'atomically';
 
 import { userDataFolder } from './paths';
 
@@ -15,7 +17,7 @@ interface Secrets {
 const file = join(userDataFolder, 'secrets.json');
 
 /** This installation's own secrets, made at its first start and readable by its owner only. */
-export const secrets: Readonly<Secrets> = withOverrides(readOrCreate());
+export const secrets: Readonly<Secrets> = withOverrides(readOwn() ?? makeOwn());
 
 /** The token secret's own variable is read with the rest of the configuration. */
 function withOverrides(own: Secrets): Secrets {
@@ -26,23 +28,23 @@ function withOverrides(own: Secrets): Secrets {
   };
 }
 
-function readOrCreate(): Secrets {
-  if (existsSync(file)) return JSON.parse(readFileSync(file, 'utf8')) as Secrets;
+function readOwn(): Secrets | undefined {
+  if (!existsSync(file)) return undefined;
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as Secrets;
+  } catch (error) {
+    // A file that can't be opened at the moment is still good. A damaged one is lost: people sign in again.
+    if (error instanceof SyntaxError) return undefined;
+    throw error;
+  }
+}
+
+function makeOwn(): Secrets {
   const made: Secrets = {
     jwtSecret: randomBytes(48).toString('base64url'),
     encryptionSalt: randomBytes(24).toString('base64url'),
     encryptionFallback: randomBytes(48).toString('base64url'),
   };
-  const draft = `${file}.${process.pid}`;
-  writeFileSync(draft, JSON.stringify(made, null, 2), { mode: 0o600, flush: true });
-  try {
-    // A link appears whole or not at all, and never replaces: a killed or a doubled first start leaves one good file.
-    linkSync(draft, file);
-    return made;
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-    return JSON.parse(readFileSync(file, 'utf8')) as Secrets;
-  } finally {
-    unlinkSync(draft);
-  }
+  writeFileSync(file, JSON.stringify(made, null, 2), { mode: 0o600 });
+  return made;
 }

@@ -5,6 +5,7 @@ import { expect, test } from 'vitest';
 
 import { runMigrations, sqlite } from '.';
 import { runSeed } from './seed';
+import { readSetting, writeSetting } from './settings';
 
 test('a new installation gets every table as the schema declares it, once', async () => {
   await runMigrations();
@@ -34,8 +35,10 @@ test('without its migrations the database is refused', async () => {
 });
 
 test('the first start opens one restaurant; later ones leave it alone', async () => {
+  writeSetting('ai_provider', 'outro'); // by a start whose migrations failed half-way
   await runSeed();
   await runSeed();
   expect(sqlite.prepare('SELECT count(*) FROM restaurants').pluck().get()).toBe(1);
   expect(sqlite.prepare('SELECT count(*) FROM settings').pluck().get()).toBe(8);
+  expect(readSetting('ai_provider')).toBe('outro');
 });

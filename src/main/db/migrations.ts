@@ -23,8 +23,9 @@ export async function runMigrations(folder: string = join(appFolder, 'migrations
   }
 
   try {
+    const applied = readApplied();
     for (const { tag, when } of readJournal(folder)) {
-      if (!isApplied(tag)) apply(tag, when, readFileSync(join(folder, `${tag}.sql`), 'utf8'));
+      if (!applied.has(tag)) apply(tag, when, readFileSync(join(folder, `${tag}.sql`), 'utf8'));
     }
   } catch (error) {
     console.error('[DB] ERRO FATAL nas migrações:', messageOf(error));
@@ -41,11 +42,11 @@ function readJournal(folder: string): Journal['entries'] {
   return (JSON.parse(readFileSync(file, 'utf8')) as Journal).entries;
 }
 
-function isApplied(tag: string): boolean {
+function readApplied(): Set<unknown> {
   sqlite.exec(
     'CREATE TABLE IF NOT EXISTS applied_migrations (tag TEXT PRIMARY KEY NOT NULL, created_at INTEGER NOT NULL)',
   );
-  return sqlite.prepare('SELECT 1 FROM applied_migrations WHERE tag = ?').get(tag) !== undefined;
+  return new Set(sqlite.prepare('SELECT tag FROM applied_migrations').pluck().all());
 }
 
 /** The statements and their record are one transaction: a start that is killed half-way begins this migration anew. */

@@ -44,8 +44,10 @@ export async function runSeed(): Promise<void> {
       })
       .run();
     for (const [key, value] of Object.entries(DEFAULT_SETTINGS)) {
+      // After a first start that failed half-way, somebody may have set one already.
       db.insert(settings)
         .values({ key, value: JSON.stringify(value) })
+        .onConflictDoNothing()
         .run();
     }
   });

@@ -24,7 +24,11 @@ export function writeSetting(key: string, value: unknown): void {
 
 /** For the few keys that hold plain text. */
 export function writeRawSetting(key: string, value: string): void {
-  db.insert(settings).values({ key, value }).onConflictDoUpdate({ target: settings.key, set: { value } }).run();
+  const updatedAt = new Date().toISOString();
+  db.insert(settings)
+    .values({ key, value, updatedAt })
+    .onConflictDoUpdate({ target: settings.key, set: { value, updatedAt } })
+    .run();
 }
 
 export function deleteSettings(keys: string[]): void {

@@ -75,7 +75,7 @@ export class CentralServer {
 
   /** `patience` stretches or shortens every time-out. */
   constructor({ baseUrl, fetch = globalThis.fetch, patience = 1 }: CentralServerOptions) {
-    this.baseUrl = baseUrl.replace(/\/+$/, '');
+    this.baseUrl = baseUrl;
     this.fetch = fetch;
     this.patience = patience;
   }
