@@ -6,6 +6,7 @@ test.each([
   ['42', 42],
   ['```json\n{"message":"Oi"}\n```', { message: 'Oi' }],
   ['```\n[1]\n``` e ```json\n[2]\n```', [1]], // only the first block counts
+  ['{"message":"Use ```pix```"}', { message: 'Use ```pix```' }], // a text that looks like a block isn't one
   ['```JSON\n{"a":1}\n```', { a: 1 }], // the label stays, outside the first bracket
   ['Claro! {"a":1} Mais alguma coisa?', { a: 1 }],
   ['```json\n{"a":1}', { a: 1 }], // cut off before the block was closed

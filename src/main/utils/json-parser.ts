@@ -13,7 +13,7 @@ export function extractJson(raw: string | null | undefined): unknown {
   const repaired = text + missingBrackets(text);
 
   let fault = '';
-  for (const candidate of [text, betweenBrackets(text), repaired]) {
+  for (const candidate of [raw, text, betweenBrackets(text), repaired]) {
     try {
       return JSON.parse(candidate) as unknown;
     } catch (error) {
