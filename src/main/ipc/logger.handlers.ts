@@ -1,6 +1,7 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { loggerService } from '../services/logger.service';
+import { openPath } from '../shell/system';
 import { attempt } from './attempt';
 import { handle } from './register';
 
@@ -41,7 +42,6 @@ function fromScreen(entry?: { module?: string; message?: string }): [module: str
 
 async function openLogFolder(): Promise<void> {
   try {
-    const { openPath } = await import('../shell/system');
     await openPath(loggerService.getLogPath());
   } catch (error) {
     loggerService.warn('Logger', 'A pasta de logs não pôde ser aberta', error);

@@ -20,13 +20,13 @@ const quit = vi.fn<() => void>();
 
 type Answer = (request?: RequestInit) => Response | Promise<Response>;
 
-function updaterWith(answer: Answer, isTrusted = true): UpdaterService {
+function updaterWith(answer: Answer, { isTrusted = true, longestSilenceMs = 60_000 } = {}): UpdaterService {
   return new UpdaterService({
     fetch: async (_url, request) => answer(request),
     isTrusted: async () => isTrusted,
     open: async (file) => void opened.push(file),
     quit,
-    longestSilenceMs: 100,
+    longestSilenceMs,
   });
 }
 
@@ -71,13 +71,13 @@ test('one download runs at a time and tells how far it is', async () => {
   expect(silently).not.toHaveBeenCalled();
 });
 
-test.each<[string, Answer]>([
+test.each<[string, Answer, number?]>([
   ['an error page', () => new Response('not found', { status: 404 })],
   ['fewer bytes than announced', installer(100)],
   ['an empty file', () => new Response('')],
-  ['a connection that falls silent', (request) => fetch(silentServer, request)],
-])('%s is no installer', async (_what, answer) => {
-  const updater = updaterWith(answer);
+  ['a connection that falls silent', (request) => fetch(silentServer, request), 100],
+])('%s is no installer', async (_what, answer, longestSilenceMs) => {
+  const updater = updaterWith(answer, { longestSilenceMs });
   const failure = { success: false, error: 'Falha no download da atualização.' };
   expect(await updater.download(() => {})).toEqual(failure);
   expect(await updater.download(() => {})).toEqual(failure); // and not "under way"
@@ -93,7 +93,9 @@ test('only the downloaded and signed installer is opened; the hub then makes roo
   const other = join(userDataFolder, 'other.exe');
   writeFileSync(other, 'other');
   expect(await updater.install(other)).toMatchObject({ success: false });
-  expect(await updaterWith(installer(), false).install(INSTALLER_FILE)).toMatchObject({ success: false });
+  expect(await updaterWith(installer(), { isTrusted: false }).install(INSTALLER_FILE)).toMatchObject({
+    success: false,
+  });
   expect(opened).toEqual([]);
   expect(quit).not.toHaveBeenCalled();
 
