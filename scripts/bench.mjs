@@ -6,11 +6,14 @@ import { build, buildProgram, installDependencies, root } from './setup.mjs';
 
 installDependencies();
 await build();
-// Names, figures with their times, bounds. Each file runs by itself: they use the same ports and variables.
-for (const file of readdirSync(join(root, 'bench'))) {
-  const { status } = spawnSync(process.execPath, [await buildProgram(`bench/${file}`)], {
+// Each file runs by itself, on data of its own.
+for (const file of readdirSync(join(root, 'bench')).sort()) {
+  const { status, stdout } = spawnSync(process.execPath, [await buildProgram(`bench/${file}`)], {
     cwd: root,
-    stdio: 'inherit',
+    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'inherit'],
   });
+  // The hub's own start-up lines are left out: a result ends with its bound.
+  for (const line of stdout.split('\n')) if (/ [\d.]+x$/.test(line)) console.log(line);
   if (status !== 0) process.exitCode = 1;
 }
