@@ -26,7 +26,7 @@ function logged(act: () => void): Record<string, unknown>[] {
 
 test('an entry stands in the log when the call returns, without its secrets', () => {
   const data = { password: '123', session: { accessToken: 'abc' }, count: 3, photo: 'x'.repeat(5001) };
-  const [entry] = logged(() => loggerService.info('Auth', 'Entrou', data));
+  const [entry] = logged(() => loggerService.info('Auth', 'Entrou por /login?token=abc', data));
 
   expect(Object.keys(entry!).slice(0, 2)).toEqual(['level', 'time']);
   expect(entry).toMatchObject({
@@ -37,7 +37,7 @@ test('an entry stands in the log when the call returns, without its secrets', ()
     session: { accessToken: '[REDACTED]' },
     count: 3,
     photo: `${'x'.repeat(5000)}...[truncated]`,
-    msg: 'Entrou',
+    msg: 'Entrou por /login?token=[REDACTED]',
   });
   expect(data.session.accessToken).toBe('abc');
 });

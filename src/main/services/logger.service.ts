@@ -163,7 +163,7 @@ class LoggerService {
 
   private write(level: Level, members: Members, message: string): void {
     try {
-      this.log[level](members, message);
+      this.log[level](members, redactUrl(message));
     } catch {
       // Nobody's order waits for the log.
     }
@@ -223,9 +223,9 @@ function asMembers(data: unknown): Members {
 
 /** One printed value, as it stands in the line's message. */
 function asText(value: unknown): string {
-  if (typeof value === 'string') return redactUrl(value);
+  if (typeof value === 'string') return value;
   if (typeof value !== 'object' || value === null) return String(value);
-  if (value instanceof Error) return redactUrl(`${value.name}: ${value.message}`);
+  if (value instanceof Error) return `${value.name}: ${value.message}`;
   return JSON.stringify(redact(value));
 }
 
