@@ -108,6 +108,11 @@ export function placeBridge(): void {
   };
   Object.defineProperty(window, 'desktop', { value: desktop });
 
+  // The program's own windows are allowed to already; any other browser asks its user, after a click.
+  if (Notification.permission === 'default') {
+    addEventListener('click', () => void Notification.requestPermission(), { once: true });
+  }
+
   // The key has done its work; it needn't stand in the address bar and in the history.
   history.replaceState(history.state, '', location.pathname + location.hash);
   keepConnected();

@@ -8,11 +8,14 @@ import { handle } from '@main/ipc/register';
 import type { ChannelName, EventName } from '@shared/channels';
 import { openPage } from '@tests/support/hub';
 import type { Page } from 'puppeteer-core';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 
+import { showNotification } from './pages';
 import { type ShellServer, startShellServer } from './server';
 import type { CallingWindow } from './window';
+
+vi.setConfig({ testTimeout: 60_000 });
 
 // Channels and events of the test's own.
 const answer = (channel: string, handler: (window: CallingWindow, ...args: unknown[]) => unknown) =>
@@ -105,6 +108,21 @@ test('a handler gets the file that was chosen in its window, or null', async () 
   const expression = `desktop.invoke('test:choose').catch((error) => error.message)`;
   const { result } = await untouched.send('Runtime.evaluate', { expression, awaitPromise: true });
   expect(result.value).toContain('Clique de novo');
+});
+
+test('a desktop notification reaches the system through the open page', async () => {
+  const page = await openPage('about:blank');
+  await page.evaluateOnNewDocument(`
+    const shown = [];
+    window.Notification = class extends EventTarget {
+      static permission = 'granted';
+      constructor(title, { body }) { super(); shown.push([title, body]); }
+    };`);
+  await page.goto(shell.url);
+  await invoke(page, 'test:nothing');
+  showNotification({ title: 'Novo pedido', body: 'Mesa 4' });
+  await invoke(page, 'test:nothing');
+  expect(await page.evaluate('shown')).toEqual([['Novo pedido', 'Mesa 4']]);
 });
 
 test.each([

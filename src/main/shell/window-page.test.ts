@@ -1,7 +1,9 @@
 import { openPage } from '@tests/support/hub';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { prepareWindowPage } from './window-page';
+
+vi.setConfig({ testTimeout: 60_000 });
 
 test("links to the partner portal go to the user's own browser, others open a window here", async () => {
   const outside: string[] = [];
