@@ -13,7 +13,7 @@ port, cable = pty.openpty()
 tty.setraw(cable)
 os.symlink(os.ttyname(cable), sys.argv[1])
 os.close(cable)
-print('ready', file=sys.stderr, flush=True)
+os.write(2, b'ready')
 if sys.argv[2] == 'jammed': sys.stdin.readline()
 while True:
     try: os.write(1, os.read(port, 4096))
@@ -43,7 +43,7 @@ export class SerialPrinter {
       this.received = Buffer.concat([this.received, data]);
     });
     const [first] = (await once(printer.stderr, 'data')) as [Buffer];
-    if (first.toString() !== 'ready\n') throw new Error(first.toString());
+    if (first.toString() !== 'ready') throw new Error(first.toString());
   }
 
   clearJam(): void {

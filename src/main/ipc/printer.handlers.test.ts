@@ -35,6 +35,7 @@ test('what cannot print says why; a printer that is not there is no failure', as
   expect(await ask('printerKitchen:connect', { portPath: '/dev/none' })).toBe(false);
   expect(await ask('printer:status')).toEqual({ connected: false });
   await expect(ask('printer:printTest')).rejects.toThrow('Impressora principal nao conectada');
+  await expect(ask('printer:printOrder')).rejects.toThrow('Order not found');
   await expect(ask('printer:printOrder', { orderId: 99, type: 'full' })).rejects.toThrow('Order not found');
   await expect(ask('printer:printTableBill', { tableNumber: 0, orders: [] })).rejects.toThrow('Dados da mesa ausentes');
 });

@@ -44,15 +44,15 @@ export function registerPrinterHandlers(): void {
     await printerService.printTestKitchen();
     return DONE;
   });
-  handle(IpcChannel.PRINTER_PRINT_ORDER, async (_event, { orderId, type }) => {
-    const order = orderService.getOrder(orderId);
+  handle(IpcChannel.PRINTER_PRINT_ORDER, async (_event, request) => {
+    const order = request?.orderId ? orderService.getOrder(request.orderId) : null;
     if (!order) throw new Error('Order not found');
-    await printerService.printOrder(order, type);
+    await printerService.printOrder(order, request.type);
     return DONE;
   });
-  handle(IpcChannel.PRINTER_PRINT_TABLE_BILL, async (_event, { tableNumber, orders }) => {
-    if (!tableNumber || !orders) throw new Error('Dados da mesa ausentes');
-    await printerService.printTableBill(tableNumber, orders);
+  handle(IpcChannel.PRINTER_PRINT_TABLE_BILL, async (_event, bill) => {
+    if (!bill?.tableNumber || !bill.orders) throw new Error('Dados da mesa ausentes');
+    await printerService.printTableBill(bill.tableNumber, bill.orders);
     return DONE;
   });
   handle(IpcChannel.PRINTER_GET_MODE, () => ({ mode: printerService.getPrinterMode() }));

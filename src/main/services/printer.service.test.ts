@@ -53,11 +53,11 @@ function storeOrder(fields: Partial<typeof orders.$inferInsert> = {}): OrderDeta
     .insert(orderItems)
     .values({
       orderId,
-      productName: 'Pizza Calabresa com Catupiry',
+      productName: 'Pizza ½ Calabresa ½ Catupiry',
       unitPrice: 45,
       quantity: 2,
       subtotal: 90,
-      notes: 'sem cebola',
+      notes: 'sem cebola\nbem assada',
     })
     .returning()
     .get();
@@ -96,10 +96,12 @@ test('a delivery receipt on narrow paper', async () => {
      TIPO:   ENTREGA
      --------------------------------
      ITENS:
-      2x Pizza Calabresa    R$ 100.00
-         com Catupiry
+      2x Pizza 1/2          R$ 100.00
+         Calabresa 1/2
+         Catupiry
         + Borda recheada (1x)
         Obs: sem cebola
+        bem assada
       1x Guarana 2L          R$ 12.00
      --------------------------------
      SUBTOTAL:              R$ 112.00
@@ -165,10 +167,11 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
     *AGENDADO PARA: 06/03/2026, 22:30:00
      ------------------------------------------
      ITENS:
-      2x Pizza Calabresa com           R$ 90.00
+      2x Pizza 1/2 Calabresa 1/2       R$ 90.00
          Catupiry
         + Borda recheada (1x)
         Obs: sem cebola
+        bem assada
       1x Guarana 2L                    R$ 12.00
      ------------------------------------------
      SUBTOTAL:                        R$ 102.00
@@ -182,7 +185,7 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
      CPF/CNPJ: 123.456.789-00
 
      ENDERECO:
-     Rua A, 12  fundos
+     Rua A, 12 - fundos
 
      Obrigado pela preferencia!
 
@@ -210,9 +213,11 @@ test('the kitchen ticket follows the printer mode, each printer with its own pap
     "[Fogão]
     #           COZINHA #1
 
-    #2x Pizza Calabresa com Catupiry
+    #2x Pizza 1/2 Calabresa 1/2
+    #   Catupiry
     *   + Borda recheada (1x)
-    *  *** OBS: sem cebola ***
+    *  *** OBS: sem cebola
+    *  bem assada ***
 
     #1x Guarana 2L
 

@@ -11,6 +11,7 @@ import {
 } from '@shared/channels/printer';
 import { restaurants } from '@shared/db/schema';
 import type { CashSession, Restaurant } from '@shared/types/records';
+import { isSerialPath } from '@shared/utils/serial-path';
 
 import { loggerService } from './logger.service';
 import { cashReport } from './printing/cash-report';
@@ -21,7 +22,6 @@ import type { Line } from './printing/paper';
 import { openPrinterLink } from './printing/ports';
 import { type OpenLink, Printer } from './printing/printer';
 import { changePrinterConfig, type PrinterRole, readPaper, readPrinterConfig } from './printing/printer-config';
-import { isSerialPath } from './printing/serial-port';
 import { selectionBill, tableBill } from './printing/table-bill';
 import { testPage } from './printing/test-page';
 

@@ -20,14 +20,22 @@ export const title = (text: string): Line => ({ text, centred: true, bold: true,
 
 export const BLANK = plain('');
 
+const FRACTIONS: Record<string, string> = { '¼': '1/4', '½': '1/2', '¾': '3/4' };
+
 export const separator = (character: string, columns: number): Line => plain(character.repeat(columns));
 
 /**
  * What people wrote, as every thermal printer can print it whatever its code page: "Pão" is "Pao", and emoji go.
+ * What phones type by themselves keeps its meaning: "12–14" is another house than "1214", and "½" half a pizza.
  * Control characters would be commands to the printer.
  */
 export const stripAccents = (text: unknown): string =>
   String(text ?? '')
+    .replaceAll(/\p{Dash_Punctuation}/gu, '-')
+    .replaceAll(/\p{Space_Separator}/gu, ' ')
+    .replaceAll(/[‘’´]/g, "'")
+    .replaceAll(/[“”]/g, '"')
+    .replaceAll(/[¼½¾]/g, (part) => ` ${FRACTIONS[part]}`)
     .normalize('NFD')
     .replaceAll(/[^\n\x20-\x7e]/g, '');
 
@@ -75,13 +83,15 @@ export function wrapText(text: string, columns: number): string[] {
   return current || lines.length === 0 ? [...lines, current] : lines;
 }
 
-/** The printer itself would break a long line in the middle of a word. */
+/** The printer itself would break a long line in the middle of a word. What follows is as far from the edge. */
 export function fitLine(line: Line, columns: number): Line[] {
   const indent = /^ */.exec(line.text)![0];
   return line.text
     .split('\n')
-    .flatMap((text) =>
-      text.length <= columns ? [text] : wrapText(text, columns - indent.length).map((part) => indent + part),
+    .flatMap((text, index) =>
+      index === 0 && text.length <= columns
+        ? [text]
+        : wrapText(text, columns - indent.length).map((part) => indent + part),
     )
     .map((text) => ({ ...line, text }));
 }

@@ -1,8 +1,9 @@
 import { loggerService } from '@main/services/logger.service';
 import type { PrinterPort } from '@shared/channels/printer';
+import { isSerialPath } from '@shared/utils/serial-path';
 
 import type { OpenLink } from './printer';
-import { isSerialPath, listSerialPorts, openSerialPort } from './serial-port';
+import { listSerialPorts, openSerialPort } from './serial-port';
 import { WindowsSpooler } from './windows-spooler';
 
 const spooler = new WindowsSpooler();

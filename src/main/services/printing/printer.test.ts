@@ -3,12 +3,13 @@ import { writeSetting } from '@main/db/settings';
 import { orderService } from '@main/services/order.service';
 import { printerService } from '@main/services/printer.service';
 import { orders } from '@shared/db/schema';
+import { isSerialPath } from '@shared/utils/serial-path';
 import { counterSale, line, openForSales } from '@tests/support/selling';
 import { SerialPrinter } from '@tests/support/serial-printer';
 import { afterEach, expect, test, vi } from 'vitest';
 
 import { Printer } from './printer';
-import { isSerialPath, openSerialPort } from './serial-port';
+import { openSerialPort } from './serial-port';
 
 const device = new SerialPrinter();
 const address = { portPath: device.path, baudRate: 9600 };

@@ -69,17 +69,20 @@ export class Printer {
   async print(bytes: Uint8Array): Promise<void> {
     const { name, notConnected } = this.options;
     if (!this.address) throw new Error(notConnected);
+    const tag = `[${name}#${Math.random().toString(36).slice(2, 7)}]`;
+    loggerService.info('PrinterService', `${tag} Na fila: ${bytes.length} bytes`);
 
     const previous = this.lastJob;
     const job = (async () => {
       try {
         await previous;
       } catch (error) {
-        loggerService.warn('PrinterService', `[${name}] Erro no job anterior ignorado para nao travar a fila.`, {
+        loggerService.warn('PrinterService', `${tag} Erro no job anterior ignorado para nao travar a fila.`, {
           error: messageOf(error),
         });
       }
       await this.send(bytes);
+      loggerService.info('PrinterService', `${tag} Impresso`);
     })();
     this.lastJob = job;
     await job;

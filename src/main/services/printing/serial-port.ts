@@ -11,9 +11,6 @@ const CLOSE_LIMIT_MS = 5_000;
 /** A long receipt at a slow 2400 baud takes half of it. */
 const SEND_LIMIT_MS = 60_000;
 
-/** "COM3" and "/dev/ttyUSB0" are ports. "Comanda" is the name of a printer. */
-export const isSerialPath = (path: string): boolean => /^COM\d+$/i.test(path) || path.startsWith('/dev/');
-
 export async function listSerialPorts(): Promise<PrinterPort[]> {
   const { SerialPort } = await import('serialport');
   const ports: { path: string; friendlyName?: string }[] = await SerialPort.list();

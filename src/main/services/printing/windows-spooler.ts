@@ -31,19 +31,21 @@ public class ZarnDocument {
 }
 
 public static class ZarnSpooler {
-  [DllImport("winspool.drv", CharSet = CharSet.Unicode, ExactSpelling = true, SetLastError = true)]
+  [DllImport("winspool.drv", CharSet = CharSet.Unicode, ExactSpelling = true)]
   static extern bool OpenPrinterW(string name, out IntPtr printer, IntPtr defaults);
-  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  [DllImport("winspool.drv", ExactSpelling = true)]
   static extern bool ClosePrinter(IntPtr printer);
-  [DllImport("winspool.drv", CharSet = CharSet.Unicode, ExactSpelling = true, SetLastError = true)]
+  [DllImport("winspool.drv", CharSet = CharSet.Unicode, ExactSpelling = true)]
   static extern int StartDocPrinterW(IntPtr printer, int level, [In, MarshalAs(UnmanagedType.LPStruct)] ZarnDocument document);
-  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  [DllImport("winspool.drv", ExactSpelling = true)]
   static extern bool EndDocPrinter(IntPtr printer);
-  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  [DllImport("winspool.drv", ExactSpelling = true)]
   static extern bool StartPagePrinter(IntPtr printer);
-  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  [DllImport("winspool.drv", ExactSpelling = true)]
   static extern bool EndPagePrinter(IntPtr printer);
-  [DllImport("winspool.drv", ExactSpelling = true, SetLastError = true)]
+  [DllImport("winspool.drv", ExactSpelling = true)]
+  static extern bool AbortPrinter(IntPtr printer);
+  [DllImport("winspool.drv", ExactSpelling = true)]
   static extern bool WritePrinter(IntPtr printer, byte[] bytes, int count, out int written);
 
   public static int Print(string printerName, byte[] bytes) {
@@ -55,10 +57,13 @@ public static class ZarnSpooler {
       document.DataType = "RAW";
       if (StartDocPrinterW(printer, 1, document) <= 0) return 4;
       int written = 0;
-      bool complete = StartPagePrinter(printer) && WritePrinter(printer, bytes, bytes.Length, out written);
-      complete = EndPagePrinter(printer) && complete;
-      complete = EndDocPrinter(printer) && complete;
-      return complete && written == bytes.Length ? 0 : 5;
+      bool complete = StartPagePrinter(printer)
+        && WritePrinter(printer, bytes, bytes.Length, out written)
+        && written == bytes.Length
+        && EndPagePrinter(printer);
+      // Ended, half a receipt would still come out, in front of the one that is printed in its place.
+      if (!complete) AbortPrinter(printer);
+      return complete && EndDocPrinter(printer) ? 0 : 5;
     } finally {
       ClosePrinter(printer);
     }
@@ -155,7 +160,7 @@ export class WindowsSpooler {
 
   private async askPowerShell(): Promise<string[]> {
     // One printer alone is no list.
-    const answer: unknown = JSON.parse(await runScript(this.run, LIST_SCRIPT, {}));
+    const answer: unknown = JSON.parse((await runScript(this.run, LIST_SCRIPT, {})).trim());
     return [answer]
       .flat()
       .map((name) => String(name ?? '').trim())

@@ -4,6 +4,7 @@ import { useRequest } from '@renderer/lib/use-request';
 import { Badge, Button, Card, Field, IconButton, Loaded, NumberInput, Select, toast } from '@renderer/ui';
 import type { PrinterConfig, PrinterPort } from '@shared/channels/printer';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { isSerialPath } from '@shared/utils/serial-path';
 import { Plug, RefreshCw, Save, Unplug } from 'lucide-react';
 import { useState } from 'react';
 
@@ -204,5 +205,5 @@ function portOptions(ports: PrinterPort[], port: string) {
 /** Anything else is a printer that Windows knows by its name. */
 function isSerialPort(port: string, ports: PrinterPort[]): boolean {
   const listed = ports.find(({ path }) => path === port);
-  return listed ? listed.type === 'serial' : /^(com|\/dev\/)/i.test(port);
+  return listed ? listed.type === 'serial' : isSerialPath(port);
 }

@@ -105,7 +105,7 @@ function Rules() {
     }
   }
 
-  /** The counter sale looks there. */
+  /** The printer's own record says the same. */
   async function keepWithPrinter(autoPrint: boolean) {
     const answer = await invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint });
     if (isFailure(answer)) throw new Error(answer.error);
