@@ -86,6 +86,15 @@ export function toastOf(notice: Notice): NoticeToast | undefined {
         path: '/orders',
         duration: 10_000,
       };
+    case 'print_failed':
+      return {
+        kind: 'error',
+        title: 'Erro ao imprimir',
+        description: message,
+        action: 'Ver Pedidos',
+        path: '/orders',
+        duration: 15_000,
+      };
     default:
       return undefined;
   }
