@@ -43,13 +43,6 @@ const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="b
 const fill = (name: string, text: string) => element(name).fill(text);
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 
-/** Reads a notice and closes it, since it may lie over what is pressed next. */
-async function seeNotice(text: string) {
-  await see(text);
-  for (const button of await page.$$('[aria-label="Fechar aviso"]')) await button.click();
-  await page.waitForSelector('[data-sonner-toast]', { hidden: true });
-}
-
 async function drag(name: string, ontoName: string) {
   const [from, to] = await Promise.all(
     [name, ontoName].map(async (each) => {
@@ -90,17 +83,10 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await press('Nova Categoria');
   await fill('Nome', 'Pizzas');
   await press('Salvar');
-  await seeNotice('Categoria criada com sucesso!');
+  await see('Categoria criada com sucesso!');
   const [{ id: pizzas } = { id: 0 }] = await ask('menu:getCategories');
   const ingredient = { productType: 'ingredient', manageStock: true, stockUnit: 'kg', costPrice: 8 } as const;
   await ask('menu:createProduct', { ...ingredient, categoryId: pizzas, name: 'Farinha de trigo', price: 0 });
-  await ask('menu:createProduct', {
-    categoryId: pizzas,
-    name: 'Calabresa',
-    price: 40,
-    ninefoodPrice: 45,
-    sortOrder: 1,
-  });
 
   await press('Novo Produto');
   await fill('Nome do Produto', 'Margherita');
@@ -117,7 +103,8 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await fill('Nome do Grupo', 'Massa');
   expect(await findBarriers(page)).toEqual([]);
   await press('Salvar Produto');
-  await seeNotice('Produto criado com sucesso!');
+  await see('Produto criado com sucesso!');
+  await ask('menu:createProduct', { categoryId: pizzas, name: 'Calabresa', price: 40, ninefoodPrice: 45 });
 
   await page.locator('tr ::-p-text(Margherita)').wait();
   await press('Editar produto');
@@ -126,11 +113,11 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await page.locator('[role=dialog] li ::-p-text(Farinha de trigo)').click();
   await fill('Quantidade de Farinha de trigo', '0,25');
   await press('Salvar Ficha Técnica');
-  await seeNotice('Ficha Técnica (composição) salva com sucesso!');
+  await see('Ficha Técnica (composição) salva com sucesso!');
   await press('Concluir');
   await see('96.0%');
   await press('Salvar Produto');
-  await seeNotice('Produto atualizado com sucesso!');
+  await see('Produto atualizado com sucesso!');
 
   await press('Edição Rápida');
   expect(await findBarriers(page)).toEqual([]);
@@ -138,10 +125,12 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await fill('Valor (%)', '10');
   await press('Aplicar Reajuste');
   await press('Reajustar');
-  await seeNotice('Preços reajustados em memória!');
+  await see('Preços reajustados em memória!');
   await drag('Calabresa', 'Margherita');
+  // Made elsewhere before the new order is saved.
+  await ask('menu:createProduct', { categoryId: pizzas, name: 'Napolitana', price: 52 });
   await press('Salvar');
-  await seeNotice('Alterações salvas e sincronizadas!');
+  await see('Alterações salvas e sincronizadas!');
 
   const menu = await readMenu();
   expect(menu).toEqual([
@@ -157,11 +146,17 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
       groups: [{ name: 'Massa', atLeast: 1, items: ['Massa fina 0'] }],
       recipe: ['0.25 kg Farinha de trigo'],
     },
+    {
+      category: 'Pizzas',
+      product: { name: 'Napolitana', price: 52, ifoodPrice: null, ninefoodPrice: null, costPrice: 0 },
+      groups: [],
+      recipe: [],
+    },
   ]);
 
   const file = await ask('menu:exportCatalog');
   await press('Excluir categoria');
-  await see('2 produtos e 1 insumo');
+  await see('3 produtos e 1 insumo');
   await press('Excluir');
   await see('Selecione uma categoria para ver os produtos');
   expect(await readMenu()).toEqual([]);
@@ -179,7 +174,7 @@ test('photos of a printed menu become products once a person has looked at them'
   await press('Excluir Calabresa');
   expect(await findBarriers(page)).toEqual([]);
   await press('Salvar 2 Itens');
-  await seeNotice('2 itens importados com sucesso!');
+  await see('2 itens importados com sucesso!');
   await page.locator('::-p-text(Bebidas)').click();
   await see('Guaraná lata');
   expect(await findBarriers(page)).toEqual([]);
@@ -196,9 +191,9 @@ test('support staff find their tools behind ten presses and a code, and have mis
   await press('Gerar Imagens IA');
   await see('Custo estimado: R$ 0.25');
   await press('Gerar Imagens');
-  await seeNotice('1 imagem(ns) gerada(s) com sucesso!');
+  await see('1 imagem(ns) gerada(s) com sucesso!');
   await press('Salvar');
-  await seeNotice('Alterações salvas e sincronizadas!');
+  await see('Alterações salvas e sincronizadas!');
   const drinks = (await ask('menu:getCategories')).find(({ name }) => name === 'Bebidas')!;
   expect(await ask('menu:getProducts', drinks.id)).toMatchObject([
     { imagePath: expect.stringMatching(/^media:/) as string },

@@ -185,14 +185,19 @@ test('a bulk change is kept whole or not at all, and queued product by product',
   expect(queued()).toEqual([`digital_menu product ${second.id} upsert`, `digital_menu product ${first.id} upsert`]);
 });
 
-test('a new order is kept, and rows that are gone are passed over', () => {
+test('a new order is kept: rows that are gone are passed over, later ones stand at the end', () => {
   const [first, second] = [add({ name: 'A' }), add({ name: 'B' })];
   menuService.reorderProducts([
     { id: second.id, sortOrder: 0 },
     { id: 99, sortOrder: 1 },
     { id: first.id, sortOrder: 2 },
   ]);
-  expect(menuService.getProducts().map(({ name }) => name)).toEqual(['B', 'A']);
+  add({ name: 'C' });
+  const elsewhere = menuService.createCategory({ name: 'Doces' }).id;
+  const moved = add({ name: 'Moved', categoryId: elsewhere });
+  menuService.batchQuickUpdate([{ id: moved.id, categoryId: pizzas }]);
+  menuService.importSave({ items: [{ categoryName: 'Pizzas', name: 'D', price: 1 }] });
+  expect(menuService.getProducts().map(({ name }) => name)).toEqual(['B', 'A', 'C', 'Moved', 'D']);
   expect(queued()).toContain('digital_menu all 0 upsert');
 });
 
@@ -285,12 +290,13 @@ describe('a menu read from photos', () => {
     ]);
   });
 
-  test('is kept whole or not at all', () => {
-    const items = [
-      { categoryName: 'Doces', name: 'Pudim', price: 12 },
-      { categoryName: 'Doces', name: 'Bolo', price: null as unknown as number },
-    ];
-    expect(() => menuService.importSave({ items })).toThrow('Preço');
+  test.each([
+    [{ price: null as unknown as number }, 'Preço'],
+    [{ name: '' }, 'Há um item sem nome'],
+    [{ categoryName: '' }, 'Há um item sem categoria'],
+  ])('is kept whole or not at all: %j', (gap, message) => {
+    const pudding = { categoryName: 'Doces', name: 'Pudim', price: 12 };
+    expect(() => menuService.importSave({ items: [pudding, { ...pudding, ...gap }] })).toThrow(message);
     expect(menuService.getCategories()).toHaveLength(1);
   });
 });

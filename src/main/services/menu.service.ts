@@ -24,7 +24,7 @@ import {
 import type { Outcome } from '@shared/types/outcome';
 import type { Category, Product } from '@shared/types/records';
 import type { SyncAction, SyncEntityType } from '@shared/types/values';
-import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
+import { and, asc, count, eq, getTableColumns, inArray, max, ne, type SQL, sql } from 'drizzle-orm';
 
 import { digitalMenuSyncService } from './digital-menu-sync.service';
 import { getDisplayExternalCode, parseExternalCode, withTypedCode } from './ifood/external-code';
@@ -58,7 +58,12 @@ export class MenuService {
   createCategory(input: NewCategory): Category {
     const columns = readInput(categoryColumns, input);
     return transaction(() => {
-      const category = db.insert(categories).values(columns).returning().get();
+      const sortOrder = columns.sortOrder ?? placeOfNew(categories);
+      const category = db
+        .insert(categories)
+        .values({ ...columns, sortOrder })
+        .returning()
+        .get();
       if (category.name) queue('category', category.id, 'upsert', 'Erro ao enfileirar sync de nova categoria');
       return category;
     });
@@ -108,7 +113,7 @@ export class MenuService {
   createProduct(input: NewProduct): Product {
     const { extraGroups, extras, ...columns } = readInput(newProduct, input);
     return transaction(() => {
-      const product = db.insert(products).values(columns).returning().get();
+      const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
       queue('product', product.id, 'upsert', 'Erro ao enfileirar sync de novo produto');
@@ -186,9 +191,7 @@ export class MenuService {
       for (const { categoryName, needsPreparation, ...product } of menu) {
         const categoryId = categoryIds.get(categoryName) ?? findOrCreateCategory(categoryName);
         categoryIds.set(categoryName, categoryId);
-        db.insert(products)
-          .values({ ...product, categoryId, needsPreparation: needsPreparation ?? true })
-          .run();
+        insertProduct({ ...product, categoryId, needsPreparation: needsPreparation ?? true });
       }
       queue('all', 0, 'upsert', 'Erro ao enfileirar sync de importacao de cardapio');
     });
@@ -216,10 +219,35 @@ export class MenuService {
   }
 }
 
+function insertProduct(columns: typeof products.$inferInsert): Product {
+  const sortOrder = columns.sortOrder ?? placeIn(columns.categoryId);
+  return db
+    .insert(products)
+    .values({ ...columns, sortOrder })
+    .returning()
+    .get();
+}
+
+const placeIn = (categoryId: number): number => placeOfNew(products, eq(products.categoryId, categoryId));
+
+/** Rows that were put in order get their new ones at the end; those that never were all stand at 0. */
+function placeOfNew(table: typeof categories | typeof products, among?: SQL): number {
+  const last = db
+    .select({ place: max(table.sortOrder) })
+    .from(table)
+    .where(among)
+    .get();
+  return last?.place ? last.place + 1 : 0;
+}
+
 function changeProduct(id: number, columns: Partial<typeof products.$inferInsert>): void {
-  if (columns.externalCode !== undefined) {
-    const stored = db.select({ code: products.externalCode }).from(products).where(eq(products.id, id)).get();
-    columns = { ...columns, externalCode: withTypedCode(stored?.code ?? null, columns.externalCode) };
+  const { externalCode, categoryId } = columns;
+  if (externalCode !== undefined || categoryId !== undefined) {
+    const stored = db.select().from(products).where(eq(products.id, id)).get();
+    if (!stored) return;
+    columns = { ...columns };
+    if (externalCode !== undefined) columns.externalCode = withTypedCode(stored.externalCode, externalCode);
+    if (categoryId !== undefined && categoryId !== stored.categoryId) columns.sortOrder ??= placeIn(categoryId);
   }
   if (namesColumns(columns)) db.update(products).set(columns).where(eq(products.id, id)).run();
 }

@@ -183,8 +183,8 @@ export const productsStatus = z.object({ productIds: z.array(id).default([]), ac
 
 /** One line of a menu read from photos, as reviewed by a person. */
 export const menuImportItem = z.object({
-  categoryName: text('Categoria'),
-  name: text('Nome'),
+  categoryName: text('Categoria').min(1, 'Há um item sem categoria'),
+  name: text('Nome').min(1, 'Há um item sem nome'),
   description: text('Descrição').nullish(),
   price,
   needsPreparation: flag('Preparo Cozinha').nullish(),

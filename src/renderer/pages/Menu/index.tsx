@@ -1,5 +1,15 @@
 import { useSupportModeStore } from '@renderer/lib';
-import { Button, Drawer, EmptyState, IconButton, Loaded, PageHeader, SearchInput, SkeletonRows } from '@renderer/ui';
+import {
+  Button,
+  Drawer,
+  EmptyState,
+  IconButton,
+  Loaded,
+  PageHeader,
+  SearchInput,
+  SkeletonRows,
+  toast,
+} from '@renderer/ui';
 import type { ProductDetails } from '@shared/channels/menu';
 import { ChevronDown, Link, Plus, ScanText, UtensilsCrossed } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
@@ -168,6 +178,9 @@ export default function MenuPage() {
                   if (await whileBusy(productActions.setAvailable(selection.ids, available))) selection.clear();
                 }}
                 onAdjustPrices={(scope) => {
+                  if (scope === 'selection' && selection.listedProducts.length === 0) {
+                    return toast.info('Nenhum dos produtos selecionados está na lista.');
+                  }
                   setAdjustment({ ...adjustment, value: null });
                   setDialog({ name: 'prices', scope });
                 }}
@@ -182,6 +195,9 @@ export default function MenuPage() {
                       icon={UtensilsCrossed}
                       title="Nenhum produto cadastrado nesta categoria"
                       description={'Clique em "Novo Produto" acima para começar a adicionar itens a esta categoria.'}
+                      action={
+                        search && <Button onClick={() => setSearch('')}>{`Limpar a busca por "${search}"`}</Button>
+                      }
                     />
                   )
                 }
@@ -248,8 +264,8 @@ export default function MenuPage() {
           }))}
           scope={
             dialog.scope === 'selection'
-              ? { selectedCount: selection.ids.length }
-              : { categoryName: selectedCategory.name }
+              ? { selectedCount: selection.listedProducts.length }
+              : { categoryName: selectedCategory.name, isSearched: search !== '' }
           }
           adjustment={adjustment}
           onChange={setAdjustment}

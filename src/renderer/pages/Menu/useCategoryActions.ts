@@ -1,11 +1,10 @@
 import { errorText, isFailure, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/lib/confirm-store';
-import { toast } from '@renderer/ui';
 import type { CategorySummary } from '@shared/channels/menu';
 import type { CategoryFormValues } from '@shared/schemas/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { orReason } from './requests';
+import { complain, orReason, say } from './notices';
 import type { MenuData } from './useMenu';
 
 export function useCategoryActions({ selectedCategory, reload, reloadWithoutSelection }: MenuData) {
@@ -15,7 +14,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
   async function create(category: CategoryFormValues): Promise<boolean> {
     const created = await orReason(invoke(IpcChannel.MENU_CREATE_CATEGORY, category), 'Erro ao salvar categoria.');
     if (!created) return false;
-    toast.success('Categoria criada com sucesso!');
+    say('Categoria criada com sucesso!');
     void reload();
     return true;
   }
@@ -23,7 +22,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
   async function rename(id: number, name: string): Promise<boolean> {
     const answer = await orReason(invoke(IpcChannel.MENU_UPDATE_CATEGORY, { id, name }), 'Erro ao renomear categoria.');
     if (answer === false) return false;
-    toast.success('Nome da categoria atualizado!');
+    say('Nome da categoria atualizado!');
     await reload();
     return true;
   }
@@ -39,11 +38,11 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
     if (!confirmed) return;
     try {
       const answer = await invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id);
-      if (isFailure(answer)) return toast.error('Erro ao excluir categoria.');
+      if (isFailure(answer)) return complain('Erro ao excluir categoria.');
       void (category.id === selectedCategory?.id ? reloadWithoutSelection() : reload());
-      toast.success('Categoria excluída');
+      say('Categoria excluída');
     } catch {
-      toast.error('Erro ao excluir categoria.');
+      complain('Erro ao excluir categoria.');
     }
   }
 
@@ -58,11 +57,11 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
     if (!confirmed) return;
     try {
       const answer = await invoke(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, { categoryId: id, active });
-      if (isFailure(answer)) toast.error(answer.error || 'Erro ao alterar status da categoria.');
-      else toast.success(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
+      if (isFailure(answer)) complain(answer.error || 'Erro ao alterar status da categoria.');
+      else say(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
     } catch (error) {
       console.error(errorText(error));
-      toast.error('Erro de conexão ao atualizar categoria.');
+      complain('Erro de conexão ao atualizar categoria.');
     }
     // Also after a failure: the menu here may have changed before a marketplace refused.
     await reload();

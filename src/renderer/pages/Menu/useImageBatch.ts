@@ -5,6 +5,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 import { useState } from 'react';
 
+import { complain, say } from './notices';
 import { useQuickEditStore } from './quick-edits';
 import type { Selection } from './useSelection';
 
@@ -61,10 +62,10 @@ export function useImageBatch(listed: readonly Product[], selection: Selection) 
     }
     setProgress(null);
     if (made > 0) {
-      toast.success(`${made} imagem(ns) gerada(s) com sucesso! Clique em "Salvar" no topo da lista para persistir.`);
+      say(`${made} imagem(ns) gerada(s) com sucesso! Clique em "Salvar" no topo da lista para persistir.`);
       if (isSelection) selection.clear();
     }
-    if (made < total) toast.error(`Falha ao gerar imagem para ${total - made} produto(s).`);
+    if (made < total) complain(`Falha ao gerar imagem para ${total - made} produto(s).`);
   }
 
   return { progress, generate };

@@ -1,13 +1,12 @@
 import { isFailure, orToast, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/lib/confirm-store';
-import { toast } from '@renderer/ui';
 import type { ProductDetails } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 
 import type { ProductFormResult } from './components/product-form';
+import { complain, orReason, say } from './notices';
 import { useQuickEditStore } from './quick-edits';
-import { orReason } from './requests';
 
 export function useProductActions(reload: () => Promise<void>) {
   const { invoke } = useIpc();
@@ -18,7 +17,7 @@ export function useProductActions(reload: () => Promise<void>) {
   async function read(id: number): Promise<ProductDetails | null> {
     const product = await orToast(invoke(IpcChannel.MENU_GET_PRODUCT, id), 'Erro ao abrir produto');
     if (product === null) {
-      toast.error('Este produto não existe mais.');
+      complain('Este produto não existe mais.');
       void reload();
     }
     return product || null;
@@ -30,8 +29,8 @@ export function useProductActions(reload: () => Promise<void>) {
       : invoke(IpcChannel.MENU_CREATE_PRODUCT, values);
     const saved = await orReason(request, 'Erro ao salvar produto. Verifique se o Código PDV já existe.');
     if (saved === false) return false;
-    if (saved === null) toast.error('Este produto não existe mais.');
-    else toast.success(id ? 'Produto atualizado com sucesso!' : 'Produto criado com sucesso!');
+    if (saved === null) complain('Este produto não existe mais.');
+    else say(id ? 'Produto atualizado com sucesso!' : 'Produto criado com sucesso!');
     void reload();
     return true;
   }
@@ -47,12 +46,12 @@ export function useProductActions(reload: () => Promise<void>) {
     if (!confirmed) return false;
     const deleted = await invoke(IpcChannel.MENU_DELETE_PRODUCT, id).catch(() => null);
     if (!deleted?.success) {
-      toast.error('Erro ao excluir produto.');
+      complain('Erro ao excluir produto.');
       return false;
     }
     forgetProduct(id);
     void reload();
-    toast.success('Produto excluído');
+    say('Produto excluído');
     return true;
   }
 
@@ -68,7 +67,7 @@ export function useProductActions(reload: () => Promise<void>) {
     if (!confirmed) return false;
     const request = invoke(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, { productIds, active });
     const done = await orReason(request, 'Erro ao atualizar produtos.');
-    if (done) toast.success(`Produtos ${active ? 'disponibilizados' : 'indisponibilizados'} com sucesso!`);
+    if (done) say(`Produtos ${active ? 'disponibilizados' : 'indisponibilizados'} com sucesso!`);
     // Also after a failure: the menu here may have changed before a marketplace refused.
     void reload();
     return Boolean(done);
@@ -79,14 +78,14 @@ export function useProductActions(reload: () => Promise<void>) {
     try {
       const answer = await invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes);
       if (isFailure(answer)) {
-        toast.error(answer.error || 'Erro ao alterar categoria dos produtos.');
+        complain(answer.error || 'Erro ao alterar categoria dos produtos.');
         return false;
       }
     } catch {
-      toast.error('Erro ao conectar para alterar categoria.');
+      complain('Erro ao conectar para alterar categoria.');
       return false;
     }
-    toast.success('Categoria dos produtos alterada com sucesso!');
+    say('Categoria dos produtos alterada com sucesso!');
     void reload();
     return true;
   }

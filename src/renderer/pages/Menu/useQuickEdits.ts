@@ -1,11 +1,11 @@
 import { errorText, isFailure, useIpc } from '@renderer/lib';
 import type { IpcClient } from '@renderer/lib/ipc';
-import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 import { useEffect, useState } from 'react';
 
-import { hasEdits, type QuickEdits, useQuickEditStore } from './quick-edits';
+import { complain, say } from './notices';
+import { hasEdits, inOrder, type QuickEdits, useQuickEditStore } from './quick-edits';
 
 /** Quick-edit mode with its "Salvar" and "Cancelar". */
 export function useQuickEdits(reload: () => Promise<void>) {
@@ -31,9 +31,9 @@ export function useQuickEdits(reload: () => Promise<void>) {
       edits.settle(sent);
       setQuickEditMode(hasEdits(useQuickEditStore.getState()));
       setSaved(true);
-      toast.success('Alterações salvas e sincronizadas!');
+      say('Alterações salvas e sincronizadas!');
     } catch (error) {
-      toast.error(errorText(error, 'Erro ao salvar alterações.'));
+      complain(errorText(error, 'Erro ao salvar alterações.'));
     } finally {
       setSaving(false);
     }
@@ -70,20 +70,24 @@ async function sendEdits(invoke: IpcClient['invoke'], { pendingChanges, category
     );
   }
   if (categoryOrder) {
+    const categories = await invoke(IpcChannel.MENU_GET_CATEGORIES);
     await accepted(
-      invoke(IpcChannel.MENU_REORDER_CATEGORIES, toSortOrders(categoryOrder)),
+      invoke(IpcChannel.MENU_REORDER_CATEGORIES, toSortOrders(categories, categoryOrder)),
       'Erro ao salvar reordenação de categorias.',
     );
   }
-  for (const order of productOrders.values()) {
+  for (const [categoryId, order] of productOrders) {
+    const products = await invoke(IpcChannel.MENU_GET_PRODUCTS, categoryId);
     await accepted(
-      invoke(IpcChannel.MENU_REORDER_PRODUCTS, toSortOrders(order)),
+      invoke(IpcChannel.MENU_REORDER_PRODUCTS, toSortOrders(products, order)),
       'Erro ao salvar reordenação de produtos.',
     );
   }
 }
 
-const toSortOrders = (order: readonly number[]) => order.map((id, sortOrder) => ({ id, sortOrder }));
+/** Of every row that is there now: one that came after the dragging stays where the page shows it. */
+const toSortOrders = (rows: readonly { id: number }[], order: readonly number[]) =>
+  inOrder(rows, order).map(({ id }, sortOrder) => ({ id, sortOrder }));
 
 async function accepted(request: Promise<Outcome>, fallback: string) {
   const answer = await request;

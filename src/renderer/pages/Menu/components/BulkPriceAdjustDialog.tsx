@@ -31,12 +31,13 @@ import {
   withMode,
   withSource,
 } from '../bulk-prices';
+import { say } from '../notices';
 import { useQuickEditStore } from '../quick-edits';
 
 export interface BulkPriceAdjustDialogProps {
   /** Whose prices change, with the prices that they have on the page now. */
   products: Product[];
-  scope: { categoryName: string } | { selectedCount: number };
+  scope: { categoryName: string; isSearched: boolean } | { selectedCount: number };
   adjustment: PriceAdjustment;
   onChange: (adjustment: PriceAdjustment) => void;
   onApplied: () => void;
@@ -76,9 +77,9 @@ export function BulkPriceAdjustDialog({
   async function apply() {
     if (targets.length === 0) return toast.error('Selecione ao menos um destino para aplicar os preços.');
     if (adjusts && !(value && value > 0)) return toast.error('Informe um valor numérico válido maior que zero.');
-    if (!(await confirm(describeQuestion(adjustment, scope)))) return;
+    if (!(await confirm(describeQuestion(adjustment, describeProducts(products.length, scope))))) return;
     editProducts(products.map((product) => [product.id, adjustProduct(product, adjustment)]));
-    toast.success(
+    say(
       `Preços ${adjusts ? 'reajustados' : 'igualados'} em memória! Clique em "Salvar" no topo da lista para persistir.`,
     );
     onApplied();
@@ -256,16 +257,9 @@ function Simulation({ product, adjustment }: { product: Product | undefined; adj
   );
 }
 
-function describeQuestion(
-  { mode, source, targets, direction, format, value }: PriceAdjustment,
-  scope: BulkPriceAdjustDialogProps['scope'],
-) {
+function describeQuestion({ mode, source, targets, direction, format, value }: PriceAdjustment, whom: string) {
   const from = CHANNEL_LABELS[source].long;
   const to = targets.map((channel) => CHANNEL_LABELS[channel].long).join(', ');
-  const whom =
-    'categoryName' in scope
-      ? `todos os produtos da categoria "${scope.categoryName}"`
-      : `${scope.selectedCount} produtos selecionados`;
   if (mode === 'equalize') {
     return {
       title: 'Confirmar Igualação de Preços',
@@ -281,4 +275,11 @@ function describeQuestion(
     description: `Confirmar ${change} de ${amount} (calculado sobre ${from} e aplicado em [${to}]) para ${whom}?`,
     confirmText: 'Reajustar',
   } as const;
+}
+
+/** A search leaves out the products that it hides, and the question must not claim them. */
+function describeProducts(count: number, scope: BulkPriceAdjustDialogProps['scope']): string {
+  if (!('categoryName' in scope)) return `${count} produtos selecionados`;
+  const found = count === 1 ? 'o produto encontrado na' : `os ${count} produtos encontrados na`;
+  return `${scope.isSearched ? found : 'todos os produtos da'} categoria "${scope.categoryName}"`;
 }

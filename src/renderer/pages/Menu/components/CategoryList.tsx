@@ -2,7 +2,7 @@ import { cn } from '@renderer/lib';
 import { IconButton, TextInput } from '@renderer/ui';
 import type { CategorySummary } from '@shared/channels/menu';
 import { ChevronRight, Pencil, Trash2 } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 import { useQuickEditStore } from '../quick-edits';
 import { DragHandle, moveTo, SortableList, useSortableRow } from './SortableList';
@@ -61,6 +61,13 @@ function DraggableCategoryItem({
 }: DraggableCategoryItemProps) {
   const { id, name, active, productCount } = category;
   const { row, handle } = useSortableRow(id, !isQuickEditMode);
+  const entry = useRef<HTMLButtonElement>(null);
+  const wasEditing = useRef(false);
+  useEffect(() => {
+    // Enter and Escape take the field away, and with it the keyboard's place in the list.
+    if (wasEditing.current && document.activeElement === document.body) entry.current?.focus();
+    wasEditing.current = isEditing;
+  }, [isEditing]);
   return (
     <li
       {...row}
@@ -77,6 +84,7 @@ function DraggableCategoryItem({
       ) : (
         <>
           <button
+            ref={entry}
             type="button"
             aria-current={isSelected || undefined}
             onClick={() => onSelect(id)}

@@ -59,6 +59,7 @@ export const DraggableProductRow = memo(function DraggableProductRow({
   const setProductField = useQuickEditStore((store) => store.setProductField);
   const { row, handle } = useSortableRow(id, !isQuickEditMode);
   const columns = productColumns(isQuickEditMode);
+  const options = `Complementos ${extraGroupCount}`;
 
   return (
     <TableRow
@@ -100,20 +101,19 @@ export const DraggableProductRow = memo(function DraggableProductRow({
             </div>
           ) : (
             <div className="min-w-0">
-              <p className="line-clamp-2 leading-5 font-semibold" title={name}>
-                {name}
+              <p className="line-clamp-2 leading-5 font-semibold" title={shown.name}>
+                {shown.name}
               </p>
-              <p className="text-muted truncate text-sm @max-md:hidden" title={product.description ?? undefined}>
-                {product.description || 'Sem descrição'}
+              <p className="text-muted truncate text-sm @max-md:hidden" title={shown.description ?? undefined}>
+                {extraGroupCount > 0 && <span className="text-info font-semibold @6xl:hidden">{`${options} • `}</span>}
+                {shown.description || 'Sem descrição'}
               </p>
-              <p className="hidden text-sm @max-md:block">{formatCurrency(product.price)}</p>
+              <p className="hidden text-sm @max-md:block">{formatCurrency(shown.price)}</p>
             </div>
           )}
         </div>
       </Cell>
-      <Cell className={columns.options}>
-        {extraGroupCount > 0 && <Badge tone="info">{`Complementos ${extraGroupCount}`}</Badge>}
-      </Cell>
+      <Cell className={columns.options}>{extraGroupCount > 0 && <Badge tone="info">{options}</Badge>}</Cell>
       {isQuickEditMode ? (
         <>
           <Cell className={columns.price}>
@@ -148,13 +148,13 @@ export const DraggableProductRow = memo(function DraggableProductRow({
       ) : (
         <>
           <Cell align="right" className={cn(columns.price, 'font-semibold')}>
-            {formatCurrency(product.price)}
+            <Price amount={shown.price} isUnsaved={edit.price !== undefined} />
           </Cell>
           <Cell align="right" className={columns.channelPrice}>
-            <ChannelPrice price={product.ifoodPrice} />
+            <Price amount={shown.ifoodPrice} isUnsaved={edit.ifoodPrice !== undefined} />
           </Cell>
           <Cell align="right" className={columns.channelPrice}>
-            <ChannelPrice price={product.ninefoodPrice} />
+            <Price amount={shown.ninefoodPrice} isUnsaved={edit.ninefoodPrice !== undefined} />
           </Cell>
         </>
       )}
@@ -195,8 +195,15 @@ export const DraggableProductRow = memo(function DraggableProductRow({
   );
 });
 
-const ChannelPrice = ({ price }: { price: number | null }) =>
-  price === null ? <span className="text-muted">–</span> : formatCurrency(price);
+/** A marketplace without a price of its own shows none. Prices that were changed in bulk wait here for "Salvar". */
+const Price = ({ amount, isUnsaved }: { amount: number | null; isUnsaved: boolean }) => (
+  <span
+    title={isUnsaved ? 'Ainda não salvo' : undefined}
+    className={cn(amount === null && 'text-muted', isUnsaved && 'font-semibold text-info')}
+  >
+    {amount === null ? '–' : formatCurrency(amount)}
+  </span>
+);
 
 interface ThumbnailProps {
   imagePath: string | null;

@@ -3,6 +3,7 @@ import { Button, Dialog, Spinner, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';
 
+import { say } from '../notices';
 import { useIsGone } from '../useIsGone';
 import { ImportReview, type ReviewedItem, toReview } from './ImportReview';
 import { PhotoPicker, type PickedPhoto } from './PhotoPicker';
@@ -67,7 +68,7 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
         items: selected.map(({ key: _key, selected: _selected, ...item }) => item),
       });
       if (isFailure(answer)) return toast.error(answer.error || 'Erro ao salvar itens');
-      toast.success(`${selected.length} itens importados com sucesso!`);
+      say(`${selected.length} itens importados com sucesso!`);
       onImportSuccess();
       onClose();
     } catch (error) {

@@ -99,15 +99,15 @@ function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }:
     setLines([...lines, { ...line, unitCost: referenceCost(ingredient) }]);
   }
 
-  const edit = (id: number, change: Partial<Line>) =>
-    setLines(lines.map((line) => (line.ingredientId === id ? { ...line, ...change } : line)));
+  const edit = (position: number, change: Partial<Line>) =>
+    setLines(lines.with(position, { ...lines[position]!, ...change }));
 
   async function save() {
     setSaving(true);
     try {
       const items = lines.map(({ ingredientId, quantity, unit, notes }) => ({ ingredientId, quantity, unit, notes }));
       await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items });
-      toast.success('Ficha Técnica (composição) salva com sucesso!');
+      toast.success('Ficha Técnica (composição) salva com sucesso!', { position: 'top-left' });
       // Each line is stored with what its ingredient costs now, which may differ from what stood here.
       const kept = await invoke(IpcChannel.STOCK_GET_RECIPE, productId);
       setLines(kept.map(toLine));
@@ -170,15 +170,16 @@ function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }:
               <HeadCell>Remover</HeadCell>
             </TableHead>
             <tbody>
-              {lines.map(({ ingredientId: id, name, unit, quantity, unitCost, notes }) => (
-                <TableRow key={id}>
+              {lines.map(({ ingredientId, name, unit, quantity, unitCost, notes }, position) => (
+                // A recipe that was imported may name an ingredient twice.
+                <TableRow key={`${ingredientId} ${position}`}>
                   <Cell className="min-w-60">
                     <span className="mb-1 block font-semibold">{name}</span>
                     <TextInput
                       aria-label={`Nota de ${name}`}
                       placeholder="Nota (ex: fatia fina, temperado)"
                       value={notes}
-                      onChange={(next) => edit(id, { notes: next })}
+                      onChange={(next) => edit(position, { notes: next })}
                     />
                   </Cell>
                   <Cell>{unit}</Cell>
@@ -188,7 +189,7 @@ function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }:
                       decimals={3}
                       step={0.001}
                       value={quantity}
-                      onChange={(next) => edit(id, { quantity: next })}
+                      onChange={(next) => edit(position, { quantity: next })}
                       className="w-28"
                     />
                   </Cell>
@@ -201,7 +202,7 @@ function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }:
                       icon={Trash2}
                       label={`Remover ${name}`}
                       variant="danger"
-                      onClick={() => setLines(lines.filter((line) => line.ingredientId !== id))}
+                      onClick={() => setLines(lines.toSpliced(position, 1))}
                     />
                   </Cell>
                 </TableRow>
