@@ -2,6 +2,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect, useState } from 'react';
 import { HashRouter } from 'react-router';
 
+import { CatalogSyncProgressModal } from './components/modals/CatalogSyncProgressModal';
 import { ConfirmModal } from './components/modals/ConfirmModal';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { useAuthStore } from './lib/auth-store';
@@ -17,6 +18,7 @@ export function App() {
       <HashRouter>
         <Toaster />
         <ConfirmModal />
+        <CatalogSyncProgressModal />
         {isFirstRun ? <FirstRunRoutes onComplete={() => setIsFirstRun(false)} /> : <AppRoutes />}
       </HashRouter>
     </ErrorBoundary>

@@ -18,23 +18,26 @@ const WaiterDashboardPage = lazy(() => import('./pages/Comanda/Dashboard'));
 const WaiterTableDetailPage = lazy(() => import('./pages/Comanda/TableDetail'));
 const WaiterMenuPage = lazy(() => import('./pages/Comanda/Menu'));
 
-const OrdersPage = lazy(() => import('./pages/Orders'));
-
 /** What the layout shows, each page loaded when it is first opened. */
-const PAGES: Record<string, ComponentType> = {
-  '/': OrdersPage,
-  '/orders': OrdersPage,
-  '/pos': lazy(() => import('./pages/POS')),
-  '/tables': lazy(() => import('./pages/Tables')),
-  '/conversations': lazy(() => import('./pages/Conversations')),
-  '/menu': lazy(() => import('./pages/Menu')),
-  '/customers': lazy(() => import('./pages/Customers')),
-  '/stock': lazy(() => import('./pages/Stock')),
-  '/reports': lazy(() => import('./pages/Reports')),
-  '/disputes': lazy(() => import('./pages/Disputes')),
-  '/settings': lazy(() => import('./pages/Settings')),
-  '/financial': lazy(() => import('./pages/Financial')),
+const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
+  '/': () => import('./pages/Orders'),
+  '/orders': () => import('./pages/Orders'),
+  '/pos': () => import('./pages/POS'),
+  '/tables': () => import('./pages/Tables'),
+  '/conversations': () => import('./pages/Conversations'),
+  '/menu': () => import('./pages/Menu'),
+  '/customers': () => import('./pages/Customers'),
+  '/stock': () => import('./pages/Stock'),
+  '/reports': () => import('./pages/Reports'),
+  '/disputes': () => import('./pages/Disputes'),
+  '/settings': () => import('./pages/Settings'),
+  '/financial': () => import('./pages/Financial'),
 };
+const PAGES = Object.entries(LOADERS).map(([path, load]) => ({ path, Page: lazy(load) }));
+
+// The page that the address asks for is on its way while the session is still being checked.
+const [askedPath = ''] = location.hash.slice(1).split('?');
+void LOADERS[askedPath || '/']?.().catch(() => {});
 
 const loading = (page: ReactNode) => <Suspense fallback={<LoadingScreen />}>{page}</Suspense>;
 const to = (path: string) => <Navigate to={path} replace />;
@@ -81,8 +84,16 @@ function MainRoutes() {
   return (
     <Routes>
       <Route element={<AppLayout />}>
-        {Object.entries(PAGES).map(([path, Page]) => (
-          <Route key={path} path={path} element={<ErrorBoundary key={path}>{loading(<Page />)}</ErrorBoundary>} />
+        {PAGES.map(({ path, Page }) => (
+          <Route
+            key={path}
+            path={path}
+            element={
+              <ErrorBoundary key={path}>
+                <Page />
+              </ErrorBoundary>
+            }
+          />
         ))}
         <Route path="*" element={<UnknownPage />} />
       </Route>

@@ -1,14 +1,13 @@
 import mark from '@renderer/assets/mark.svg';
-import { CatalogSyncProgressModal } from '@renderer/components/modals/CatalogSyncProgressModal';
 import { UpdateModal } from '@renderer/components/modals/UpdateModal';
 import { GlobalSearch } from '@renderer/components/shared/GlobalSearch';
 import { formatTime } from '@renderer/lib/format';
 import { useRequest } from '@renderer/lib/use-request';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
-import { IconButton } from '@renderer/ui';
+import { IconButton, LoadingScreen } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Menu, Search } from 'lucide-react';
-import { useCallback, useMemo, useState } from 'react';
+import { Suspense, useCallback, useMemo, useState } from 'react';
 import { Link, Outlet, useNavigate } from 'react-router';
 
 import { IFoodWidget } from './IFoodWidget';
@@ -62,7 +61,9 @@ export function AppLayout() {
           onOpenDialog={setDialog}
         />
         <main className="min-h-0 flex-1 overflow-y-auto p-4 lg:p-6">
-          <Outlet />
+          <Suspense fallback={<LoadingScreen />}>
+            <Outlet />
+          </Suspense>
         </main>
       </div>
 
@@ -72,7 +73,6 @@ export function AppLayout() {
       {dialog === 'profile' && <ProfileDialog onClose={closeDialog} />}
       <GlobalSearch isOpen={dialog === 'search'} onClose={closeDialog} />
       <UpdateModal />
-      <CatalogSyncProgressModal />
       <IFoodWidget />
     </div>
   );
@@ -88,7 +88,7 @@ function Header({ isDigitalMenuActive, onOpenMenu, onOpenDialog }: HeaderProps) 
   const quickConfig = useQuickConfig();
   const printer = usePrinter();
   return (
-    <header className="border-line bg-surface flex shrink-0 flex-wrap items-center gap-x-3 border-b px-3 md:h-14 md:flex-nowrap lg:px-5">
+    <header className="border-line bg-surface flex shrink-0 flex-wrap items-center gap-x-3 border-b px-3 md:h-14 md:flex-nowrap md:pl-7 lg:pr-5">
       <IconButton icon={Menu} label="Abrir menu" onClick={onOpenMenu} className="md:hidden" />
       <Link to="/" className="flex h-14 shrink-0 items-center gap-2.5 text-lg font-extrabold tracking-tight">
         <img src={mark} alt="Logo" className="size-8" />

@@ -1,20 +1,13 @@
 import { cn } from '@renderer/lib/cn';
-import { type IpcClient, useIpc } from '@renderer/lib/ipc';
+import { useIpc } from '@renderer/lib/ipc';
 import { Button, Dialog, ProgressBar, toast } from '@renderer/ui';
 import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
-import { BookOpen, CircleCheck, Copy, LoaderCircle, type LucideIcon, ShoppingBag, Store } from 'lucide-react';
+import { CircleCheck, Copy, LoaderCircle } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
-const SHOWN_AFTERWARDS = 5000;
+import { followSync, SYNC_PROVIDERS, type SyncEntries } from './sync-progress';
+
 const UNKNOWN_ERROR = 'Erro interno desconhecido na comunicação com os servidores da API.';
-
-export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: string; icon: LucideIcon }> = {
-  '99food': { title: '99Food', tint: 'tint-source-99food', icon: Store },
-  ifood: { title: 'iFood', tint: 'tint-source-ifood', icon: ShoppingBag },
-  digitalMenu: { title: 'Cardápio Digital', tint: 'tint-source-cardapio', icon: BookOpen },
-};
-
-type Entries = Partial<Record<SyncProviderName, SyncProgress>>;
 
 /** A card in the corner that shows how the menu's changes travel to each place that sells it. */
 export function CatalogSyncProgressModal() {
@@ -56,46 +49,11 @@ export function CatalogSyncProgressModal() {
   );
 }
 
-function useSyncProgress(): Entries {
+function useSyncProgress(): SyncEntries {
   const { on } = useIpc();
-  const [entries, setEntries] = useState<Entries>({});
+  const [entries, setEntries] = useState<SyncEntries>({});
   useEffect(() => followSync(on, setEntries), [on]);
   return entries;
-}
-
-/** Keeps the latest report of each provider. One that has ended leaves a little later, unless a new pass took its place. */
-function followSync(on: IpcClient['on'], setEntries: (change: (entries: Entries) => Entries) => void): () => void {
-  const timers = new Set<ReturnType<typeof setTimeout>>();
-
-  const receive = (eventProvider: SyncProviderName) => (progress: SyncProgress) => {
-    const provider = progress.provider ?? eventProvider;
-    if (!Object.hasOwn(SYNC_PROVIDERS, provider)) return;
-    setEntries((entries) => ({ ...entries, [provider]: progress }));
-    if (progress.inProgress) return;
-    announceEnd(SYNC_PROVIDERS[provider].title, progress);
-    const timer = setTimeout(() => {
-      timers.delete(timer);
-      setEntries(({ [provider]: current, ...others }) =>
-        current && current !== progress ? { ...others, [provider]: current } : others,
-      );
-    }, SHOWN_AFTERWARDS);
-    timers.add(timer);
-  };
-
-  const stops = [
-    on('99food:syncProgress', receive('99food')),
-    on('ifood:syncProgress', receive('ifood')),
-    on('digitalMenu:syncProgress', receive('digitalMenu')),
-  ];
-  return () => {
-    stops.forEach((stop) => stop());
-    timers.forEach(clearTimeout);
-  };
-}
-
-function announceEnd(title: string, { success, error }: SyncProgress): void {
-  if (success) toast.success(`${title}: sincronização concluída com sucesso!`);
-  else if (error) toast.error(`Erro no ${title}: ${error}`);
 }
 
 interface ProviderRowProps {

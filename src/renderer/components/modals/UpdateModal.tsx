@@ -23,7 +23,7 @@ export function UpdateModal() {
       if (!download.success) return fail(download.error);
       setDownloadPath(download.path);
       setStatus('ready');
-      toast.loading('Iniciando instalador...', { duration: INSTALLER_NOTICE });
+      toast.info('Iniciando instalador...', { duration: INSTALLER_NOTICE });
       const installation = await invoke(IpcChannel.SYSTEM_INSTALL_UPDATE, { filePath: download.path });
       if (!installation.success) fail(installation.error);
     } catch (error) {

@@ -28,7 +28,11 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     void errorTracker.reportRenderError(error, info);
   }
 
-  private readonly handleReset = () => this.setState({ hasError: false, error: null });
+  private readonly handleReset = () => {
+    // After an update of the program its pages have other names: only a fresh document knows them.
+    if (this.state.error?.message.includes('dynamically imported module')) location.reload();
+    else this.setState({ hasError: false, error: null });
+  };
 
   private readonly handleGoHome = () => {
     this.handleReset();
