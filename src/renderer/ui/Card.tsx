@@ -17,17 +17,16 @@ export function Card({ title, description, actions, flush, className, children }
   return (
     <section className={cn('min-w-0 rounded-lg border border-line bg-surface', flush && 'overflow-hidden', className)}>
       {headed && (
-        <header
-          className={cn('flex min-h-14 flex-wrap items-center gap-3 px-5 pt-3', flush && 'border-b border-line pb-3')}
-        >
+        <header className={cn('flex flex-wrap gap-x-3 gap-y-5 px-5 pt-4', flush && 'border-b border-line pb-4')}>
           <div className="min-w-0 flex-1">
             {title && <h2 className="text-lg font-bold">{title}</h2>}
             {description && <p className="text-muted text-sm">{description}</p>}
           </div>
-          {actions}
+          {/* Beside a button or not, the titles of neighbouring cards stand on one line. */}
+          {actions && <div className="-my-2.5 flex min-h-11 flex-wrap items-center gap-2 self-start">{actions}</div>}
         </header>
       )}
-      <div className={cn(!flush && 'p-5', !flush && headed && 'pt-3')}>{children}</div>
+      <div className={cn(!flush && 'p-5', !flush && headed && 'pt-4')}>{children}</div>
     </section>
   );
 }

@@ -29,7 +29,7 @@ export default function LoginPage() {
       </BrandPanel>
 
       <div className="flex flex-1 overflow-y-auto p-6">
-        <div className="m-auto w-full max-w-sm">
+        <div className="m-auto w-full max-w-md">
           <img src={mark} alt="ZarnFood" className="mb-6 size-14 md:hidden" />
           <h1 className="text-2xl font-bold">Login de Acesso</h1>
           <p className="text-muted mt-1 mb-5">Informe suas credenciais de operador do sistema.</p>

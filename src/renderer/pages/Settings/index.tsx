@@ -91,7 +91,7 @@ function Entry({ tab: { name, description, icon: Icon }, isCurrent }: { tab: Set
       replace
       aria-current={isCurrent ? 'page' : undefined}
       className={cn(
-        'flex min-h-13 scroll-my-3 items-center gap-3 rounded-md px-2 py-1.5 transition-colors hover:bg-ink/6 focus-visible:-outline-offset-3',
+        'flex min-h-13 scroll-my-3 items-center gap-3 rounded-md px-2 transition-colors hover:bg-ink/6 focus-visible:-outline-offset-3',
         isCurrent && 'bg-brand/10 text-brand hover:bg-brand/10',
       )}
     >
@@ -105,7 +105,7 @@ function Entry({ tab: { name, description, icon: Icon }, isCurrent }: { tab: Set
             </span>
           )}
         </span>
-        <span className="text-muted block text-xs">{description}</span>
+        <span className="text-muted block truncate text-xs">{description}</span>
       </span>
       <ChevronRight aria-hidden className="text-muted size-3.5 shrink-0" />
     </Link>
