@@ -69,12 +69,22 @@ export async function startHub({ env = {}, dataFolder }: HubOptions = {}): Promi
 
 let browser: Promise<Browser> | undefined;
 
+/** Without these the browser also draws its address bar's suggestions, which takes it longer than our page. */
+const NO_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup';
+
 /** Opens an address in a headless browser, with no cookies or storage of earlier pages. It is closed after the file. */
 export async function openPage(url: string): Promise<Page> {
-  browser ??= puppeteer.launch({ executablePath: findBrowser(), pipe: true, args: sandboxArguments() });
+  browser ??= puppeteer.launch({
+    executablePath: findBrowser(),
+    pipe: true,
+    args: [...sandboxArguments(), NO_SUGGESTIONS],
+  });
   const context = await (await browser).createBrowserContext();
   const page = await context.newPage();
+  // Less than a test's own limit, so that a failure names the line.
+  page.setDefaultTimeout(12_000);
   await page.setViewport({ width: 1280, height: 800 });
+  await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);
   await page.goto(url);
   return page;
 }
