@@ -1,10 +1,9 @@
 import { useIpc } from '@renderer/lib/ipc';
-import { findAddress, formatPostalCode, postalCodeDigits } from '@renderer/lib/postal-code';
+import { formatPostalCode, postalCodeDigits, usePostalCode } from '@renderer/lib/postal-code';
 import { useRequest } from '@renderer/lib/use-request';
 import { Button, FormField, Loaded, Spinner, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';
-import { useState } from 'react';
 import { useForm } from 'react-hook-form';
 
 import { Step } from './Step';
@@ -44,34 +43,11 @@ export function RestaurantStep({ onDone }: { onDone: () => void }) {
 function ProfileForm({ stored, onDone }: { stored: Restaurant | undefined; onDone: () => void }) {
   const { invoke } = useIpc();
   const { control, getValues, setValue, setFocus } = useForm({ defaultValues: readProfile(stored) });
-  const [searching, setSearching] = useState(false);
-
-  function typePostalCode(postalCode: string) {
-    setValue('addressZip', postalCode);
-    setSearching(postalCode.length === 8);
-    if (postalCode.length === 8) void search(postalCode);
-  }
-
-  async function search(postalCode: string) {
-    let address: Awaited<ReturnType<typeof findAddress>> | undefined;
-    try {
-      address = await findAddress(postalCode);
-    } catch (error) {
-      // Without the internet the address is typed by hand.
-      console.error('Erro ao buscar CEP:', error);
-    }
-    // Another code stands there by now, and has a search of its own.
-    if (getValues('addressZip') !== postalCode) return;
-    setSearching(false);
-    if (address === null) toast.error('CEP não encontrado');
-    if (!address) return;
-    // The code of a whole town knows no street: what was typed stays.
-    if (address.street) setValue('addressStreet', address.street);
-    if (address.neighborhood) setValue('addressNeighborhood', address.neighborhood);
-    if (address.city) setValue('addressCity', address.city);
-    if (address.state) setValue('addressState', address.state);
-    toast.success('Endereço preenchido!');
-  }
+  const { searching, typePostalCode } = usePostalCode(setValue, (address) => {
+    if (address) toast.success('Endereço preenchido!');
+    // Without the internet the address is typed by hand.
+    else if (address === null) toast.error('CEP não encontrado');
+  });
 
   async function save() {
     const profile = getValues();
@@ -106,7 +82,7 @@ function ProfileForm({ stored, onDone }: { stored: Restaurant | undefined; onDon
             <TextInput
               {...field}
               value={formatPostalCode(field.value)}
-              onChange={(typed) => typePostalCode(postalCodeDigits(typed))}
+              onChange={(typed) => void typePostalCode(typed)}
               inputMode="numeric"
               placeholder="00000-000"
               trailing={searching && <Spinner label="Buscando endereço" className="mr-2" />}

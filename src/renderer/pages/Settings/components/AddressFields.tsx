@@ -1,42 +1,24 @@
-import { findAddress, formatPostalCode, postalCodeDigits } from '@renderer/lib/postal-code';
+import { formatPostalCode, usePostalCode } from '@renderer/lib/postal-code';
 import { FormField, Spinner, TextInput, toast } from '@renderer/ui';
-import { useState } from 'react';
 import type { UseFormReturn } from 'react-hook-form';
 
 import type { Profile } from '../restaurant-profile';
 
 /** The restaurant's address. A complete postal code fills in what it knows of it. */
 export function AddressFields({ form }: { form: UseFormReturn<Profile> }) {
-  const { control, formState, getValues, setValue, setFocus } = form;
-  const [searching, setSearching] = useState(false);
-
-  function typePostalCode(postalCode: string) {
-    setValue('addressZip', postalCode, { shouldValidate: formState.isSubmitted });
-    setSearching(postalCode.length === 8);
-    if (postalCode.length === 8) void search(postalCode);
-  }
-
-  async function search(postalCode: string) {
-    const address = await findAddress(postalCode).catch((error: unknown) => {
-      console.error('Erro ao buscar CEP:', error);
-      return null;
-    });
-    // Another code stands there by now, and has a search of its own.
-    if (getValues('addressZip') !== postalCode) return;
-    setSearching(false);
-    if (!address) {
-      toast.warning('CEP não localizado nas bases públicas. Preencha os campos manualmente.');
-      return;
-    }
-    // The code of a whole town knows no street: what was typed stays.
-    if (address.street) setValue('addressStreet', address.street);
-    if (address.neighborhood) setValue('addressNeighborhood', address.neighborhood);
-    if (address.city) setValue('addressCity', address.city);
-    if (address.state) setValue('addressState', address.state);
-    toast.success('Endereço preenchido automaticamente pelo CEP!');
-    const isStillThere = document.activeElement?.getAttribute('name') === 'addressZip';
-    if (isStillThere) setFocus('addressNumber');
-  }
+  const { control, formState, setValue, setFocus } = form;
+  const { searching, typePostalCode } = usePostalCode(
+    (name, text) => setValue(name, text, { shouldValidate: formState.isSubmitted }),
+    (address) => {
+      if (!address) {
+        toast.warning('CEP não localizado nas bases públicas. Preencha os campos manualmente.');
+        return;
+      }
+      toast.success('Endereço preenchido automaticamente pelo CEP!');
+      const isStillThere = document.activeElement?.getAttribute('name') === 'addressZip';
+      if (isStillThere) setFocus('addressNumber');
+    },
+  );
 
   return (
     <>
@@ -52,7 +34,7 @@ export function AddressFields({ form }: { form: UseFormReturn<Profile> }) {
             <TextInput
               {...field}
               value={formatPostalCode(field.value)}
-              onChange={(typed) => typePostalCode(postalCodeDigits(typed))}
+              onChange={(typed) => void typePostalCode(typed)}
               inputMode="numeric"
               placeholder="00000-000"
               className="w-36"
