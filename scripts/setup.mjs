@@ -63,7 +63,10 @@ const holdsAll = (installed, wanted) =>
 function rebuildForThisNode() {
   const file = join(root, 'node_modules', '.node-abi');
   const abi = process.versions.modules;
-  if (existsSync(file) && readFileSync(file, 'utf8') !== abi) run('npm', ['rebuild', 'better-sqlite3']);
+  const builtFor = existsSync(file) ? readFileSync(file, 'utf8') : '';
+  if (builtFor === abi) return;
+  // Empty while another start is writing it.
+  if (builtFor) run('npm', ['rebuild', 'better-sqlite3']);
   writeFileSync(file, abi);
 }
 
