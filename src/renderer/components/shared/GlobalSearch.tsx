@@ -5,6 +5,7 @@ import { useRequest } from '@renderer/lib/use-request';
 import { Dialog } from '@renderer/ui';
 import { CONTROL, LIST_ITEM } from '@renderer/ui/styles';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import {
   ClipboardList,
   LayoutDashboard,
@@ -132,7 +133,11 @@ function useResults(typed: string): { results: Result[]; searching: boolean } {
   const query = useDeferredValue(typed.trim());
   // People type an order's number as it is shown: "Pedido #12".
   const order = query.replace(/^(pedido)?\s*#?(?=\d)/i, '');
-  const orders = useRequest(IpcChannel.ORDERS_LIST, query ? [{ search: order, limit: FOUND_OF_EACH }] : null);
+  // What has been delivered is no longer on the board.
+  const orders = useRequest(
+    IpcChannel.ORDERS_LIST,
+    query ? [{ search: order, status: [...ACTIVE_STATUSES], limit: FOUND_OF_EACH }] : null,
+  );
   const customers = useRequest(IpcChannel.CUSTOMERS_LIST, query ? [{ search: query, limit: FOUND_OF_EACH }] : null);
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, query ? [] : null);
   if (!query) return { results: PAGES, searching: false };
@@ -157,13 +162,13 @@ function useResults(typed: string): { results: Result[]; searching: boolean } {
     ...(products.data ?? [])
       .filter(({ name }) => name.toLowerCase().includes(query.toLowerCase()))
       .slice(0, FOUND_OF_EACH)
-      .map(({ id, name, price }) => ({
+      .map(({ id, categoryId, name, price }) => ({
         id: `product-${id}`,
         type: 'product' as const,
         title: name,
         subtitle: formatCurrency(price),
         icon: UtensilsCrossed,
-        href: `/menu?search=${encodeURIComponent(name)}`,
+        href: `/menu?category=${categoryId}&product=${encodeURIComponent(name)}`,
       })),
   ];
   return { results, searching: orders.loading || customers.loading || products.loading };
