@@ -124,8 +124,7 @@ export class MenuService {
   updateProduct(input: ProductWithOptionsChange): Product | null {
     const { id, extraGroups, extras, ...columns } = readInput(productWithOptionsChange, input);
     return transaction(() => {
-      changeProduct(id, columns);
-      const product = db.select().from(products).where(eq(products.id, id)).get();
+      const product = changeProduct(id, columns);
       if (!product) return null;
       if (extraGroups !== undefined) saveExtraGroups(id, extraGroups ?? []);
       if (extras !== undefined) saveExtras(id, extras ?? []);
@@ -145,9 +144,8 @@ export class MenuService {
   toggleProductAvailability({ id, available }: { id: number; available: boolean }): Product | null {
     const change = readInput(productChange, { id, available });
     return transaction(() => {
-      changeProduct(change.id, { available: change.available });
       queue('product', id, 'upsert', 'Erro ao enfileirar sync de disponibilidade de produto');
-      return db.select().from(products).where(eq(products.id, id)).get() ?? null;
+      return changeProduct(change.id, { available: change.available });
     });
   }
 
@@ -240,16 +238,16 @@ function placeOfNew(table: typeof categories | typeof products, among?: SQL): nu
   return last?.place ? last.place + 1 : 0;
 }
 
-function changeProduct(id: number, columns: Partial<typeof products.$inferInsert>): void {
-  const { externalCode, categoryId } = columns;
-  if (externalCode !== undefined || categoryId !== undefined) {
-    const stored = db.select().from(products).where(eq(products.id, id)).get();
-    if (!stored) return;
-    columns = { ...columns };
-    if (externalCode !== undefined) columns.externalCode = withTypedCode(stored.externalCode, externalCode);
-    if (categoryId !== undefined && categoryId !== stored.categoryId) columns.sortOrder ??= placeIn(categoryId);
-  }
-  if (namesColumns(columns)) db.update(products).set(columns).where(eq(products.id, id)).run();
+/** Null when no product has that id. */
+function changeProduct(id: number, columns: Partial<typeof products.$inferInsert>): Product | null {
+  const stored = db.select().from(products).where(eq(products.id, id)).get();
+  if (!stored) return null;
+  const change = { ...columns };
+  const { externalCode, categoryId = stored.categoryId } = columns;
+  if (externalCode !== undefined) change.externalCode = withTypedCode(stored.externalCode, externalCode);
+  if (categoryId !== stored.categoryId) change.sortOrder ??= placeIn(categoryId);
+  if (!namesColumns(change)) return stored;
+  return db.update(products).set(change).where(eq(products.id, id)).returning().get();
 }
 
 function setAvailable(which: SQL, available: boolean): Product[] {

@@ -26,6 +26,7 @@ import { ProductModal } from './components/ProductModal';
 import { ProductTable } from './components/ProductTable';
 import { moveTo } from './components/SortableList';
 import { copyMenuLink } from './copy-menu-link';
+import { useQuickEditStore } from './quick-edits';
 import { useCategoryActions } from './useCategoryActions';
 import { useImageBatch } from './useImageBatch';
 import { useMenu } from './useMenu';
@@ -51,7 +52,8 @@ export default function MenuPage() {
   const categoryActions = useCategoryActions(menu);
   const productActions = useProductActions(reload);
   const quickEditing = useQuickEdits(reload);
-  const { edits, isQuickEditMode } = quickEditing;
+  const { isQuickEditMode } = quickEditing;
+  const moveProducts = useQuickEditStore((edits) => edits.moveProducts);
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const closeDialog = () => setDialog(null);
   const [adjustment, setAdjustment] = useState(FIRST_ADJUSTMENT);
@@ -80,8 +82,8 @@ export default function MenuPage() {
   async function openProduct(id: number) {
     const turn = ++lastAsked.current;
     const product = await productActions.read(id);
-    // Of two products asked for one after the other, the later one opens.
-    if (product && turn === lastAsked.current) setDialog({ name: 'product', product });
+    // Of two products asked for one after the other, the later one opens; neither takes the place of an open dialog.
+    if (product && turn === lastAsked.current) setDialog((open) => open ?? { name: 'product', product });
   }
 
   const categoryList = (
@@ -111,7 +113,7 @@ export default function MenuPage() {
       selectedIds={selection.idSet}
       onToggleSelect={selection.toggle}
       onSelectAll={selection.toggleAll}
-      onMove={(id, targetId) => edits.moveProducts(selectedCategory.id, moveTo(products, id, targetId))}
+      onMove={(id, targetId) => moveProducts(selectedCategory.id, moveTo(products, id, targetId))}
       onEdit={openProduct}
       onDelete={async (product) => {
         if (await productActions.remove(product)) selection.forget(product.id);
@@ -258,10 +260,7 @@ export default function MenuPage() {
       )}
       {dialog?.name === 'prices' && selectedCategory && (
         <BulkPriceAdjustDialog
-          products={(dialog.scope === 'selection' ? selection.listedProducts : listedProducts).map((product) => ({
-            ...product,
-            ...edits.pendingChanges.get(product.id),
-          }))}
+          products={dialog.scope === 'selection' ? selection.listedProducts : listedProducts}
           scope={
             dialog.scope === 'selection'
               ? { selectedCount: selection.listedProducts.length }

@@ -1,10 +1,12 @@
 import { errorText, isFailure } from '@renderer/lib';
 import type { Succeeded } from '@renderer/lib/errors';
 import { toast } from '@renderer/ui';
+import type { Outcome } from '@shared/types/outcome';
 
 // Notices keep away from the top right, where this page has its buttons: "Salvar" is often what comes next.
 export const say = (text: string) => toast.success(text, { id: 'menu', position: 'top-left' });
-export const complain = (text: string) => toast.error(text, { position: 'top-left' });
+export const complain = (text: string, description?: string) =>
+  toast.error(text, { description, position: 'top-left' });
 
 /** Waits for a change of the menu. If it fails, a toast gives the reason, or the fallback where there is none. */
 export async function orReason<Answer>(request: Promise<Answer>, fallback: string): Promise<Succeeded<Answer> | false> {
@@ -16,5 +18,14 @@ export async function orReason<Answer>(request: Promise<Answer>, fallback: strin
     console.error(fallback, error);
     complain(errorText(error, fallback));
   }
+  return false;
+}
+
+/** Waits for a deletion. What the stock's history or a purchase names can't go, and nobody could guess that. */
+export async function isDeleted(request: Promise<Outcome>, failure: string): Promise<boolean> {
+  const answer = await request.catch((error: unknown) => ({ success: false as const, error: errorText(error) }));
+  if (answer.success) return true;
+  const isInUse = answer.error.includes('FOREIGN KEY');
+  complain(failure, isInUse ? 'Há estoque ou compras registrados. Desative em vez de excluir.' : undefined);
   return false;
 }

@@ -4,7 +4,7 @@ import type { CategorySummary } from '@shared/channels/menu';
 import type { CategoryFormValues } from '@shared/schemas/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { complain, orReason, say } from './notices';
+import { complain, isDeleted, orReason, say } from './notices';
 import type { MenuData } from './useMenu';
 
 export function useCategoryActions({ selectedCategory, reload, reloadWithoutSelection }: MenuData) {
@@ -36,14 +36,10 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
       variant: 'danger',
     });
     if (!confirmed) return;
-    try {
-      const answer = await invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id);
-      if (isFailure(answer)) return complain('Erro ao excluir categoria.');
-      void (category.id === selectedCategory?.id ? reloadWithoutSelection() : reload());
-      say('Categoria excluída');
-    } catch {
-      complain('Erro ao excluir categoria.');
-    }
+    const deletion = invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id);
+    if (!(await isDeleted(deletion, 'Erro ao excluir categoria.'))) return;
+    void (category.id === selectedCategory?.id ? reloadWithoutSelection() : reload());
+    say('Categoria excluída');
   }
 
   async function setActive({ id, name }: CategorySummary, active: boolean) {

@@ -5,7 +5,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 
 import type { ProductFormResult } from './components/product-form';
-import { complain, orReason, say } from './notices';
+import { complain, isDeleted, orReason, say } from './notices';
 import { useQuickEditStore } from './quick-edits';
 
 export function useProductActions(reload: () => Promise<void>) {
@@ -44,11 +44,7 @@ export function useProductActions(reload: () => Promise<void>) {
       variant: 'danger',
     });
     if (!confirmed) return false;
-    const deleted = await invoke(IpcChannel.MENU_DELETE_PRODUCT, id).catch(() => null);
-    if (!deleted?.success) {
-      complain('Erro ao excluir produto.');
-      return false;
-    }
+    if (!(await isDeleted(invoke(IpcChannel.MENU_DELETE_PRODUCT, id), 'Erro ao excluir produto.'))) return false;
     forgetProduct(id);
     void reload();
     say('Produto excluído');

@@ -10,8 +10,8 @@ import { hasEdits, inOrder, type QuickEdits, useQuickEditStore } from './quick-e
 /** Quick-edit mode with its "Salvar" and "Cancelar". */
 export function useQuickEdits(reload: () => Promise<void>) {
   const { invoke } = useIpc();
-  const edits = useQuickEditStore();
-  const hasPendingChanges = hasEdits(edits);
+  const hasPendingChanges = useQuickEditStore(hasEdits);
+  const { discard, settle } = useQuickEditStore.getState();
   const [isQuickEditMode, setQuickEditMode] = useState(hasPendingChanges);
   const [saving, setSaving] = useState(false);
   const [saved, setSaved] = useState(false);
@@ -28,7 +28,7 @@ export function useQuickEdits(reload: () => Promise<void>) {
       await sendEdits(invoke, sent);
       // The stored values come first: between them and the pending ones the old ones would flash up.
       await reload();
-      edits.settle(sent);
+      settle(sent);
       setQuickEditMode(hasEdits(useQuickEditStore.getState()));
       setSaved(true);
       say('Alterações salvas e sincronizadas!');
@@ -39,21 +39,20 @@ export function useQuickEdits(reload: () => Promise<void>) {
     }
   }
 
-  function discard() {
-    edits.discard();
+  function cancel() {
+    discard();
     setQuickEditMode(false);
     return reload();
   }
 
   return {
-    edits,
     hasPendingChanges,
     isQuickEditMode,
     saving,
     saved,
     save,
     start: () => setQuickEditMode(true),
-    discard,
+    cancel,
   };
 }
 

@@ -35,8 +35,8 @@ import { say } from '../notices';
 import { useQuickEditStore } from '../quick-edits';
 
 export interface BulkPriceAdjustDialogProps {
-  /** Whose prices change, with the prices that they have on the page now. */
-  products: Product[];
+  /** Whose prices change. */
+  products: readonly Product[];
   scope: { categoryName: string; isSearched: boolean } | { selectedCount: number };
   adjustment: PriceAdjustment;
   onChange: (adjustment: PriceAdjustment) => void;
@@ -59,7 +59,7 @@ const FORMATS = [
 
 /** Changes many prices at once. They wait with the other quick edits for the page's "Salvar". */
 export function BulkPriceAdjustDialog({
-  products,
+  products: stored,
   scope,
   adjustment,
   onChange,
@@ -67,7 +67,9 @@ export function BulkPriceAdjustDialog({
   onClose,
 }: BulkPriceAdjustDialogProps) {
   const confirm = useConfirmStore((store) => store.confirm);
-  const editProducts = useQuickEditStore((store) => store.editProducts);
+  const { pendingChanges, editProducts } = useQuickEditStore();
+  // Each adjustment starts from the prices that the page shows, saved or not.
+  const products = stored.map((product) => ({ ...product, ...pendingChanges.get(product.id) }));
   const { mode, source, targets, direction, format, value } = adjustment;
   const set = (change: Partial<PriceAdjustment>) => onChange({ ...adjustment, ...change });
   const candidates = possibleTargets(adjustment);

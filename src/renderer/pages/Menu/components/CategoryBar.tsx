@@ -86,7 +86,7 @@ function SelectionActions({ busy, onSetAvailable, onAdjustPrices, onMove, onClea
 
 function EditActions({ busy, quickEditing, onAdjustPrices, onGenerateImages }: ActionsProps) {
   const { isSupportMode, disableSupportMode } = useSupportModeStore();
-  const { isQuickEditMode, hasPendingChanges, saving, saved, start, discard, save } = quickEditing;
+  const { isQuickEditMode, hasPendingChanges, saving, saved, start, cancel, save } = quickEditing;
   const isEditing = isQuickEditMode || hasPendingChanges;
   return (
     <>
@@ -116,7 +116,7 @@ function EditActions({ busy, quickEditing, onAdjustPrices, onGenerateImages }: A
         size="sm"
         icon={isEditing ? X : SquarePen}
         disabled={saving}
-        onClick={isEditing ? () => void discard() : start}
+        onClick={isEditing ? () => void cancel() : start}
       >
         {isEditing ? 'Cancelar' : 'Edição Rápida'}
       </Button>

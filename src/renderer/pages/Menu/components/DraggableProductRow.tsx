@@ -25,6 +25,11 @@ export const productColumns = (isQuickEditMode: boolean) => {
   };
 };
 
+const MARKETPLACE_PRICES = [
+  { field: 'ifoodPrice', label: 'Valor iFood' },
+  { field: 'ninefoodPrice', label: 'Valor 99Food' },
+] as const;
+
 export interface ProductRowActions {
   onToggleSelect: (id: number) => void;
   onEdit: (id: number) => unknown;
@@ -34,8 +39,6 @@ export interface ProductRowActions {
 
 interface DraggableProductRowProps extends ProductRowActions {
   product: ProductSummary;
-  /** What of it was changed and not yet saved. */
-  edit: QuickEdit;
   index: number;
   height: number;
   isSelected: boolean;
@@ -44,7 +47,6 @@ interface DraggableProductRowProps extends ProductRowActions {
 
 export const DraggableProductRow = memo(function DraggableProductRow({
   product,
-  edit,
   index,
   height,
   isSelected,
@@ -55,8 +57,10 @@ export const DraggableProductRow = memo(function DraggableProductRow({
   onChangeImage,
 }: DraggableProductRowProps) {
   const { id, name, extraGroupCount } = product;
-  const shown = { ...product, ...edit };
   const setProductField = useQuickEditStore((store) => store.setProductField);
+  // Read here and not in the table, so that typing draws this row alone.
+  const edit: QuickEdit = useQuickEditStore((store) => store.pendingChanges.get(id)) ?? {};
+  const shown = { ...product, ...edit };
   const { row, handle } = useSortableRow(id, !isQuickEditMode);
   const columns = productColumns(isQuickEditMode);
   const options = `Complementos ${extraGroupCount}`;
@@ -114,50 +118,32 @@ export const DraggableProductRow = memo(function DraggableProductRow({
         </div>
       </Cell>
       <Cell className={columns.options}>{extraGroupCount > 0 && <Badge tone="info">{options}</Badge>}</Cell>
-      {isQuickEditMode ? (
-        <>
-          <Cell className={columns.price}>
-            <MoneyInput
-              aria-label="Valor PDV"
-
-              value={shown.price}
-              onChange={(next) => setProductField(id, 'price', next)}
-            />
-          </Cell>
-          <Cell className={columns.channelPrice}>
-            <MoneyInput
-              nullable
-              aria-label="Valor iFood"
-              placeholder="–"
-
-              value={shown.ifoodPrice}
-              onChange={(next) => setProductField(id, 'ifoodPrice', next)}
-            />
-          </Cell>
-          <Cell className={columns.channelPrice}>
+      <Cell align="right" className={cn(columns.price, 'font-semibold')}>
+        {isQuickEditMode ? (
+          <MoneyInput
+            aria-label="Valor PDV"
+            value={shown.price}
+            onChange={(next) => setProductField(id, 'price', next)}
+          />
+        ) : (
+          <Price amount={shown.price} isUnsaved={edit.price !== undefined} />
+        )}
+      </Cell>
+      {MARKETPLACE_PRICES.map(({ field, label }) => (
+        <Cell key={field} align="right" className={columns.channelPrice}>
+          {isQuickEditMode ? (
             <MoneyInput
               nullable
-              aria-label="Valor 99Food"
+              aria-label={label}
               placeholder="–"
-
-              value={shown.ninefoodPrice}
-              onChange={(next) => setProductField(id, 'ninefoodPrice', next)}
+              value={shown[field]}
+              onChange={(next) => setProductField(id, field, next)}
             />
-          </Cell>
-        </>
-      ) : (
-        <>
-          <Cell align="right" className={cn(columns.price, 'font-semibold')}>
-            <Price amount={shown.price} isUnsaved={edit.price !== undefined} />
-          </Cell>
-          <Cell align="right" className={columns.channelPrice}>
-            <Price amount={shown.ifoodPrice} isUnsaved={edit.ifoodPrice !== undefined} />
-          </Cell>
-          <Cell align="right" className={columns.channelPrice}>
-            <Price amount={shown.ninefoodPrice} isUnsaved={edit.ninefoodPrice !== undefined} />
-          </Cell>
-        </>
-      )}
+          ) : (
+            <Price amount={shown[field]} isUnsaved={edit[field] !== undefined} />
+          )}
+        </Cell>
+      ))}
       <Cell align="center" className={columns.available}>
         <Switch
           label={`${name}: ativo`}

@@ -1,4 +1,5 @@
 import { errorText, isFailure, useIpc, useSupportModeStore } from '@renderer/lib';
+import { useConfirmStore } from '@renderer/lib/confirm-store';
 import { RecipeEditor } from '@renderer/pages/Stock/components/RecipeEditor';
 import {
   Button,
@@ -209,9 +210,27 @@ function StockFields({ control }: { control: ProductControl }) {
 
 function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'productId'>) {
   const { control, setValue } = form;
+  const confirm = useConfirmStore((store) => store.confirm);
   const [isOpen, setOpen] = useState(false);
+  const [isUnsaved, setUnsaved] = useState(false);
   const [name, price, costPrice] = useWatch({ control, name: ['name', 'price', 'costPrice'] });
   const margin = price === 0 ? '0,0' : (((price - costPrice) / price) * 100).toFixed(1);
+
+  /** "Concluir" sounds as if it saved. */
+  async function close() {
+    const leaves =
+      !isUnsaved ||
+      (await confirm({
+        title: 'Sair sem salvar?',
+        description: 'As alterações desta ficha técnica serão perdidas.',
+        confirmText: 'Sair sem salvar',
+        variant: 'warning',
+      }));
+    if (!leaves) return;
+    setOpen(false);
+    setUnsaved(false);
+  }
+
   return (
     <Card
       title="Ficha Técnica (Composição de Custos)"
@@ -233,14 +252,15 @@ function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'prod
           description="Composição de insumos e custo do produto"
           size="xl"
           closeOnBackdrop={false}
-          onClose={() => setOpen(false)}
-          footer={<Button onClick={() => setOpen(false)}>Concluir</Button>}
+          onClose={() => void close()}
+          footer={<Button onClick={close}>Concluir</Button>}
         >
           <RecipeEditor
             productId={productId}
             salePrice={price}
             // The back end has stored it with the recipe: it isn't a change of this form.
             onCostChange={(cost) => setValue('costPrice', cost, { shouldDirty: false })}
+            onUnsavedChange={setUnsaved}
           />
         </Dialog>
       )}

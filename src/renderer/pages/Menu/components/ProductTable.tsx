@@ -3,7 +3,6 @@ import { Checkbox, HeadCell, TableFrame, TableHead } from '@renderer/ui';
 import type { ProductSummary } from '@shared/channels/menu';
 import { Fragment, useState } from 'react';
 
-import { type QuickEdit, useQuickEditStore } from '../quick-edits';
 import { useVisibleRows } from '../useVisibleRows';
 import { DraggableProductRow, productColumns, type ProductRowActions } from './DraggableProductRow';
 import { SortableList } from './SortableList';
@@ -16,8 +15,6 @@ interface ProductTableProps extends ProductRowActions {
   onMove: (id: number, targetId: number) => void;
 }
 
-const NO_EDIT: QuickEdit = {};
-
 /** A restaurant's whole menu can stand in one category: only the rows in view are drawn. */
 export function ProductTable({
   products,
@@ -27,7 +24,6 @@ export function ProductTable({
   onMove,
   ...actions
 }: ProductTableProps) {
-  const pendingChanges = useQuickEditStore((edits) => edits.pendingChanges);
   const [draggedId, setDraggedId] = useState<number | null>(null);
   const rowHeight = isQuickEditMode ? 104 : 68;
   const { bodyProps, visibleRows } = useVisibleRows(products.length, rowHeight);
@@ -87,7 +83,6 @@ export function ProductTable({
                 {gap > 0 && <tr aria-hidden style={{ height: gap }} />}
                 <DraggableProductRow
                   product={product}
-                  edit={pendingChanges.get(product.id) ?? NO_EDIT}
                   index={index}
                   height={rowHeight}
                   isSelected={selectedIds.has(product.id)}

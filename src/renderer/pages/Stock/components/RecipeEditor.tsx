@@ -26,6 +26,8 @@ export interface RecipeEditorProps {
   salePrice: number;
   /** Called with the recipe's cost once it is stored. */
   onCostChange: (cost: number) => void;
+  /** Says whether there is something to lose by leaving. */
+  onUnsavedChange: (isUnsaved: boolean) => void;
 }
 
 /** What a product is made of. Selling it takes these ingredients out of the stock. */
@@ -78,7 +80,7 @@ interface RecipeFormProps extends RecipeEditorProps {
   stored: RecipeLine[];
 }
 
-function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }: RecipeFormProps) {
+function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingredients, stored }: RecipeFormProps) {
   const { invoke } = useIpc();
   const [lines, setLines] = useState(() => stored.map(toLine));
   const [isStored, setStored] = useState(stored.length > 0);
@@ -89,6 +91,11 @@ function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }:
     ? ingredients.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase())).slice(0, 5)
     : [];
 
+  function change(next: Line[]) {
+    setLines(next);
+    onUnsavedChange(true);
+  }
+
   function add(ingredient: InventoryProduct) {
     setSearch('');
     if (lines.some(({ ingredientId }) => ingredientId === ingredient.id)) {
@@ -96,11 +103,11 @@ function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }:
     }
     const { id, name, stockUnit } = ingredient;
     const line = { ingredientId: id, name, unit: stockUnit || 'un', quantity: 1, notes: '' };
-    setLines([...lines, { ...line, unitCost: referenceCost(ingredient) }]);
+    change([...lines, { ...line, unitCost: referenceCost(ingredient) }]);
   }
 
-  const edit = (position: number, change: Partial<Line>) =>
-    setLines(lines.with(position, { ...lines[position]!, ...change }));
+  const edit = (position: number, fields: Partial<Line>) =>
+    change(lines.with(position, { ...lines[position]!, ...fields }));
 
   async function save() {
     setSaving(true);
@@ -108,6 +115,7 @@ function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }:
       const items = lines.map(({ ingredientId, quantity, unit, notes }) => ({ ingredientId, quantity, unit, notes }));
       await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items });
       toast.success('Ficha Técnica (composição) salva com sucesso!', { position: 'top-left' });
+      onUnsavedChange(false);
       // Each line is stored with what its ingredient costs now, which may differ from what stood here.
       const kept = await invoke(IpcChannel.STOCK_GET_RECIPE, productId);
       setLines(kept.map(toLine));
@@ -202,7 +210,7 @@ function RecipeForm({ productId, salePrice, onCostChange, ingredients, stored }:
                       icon={Trash2}
                       label={`Remover ${name}`}
                       variant="danger"
-                      onClick={() => setLines(lines.toSpliced(position, 1))}
+                      onClick={() => change(lines.toSpliced(position, 1))}
                     />
                   </Cell>
                 </TableRow>
