@@ -277,10 +277,22 @@ describe('paying', () => {
     // The platform's own fees and benefits are in no sum of ours.
     [{ source: 'ifood', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 0 }, { total: 45.99 }],
     [{ source: '99food', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 5.99 }, { total: 40 }],
+    // Counted in the drawer only under our own name for it.
+    [{ source: 'ifood', paymentMethod: 'dinheiro' }, {}, { total: 50 }],
+    [{ source: '99food', paymentMethod: 'cartão (POS)' }, {}, { paymentMethod: 'credit' }],
+    [{ paymentMethod: 'dinheiro + crédito visa' }, {}, { paymentMethod: 'dinheiro + crédito visa' }],
   ] as const)('an order with %o, by %o', (fields, payment, expected) => {
     const id = store(fields);
     orderService.payOrder({ id, ...payment });
     expect(storedOrder(id)).toMatchObject({ paymentMethod: 'cash', paymentStatus: 'paid', status: 'new', ...expected });
+  });
+
+  test('a discount that was too high by mistake can be taken back', () => {
+    const id = store({ source: 'ifood' });
+    orderService.payOrder({ id, discount: 500 });
+    expect(storedOrder(id).total).toBe(0);
+    orderService.payOrder({ id, discount: 5 });
+    expect(storedOrder(id).total).toBe(45);
   });
 
   test('puts money taken at the door into the open register, and none for a cancelled order', () => {

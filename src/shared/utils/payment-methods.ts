@@ -16,6 +16,21 @@ export const PAYMENT_METHOD_LABELS: Readonly<Record<string, string>> = {
   multiple: 'Múltiplos',
 };
 
+/** How marketplaces name what is paid at the door; a card is a card to the drawer. */
+const CODES = new Map<string | undefined, PaymentMethodOption>([
+  ['dinheiro', 'cash'],
+  ['pix', 'pix'],
+  ['crédito', 'credit'],
+  ['débito', 'debit'],
+  ['cartão', 'credit'],
+]);
+
+/** "cash" for "dinheiro", "debit" for "débito visa". A method in other words, or of two, stays as it came. */
+export function paymentMethodCode(method: string): string {
+  if (method.includes(' + ')) return method;
+  return CODES.get(method.toLowerCase().split(' ')[0]) ?? method;
+}
+
 /** Marketplaces store a text of their own instead of a code: it is shown as it came. */
 export function paymentMethodLabel(method: string | null | undefined, none = 'PENDENTE'): string {
   if (!method) return none;

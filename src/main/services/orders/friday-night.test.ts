@@ -22,10 +22,10 @@ const METHODS = ['cash', 'pix', 'credit', 'debit', 'ifood_online'];
 /** What the restaurant should remember of an order, in cents. */
 interface Sale {
   lines: number;
+  /** Before the discount. */
+  goods: number;
   cents: number;
-  discount: number;
   marketplace: boolean;
-  subtotal: number;
   status: OrderStatus;
   method: string | null;
   session: number | null;
@@ -82,12 +82,12 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
     sell() {
       const items = cart();
       const subtotal = centsOf(items);
-      const discount = oneOf([0, 0, 0, 150, 99999]);
       const marketplace = chance() < 0.2;
+      // The platform adds a fee of its own, and takes its discounts off before the order comes.
+      const goods = marketplace ? subtotal + 123 : subtotal;
+      const discount = marketplace ? 0 : oneOf([0, 0, 0, 150, 99999]);
       const method = chance() < 0.6 ? oneOf(METHODS) : null;
       const customer = chance() < 0.3 ? oneOf(guests) : null;
-      // The platform keeps part of it for itself.
-      const cents = marketplace ? subtotal + 123 - discount : subtotal - discount;
       const breaks = chance() < 0.1;
       if (breaks) items.at(-1)!.extras = [{ name: 'falha', price: 1, quantity: 1 }];
       const sale = {
@@ -97,7 +97,7 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
           subtotal: reais(subtotal),
           discount: reais(discount),
           // Just as a screen adds them up, fractions of a cent included.
-          total: subtotal / 100 + (marketplace ? 1.23 : 0) - discount / 100,
+          total: goods / 100 - discount / 100,
           paymentMethod: method,
           customerId: customer,
         },
@@ -111,10 +111,9 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
       if (shelfBroken) miscounted.add(orderId);
       sales.set(orderId, {
         lines: items.length,
-        cents: Math.max(0, cents),
-        discount,
+        goods,
+        cents: Math.max(0, goods - discount),
         marketplace,
-        subtotal,
         status,
         method,
         session: cashSessionId,
@@ -134,23 +133,22 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
       const id = pickSale();
       const sale = sales.get(id)!;
       const method = oneOf(METHODS);
-      const discount = oneOf([0, 100, 101]);
+      const discount = oneOf([0, 100, 101, 99999]);
       const refusal = refusalOf(() => orderService.payOrder({ id, paymentMethod: method, discount: reais(discount) }));
       expect(refusal).toBe(sale.status === 'cancelled' ? 'Pedido cancelado não pode ser pago' : undefined);
       if (refusal) return;
-      const goods = sale.marketplace ? sale.cents + sale.discount : sale.subtotal;
-      Object.assign(sale, { method, discount, cents: Math.max(0, goods - discount) });
+      Object.assign(sale, { method, cents: Math.max(0, sale.goods - discount) });
     },
     rewrite() {
       const id = pickSale();
       const sale = sales.get(id)!;
       if (sale.method || sale.marketplace || sale.status === 'delivered') return;
       const items = cart();
-      const subtotal = centsOf(items);
-      const order = { subtotal: reais(subtotal), total: reais(subtotal), discount: 0 };
+      const goods = centsOf(items);
+      const order = { subtotal: reais(goods), total: reais(goods), discount: 0 };
       orderService.updateOrderFull(id, { order, items });
       if (shelfBroken) miscounted.add(id);
-      Object.assign(sale, { lines: items.length, subtotal, cents: subtotal, discount: 0 });
+      Object.assign(sale, { lines: items.length, goods, cents: goods });
     },
     moveCash() {
       const type = oneOf(['cashin', 'cashout'] as const);

@@ -6,7 +6,8 @@ import type { PayOrderRequest } from '@shared/channels/orders';
 import { orders } from '@shared/db/schema';
 import { toSqlUtc } from '@shared/utils/dates';
 import { roundToCents } from '@shared/utils/money';
-import { amountDue, goodsAmount } from '@shared/utils/order-totals';
+import { amountDue, goodsAmount, isMarketplace } from '@shared/utils/order-totals';
+import { paymentMethodCode } from '@shared/utils/payment-methods';
 import { eq } from 'drizzle-orm';
 
 import { addToSpending } from './status-changes';
@@ -23,13 +24,18 @@ export function payOrder({ id, paymentMethod, discount, serviceFee }: PayOrderRe
       discount: readMoney(discount ?? order.discount, 'Desconto'),
       serviceFee: readMoney(serviceFee ?? 0, 'Taxa de serviço'),
     };
-    const total = amountDue(goodsAmount(order), charges);
+    const goods = goodsAmount(order);
+    // A marketplace's goods are worked out back from its total: more discount than they cost would make them dearer.
+    if (isMarketplace(order.source)) {
+      charges.discount = Math.min(charges.discount, amountDue(goods, { ...charges, discount: 0 }));
+    }
+    const total = amountDue(goods, charges);
     db.update(orders)
       .set({
         ...charges,
         total,
         paymentStatus: 'paid',
-        paymentMethod: paymentMethod || order.paymentMethod || 'cash',
+        paymentMethod: paymentMethodCode(paymentMethod || order.paymentMethod || 'cash'),
         // Money taken at the door for a marketplace's order is in the drawer too.
         cashSessionId: order.cashSessionId ?? openSessionId(),
         updatedAt: toSqlUtc(new Date()),
