@@ -65,7 +65,7 @@ export class CashierService {
   }
 
   /** The session that a new order belongs to; none while the restaurant works without cash control. */
-  ensureOpenSession(source: string, _operator = 'Sistema'): CashSession | undefined {
+  ensureOpenSession(source: string): CashSession | undefined {
     if (!this.isCashControlEnabled()) return undefined;
     const session = this.getCurrentSession();
     if (session) return session;

@@ -49,11 +49,19 @@ type FirstStatus = Required<Pick<OrderFields, 'status'>> & Pick<OrderFields, 'co
 /** Waiting for nobody, a sale is confirmed by itself; with nothing to prepare, it is ready at once. */
 function firstStatus({ status = 'new' }: OrderFields, lines: NewOrderLine[], preparation: Preparation): FirstStatus {
   const now = toSqlUtc(new Date());
+  const autoConfirm = readSetting('global_auto_confirm') === true;
+  const log = (message: string) => loggerService.info('ORDER_SERVICE', message);
+  log(`Auto-confirm: ${autoConfirm}, Status recebido: ${status}`);
+
   const needsKitchen = lines.some(({ productId }) => !productId || preparation.get(productId) !== false);
   if (lines.length > 0 && !needsKitchen && isStatusAdvance(status, 'ready')) {
+    log('Pedido enviado direto para PRONTO pois todos os itens não exigem preparo.');
     return { status: 'ready', confirmedAt: now, readyAt: now };
   }
-  if (status === 'new' && readSetting('global_auto_confirm') === true) return { status: 'confirmed', confirmedAt: now };
+  if (status === 'new' && autoConfirm) {
+    log('Auto-confirmação aplicada: confirmed');
+    return { status: 'confirmed', confirmedAt: now };
+  }
   return { status };
 }
 
