@@ -41,6 +41,7 @@ export const formatDateTime = inLocalTime(
 /** "(11) 98765-4321"; a number of another form is shown as it is. */
 export function formatPhone(phone: string | null | undefined): string {
   const digits = (phone ?? '').replace(/\D/g, '').replace(/^55(?=\d{10,11}$)/, '');
-  const parts = /^(\d\d)(\d{4,5})(\d{4})$/.exec(digits);
+  // No area begins with 0: "0800" numbers stay whole.
+  const parts = /^([1-9]\d)(\d{4,5})(\d{4})$/.exec(digits);
   return parts ? `(${parts[1]}) ${parts[2]}-${parts[3]}` : (phone ?? '');
 }

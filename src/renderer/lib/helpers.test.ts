@@ -69,5 +69,6 @@ test('phones and the support code', () => {
   expect(formatPhone('5511987654321')).toBe('(11) 98765-4321');
   expect(formatPhone('1133334444')).toBe('(11) 3333-4444');
   expect(formatPhone('190')).toBe('190');
+  expect(formatPhone('0800 705 4050')).toBe('0800 705 4050');
   expect(makeSupportModeKey(new Date(2026, 0, 2, 3))).toBe('201030');
 });

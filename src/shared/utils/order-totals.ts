@@ -1,8 +1,11 @@
 import type { NewOrderLine } from '../channels/orders';
-import type { Order } from '../types/records';
+import type { BillExtra } from '../channels/printer';
+import type { Order, OrderItem } from '../types/records';
 import { roundToCents, sumMoney } from './money';
+import { unitPriceWithExtras } from './table-bill';
 
 type PricedLine = Pick<NewOrderLine, 'unitPrice' | 'quantity' | 'extras'>;
+type StoredLine = Pick<OrderItem, 'unitPrice' | 'quantity' | 'subtotal'> & { extras?: BillExtra[] };
 type Charges = Pick<Order, 'deliveryFee' | 'serviceFee' | 'discount'>;
 
 /** Extras are chosen for one unit: two pizzas with double cheese have four. */
@@ -10,6 +13,10 @@ export function lineTotal({ unitPrice, quantity, extras = [] }: PricedLine): num
   const extrasPrice = extras.reduce((sum, extra) => sum + extra.price * extra.quantity, 0);
   return roundToCents((unitPrice + extrasPrice) * quantity);
 }
+
+/** What a stored line is charged at. A marketplace's amount holds the extras already. */
+export const chargedAmount = (source: string, line: StoredLine): number =>
+  isMarketplace(source) ? line.subtotal : roundToCents(unitPriceWithExtras(line) * line.quantity);
 
 export const linesTotal = (lines: PricedLine[]): number => sumMoney(lines.map(lineTotal));
 

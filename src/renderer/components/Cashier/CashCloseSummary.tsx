@@ -6,6 +6,8 @@ import { roundToCents, sumMoney } from '@shared/utils/money';
 import { Printer } from 'lucide-react';
 import { useRef } from 'react';
 
+import { Total } from '../shared/Amounts';
+
 interface CashCloseSummaryProps {
   closing: CashCloseResult;
   /** Whoever counted isn't told what should have been there. */
@@ -63,10 +65,7 @@ export function CashCloseSummary({ closing, blind, onClose }: CashCloseSummaryPr
             <Metric label="Cartão" value={formatCurrency(countedCard)} />
             <Metric label="Pix" value={formatCurrency(countedPix)} />
           </div>
-          <p className="mt-4 flex items-baseline justify-between gap-3">
-            <span className="font-semibold">Total Informado</span>
-            <span className="text-2xl font-bold">{formatCurrency(counted)}</span>
-          </p>
+          <Total label="Total Informado" reais={counted} className="mt-4" />
         </section>
       ) : (
         <section aria-labelledby="counted-money">

@@ -1,8 +1,9 @@
-import { formatCurrency } from '@renderer/lib';
 import { Field, MoneyInput, Select, TextArea, TextInput } from '@renderer/ui';
 import type { CashCategory, CountedMoney } from '@shared/channels/cash';
 import { sumMoney } from '@shared/utils/money';
 import type { KeyboardEvent } from 'react';
+
+import { Total } from '../shared/Amounts';
 
 /** What somebody types for an action on the register; each action reads what it needs. */
 export interface CashEntries {
@@ -88,10 +89,11 @@ export const CountFields = ({ entries: { counted, notes }, onEnter }: CashFields
         />
       </Field>
     ))}
-    <p className="bg-sunken flex items-baseline justify-between gap-3 rounded-lg px-4 py-3">
-      <span className="font-semibold">Total Informado:</span>
-      <output className="text-xl font-bold">{formatCurrency(sumMoney(Object.values(counted)))}</output>
-    </p>
+    <Total
+      label="Total Informado:"
+      reais={sumMoney(Object.values(counted))}
+      className="bg-sunken rounded-lg px-4 py-3"
+    />
     <Field label="Observações">
       <TextArea
         rows={2}

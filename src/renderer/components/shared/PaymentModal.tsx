@@ -1,11 +1,13 @@
 import { formatCurrency, formatQuantity } from '@renderer/lib';
-import { Button, Checkbox, Dialog, Field, MoneyInput, RadioGroup, SegmentedControl, usePending } from '@renderer/ui';
+import { Button, Checkbox, Dialog, RadioGroup, SegmentedControl, usePending } from '@renderer/ui';
 import type { OrderType, PaymentStatus } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
 import { amountDue, changeFor } from '@shared/utils/order-totals';
-import { PAYMENT_METHOD_OPTIONS, type PaymentMethodOption } from '@shared/utils/payment-methods';
+import { PAYMENT_METHOD_OPTIONS, paymentMethodCode, type PaymentMethodOption } from '@shared/utils/payment-methods';
 import { Banknote, CreditCard, QrCode, WalletCards } from 'lucide-react';
-import { type ReactNode, type Ref, useCallback, useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
+
+import { Amount, AmountField, Total } from './Amounts';
 
 interface PaymentDefaults {
   paymentMethod?: string | null;
@@ -18,8 +20,8 @@ export interface BillItem {
   productName: string;
   quantity: number;
   unitPrice: number;
-  /** The line with its extras; without it, the unit price times the quantity. */
-  subtotal?: number | null;
+  /** With its extras. Without it, the unit price times the quantity. */
+  amount?: number;
 }
 
 export interface Bill extends PaymentDefaults {
@@ -84,7 +86,7 @@ export function PaymentModal({
   const isCounter = ['Retirada', 'Balcão', 'Entrega'].includes(String(bill.number));
   const [firstOrder] = bill.orders;
 
-  const [method, setMethod] = useState(bill.paymentMethod || firstOrder?.paymentMethod || 'cash');
+  const [method, setMethod] = useState(paymentMethodCode(bill.paymentMethod || firstOrder?.paymentMethod || 'cash'));
   const [paymentStatus, setPaymentStatus] = useState<PaymentStatus>(
     isDelivery && bill.paymentStatus !== 'paid' ? 'pending' : 'paid',
   );
@@ -141,7 +143,7 @@ export function PaymentModal({
         </>
       }
     >
-      <div className="grid gap-6 sm:grid-cols-[5fr_6fr]">
+      <div className="grid gap-6 *:min-w-0 sm:grid-cols-[5fr_6fr]">
         <section aria-labelledby="bill-items" className="max-sm:order-last">
           <h3 id="bill-items" className="font-semibold">
             Itens do Pedido
@@ -161,6 +163,7 @@ export function PaymentModal({
               segments={PAYMENT_TIMES}
               value={paymentStatus}
               onChange={setPaymentStatus}
+              className="max-sm:*:px-1 max-sm:*:text-sm"
             />
           )}
           {/* Above the sums: the field for cash comes and goes below, and no button moves under the finger. */}
@@ -188,20 +191,12 @@ export function PaymentModal({
               </div>
             )}
             <AmountField label="Desconto" value={discount || null} onChange={(amount) => setDiscount(amount ?? 0)} />
-            <div className="border-line-strong flex items-baseline justify-between gap-3 border-t pt-3">
-              <span className="font-semibold">Total a Pagar</span>
-              <output className="text-2xl font-bold">{formatCurrency(due)}</output>
-            </div>
+            <Total label="Total a Pagar" reais={due} className="border-line-strong border-t pt-3" />
             {method === 'cash' && (
               <div className="border-line-strong space-y-2 border-t border-dashed pt-3">
                 <AmountField ref={focusReceived} label="Valor Recebido" value={received} onChange={setReceived} />
-                <div className="text-success flex min-h-7 items-baseline justify-between gap-3 font-semibold">
-                  {change > 0 && (
-                    <>
-                      <span>Troco a devolver</span>
-                      <output className="text-xl font-bold">{formatCurrency(change)}</output>
-                    </>
-                  )}
+                <div className="text-success min-h-8.5">
+                  {change > 0 && <Total label="Troco a devolver" reais={change} />}
                 </div>
               </div>
             )}
@@ -218,7 +213,7 @@ function describe(number: number | string): string {
   return `Mesa ${number}`;
 }
 
-function BillLine({ item: { productName, quantity, unitPrice, subtotal } }: { item: BillItem }) {
+function BillLine({ item: { productName, quantity, unitPrice, amount = unitPrice * quantity } }: { item: BillItem }) {
   return (
     <li className="flex justify-between gap-3 py-2">
       <div className="min-w-0">
@@ -227,27 +222,7 @@ function BillLine({ item: { productName, quantity, unitPrice, subtotal } }: { it
         </p>
         <p className="text-muted text-sm">Unitário: R$ {unitPrice.toFixed(2)}</p>
       </div>
-      <span className="font-semibold whitespace-nowrap">{formatCurrency(subtotal || unitPrice * quantity)}</span>
+      <span className="font-semibold whitespace-nowrap">{formatCurrency(amount)}</span>
     </li>
   );
 }
-
-const Amount = ({ label, children }: { label: string; children: ReactNode }) => (
-  <div className="flex justify-between gap-3">
-    <span className="text-muted">{label}</span>
-    <span className="font-semibold">{children}</span>
-  </div>
-);
-
-interface AmountFieldProps {
-  label: string;
-  value: number | null;
-  onChange: (reais: number | null) => void;
-  ref?: Ref<HTMLInputElement>;
-}
-
-const AmountField = ({ label, ...input }: AmountFieldProps) => (
-  <Field label={label} className="flex-row items-center justify-between gap-3 *:last:w-40">
-    <MoneyInput nullable {...input} />
-  </Field>
-);

@@ -1,4 +1,5 @@
-import { orToast, useIpc, useRequest } from '@renderer/lib';
+import { useIpc, useRequest } from '@renderer/lib';
+import { changeOrder } from '@renderer/pages/Orders/change-order';
 import { toast } from '@renderer/ui';
 import type { OrderListEntry, OrdersEvents } from '@shared/channels/orders';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -52,7 +53,7 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const advance = useCallback(
     async ({ id, status }: OrderListEntry) => {
       const next = status === 'confirmed' ? 'preparing' : 'ready';
-      await orToast(invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status: next }), 'Erro ao avançar o pedido');
+      await changeOrder(invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status: next }), 'Erro ao avançar o pedido');
       await reload();
     },
     [invoke, reload],

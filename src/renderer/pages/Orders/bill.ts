@@ -1,6 +1,6 @@
 import type { Bill } from '@renderer/components/shared/PaymentModal';
 import { sumMoney } from '@shared/utils/money';
-import { goodsAmount } from '@shared/utils/order-totals';
+import { chargedAmount, goodsAmount } from '@shared/utils/order-totals';
 
 import type { ShownOrder } from './order-details';
 
@@ -11,7 +11,7 @@ export function billOf(order: ShownOrder): Bill {
     number: tableNumber ?? (orderType === 'delivery' ? 'Entrega' : 'Retirada'),
     // A service fee that the order carries already stays as it is: the dialog proposes none.
     totalAmount: sumMoney([goodsAmount(order), serviceFee]),
-    orders: [{ items: order.items ?? [] }],
+    orders: [{ items: (order.items ?? []).map((line) => ({ ...line, amount: chargedAmount(order.source, line) })) }],
     paymentMethod,
     discount,
     changeFor,

@@ -58,8 +58,9 @@ export default function OrdersPage() {
   // An order that waits for confirmation all the same must not be out of sight.
   const hidesNew = isAutoConfirmed && !shown?.some(({ status }) => status === 'new');
 
+  const canSell = !cash.isControlled || cash.isOpen;
   function startSale() {
-    if (!cash.isControlled || cash.isOpen) return setIsChoosingSale(true);
+    if (canSell) return setIsChoosingSale(true);
     toast.error('O caixa está fechado. Abra o caixa para realizar vendas.');
     setCashAction('open');
   }
@@ -80,11 +81,12 @@ export default function OrdersPage() {
         />
         <div className="flex flex-wrap items-center gap-2 max-sm:order-2 max-sm:w-full max-sm:*:flex-1 sm:ml-auto">
           {cash.isControlled && <CashBar isOpen={cash.isOpen} onAction={setCashAction} />}
+          {/* Looks out of order while it is, but says what to do about it. */}
           <Button
-            variant="primary"
+            variant={canSell ? 'primary' : 'secondary'}
             icon={Plus}
             onClick={startSale}
-            className={cash.isControlled && !cash.isOpen ? 'opacity-60' : undefined}
+            className={canSell ? undefined : 'text-muted bg-sunken'}
           >
             Novo Pedido
           </Button>
@@ -132,7 +134,14 @@ export default function OrdersPage() {
           />
         </ErrorBoundary>
       )}
-      {question && <QuestionDialog question={question} actions={actions} onClose={() => setQuestion(null)} />}
+      {question && (
+        <QuestionDialog
+          question={question}
+          actions={actions}
+          // An answer that came late closes no dialog but its own.
+          onClose={() => setQuestion((open) => (open === question ? null : open))}
+        />
+      )}
       {isChoosingSale && <NewOrderDialog onClose={() => setIsChoosingSale(false)} />}
       {cashAction && (
         <CashierActionModal type={cashAction} onClose={() => setCashAction(null)} onSuccess={cash.reload} />

@@ -1,5 +1,4 @@
 import type { CloseBillResult } from '@renderer/components/shared/PaymentModal';
-import { errorText } from '@renderer/lib';
 import { toast } from '@renderer/ui';
 import type { Invoke } from '@shared/channels';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -8,6 +7,7 @@ import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { nextStatus } from '@shared/utils/order-flow';
 
+import { changeOrder } from './change-order';
 import type { ShownOrder } from './order-details';
 
 /** What must be answered before an order can move on. */
@@ -26,27 +26,15 @@ interface Board {
   ask: (question: Question | null) => void;
 }
 
-const REFUSALS: Readonly<Record<string, string>> = {
-  'Order not found': 'O pedido não existe mais.',
-  'Status transition not allowed': 'O pedido já tinha mudado de situação.',
-};
-
-/** One notice at a time, away from the button for the next sale. */
-const say = (text: string) => toast.success(text, { id: 'board', position: 'top-left' });
+/** One notice at a time: at six o'clock they would pile up. */
+const say = (text: string) => toast.success(text, { id: 'board' });
 
 /** What staff do with an order from the board. Each refusal is shown, and the board then shows how things really are. */
 export function createOrderActions({ invoke, reload, showDetails, closeDetails, ask }: Board) {
   async function succeeds(request: Promise<Outcome>, failure: string): Promise<boolean> {
-    try {
-      const answer = await request;
-      if (answer.success) return true;
-      toast.error(failure, { description: REFUSALS[answer.error] ?? answer.error });
-    } catch (error) {
-      console.error(`${failure}:`, error);
-      toast.error(failure, { description: errorText(error) });
-    }
-    await reload();
-    return false;
+    const isDone = await changeOrder(request, failure);
+    if (!isDone) await reload();
+    return isDone;
   }
 
   /** The order with its items; as the list has it, if it can't be read. */
@@ -97,7 +85,10 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
 
   async function pay(order: ShownOrder, { paymentMethod, discount, paymentStatus }: CloseBillResult) {
     // "Pagar na Entrega": the money isn't there yet.
-    if (paymentStatus === 'pending') return ask(null);
+    if (paymentStatus === 'pending') {
+      toast.info(`Pedido #${order.id} continua com pagamento pendente`);
+      return ask(null);
+    }
 
     // The service fee stays the order's own: the dialog was given it as part of the goods.
     const payment = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee };

@@ -20,11 +20,6 @@ export function urgencyOf(minutes: number): 'calm' | 'due' | 'late' {
   return minutes < 30 ? 'due' : 'late';
 }
 
-export function orderTypeLabel({ orderType, tableNumber }: Pick<Order, 'orderType' | 'tableNumber'>): string {
-  if (orderType === 'table') return `MESA ${tableNumber ?? ''}`;
-  return orderType === 'delivery' ? 'ENTREGA' : 'RETIRADA';
-}
-
 const HEADER_COLORS: Readonly<Record<string, string>> = {
   table: 'bg-source-table text-on-source',
   cardapio: 'bg-source-cardapio text-on-source',

@@ -1,5 +1,6 @@
 import type { Customer, Order, OrderItem, OrderItemExtra } from '@shared/types/records';
-import { lineTotal } from '@shared/utils/order-totals';
+import { roundToCents } from '@shared/utils/money';
+import { unitPriceWithExtras } from '@shared/utils/table-bill';
 
 /** An order in full, or as much of it as a list holds. */
 export interface ShownOrder extends Order {
@@ -36,13 +37,8 @@ export function progressOf(steps: TimelineStep[]): number {
 }
 
 /** Some channels store no amount for a line. */
-export const lineAmount = ({ subtotal, unitPrice, quantity, extras = [] }: ShownLine): number =>
-  subtotal ||
-  lineTotal({
-    unitPrice,
-    quantity,
-    extras: extras.map((extra) => ({ name: extra.extraName, price: extra.extraPrice, quantity: extra.quantity })),
-  });
+export const lineAmount = (line: ShownLine): number =>
+  line.subtotal || roundToCents(unitPriceWithExtras(line) * line.quantity);
 
 const UNKNOWN_ADDRESS = 'Endereço não identificado';
 const LONGEST_PLAIN_ADDRESS = 100;

@@ -14,6 +14,15 @@ export const ORDER_STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
 
 export type OrderChannel = OrderSource | 'table';
 
+/** Where an order came from. Whatever isn't here was typed by staff. */
+export const SOURCE_NAMES: Readonly<Record<string, string>> = {
+  cardapio: 'Cardápio Digital - Site',
+  ifood: 'iFood',
+  '99food': '99Food',
+  whatsapp: 'WhatsApp',
+};
+export const MANUAL_SOURCE = 'Lançamento Manual';
+
 /** What SourceBadge draws and filters look for: whoever sits at a table ordered there, by whatever means. */
 export const channelOf = ({ orderType, source }: Pick<Order, 'orderType' | 'source'>): OrderChannel =>
   orderType === 'table' ? 'table' : source;
@@ -27,6 +36,12 @@ export const CHANNEL_FILTERS: readonly { value: OrderChannel | 'all'; label: str
   { value: 'counter', label: 'Balcão' },
   { value: 'table', label: 'Mesa' },
 ];
+
+/** "Mesa 7", "Entrega" or "Retirada". */
+export function orderTypeLabel({ orderType, tableNumber }: Pick<Order, 'orderType' | 'tableNumber'>): string {
+  if (orderType === 'table') return `Mesa ${tableNumber ?? ''}`;
+  return orderType === 'delivery' ? 'Entrega' : 'Retirada';
+}
 
 type NamedOrder = Pick<Order, 'externalCustomerName'> & { customer?: Pick<Customer, 'name'> | null };
 

@@ -2,7 +2,7 @@ import type { OrderListEntry } from '@shared/channels/orders';
 import type { OrderStatus } from '@shared/types/values';
 import { isFinalStatus } from '@shared/utils/status.utils';
 
-import { channelOf, customerNameOf, ORDER_STATUS_LABELS, type OrderChannel } from './order-labels';
+import { channelOf, customerNameOf, ORDER_STATUS_LABELS, type OrderChannel, orderTypeLabel } from './order-labels';
 
 export const STATUS_FILTERS = [
   { value: 'all', label: 'Todos os Status' },
@@ -40,10 +40,5 @@ export function filterOrders(orders: OrderListEntry[], { search, status, channel
 export const historyStatusLabel = (status: OrderStatus): string =>
   status === 'delivered' ? 'Finalizado' : (ORDER_STATUS_LABELS[status] ?? status);
 
-export function historyTypeLabel({ orderType, tableNumber }: OrderListEntry): string {
-  if (orderType === 'table') return `Mesa ${tableNumber ?? ''}`;
-  return orderType === 'delivery' ? 'Entrega' : 'Retirada';
-}
-
 export const historyCustomerName = (order: OrderListEntry): string =>
-  customerNameOf(order) ?? (order.orderType === 'table' ? `Mesa ${order.tableNumber ?? ''}` : 'Cliente');
+  customerNameOf(order) ?? (order.orderType === 'table' ? orderTypeLabel(order) : 'Cliente');

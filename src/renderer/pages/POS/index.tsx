@@ -48,7 +48,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
     ({ id, name, price }: Pick<ProductSummary, 'id' | 'name' | 'price'>, choice: ProductChoice) => {
       const line = { productId: id, productName: name, unitPrice: price, ...choice };
       setSale((earlier) => ({ ...earlier, lines: addLine(earlier.lines, line) }));
-      toast.success(`${name} adicionado`, { id: 'added', duration: 1500, position: 'top-left' });
+      toast.success(`${name} adicionado`, { id: 'added', duration: 1500 });
       setSearch('');
     },
     [],
@@ -145,7 +145,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
           serviceFeePercent={catalog.serviceFeePercent}
           bill={{
             number: sale.orderType === 'delivery' ? 'Entrega' : 'Retirada',
-            orders: [{ items: sale.lines.map((line) => ({ ...line, subtotal: lineTotal(line) })) }],
+            orders: [{ items: sale.lines.map((line) => ({ ...line, amount: lineTotal(line) })) }],
             totalAmount: subtotal,
             discount: sale.discount,
           }}

@@ -6,13 +6,12 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { History } from 'lucide-react';
 import { useState } from 'react';
 
-import { CHANNEL_FILTERS, channelOf } from '../order-labels';
+import { CHANNEL_FILTERS, channelOf, orderTypeLabel } from '../order-labels';
 import {
   filterOrders,
   historyCustomerName,
   type HistoryFilters,
   historyStatusLabel,
-  historyTypeLabel,
   localDay,
   STATUS_FILTERS,
 } from '../todays-orders';
@@ -38,7 +37,7 @@ const COLUMNS: Column<OrderListEntry>[] = [
     className: 'w-full max-w-0 min-w-32',
   },
   { key: 'channel', header: 'Canal', cell: (order) => <SourceBadge source={channelOf(order)} className="size-7" /> },
-  { key: 'type', header: 'Tipo', cell: historyTypeLabel, className: 'max-md:hidden whitespace-nowrap' },
+  { key: 'type', header: 'Tipo', cell: orderTypeLabel, className: 'max-md:hidden whitespace-nowrap' },
   { key: 'total', header: 'Valor', cell: ({ total, subtotal }) => formatCurrency(total || subtotal), align: 'right' },
   {
     key: 'status',

@@ -11,10 +11,9 @@ import {
   formatElapsedMinutes,
   minutesSinceCreation,
   nextActionLabel,
-  orderTypeLabel,
   urgencyOf,
 } from '../order-card';
-import { channelOf } from '../order-labels';
+import { channelOf, orderTypeLabel } from '../order-labels';
 import { useNow } from '../use-now';
 
 interface OrderCardProps {
@@ -49,19 +48,21 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
       />
       <div className="pointer-events-none relative *:first:rounded-t-[0.6875rem]">
         {alert && (
-          <p className="bg-danger text-on-brand truncate px-1 py-1 text-center text-xs font-bold tracking-tight uppercase">
+          <p className="bg-danger text-on-brand px-1 py-1 text-center text-xs font-bold tracking-tight text-balance uppercase">
             {alert}
           </p>
         )}
-        <header className={cn('flex h-9 items-center gap-2 px-3', channelHeaderColor(order))}>
+        <header className={cn('flex h-9 items-center gap-2 px-2.5', channelHeaderColor(order))}>
           <span className="flex items-center gap-1.5 text-lg font-bold">
             {order.orderTiming === 'SCHEDULED' && <CalendarClock aria-label="Agendado" className="size-4.5" />}#
             {order.id}
           </span>
-          <span className="min-w-0 flex-1 truncate text-center text-sm font-bold">{orderTypeLabel(order)}</span>
+          <span className="min-w-0 flex-1 truncate text-center text-sm font-bold uppercase">
+            {orderTypeLabel(order)}
+          </span>
           <SourceBadge source={channelOf(order)} className="size-6" />
         </header>
-        <div className="px-3 pt-2 pb-3">
+        <div className="px-2.5 pt-2 pb-2.5">
           <h3 className={cn('truncate font-semibold', order.orderType === 'table' && 'text-source-table')}>
             {cardCustomerName(order)}
           </h3>
@@ -71,7 +72,7 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
             </span>
             <span className="text-lg font-bold">R$ {order.total.toFixed(2)}</span>
           </p>
-          <div className="mt-0.5 flex items-center justify-between gap-2">
+          <div className="mt-0.5 flex items-center justify-between gap-1">
             <WaitingTime createdAt={order.createdAt} />
             {order.paymentStatus === 'paid' ? (
               <Badge tone="success">PAGO</Badge>
@@ -108,7 +109,7 @@ function showsTheSame(before: OrderCardProps, after: OrderCardProps): boolean {
 function WaitingTime({ createdAt }: { createdAt: string }) {
   const minutes = minutesSinceCreation(createdAt, useNow());
   return (
-    <span className={cn('flex items-center gap-1.5 font-semibold', URGENCY[urgencyOf(minutes)])}>
+    <span className={cn('flex items-center gap-1 font-semibold whitespace-nowrap', URGENCY[urgencyOf(minutes)])}>
       <Clock aria-hidden className="size-4" />
       {formatElapsedMinutes(minutes)} min
     </span>

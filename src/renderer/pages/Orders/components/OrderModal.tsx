@@ -6,10 +6,10 @@ import type { OrderStatus } from '@shared/types/values';
 import { nextStatus } from '@shared/utils/order-flow';
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { ArrowRight, HandCoins, Printer, X } from 'lucide-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 
 import { externalNumber, type ShownOrder } from '../order-details';
-import { ORDER_STATUS_LABELS } from '../order-labels';
+import { MANUAL_SOURCE, ORDER_STATUS_LABELS, orderTypeLabel, SOURCE_NAMES } from '../order-labels';
 import { CancelOrderDialog } from './CancelOrderDialog';
 import { OrderAlerts } from './OrderAlerts';
 import { OrderSummary } from './OrderSummary';
@@ -28,6 +28,7 @@ export interface OrderModalProps {
 export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcessPayment }: OrderModalProps) {
   const { invoke } = useIpc();
   const [cancelling, setCancelling] = useState(false);
+  const content = useRef<HTMLDivElement>(null);
   const isFinal = isFinalStatus(order.status);
   const next = nextStatus(order.status, order.orderType);
 
@@ -51,6 +52,8 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
         }
         description={<Origin order={order} />}
         onClose={onClose}
+        // A second Enter on the card must not start a cancellation; here the arrows scroll.
+        initialFocus={content}
         footer={
           <>
             {onCancel && !isFinal && (
@@ -74,8 +77,10 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
           </>
         }
       >
-        <OrderAlerts order={order} onAnswered={onClose} />
-        <OrderSummary order={order} />
+        <div ref={content} tabIndex={-1} className="scroll-m-5 outline-none">
+          <OrderAlerts order={order} onAnswered={onClose} />
+          <OrderSummary order={order} />
+        </div>
       </Dialog>
       {cancelling && (
         <CancelOrderDialog
@@ -89,16 +94,9 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
   );
 }
 
-const SOURCE_NAMES: Readonly<Record<string, string>> = {
-  cardapio: 'Cardápio Digital - Site',
-  ifood: 'iFood',
-  '99food': '99Food',
-  whatsapp: 'WhatsApp',
-};
-
 function Origin({ order }: { order: ShownOrder }) {
-  const { source, orderType, tableNumber, createdAt } = order;
-  const manual = orderType === 'table' ? `Mesa ${tableNumber ?? ''}` : 'Lançamento Manual';
+  const { source, orderType, createdAt } = order;
+  const manual = orderType === 'table' ? orderTypeLabel(order) : MANUAL_SOURCE;
   const number = externalNumber(order);
   return (
     <span className="flex flex-wrap items-center gap-x-2 gap-y-1">

@@ -1,12 +1,14 @@
+import { Amount, Total } from '@renderer/components/shared/Amounts';
 import { formatCurrency, formatPhone, formatTime, paymentMethodLabel } from '@renderer/lib';
 import { cn } from '@renderer/lib/cn';
 import { Badge } from '@renderer/ui';
 import type { Order } from '@shared/types/records';
+import { isMarketplace } from '@shared/utils/order-totals';
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 
 import { formatAddress, progressOf, type ShownOrder, subsidiesOf, timelineOf } from '../order-details';
-import { customerNameOf } from '../order-labels';
+import { customerNameOf, MANUAL_SOURCE, orderTypeLabel, SOURCE_NAMES } from '../order-labels';
 import { OrderLines } from './OrderLines';
 
 /** What was ordered, by whom, where it goes and how it is paid. */
@@ -42,17 +44,13 @@ export function OrderSummary({ order }: { order: ShownOrder }) {
           )}
         </div>
       </div>
-      <p className="text-muted text-center text-sm">Pedido via {CHANNEL_NAMES[source] ?? 'Lançamento Manual'}</p>
+      <p className="text-muted text-center text-sm">
+        Pedido via {SOURCE_NAMES[source] ?? MANUAL_SOURCE}
+        {isMarketplace(source) && ' API Integrada'}
+      </p>
     </div>
   );
 }
-
-const CHANNEL_NAMES: Readonly<Record<string, string>> = {
-  cardapio: 'Cardápio Digital - Site',
-  ifood: 'iFood API Integrada',
-  '99food': '99Food API Integrada',
-  whatsapp: 'WhatsApp',
-};
 
 function Timeline({ order }: { order: Order }) {
   const steps = timelineOf(order);
@@ -94,7 +92,7 @@ function Timeline({ order }: { order: Order }) {
 function Totals({ order }: { order: Order }) {
   const { subtotal, deliveryFee, additionalFees, benefits, discount, serviceFee, total, orderType } = order;
   return (
-    <dl className="border-line mt-2 space-y-1 border-t pt-3">
+    <div className="border-line mt-2 space-y-1 border-t pt-3">
       <Amount label="Subtotal">{formatCurrency(subtotal)}</Amount>
       {(orderType === 'delivery' || deliveryFee > 0) && (
         <Amount label="Taxa de Entrega" className={deliveryFee > 0 ? undefined : 'text-success'}>
@@ -113,19 +111,7 @@ function Totals({ order }: { order: Order }) {
           - {formatCurrency(discount)}
         </Amount>
       )}
-      <div className="flex items-baseline justify-between gap-4 pt-2">
-        <dt className="text-lg font-bold">Total</dt>
-        <dd className="text-2xl font-bold">{formatCurrency(total)}</dd>
-      </div>
-    </dl>
-  );
-}
-
-function Amount({ label, className, children }: { label: string; className?: string; children: ReactNode }) {
-  return (
-    <div className="flex justify-between gap-4">
-      <dt className="text-muted">{label}</dt>
-      <dd className={cn('font-semibold', className)}>{children}</dd>
+      <Total label="Total" reais={total} className="pt-2" />
     </div>
   );
 }
@@ -146,12 +132,11 @@ function CustomerCard({ order }: { order: ShownOrder }) {
 }
 
 function DestinationCard({ order }: { order: Order }) {
-  const { orderType, tableNumber, addressSnapshot, deliveryObservations } = order;
-  const types = { table: `Mesa ${tableNumber ?? ''}`, pickup: 'Retirada', delivery: 'Entrega' };
+  const { orderType, addressSnapshot, deliveryObservations } = order;
   const place = addressSnapshot ? formatAddress(addressSnapshot) : 'Consumo Local';
   return (
     <Fact title="Tipo / Entrega">
-      <p className="font-semibold uppercase">{types[orderType]}</p>
+      <p className="font-semibold uppercase">{orderTypeLabel(order)}</p>
       <p className="text-muted wrap-break-word">{orderType === 'pickup' ? 'Retirada no Balcão' : place}</p>
       {deliveryObservations && <p className="text-sm wrap-break-word italic">Obs: {deliveryObservations}</p>}
     </Fact>

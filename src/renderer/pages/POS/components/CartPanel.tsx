@@ -1,15 +1,6 @@
+import { Amount, AmountField, Total } from '@renderer/components/shared/Amounts';
 import { formatCurrency } from '@renderer/lib';
-import {
-  Button,
-  EmptyState,
-  Field,
-  IconButton,
-  MoneyInput,
-  NumberInput,
-  SegmentedControl,
-  TextInput,
-  toast,
-} from '@renderer/ui';
+import { Button, EmptyState, Field, IconButton, NumberInput, SegmentedControl, TextInput, toast } from '@renderer/ui';
 import { lineTotal } from '@shared/utils/order-totals';
 import { ArrowLeft, Bike, ShoppingBag, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
 
@@ -97,21 +88,16 @@ export function CartPanel({ sale, restaurantFee, onChange, onFinish, finishing, 
       )}
 
       <footer className="border-line space-y-2 border-t px-4 py-3">
-        <Amount label="Subtotal" reais={subtotal} />
-        {deliveryFee > 0 && <Amount label="Taxa de Entrega" reais={deliveryFee} />}
+        <Amount label="Subtotal">{formatCurrency(subtotal)}</Amount>
+        {deliveryFee > 0 && <Amount label="Taxa de Entrega">{formatCurrency(deliveryFee)}</Amount>}
         {orderType !== 'table' && (
-          <Field label="Desconto" className="flex-row items-center justify-between *:last:w-36">
-            <MoneyInput
-              nullable
-              value={sale.discount || null}
-              onChange={(discount) => onChange({ discount: discount ?? 0 })}
-            />
-          </Field>
+          <AmountField
+            label="Desconto"
+            value={sale.discount || null}
+            onChange={(discount) => onChange({ discount: discount ?? 0 })}
+          />
         )}
-        <div className="flex items-baseline justify-between">
-          <span className="text-lg font-semibold">Total</span>
-          <output className="text-2xl font-bold">{formatCurrency(total)}</output>
-        </div>
+        <Total label="Total" reais={total} />
         <Button variant="success" size="lg" fullWidth onClick={onFinish} loading={finishing} title="Ctrl+Enter">
           {FINISH[orderType]}
         </Button>
@@ -119,13 +105,6 @@ export function CartPanel({ sale, restaurantFee, onChange, onFinish, finishing, 
     </>
   );
 }
-
-const Amount = ({ label, reais }: { label: string; reais: number }) => (
-  <p className="flex justify-between">
-    <span className="text-muted">{label}</span>
-    <span className="font-semibold">{formatCurrency(reais)}</span>
-  </p>
-);
 
 /** What was just added is in view, however long the list. */
 const reveal = (item: HTMLElement | null) => item?.scrollIntoView({ block: 'nearest' });
@@ -168,7 +147,6 @@ function CartItem({ line, onChange }: { line: CartLine; onChange: (changes: Part
           onChange={(typed) => onChange({ notes: typed })}
           placeholder="Observação (ex: sem salada, bem passado...)"
           autoComplete="off"
-          className="[&_input]:placeholder-shown:text-ellipsis"
         />
       </div>
     </li>

@@ -1,4 +1,4 @@
-import { useRequest } from '@renderer/lib';
+import { formatPhone, useRequest } from '@renderer/lib';
 import { formatAddress } from '@renderer/pages/Orders/order-details';
 import { Button, IconButton, SearchInput, Spinner } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -63,7 +63,7 @@ function ChosenCustomer({ customer, onClear, onAddAddress }: ChosenCustomerProps
     <div className="border-line-strong flex items-start gap-2 rounded-md border py-2 pl-3">
       <div className="min-w-0 flex-1 text-sm">
         <p className="truncate text-base font-semibold">{customer.name || customer.phone}</p>
-        <p className="text-muted">{customer.phone}</p>
+        <p className="text-muted">{formatPhone(customer.phone)}</p>
         {address ? (
           <p className="line-clamp-2">{formatAddress(address)}</p>
         ) : (
@@ -119,7 +119,7 @@ function CustomerSearch({ search, onSearch, onChoose, onRegister }: CustomerSear
                 className="hover:bg-sunken flex min-h-12 w-full flex-col px-3 py-1.5 text-left focus-visible:-outline-offset-3"
               >
                 <span className="font-semibold">{customer.name || 'Sem nome'}</span>
-                <span className="text-muted text-sm">{customer.phone}</span>
+                <span className="text-muted text-sm">{formatPhone(customer.phone)}</span>
               </button>
             </li>
           ))}

@@ -67,6 +67,8 @@ export function ProductPicker({
             value={search}
             onChange={onSearch}
             onKeyDown={onSearchKey}
+            // What is typed next is another search: after a dialog that was closed, too.
+            onFocus={(event) => event.target.select()}
           />
         </div>
       </header>

@@ -1,0 +1,47 @@
+import { formatCurrency } from '@renderer/lib';
+import { cn } from '@renderer/lib/cn';
+import { Field, MoneyInput } from '@renderer/ui';
+import type { ReactNode, Ref } from 'react';
+
+interface AmountProps {
+  label: ReactNode;
+  /** For the amount alone. */
+  className?: string;
+  children: ReactNode;
+}
+
+/** A line of a bill: what it is on the left, what it comes to on the right. */
+export const Amount = ({ label, className, children }: AmountProps) => (
+  <div className="flex items-center justify-between gap-3">
+    <span className="text-muted">{label}</span>
+    <span className={cn('font-semibold whitespace-nowrap', className)}>{children}</span>
+  </div>
+);
+
+interface AmountFieldProps {
+  label: string;
+  value: number | null;
+  onChange: (reais: number | null) => void;
+  ref?: Ref<HTMLInputElement>;
+}
+
+/** A line of a bill that the cashier fills in. */
+export const AmountField = ({ label, ...input }: AmountFieldProps) => (
+  <Field label={label} className="flex-row items-center justify-between gap-3 *:last:w-36">
+    <MoneyInput nullable {...input} />
+  </Field>
+);
+
+interface TotalProps {
+  label: string;
+  reais: number;
+  className?: string;
+}
+
+/** What the lines above it come to, to be read from across the counter. */
+export const Total = ({ label, reais, className }: TotalProps) => (
+  <div className={cn('flex items-baseline justify-between gap-3', className)}>
+    <span className="text-lg font-semibold">{label}</span>
+    <output className="text-2xl font-bold whitespace-nowrap">{formatCurrency(reais)}</output>
+  </div>
+);
