@@ -1,25 +1,23 @@
-import type { Channels } from '@shared/channels';
 import type { OrderStatus } from '@shared/types/values';
 import { formatMoney } from '@shared/utils/money';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage, startHub } from '@tests/support/hub';
+import { asker, signInAsOwner } from '@tests/support/owner';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let hub: Hub;
 let page: Page;
+let ask: ReturnType<typeof asker>;
 let burgerId: number;
 let colaId: number;
 
 beforeAll(async () => {
   hub = await startHub();
   page = await openPage(hub.url);
-  page.setDefaultTimeout(5_000);
-  const account = { email: 'ana@exemplo.com', password: 'segredo' };
-  await ask('auth:registerAdmin', { ...account, name: 'Ana', pin: '1234', isRegister: false });
-  const { token, user } = await ask('auth:login', account);
-  await ask('store:set', 'token', token);
-  await ask('store:set', 'user', user);
+  page.setDefaultTimeout(15_000);
+  ask = asker(page);
+  await signInAsOwner(page);
   await ask('restaurant:update', { deliveryFee: 7.5 });
   await fillMenu();
   await page.reload();
@@ -42,26 +40,25 @@ async function fillMenu(): Promise<void> {
   colaId = (await ask('menu:createProduct', { ...counted, name: 'Cola', price: 6.5, needsPreparation: false })).id;
 }
 
-/** Asks the back end as the screens do. */
-const ask = <C extends keyof Channels>(channel: C, ...args: Parameters<Channels[C]>) =>
-  page.evaluate(
-    (name, given) => (window.desktop!.invoke as (...request: unknown[]) => Promise<unknown>)(name, ...given),
-    channel,
-    args,
-  ) as Promise<Awaited<ReturnType<Channels[C]>>>;
-
 const open = (path: string, on = page) => on.evaluate((hash) => void (location.hash = hash), path);
-/** Presses what a toast may lie over for a moment. */
-async function press(name: string, on = page): Promise<void> {
-  const button = await on.locator(`::-p-aria([name="${name}"][role="button"])`).waitHandle();
-  await button.evaluate((element) => (element as HTMLElement).click());
-}
+const press = (name: string, on = page) => on.locator(`::-p-aria([name="${name}"][role="button"])`).click();
 const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait();
 const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
 
-/** Types into whatever has the focus, as a cashier does who never looks for the mouse. */
-async function type(text: string, ...keys: KeyInput[]): Promise<void> {
+const SEARCH = 'Buscar produto... (Ctrl+F)';
+
+/** Types where the focus comes by itself, as a cashier does who never looks for the mouse. */
+async function type(name: string, text: string, ...keys: KeyInput[]): Promise<void> {
+  const hasFocus = (expected: string) => {
+    const control = document.activeElement as HTMLInputElement | null;
+    return control?.ariaLabel === expected || control?.labels?.[0]?.textContent === expected;
+  };
+  await page.waitForFunction(hasFocus, {}, name);
   await page.keyboard.type(text);
+  await pressKeys(...keys);
+}
+
+async function pressKeys(...keys: KeyInput[]): Promise<void> {
   for (const key of keys) await page.keyboard.press(key);
 }
 
@@ -75,38 +72,36 @@ const stockOf = async (productId: number) => (await ask('menu:getProduct', produ
 const stock = async () => [await stockOf(burgerId), await stockOf(colaId)];
 
 async function until(orderId: number, status: OrderStatus): Promise<void> {
-  await expect.poll(async () => (await ask('orders:get', orderId))?.status).toBe(status);
+  await expect.poll(async () => (await ask('orders:get', orderId))?.status, { timeout: 15_000 }).toBe(status);
 }
 
 test('an evening at the counter ends right to the cent', { timeout: 60_000 }, async () => {
   await open('/orders');
   await press('ABRIR CAIXA');
-  await see('Identifique-se');
-  await type('1234', 'Enter');
+  await type('PIN', '1234', 'Enter');
   await see('Identificado como: Ana');
-  await type('10000', 'Enter');
+  await type('Fundo de Troco (R$)', '10000', 'Enter');
   await see('Caixa aberto com sucesso!');
 
   // By keyboard alone, and without the accent, as it is typed in a hurry.
   await press('Novo Pedido');
   await press('Balcão');
-  await see('O carrinho está vazio');
-  await type('acai', 'Enter');
+  await type(SEARCH, 'acai', 'Enter');
   await see('Selecione pelo menos 1 opção');
   expect(await findBarriers(page)).toEqual([]);
-  await type('', 'ArrowRight', 'Space', 'Tab');
-  await type('2', 'Enter');
+  await pressKeys('ArrowRight', 'Space', 'Tab');
+  await type('Bacon', '2', 'Enter');
   await see('X-Açaí adicionado');
-  await type('cola', 'Enter');
+  await type(SEARCH, 'cola', 'Enter');
   await see('Cola adicionado');
-  await type('cola', 'Enter');
+  await type(SEARCH, 'cola', 'Enter');
   await see(formatMoney(49));
   await field('Desconto').fill('450');
   expect(await findBarriers(page)).toEqual([]);
   await pressWithControl('Enter');
-  await type('5000');
+  await type('Valor Recebido', '5000');
   await see(formatMoney(5.5));
-  await type('', 'Enter', 'Enter');
+  await pressKeys('Enter', 'Enter');
   await see('Pedido enviado com sucesso!');
   const sold = await ask('orders:list');
   expect(sold).toMatchObject([
@@ -136,9 +131,8 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
 
   await ask('cash:saveSettings', { cashBlindMode: false });
   await press('FECHAR CAIXA');
-  await type('1234', 'Enter');
-  await see('Total Informado');
-  await type('14400', 'Enter');
+  await type('PIN', '1234', 'Enter');
+  await type('Dinheiro em Mãos (R$)', '14400', 'Enter');
   await press('CONFIRMAR FECHAMENTO');
   await see('Conferência Detalhada');
   await see(formatMoney(-0.5));
@@ -147,14 +141,13 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
 
 test('a refused sale keeps its cart, and one that was left by mistake comes back', async () => {
   await open('/pos?type=delivery');
-  await see('O carrinho está vazio');
-  await type('cola', 'Enter');
+  await type(SEARCH, 'cola', 'Enter');
   await field('Cliente para Entrega').fill('11 98765-4321');
   await press('+ CADASTRAR NOVO CLIENTE');
   await field('Nome').fill('José');
   expect(await findBarriers(page)).toEqual([]);
   await field('Endereço (Obrigatório para Entrega)').fill('Rua das Flores, 12');
-  await type('', 'Enter');
+  await pressKeys('Enter');
   await see('Rua das Flores, 12');
 
   await press('REGISTRAR ENTREGA');
@@ -162,7 +155,7 @@ test('a refused sale keeps its cart, and one that was left by mistake comes back
   await see('não há uma sessão aberta');
   await press('Cancelar');
   await page.waitForSelector('[role=dialog]', { hidden: true });
-  await type('', 'Escape');
+  await pressKeys('Escape');
   await press('Recuperar');
   await see('Rua das Flores, 12');
 

@@ -1,45 +1,33 @@
-import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage, startHub } from '@tests/support/hub';
+import { asker, signInAsOwner } from '@tests/support/owner';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let hub: Hub;
 let page: Page;
+let ask: ReturnType<typeof asker>;
 
 beforeAll(async () => {
   hub = await startHub();
   page = await openPage(hub.url);
-  await ask(page, 'auth:registerAdmin', {
-    email: 'ana@exemplo.com',
-    password: 'segredo',
-    name: 'Ana',
-    pin: '1234',
-    isRegister: false,
-  });
-  await ask(page, 'restaurant:update', { useCashControl: false });
+  ask = asker(page);
+  await signInAsOwner(page);
+  await ask('restaurant:update', { useCashControl: false });
   await page.reload();
 }, 60_000);
 
 afterAll(() => hub?.stop());
 
-/** Asks as the screens do. */
-const ask = <Answer>(from: Page, channel: string, ...args: unknown[]): Promise<Answer> =>
-  from.evaluate(
-    (name, given) => (window.desktop!.invoke as (...request: unknown[]) => Promise<Answer>)(name, ...given),
-    channel,
-    args,
-  ) as Promise<Answer>;
-
 async function sell(productName: string): Promise<number> {
   const items = [{ productId: null, productName, unitPrice: 40, quantity: 1 }];
-  const order = { source: 'counter', orderType: 'pickup', status: 'confirmed', subtotal: 40, total: 40 };
-  return (await ask<{ orderId: number }>(page, 'orders:create', { order, items })).orderId;
+  const order = { source: 'counter', orderType: 'pickup', status: 'confirmed', subtotal: 40, total: 40 } as const;
+  return (await ask('orders:create', { order, items })).orderId;
 }
 
-const move = (id: number, status: OrderStatus) => ask(page, 'orders:updateStatus', { id, status });
-const statusOf = async (id: number) => (await ask<Order>(page, 'orders:get', id)).status;
+const move = (id: number, status: OrderStatus) => ask('orders:updateStatus', { id, status });
+const statusOf = async (id: number) => (await ask('orders:get', id))?.status;
 const openKitchen = (on: Page) => on.evaluate(() => (location.hash = '#/kitchen'));
 const see = (on: Page, text: string) => on.locator(`::-p-text(${text})`).wait();
 const cardOf = (id: number) => `#pedido-${id}`;
@@ -78,7 +66,7 @@ test('a screen that hears no events finds the orders by itself, and says when a 
   await tablet.locator(cardOf(id)).wait();
   await move(id, 'delivered');
   await tablet.locator(`${cardOf(id)} button`).click();
-  await see(tablet, 'Erro ao avançar o pedido');
+  await see(tablet, 'Erro ao avançar o pedido: O pedido já tinha mudado de situação.');
   await see(tablet, 'Nenhum pedido na fila');
   expect(await statusOf(id)).toBe('delivered');
 }, 30_000);
