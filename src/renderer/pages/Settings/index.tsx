@@ -54,7 +54,7 @@ function SideBar({ current }: { current: SettingsTab }) {
   return (
     <nav
       aria-label="Configurações"
-      className="border-line bg-surface hidden w-72 shrink-0 overflow-y-auto rounded-lg border p-3 lg:block"
+      className="border-line bg-surface hidden w-80 shrink-0 overflow-y-auto rounded-lg border p-3 lg:block"
     >
       <div className="flex items-center gap-3 p-2">
         <span className="bg-brand text-on-brand flex size-11 shrink-0 items-center justify-center rounded-md">
@@ -91,11 +91,11 @@ function Entry({ tab: { name, description, icon: Icon }, isCurrent }: { tab: Set
       replace
       aria-current={isCurrent ? 'page' : undefined}
       className={cn(
-        'flex min-h-13 scroll-my-3 items-center gap-3 rounded-md px-2 transition-colors hover:bg-ink/6 focus-visible:-outline-offset-3',
+        'flex min-h-13 scroll-my-3 items-center gap-2 rounded-md px-2 transition-colors hover:bg-ink/6 focus-visible:-outline-offset-3',
         isCurrent && 'bg-brand/10 text-brand hover:bg-brand/10',
       )}
     >
-      <Icon aria-hidden className="size-5 shrink-0" />
+      <Icon aria-hidden className="mr-1 size-5 shrink-0" />
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-2 text-sm font-semibold">
           {name}
