@@ -5,7 +5,6 @@ import { join } from 'node:path';
 // The database opens where this says, as soon as it is imported.
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
 process.env.ZARNFOOD_DATA = folder;
-process.env.LOG_LEVEL = 'silent';
 const { db, runMigrations, sqlite } = await import('@main/db');
 const { runSeed } = await import('@main/db/seed');
 const { ipcDispatcher } = await import('@main/ipc/dispatcher');
