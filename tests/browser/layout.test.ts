@@ -1,26 +1,35 @@
-import type { Channels, Events } from '@shared/channels';
-import type { Product } from '@shared/types/records';
+import type { Channels, DesktopBridge, Events } from '@shared/channels';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage, startHub } from '@tests/support/hub';
+import { asker, signInAsOwner } from '@tests/support/owner';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
+type Answers = { [C in keyof Channels]?: ReturnType<Channels[C]> };
+
+declare global {
+  interface Window {
+    /** What the page gets in place of the back end's answers. */
+    answers: Answers;
+    hear: (event: string, payload: unknown) => void;
+  }
+}
+
 let hub: Hub;
 let page: Page;
-let pizza: Product;
+let ask: ReturnType<typeof asker>;
 
 beforeAll(async () => {
   hub = await startHub();
   page = await openPage(hub.url);
-  const account = { email: 'ana@exemplo.com', password: 'segredo' };
-  await ask('auth:registerAdmin', { ...account, name: 'Ana', pin: '1234', isRegister: false });
-  const { token, user } = await ask('auth:login', account);
-  await ask('store:set', 'token', token);
-  await ask('store:set', 'user', user);
+  await page.setViewport({ width: 1440, height: 900 });
+  ask = asker(page);
+  await signInAsOwner(page);
   await ask('cash:open', { pin: '1234' });
   const { id: categoryId } = await ask('menu:createCategory', { name: 'Pizzas' });
-  pizza = await ask('menu:createProduct', { categoryId, name: 'Portuguesa', price: 40 });
-  for (let sold = 0; sold < 50; sold++) await sell();
+  await ask('menu:createProduct', { categoryId, name: 'Portuguesa', price: 40 });
+  await sell(50);
+  await page.evaluateOnNewDocument(stepBetween);
   await page.reload();
   await open('/customers');
   await page.waitForSelector('aside');
@@ -28,20 +37,36 @@ beforeAll(async () => {
 
 afterAll(() => hub?.stop());
 
-/** Asks the back end as the screens do. */
-const ask = <C extends keyof Channels>(channel: C, ...args: Parameters<Channels[C]>) =>
-  page.evaluate(
-    (name, given) => (window.desktop!.invoke as (...request: unknown[]) => Promise<unknown>)(name, ...given),
-    channel,
-    args,
-  ) as Promise<Awaited<ReturnType<Channels[C]>>>;
-
-const sell = () =>
-  ask('orders:create', {
-    order: { source: 'whatsapp', orderType: 'pickup', subtotal: 40, total: 40 },
-    items: [{ productId: pizza.id, productName: pizza.name, unitPrice: 40, quantity: 1 }],
-    silent: true,
+/** Runs before the page's own code: the test can answer its requests and send it events. */
+function stepBetween(): void {
+  document.addEventListener('readystatechange', () => {
+    if (document.readyState !== 'interactive') return;
+    const bridge = window.desktop!;
+    const { invoke, on } = bridge;
+    const callbacks: [string, (payload: unknown) => void][] = [];
+    window.answers = {};
+    window.hear = (event, payload) =>
+      callbacks.filter(([name]) => name === event).forEach(([, callback]) => callback(payload));
+    bridge.invoke = ((channel: keyof Channels, ...args: never) =>
+      channel in window.answers
+        ? Promise.resolve(window.answers[channel])
+        : invoke(channel, ...args)) as DesktopBridge['invoke'];
+    bridge.on = (event, callback) => {
+      callbacks.push([event, callback as (payload: unknown) => void]);
+      return on(event, callback);
+    };
   });
+}
+
+const answer = (answers: Answers) => page.evaluate((given) => void (window.answers = given), answers);
+const send = <E extends keyof Events>(event: E, payload: Events[E]) =>
+  page.evaluate((name, given) => window.hear(name, given), event, payload);
+
+async function sell(orders: number): Promise<void> {
+  const order = { source: 'whatsapp', orderType: 'pickup', subtotal: 40, total: 40 } as const;
+  const items = [{ productId: null, productName: 'Portuguesa', unitPrice: 40, quantity: 1 }];
+  await Promise.all(Array.from({ length: orders }, () => ask('orders:create', { order, items, silent: true })));
+}
 
 const open = (path: string) => page.evaluate((hash) => void (location.hash = hash), path);
 const element = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
@@ -49,53 +74,20 @@ const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const isOn = (name: string) =>
   page.$eval(`[role=switch][aria-label="${name}"]`, (control) => control.getAttribute('aria-checked') === 'true');
 
-/** They may lie over what is pressed next. */
-async function closeToasts(): Promise<void> {
-  await page.$$eval('[aria-label="Fechar aviso"]', (buttons) =>
-    buttons.forEach((each) => (each as HTMLElement).click()),
-  );
-  await page.waitForFunction(() => !document.querySelector('[data-sonner-toast]'));
-}
-
-/** Puts other answers in the back end's place, and lets the test send its events, from the next page with a layout on. */
-async function standIn(answers: { [C in keyof Channels]?: ReturnType<Channels[C]> }): Promise<void> {
-  await page.evaluate((given) => {
-    const desktop = window.desktop!;
-    const { invoke, on } = desktop;
-    const heard: [string, (payload: never) => void][] = [];
-    desktop.invoke = ((channel: keyof Channels, ...args: never) =>
-      channel in given ? Promise.resolve(given[channel]) : invoke(channel, ...args)) as typeof invoke;
-    desktop.on = (event, callback) => {
-      heard.push([event, callback]);
-      return on(event, callback);
-    };
-    Object.assign(window, {
-      send: (event: string, payload: never) =>
-        heard.filter(([name]) => name === event).forEach(([, callback]) => callback(payload)),
-    });
-  }, answers);
-  await open('/kitchen');
-  await page.waitForSelector('aside', { hidden: true });
-  await open('/customers');
-  await page.waitForSelector('aside');
-}
-
-const send = <E extends keyof Events>(event: E, payload: Events[E]) =>
-  page.evaluate(
-    (name, given) => (window as unknown as { send: (event: string, payload: unknown) => void }).send(name, given),
-    event,
-    payload,
-  );
-
 test('an order is counted, announced and kept under the bell until somebody looks', async () => {
-  await sell();
+  await sell(1);
   await see('Novo Pedido #51');
+  // The notice lies over no button of the page.
+  await element('Novo Cliente').click();
+  await see('Novo Pedido #51');
+  await page.waitForSelector('[role=dialog]');
+  await page.keyboard.press('Escape');
+
   await element('Expandir menu').click();
   await page.locator('aside a[href="#/orders"] ::-p-text(51)').wait();
   expect(await findBarriers(page)).toEqual([]);
   await page.keyboard.press('Escape');
 
-  await closeToasts();
   await element('Notificações (1 não lidas)').click();
   await see('Notificações Recentes');
   await element('Notificações').wait();
@@ -111,16 +103,12 @@ test('a quick switch shows what the back end has, also after a refusal', async (
   await see('Configuração atualizada');
   expect((await ask('ai:getConfig')).global_auto_confirm).toBe(true);
   expect(await isOn('Auto-confirmar Pedidos')).toBe(true);
-  await page.keyboard.press('Escape');
 
-  await closeToasts();
-  await standIn({ 'ai:updateConfig': { success: false, error: 'Banco ocupado' } });
-  await element('Configuração Rápida').click();
+  await answer({ 'ai:updateConfig': { success: false, error: 'Banco ocupado' } });
   await element('Auto-confirmar Pedidos').click();
   await see('Erro ao atualizar configuração');
   await page.waitForSelector('[aria-label="Auto-confirmar Pedidos"][aria-checked=true]');
   await page.keyboard.press('Escape');
-  await closeToasts();
 });
 
 test('the keyboard finds a product and goes there', async () => {
@@ -138,28 +126,36 @@ test('the keyboard finds a product and goes there', async () => {
 });
 
 test('the channels say how they stand, and a pause reaches the back end', async () => {
-  await page.locator('header ::-p-text(Cardápio ON)').click();
-  await element('Desconectar / Pausar Cardápio').click();
-  await see('Cardápio Pausado');
-  expect(await ask('digitalMenu:getStatus')).toEqual({ active: false });
-
   await page.locator('header ::-p-text(iFood OFF)').click();
   await element('Ir para Configurações').click();
   await page.waitForFunction(() => location.hash === '#/settings?tab=iFood');
+
+  await page.locator('header ::-p-text(Cardápio ON)').click();
+  await element('Desconectar / Pausar Cardápio').click();
+  await page.locator('header ::-p-text(Cardápio Pausado)').wait();
+  expect(await ask('digitalMenu:getStatus')).toEqual({ active: false });
 });
 
-test('a pass of the menu shows until it ends, and a newer one stays', async () => {
-  await standIn({});
+test('a pass of the menu shows how far it is, and why it failed', async () => {
+  await send('99food:syncProgress', { inProgress: true, current: 3, total: 7 });
+  await see('43%');
   await send('ifood:syncProgress', { inProgress: false, success: false });
   await element('Visualizar Erro').click();
   await see('Erro interno desconhecido');
   expect(await findBarriers(page)).toEqual([]);
   await element('Fechar').click();
-  await send('ifood:syncProgress', { inProgress: true, current: 3, total: 7 });
-  await see('43%');
-  // The first pass's row would have left by now.
-  await new Promise((resolve) => setTimeout(resolve, 5200));
-  await see('3 de 7');
+});
+
+test('a browser on the network is led to the PIN, whichever way it comes', async () => {
+  const browser = await openPage('about:blank');
+  await browser.setRequestInterception(true);
+  // Only the program's own windows have the bridge.
+  browser.on('request', (request) => void (request.url().endsWith('bridge.js') ? request.abort() : request.continue()));
+  for (const route of ['#/login', '#/settings?tab=Mesas', '#/kitchen']) {
+    await browser.goto('about:blank');
+    await browser.goto(hub.url + route);
+    await expect.poll(() => browser.url(), { timeout: 10_000 }).toMatch(/#\/pdvremoto\/login$/);
+  }
 });
 
 test('a team member is only offered to sign out; the administrator changes their name', async () => {
@@ -171,7 +167,10 @@ test('a team member is only offered to sign out; the administrator changes their
   await page.keyboard.press('Escape');
   await element('Perfil de Ana Lima admin').wait();
 
-  await standIn({ 'auth:validateToken': { valid: true, user: { id: 1, name: 'Rui', email: '', role: 'cashier' } } });
+  await answer({ 'auth:validateToken': { valid: true, user: { id: 1, name: 'Rui', email: '', role: 'cashier' } } });
+  await open('/kitchen');
+  await page.waitForSelector('aside', { hidden: true });
+  await open('/customers');
   await element('Perfil de Rui cashier').click();
   await element('Desconectar / Sair').wait();
   expect(await page.$('[role=dialog] input')).toBeNull();

@@ -2,10 +2,9 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
 import { SETTINGS_GROUPS, tabPath } from '@renderer/pages/Settings/tabs';
-import type { DeliveryFeeConfig } from '@shared/types/delivery-fees';
-import type { Restaurant } from '@shared/types/records';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage, startHub } from '@tests/support/hub';
+import { asker, signInAsOwner } from '@tests/support/owner';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -15,36 +14,22 @@ const directory = createServer((_request, response) => {
 });
 let hub: Hub;
 let page: Page;
+let ask: ReturnType<typeof asker>;
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => directory.listen(0, '127.0.0.1', resolve));
   const { port } = directory.address() as AddressInfo;
   hub = await startHub({ env: { ZARNFOOD_VIACEP_URL: `http://127.0.0.1:${port}` } });
   page = await openPage(hub.url);
-  await signIn();
+  ask = asker(page);
+  await signInAsOwner(page);
+  await page.reload();
 }, 60_000);
 
 afterAll(async () => {
   await hub?.stop();
   directory.close();
 });
-
-async function signIn(): Promise<void> {
-  const account = { email: 'ana@exemplo.com', password: 'segredo' };
-  await ask('auth:registerAdmin', { ...account, name: 'Ana', pin: '1234', isRegister: false });
-  const { token, user } = await ask<{ token: string; user: object }>('auth:login', account);
-  await ask('store:set', 'token', token);
-  await ask('store:set', 'user', user);
-  await page.reload();
-}
-
-/** Reads and writes as the screens do. */
-const ask = <Answer>(channel: string, ...args: unknown[]): Promise<Answer> =>
-  page.evaluate(
-    (name, given) => (window.desktop!.invoke as (...request: unknown[]) => Promise<Answer>)(name, ...given),
-    channel,
-    args,
-  ) as Promise<Answer>;
 
 async function open(tab: string): Promise<void> {
   await page.evaluate((path) => (location.hash = path), tabPath(tab));
@@ -62,9 +47,9 @@ test('the restaurant: its postal code fills in the address, one changed day keep
   await press('Salvar Dados do Restaurante');
   await seeToast('Configurações do restaurante salvas');
 
-  const restaurant = await ask<Restaurant>('restaurant:get');
+  const restaurant = await ask('restaurant:get');
   expect(restaurant).toMatchObject({ addressZip: '01310100', addressStreet: 'Avenida Paulista', addressState: 'SP' });
-  const hours = JSON.parse(restaurant.openingHours) as Record<string, { active: boolean }>;
+  const hours = JSON.parse(restaurant!.openingHours) as Record<string, { active: boolean }>;
   expect(Object.keys(hours)).toHaveLength(7);
   expect([hours.seg!.active, hours.dom!.active]).toEqual([true, false]);
 });
@@ -78,13 +63,13 @@ test('the operations: fees of every mode are kept, and the counter goes on charg
   await press('Salvar Configurações de Operação');
   await seeToast('Configurações de operações e entrega salvas');
 
-  expect(await ask<DeliveryFeeConfig>('digitalMenu:getDeliveryConfig')).toMatchObject({
+  expect(await ask('digitalMenu:getDeliveryConfig')).toMatchObject({
     mode: 'neighborhood',
     fee: 6,
     ranges: [{ maxKm: 3 }, { maxKm: 7 }],
     zones: [{ bairro: 'Centro', taxa: 0 }],
   });
-  expect(await ask<Restaurant>('restaurant:get')).toMatchObject({ deliveryFee: 6 });
+  expect(await ask('restaurant:get')).toMatchObject({ deliveryFee: 6 });
 });
 
 test('printing rules and notices are kept as soon as they are switched', async () => {
