@@ -10,6 +10,7 @@ import {
   type NoticeData,
   type NotificationsConfig,
 } from '@shared/channels/notifications';
+import { isRecord } from '@shared/utils/json';
 
 import { loggerService } from './logger.service';
 
@@ -153,9 +154,6 @@ function readConfig(stored: unknown): NotificationsConfig {
       : DEFAULT_NOTIFICATIONS_CONFIG.events,
   };
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** A desktop that can't show it is no reason to keep the screens in the dark. */
 function showDesktopNotice(notice: DesktopNotice): void {

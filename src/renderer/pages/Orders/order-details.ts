@@ -1,4 +1,5 @@
 import type { Customer, Order, OrderItem, OrderItemExtra } from '@shared/types/records';
+import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 import { roundToCents } from '@shared/utils/money';
 import { unitPriceWithExtras } from '@shared/utils/table-bill';
 
@@ -49,7 +50,7 @@ export function formatAddress(snapshot: string | null): string {
   const address = parseJson(snapshot);
   if (address === undefined) return snapshot.slice(0, LONGEST_PLAIN_ADDRESS);
   if (typeof address === 'string') return address || UNKNOWN_ADDRESS;
-  const { street, streetName, number, streetNumber, complement, neighborhood, city } = recordOf(address);
+  const { street, streetName, number, streetNumber, complement, neighborhood, city } = isRecord(address) ? address : {};
   const parts = [street || streetName, number || streetNumber, complement, neighborhood, city];
   return parts.filter(Boolean).join(', ') || UNKNOWN_ADDRESS;
 }
@@ -63,9 +64,9 @@ const PARTIES: Readonly<Record<string, string>> = { MERCHANT: 'LOJA', IFOOD: 'IF
 
 /** Who pays for an order's promotions, one list for each of them. */
 export function subsidiesOf(benefitsDetails: string | null): Subsidy[][] {
-  return listOf(parseJson(benefitsDetails ?? ''))
+  return recordsOf(parseJson(benefitsDetails))
     .map((benefit) =>
-      listOf(benefit.sponsorshipValues)
+      recordsOf(benefit.sponsorshipValues)
         .map(({ name, value }) => ({ party: PARTIES[String(name)] ?? String(name), value: Number(value) }))
         .filter(({ value }) => value > 0),
     )
@@ -76,19 +77,4 @@ export function subsidiesOf(benefitsDetails: string | null): Subsidy[][] {
 export function externalNumber({ source, externalId, notes }: Order): string | null {
   if (source !== 'ifood' || !externalId) return externalId;
   return /\[IFOOD #(\d+)\]/.exec(notes ?? '')?.[1] ?? externalId.slice(-6);
-}
-
-type JsonRecord = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is JsonRecord => typeof value === 'object' && value !== null;
-const recordOf = (value: unknown): JsonRecord => (isRecord(value) ? value : {});
-const listOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
-
-/** Undefined when it isn't JSON. */
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -2,6 +2,7 @@ import { useIpc } from '@renderer/lib';
 import { Button, Dialog, Field, TextInput, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Order } from '@shared/types/records';
+import { isRecord, parseJson } from '@shared/utils/json';
 import { ShieldCheck } from 'lucide-react';
 import { useState } from 'react';
 
@@ -94,11 +95,7 @@ const NO_CONNECTION = 'Falha na comunicação com o servidor.';
 /** iFood refuses with a JSON body; any other text tells of a failure on the way there. */
 export function refusalText(error: string): string {
   if (!error) return 'Código inválido ou erro na validação.';
-  try {
-    const body: unknown = JSON.parse(error);
-    const message = typeof body === 'object' && body !== null && 'message' in body ? body.message : undefined;
-    return typeof message === 'string' && message ? message : error;
-  } catch {
-    return NO_CONNECTION;
-  }
+  const body = parseJson(error);
+  if (body === undefined) return NO_CONNECTION;
+  return (isRecord(body) && typeof body.message === 'string' && body.message) || error;
 }
