@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
@@ -35,6 +35,14 @@ test('a migration that fails keeps neither the window nor the services from star
   expect(hub.output()).not.toContain('Seed completed');
   expect((await fetch(hub.url)).status).toBe(200);
   await hub.stop();
+});
+
+test('a damaged database is named and left as it is, not replaced by an empty one', async () => {
+  const dataFolder = newFolder();
+  const database = join(dataFolder, 'restaurante.db');
+  writeFileSync(database, 'SQLite format 3\0, and then the power went');
+  await expect(startHub({ dataFolder })).rejects.toThrow(`O banco de dados em ${dataFolder} está danificado`);
+  expect(readFileSync(database, 'utf8')).toContain('the power went');
 });
 
 test('an exception that nobody caught is reported, and the hub works on', async () => {

@@ -21,8 +21,8 @@ import { messageOf } from './utils/errors';
 export async function start(): Promise<void> {
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
-  process.on('SIGINT', () => void quit());
-  process.on('SIGTERM', () => void quit());
+  // The last one comes when the terminal is closed.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => void quit());
 
   openSplash();
   await prepareDatabase();

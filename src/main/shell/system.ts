@@ -7,6 +7,7 @@ import { promisify } from 'node:util';
 
 import { appFolder } from '../config/paths';
 import { sqlite } from '../db';
+import { runProgram, runScript } from '../utils/powershell';
 
 const run = promisify(execFile);
 
@@ -22,22 +23,17 @@ export async function openPath(path: string): Promise<void> {
   await openWithSystem(path);
 }
 
+const WINDOWS_OPENER = "param([string]$target) $ErrorActionPreference = 'Stop'; Start-Process -FilePath $target";
+
 async function openWithSystem(target: string): Promise<void> {
   if (process.platform === 'win32') {
-    // The target travels as a variable: PowerShell would read an argument as code.
-    await powershell('Start-Process -FilePath $env:ZARNFOOD_TARGET', { ZARNFOOD_TARGET: target });
+    await runScript(runProgram, WINDOWS_OPENER, { target });
   } else if (process.platform === 'darwin') {
     await run('open', [target]);
   } else {
     await startLinuxOpener(target);
   }
 }
-
-const powershell = (command: string, variables: NodeJS.ProcessEnv) =>
-  run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', `$ErrorActionPreference = 'Stop'; ${command}`], {
-    env: { ...process.env, ...variables },
-    windowsHide: true,
-  });
 
 /** `xdg-open` may stay until the program that it opened ends; a failure shows at once. */
 function startLinuxOpener(target: string): Promise<void> {

@@ -179,6 +179,8 @@ async function launchBrowser(): Promise<Browser> {
       '--disable-background-networking',
       '--disable-component-update',
       '--disable-sync',
+      // A new order must be heard also before the first click.
+      '--autoplay-policy=no-user-gesture-required',
     ],
   });
   launching.then(followBrowser, () => (browser = undefined));

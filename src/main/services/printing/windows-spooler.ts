@@ -1,7 +1,7 @@
 import { loggerService } from '@main/services/logger.service';
 import { messageOf } from '@main/utils/errors';
+import { type RunProgram, runProgram, runScript, temporaryFile, withFile } from '@main/utils/powershell';
 
-import { type RunProgram, runProgram, runScript, temporaryFile, withFile } from './powershell';
 import type { PrinterLink } from './printer';
 
 const LIST_SCRIPT = `
