@@ -9,5 +9,5 @@ export default defineConfig({
   plugins: [react(), tailwindcss()],
   resolve: { tsconfigPaths: true },
   server: { port: 5183, strictPort: true, host: '127.0.0.1' },
-  build: { outDir: '../../dist/renderer', emptyOutDir: true },
+  build: { outDir: '../../dist/renderer', emptyOutDir: true, chunkSizeWarningLimit: 1000 },
 });

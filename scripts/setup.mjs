@@ -4,8 +4,9 @@ import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 
-export const root = resolve(import.meta.dirname, '..');
+export const root = fileURLToPath(new URL('..', import.meta.url));
 
 const BUILDS = [
   { name: 'main', config: 'vite.main.config.ts', sources: ['src/main', 'src/shared'] },
@@ -92,8 +93,8 @@ export async function build({ only = BUILDS.map(({ name }) => name) } = {}) {
         logLevel: 'warn',
         build: { outDir: `${target}.new`, emptyOutDir: true },
       });
-      rmSync(target, { recursive: true, force: true });
-      renameSync(`${target}.new`, target);
+      rmSync(`${target}.stamp`, { force: true });
+      await replaceFolder(target, `${target}.new`);
       writeFileSync(`${target}.stamp`, state);
     }
   } finally {
@@ -112,28 +113,26 @@ function fingerprint(paths) {
   return lines.join('\n');
 }
 
-/** Test files start side by side; one builds and the others wait for it. */
-async function takeTurn() {
-  const file = join(root, 'dist', 'build.lock');
-  mkdirSync(join(root, 'dist'), { recursive: true });
-  for (;;) {
+/** On Windows a virus scanner, or the running program, may hold a file for a moment. */
+async function replaceFolder(folder, successor) {
+  for (let attempt = 1; ; attempt++) {
     try {
-      writeFileSync(file, String(process.pid), { flag: 'wx' });
-      return () => rmSync(file, { force: true });
+      rmSync(folder, { recursive: true, force: true });
+      return renameSync(successor, folder);
     } catch (error) {
-      if (error.code !== 'EEXIST') throw error;
-      if (!isRunning(file)) rmSync(file, { force: true });
-      else await wait(100);
+      if (attempt === 50) throw error;
+      await wait(100);
     }
   }
 }
 
-function isRunning(lockFile) {
-  try {
-    return process.kill(Number(readFileSync(lockFile, 'utf8')), 0);
-  } catch (error) {
-    return error.code !== 'ESRCH';
-  }
+/** Test files start side by side; one builds and the others wait for it. The system takes a dead one's turn back. */
+async function takeTurn() {
+  mkdirSync(join(root, 'dist'), { recursive: true });
+  const { default: Database } = await import('better-sqlite3');
+  const lock = new Database(join(root, 'dist', 'build.lock'), { timeout: 10 * 60_000 });
+  lock.exec('BEGIN EXCLUSIVE');
+  return () => lock.close();
 }
 
 /** Builds a program that isn't part of the hub (stand-ins, sample restaurant, benchmarks); answers its file. */
