@@ -41,7 +41,7 @@ interface TotalProps {
 /** What the lines above it come to, to be read from across the counter. */
 export const Total = ({ label, reais, className }: TotalProps) => (
   <div className={cn('flex items-baseline justify-between gap-3', className)}>
-    <span className="text-lg font-semibold">{label}</span>
+    <span className="text-lg font-semibold max-sm:text-base">{label}</span>
     <output className="text-2xl font-bold whitespace-nowrap">{formatCurrency(reais)}</output>
   </div>
 );
