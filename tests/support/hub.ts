@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { promisify } from 'node:util';
 
-import { findBrowser, sandboxArguments } from '@main/shell/browser';
+import { findBrowser, sandboxArguments, WITHOUT_SUGGESTIONS } from '@main/shell/browser';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import { afterAll } from 'vitest';
 
@@ -69,15 +69,12 @@ export async function startHub({ env = {}, dataFolder }: HubOptions = {}): Promi
 
 let browser: Promise<Browser> | undefined;
 
-/** Without these the browser also draws its address bar's suggestions, which takes it longer than our page. */
-const NO_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup';
-
 /** Opens an address in a headless browser, with no cookies or storage of earlier pages. It is closed after the file. */
 export async function openPage(url: string): Promise<Page> {
   browser ??= puppeteer.launch({
     executablePath: findBrowser(),
     pipe: true,
-    args: [...sandboxArguments(), NO_SUGGESTIONS],
+    args: [...sandboxArguments(), WITHOUT_SUGGESTIONS],
   });
   const context = await (await browser).createBrowserContext();
   const page = await context.newPage();

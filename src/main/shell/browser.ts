@@ -37,3 +37,6 @@ function candidates(): string[] {
 
 /** Chromium refuses its sandbox to root; `--test-type` keeps it from complaining about that in each window. */
 export const sandboxArguments = (): string[] => (process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []);
+
+/** Not even a window without an address bar starts quickly while the browser prepares that bar's suggestions. */
+export const WITHOUT_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup';

@@ -7,7 +7,7 @@ import type { Browser, Page } from 'puppeteer-core';
 import { appFolder, isPackaged, userDataFolder } from '../config/paths';
 import { store } from '../services/store.service';
 import { inSight, type WindowBounds } from './bounds';
-import { findBrowser, sandboxArguments } from './browser';
+import { findBrowser, sandboxArguments, WITHOUT_SUGGESTIONS } from './browser';
 import type { ShellServer } from './server';
 import { beforeQuit, openExternal, quit } from './system';
 import { prepareWindowPage } from './window-page';
@@ -176,6 +176,7 @@ async function launchBrowser(): Promise<Browser> {
       ...windowArguments,
       `--window-size=${SPLASH_SIZE.width},${SPLASH_SIZE.height}`,
       '--no-first-run',
+      WITHOUT_SUGGESTIONS,
       '--disable-background-networking',
       '--disable-component-update',
       '--disable-sync',

@@ -20,7 +20,11 @@ async function post(token: string | null, channel: string, args: unknown[]) {
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token ?? ''}` },
     body: JSON.stringify({ channel, args }),
   });
-  if (response.ok) return response.json();
+  if (response.ok) {
+    // A handler that returns nothing may answer with an empty body.
+    const body = await response.text();
+    return body ? JSON.parse(body) : undefined;
+  }
   const refusal = (await response.json().catch(() => null)) as { error?: string } | null;
   throw new Error(refusal?.error || 'IPC Web Fallback falhou');
 }

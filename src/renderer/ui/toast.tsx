@@ -12,14 +12,12 @@ export interface ToastOptions {
   action?: { label: string; onClick: () => void };
   /** A toast with the same id takes the place of the earlier one. */
   id?: string | number;
-  /** Without effect: no notice lies over a page's buttons any more. */
-  position?: 'top-left';
 }
 
 const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
   (title: string, options?: ToastOptions) =>
-    sonner[kind](title, { duration, ...options, position: undefined });
+    sonner[kind](title, { duration, ...options });
 
 /** What has just happened, at the top right. Each call returns the toast's id. */
 export const toast = {

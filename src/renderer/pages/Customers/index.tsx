@@ -1,4 +1,5 @@
 import { formatCurrency, formatPhone, useRequest } from '@renderer/lib';
+import { useLinkedQuery } from '@renderer/lib/use-linked-query';
 import { NewCustomerModal } from '@renderer/pages/POS/components/NewCustomerModal';
 import {
   Button,
@@ -17,7 +18,6 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
 import { Ban, Cake, Plus, Star, Users } from 'lucide-react';
 import { useState } from 'react';
-import { useLocation } from 'react-router';
 
 import { CustomerAvatar } from './components/CustomerAvatar';
 import { CustomerMarks } from './components/CustomerMarks';
@@ -84,10 +84,21 @@ type OpenDialog = { name: 'new' } | { name: 'profile'; customer: Customer };
 export default function CustomersPage() {
   const [search, setSearch] = useState('');
   const [page, setPage] = useState(1);
-  const [filter, setFilter] = useLinkedFilter(() => setPage(1));
+  const [filter, setFilter] = useState('all');
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const [profileTab, setProfileTab] = useState<ProfileTab>('data');
   const closeDialog = () => setDialog(null);
+
+  /** Another list starts on its first page. */
+  function show(change: { search?: string; filter?: string }) {
+    setSearch(change.search ?? search);
+    setFilter(change.filter ?? filter);
+    setPage(1);
+  }
+  // From the search of the whole program, and from the birthday notice.
+  useLinkedQuery((query) =>
+    show({ search: query.get('search') ?? undefined, filter: query.get('filter') ?? undefined }),
+  );
 
   const list = useRequest(IpcChannel.CUSTOMERS_LIST, [{ search, ...conditionsOf(filter), page, limit: PAGE_SIZE }], {
     keepPrevious: true,
@@ -107,13 +118,15 @@ export default function CustomersPage() {
         <SearchInput
           label="Buscar por nome ou telefone..."
           value={search}
-          onChange={(text) => {
-            setSearch(text);
-            setPage(1);
-          }}
+          onChange={(text) => show({ search: text })}
           className="sm:w-80"
         />
-        <SegmentedControl label="Filtrar clientes" segments={FILTERS} value={filter} onChange={setFilter} />
+        <SegmentedControl
+          label="Filtrar clientes"
+          segments={FILTERS}
+          value={filter}
+          onChange={(value) => show({ filter: value })}
+        />
       </PageHeader>
       <Loaded request={list}>
         {({ data, totalPages }) => (
@@ -143,22 +156,4 @@ export default function CustomersPage() {
       )}
     </>
   );
-}
-
-/** The birthday notice leads here with a filter, also while the page is open. */
-function useLinkedFilter(onChange: () => void) {
-  const location = useLocation();
-  const linked = new URLSearchParams(location.search).get('filter');
-  const [filter, setFilter] = useState(linked ?? 'all');
-  const [followed, setFollowed] = useState(location);
-  const change = (next: string) => {
-    setFilter(next);
-    onChange();
-  };
-  // Not compared by its text: the same link works again after another filter was chosen here.
-  if (location !== followed) {
-    setFollowed(location);
-    if (linked) change(linked);
-  }
-  return [filter, change] as const;
 }

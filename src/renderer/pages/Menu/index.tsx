@@ -1,4 +1,5 @@
 import { useSupportModeStore } from '@renderer/lib';
+import { useLinkedQuery } from '@renderer/lib/use-linked-query';
 import {
   Button,
   Drawer,
@@ -59,6 +60,12 @@ export default function MenuPage() {
   const [adjustment, setAdjustment] = useState(FIRST_ADJUSTMENT);
   const [busy, setBusy] = useState(false);
   const [search, setSearch] = useState('');
+  // A product found by the search of the whole program.
+  useLinkedQuery((query) => {
+    if (!query.has('product')) return;
+    menu.selectCategory(Number(query.get('category')));
+    setSearch(query.get('product')!);
+  });
   const listedProducts = useMemo(() => {
     const wanted = search.toLowerCase();
     return products.filter((product) =>

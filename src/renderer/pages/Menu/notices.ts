@@ -3,10 +3,8 @@ import type { Succeeded } from '@renderer/lib/errors';
 import { toast } from '@renderer/ui';
 import type { Outcome } from '@shared/types/outcome';
 
-// Notices keep away from the top right, where this page has its buttons: "Salvar" is often what comes next.
-export const say = (text: string) => toast.success(text, { id: 'menu', position: 'top-left' });
-export const complain = (text: string, description?: string) =>
-  toast.error(text, { description, position: 'top-left' });
+export const say = (text: string) => toast.success(text, { id: 'menu' });
+export const complain = (text: string, description?: string) => toast.error(text, { description });
 
 /** Waits for a change of the menu. If it fails, a toast gives the reason, or the fallback where there is none. */
 export async function orReason<Answer>(request: Promise<Answer>, fallback: string): Promise<Succeeded<Answer> | false> {

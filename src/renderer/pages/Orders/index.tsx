@@ -1,6 +1,7 @@
 import { CashierActionModal, type CashActionType } from '@renderer/components/Cashier/CashierActionModal';
 import { ErrorBoundary } from '@renderer/components/shared/ErrorBoundary';
 import { useIpc } from '@renderer/lib';
+import { useLinkedQuery } from '@renderer/lib/use-linked-query';
 import { Button, ErrorState, IconButton, SearchInput, Select, Skeleton, toast } from '@renderer/ui';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { History, Plus } from 'lucide-react';
@@ -24,6 +25,7 @@ const BOARD_CHANNELS: typeof CHANNEL_FILTERS = [...CHANNEL_FILTERS, { value: 'ma
 export default function OrdersPage() {
   const { invoke } = useIpc();
   const [search, setSearch] = useState('');
+  useLinkedQuery((query) => setSearch((typed) => query.get('search') ?? typed));
   const [channel, setChannel] = useState<OrderChannel | 'all'>('all');
   const { data, error, reload } = useOpenOrders(search);
   // Whoever types sees the letters at once and the cards as soon as they are drawn.

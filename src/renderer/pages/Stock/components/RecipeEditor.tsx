@@ -114,7 +114,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
     try {
       const items = lines.map(({ ingredientId, quantity, unit, notes }) => ({ ingredientId, quantity, unit, notes }));
       await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items });
-      toast.success('Ficha Técnica (composição) salva com sucesso!', { position: 'top-left' });
+      toast.success('Ficha Técnica (composição) salva com sucesso!');
       onUnsavedChange(false);
       // Each line is stored with what its ingredient costs now, which may differ from what stood here.
       const kept = await invoke(IpcChannel.STOCK_GET_RECIPE, productId);

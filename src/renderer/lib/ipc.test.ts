@@ -1,0 +1,32 @@
+import { IpcChannel } from '@shared/types/ipc.types';
+import { afterEach, expect, test, vi } from 'vitest';
+
+import { ipcClient } from './ipc';
+
+vi.stubGlobal('window', {});
+vi.stubGlobal('localStorage', { getItem: () => 'the-token' });
+afterEach(() => vi.restoreAllMocks());
+
+const answerWith = (body: string | null, status: number) =>
+  vi.stubGlobal(
+    'fetch',
+    vi.fn(async () => new Response(body, { status })),
+  );
+
+test.each([
+  ['{"id":1}', 200, { id: 1 }],
+  ['null', 200, null],
+  ['', 200, undefined], // a handler that returns nothing
+  [null, 204, undefined],
+])('a browser reads the answer %j (%d)', async (body, status, value) => {
+  answerWith(body, status);
+  await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).resolves.toEqual(value);
+});
+
+test.each([
+  ['{"error":"Não autorizado"}', 401, 'Não autorizado'],
+  ['<html>Bad Gateway</html>', 502, 'IPC Web Fallback falhou'],
+])('a browser is refused with %j (%d)', async (body, status, message) => {
+  answerWith(body, status);
+  await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).rejects.toThrow(message);
+});
