@@ -10,7 +10,7 @@ const vite = await import('vite');
 // The hub shows these pages on its own address, where they find the back end.
 const pages = await vite.createServer({
   configFile: join(root, 'vite.config.ts'),
-  server: { hmr: { clientPort: 5183 } },
+  server: { ws: { clientPort: 5183 } },
 });
 await pages.listen();
 

@@ -62,7 +62,8 @@ export async function quit(): Promise<void> {
   ending = true;
   await Promise.race([Promise.allSettled(farewells.map((farewell) => farewell())), wait(5000)]);
   try {
-    sqlite.pragma('wal_checkpoint(TRUNCATE)');
+    // A restore has closed it already.
+    if (sqlite.open) sqlite.pragma('wal_checkpoint(TRUNCATE)');
     sqlite.close();
   } catch (error) {
     // Nothing is lost: the next start reads the write-ahead log.
