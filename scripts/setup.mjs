@@ -20,31 +20,30 @@ if (existsSync(join(nodeFolder, 'include/node/node.h'))) {
   process.env.npm_package_config_node_gyp_nodedir ??= nodeFolder;
 }
 
-/** Runs a program in the project's folder and ends this one when it fails. */
-export function run(command, args, options = {}) {
-  // npm and its tools are .cmd files on Windows, which only a shell runs; every argument here is our own.
-  const { status } = spawnSync(command, args, {
-    cwd: root,
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-    ...options,
-  });
-  if (status !== 0) process.exit(status ?? 1);
+/** Runs a command in the project's folder and answers its exit code. npm is a .cmd file on Windows: only a shell runs it. */
+export function run(command, options = {}) {
+  return spawnSync(command, { cwd: root, stdio: 'inherit', shell: true, ...options }).status ?? 1;
+}
+
+/** Ends this program when the command fails. */
+export function mustRun(command, options) {
+  const code = run(command, options);
+  if (code !== 0) process.exit(code);
 }
 
 export function installDependencies() {
   const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19)) {
-    console.error(`O ZarnFood precisa do Node 20.19 ou mais novo; este é o ${process.versions.node}.`);
+  if (major < 20 || major === 21 || (major === 20 && minor < 19) || (major === 22 && minor < 12)) {
+    console.error(`O ZarnFood precisa do Node 20.19, 22.12 ou mais novo; este é o ${process.versions.node}.`);
     process.exit(1);
   }
   const installed = readPackages('node_modules/.package-lock.json');
   if (!installed) {
     console.log('Instalando as dependências (só na primeira vez, leva alguns minutos)...');
-    run('npm', ['ci', '--no-audit', '--no-fund']);
+    mustRun('npm ci --no-audit --no-fund');
   } else if (!holdsAll(installed, readPackages('package-lock.json'))) {
     console.log('Atualizando as dependências...');
-    run('npm', ['install', '--no-audit', '--no-fund']);
+    mustRun('npm install --no-audit --no-fund');
   }
   rebuildForThisNode();
 }
@@ -67,7 +66,7 @@ function rebuildForThisNode() {
   const builtFor = existsSync(file) ? readFileSync(file, 'utf8') : '';
   if (builtFor === abi) return;
   // Empty while another start is writing it.
-  if (builtFor) run('npm', ['rebuild', 'better-sqlite3']);
+  if (builtFor) mustRun('npm rebuild better-sqlite3');
   writeFileSync(file, abi);
 }
 

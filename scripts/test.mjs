@@ -3,7 +3,7 @@ import { readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-import { build, buildProgram, installDependencies, root, run } from './setup.mjs';
+import { build, buildProgram, installDependencies, mustRun, root, run } from './setup.mjs';
 
 const REPORT = join(root, 'dist', 'test-report.json');
 
@@ -11,11 +11,7 @@ installDependencies();
 await installSystemPackages();
 await build();
 
-const check = spawnSync('npm', ['run', '--silent', 'check'], {
-  cwd: root,
-  stdio: 'inherit',
-  shell: process.platform === 'win32',
-});
+const checked = run('npm run --silent check');
 rmSync(REPORT, { force: true });
 const vitest = join(root, 'node_modules', 'vitest', 'vitest.mjs');
 const tests = spawnSync(
@@ -31,9 +27,9 @@ const tests = spawnSync(
   ],
   { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] },
 );
-if (check.status !== 0) console.error('\nA verificação de tipos e estilo falhou: veja acima.');
+if (checked !== 0) console.error('\nA verificação de tipos e estilo falhou: veja acima.');
 console.log(`\n${summary()}`);
-process.exit(check.status || tests.status || 0);
+process.exit(checked || (tests.status ?? 1));
 
 /** The browser tests need a browser, and the list of serial ports needs udev. */
 async function installSystemPackages() {
@@ -49,8 +45,8 @@ async function installSystemPackages() {
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
       stdio: ['ignore', 'inherit', 'inherit'],
     };
-    run('apt-get', ['update', '-q'], options);
-    run('apt-get', ['install', '-q', '-y', '--no-install-recommends', ...missing], options);
+    mustRun('apt-get update -q', options);
+    mustRun(`apt-get install -q -y --no-install-recommends ${missing.join(' ')}`, options);
   } else if (missing.includes('chromium')) {
     console.error('Os testes precisam do Chrome, do Edge ou do Chromium: instale um deles e tente de novo.');
     process.exit(1);
