@@ -43,6 +43,8 @@ async function fillMenu(): Promise<void> {
 const open = (path: string, on = page) => on.evaluate((hash) => void (location.hash = hash), path);
 const press = (name: string, on = page) => on.locator(`::-p-aria([name="${name}"][role="button"])`).click();
 const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait();
+/** A notice of success may be gone before a busy computer looks: what stays is waited for instead. */
+const seeControl = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
 const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
 
 const SEARCH = 'Buscar produto... (Ctrl+F)';
@@ -81,7 +83,7 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
   await type('PIN', '1234', 'Enter');
   await see('Identificado como: Ana');
   await type('Fundo de Troco (R$)', '10000', 'Enter');
-  await see('Caixa aberto com sucesso!');
+  await seeControl('FECHAR CAIXA');
 
   // By keyboard alone, and without the accent, as it is typed in a hurry.
   await press('Novo Pedido');
@@ -91,9 +93,9 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
   expect(await findBarriers(page)).toEqual([]);
   await pressKeys('ArrowRight', 'Space', 'Tab');
   await type('Bacon', '2', 'Enter');
-  await see('X-Açaí adicionado');
+  await seeControl('Quantidade de X-Açaí');
   await type(SEARCH, 'cola', 'Enter');
-  await see('Cola adicionado');
+  await seeControl('Quantidade de Cola');
   await type(SEARCH, 'cola', 'Enter');
   await see(formatMoney(49));
   await field('Desconto').fill('450');
@@ -102,7 +104,7 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
   await type('Valor Recebido', '5000');
   await see(formatMoney(5.5));
   await pressKeys('Enter', 'Enter');
-  await see('Pedido enviado com sucesso!');
+  await seeControl('Abrir pedido 1');
   const sold = await ask('orders:list');
   expect(sold).toMatchObject([
     { total: 44.5, discount: 4.5, changeFor: 50, paymentMethod: 'cash', paymentStatus: 'paid' },
@@ -162,7 +164,7 @@ test('a refused sale keeps its cart, and one that was left by mistake comes back
   await ask('cash:open', { pin: '1234' });
   await press('REGISTRAR ENTREGA');
   await press('Confirmar Recebimento');
-  await see('Pedido enviado com sucesso!');
+  await seeControl('Abrir pedido 3');
   const [delivery] = await ask('orders:list');
   expect(delivery).toMatchObject({ total: 14, deliveryFee: 7.5, paymentStatus: 'pending', customer: { name: 'José' } });
   expect(delivery!.addressSnapshot).toContain('Rua das Flores, 12');

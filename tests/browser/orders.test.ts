@@ -35,6 +35,9 @@ async function createOrder(order: Partial<CreateOrderRequest['order']> = {}): Pr
 const stored = (id: number) => ask('orders:get', id);
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
 const see = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
+/** The card has left the board. */
+const isGone = (id: number) =>
+  page.waitForFunction((name) => !document.querySelector(`[aria-label="${name}"]`), {}, `Abrir pedido ${id}`);
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
 test('a pickup goes through the kitchen and is handed over against its money', async () => {
@@ -54,8 +57,7 @@ test('a pickup goes through the kitchen and is handed over against its money', a
     expect.stringMatching(/10,00$/),
   ]);
   await page.keyboard.press('Enter');
-  await seeToast('Pagamento confirmado!');
-  await page.waitForFunction((name) => !document.querySelector(`[aria-label="${name}"]`), {}, `Abrir pedido ${id}`);
+  await isGone(id);
   expect(await stored(id)).toMatchObject({ status: 'delivered', paymentStatus: 'paid', total: 40, discount: 2.5 });
 
   await press('Histórico de Pedidos');
@@ -73,7 +75,7 @@ test('a cancelled order leaves the board with its reason; a refused step says so
   await press('Cancelar Pedido');
   await page.locator('textarea').fill('Cliente desistiu');
   await press('Confirmar Cancelamento');
-  await seeToast(`Pedido #${id} cancelado`);
+  await isGone(id);
   expect(await stored(id)).toMatchObject({ status: 'cancelled', cancelReason: 'Cliente desistiu' });
 
   const other = await createOrder({ orderType: 'delivery' });
