@@ -53,8 +53,9 @@ export function Toaster() {
           unstyled: true,
           closeButtonAriaLabel: 'Fechar aviso',
           classNames: {
+            // One that is leaving reaches, unseen, over the page's buttons.
             toast:
-              'flex min-h-12 w-[min(var(--width),100vw-1.5rem)] items-center gap-2.5 rounded-lg border border-line-strong bg-surface py-1 pr-11 pl-3 text-ink shadow-md data-[expanded=false]:data-[front=false]:*:opacity-0!',
+              'data-[removed=true]:pointer-events-none flex min-h-12 w-[min(var(--width),100vw-1.5rem)] items-center gap-2.5 rounded-lg border border-line-strong bg-surface py-1 pr-11 pl-3 text-ink shadow-md data-[expanded=false]:data-[front=false]:*:opacity-0!',
             icon: 'shrink-0',
             content: 'min-w-0 flex-1 leading-5',
             title: 'font-semibold',
