@@ -1,11 +1,10 @@
 import { IpcChannel } from '@shared/types/ipc.types';
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 
 import { ipcClient } from './ipc';
 
 vi.stubGlobal('window', {});
 vi.stubGlobal('localStorage', { getItem: () => 'the-token' });
-afterEach(() => vi.restoreAllMocks());
 
 const answerWith = (body: string | null, status: number) =>
   vi.stubGlobal(
