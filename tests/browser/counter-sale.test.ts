@@ -1,29 +1,25 @@
+import type { Invoke } from '@shared/channels';
 import type { OrderStatus } from '@shared/types/values';
 import { formatMoney } from '@shared/utils/money';
 import { findBarriers } from '@tests/support/axe';
-import { type Hub, openPage, startHub } from '@tests/support/hub';
-import { asker, signInAsOwner } from '@tests/support/owner';
+import { type Hub, openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
 import type { KeyInput, Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 
 let hub: Hub;
 let page: Page;
-let ask: ReturnType<typeof asker>;
+let ask: Invoke;
 let burgerId: number;
 let colaId: number;
 
 beforeAll(async () => {
-  hub = await startHub();
-  page = await openPage(hub.url);
-  page.setDefaultTimeout(15_000);
-  ask = asker(page);
-  await signInAsOwner(page);
+  ({ hub, ask } = await openRestaurant());
   await ask('restaurant:update', { deliveryFee: 7.5 });
   await fillMenu();
-  await page.reload();
+  page = await openPage(hub.url);
+  page.setDefaultTimeout(15_000);
 }, 60_000);
-
-afterAll(() => hub?.stop());
 
 async function fillMenu(): Promise<void> {
   const { id: categoryId } = await ask('menu:createCategory', { name: 'Lanches' });

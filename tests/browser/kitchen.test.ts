@@ -1,24 +1,20 @@
+import type { Invoke } from '@shared/channels';
 import type { OrderStatus } from '@shared/types/values';
 import { findBarriers } from '@tests/support/axe';
-import { type Hub, openPage, startHub } from '@tests/support/hub';
-import { asker, signInAsOwner } from '@tests/support/owner';
+import { type Hub, openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 
 let hub: Hub;
 let page: Page;
-let ask: ReturnType<typeof asker>;
+let ask: Invoke;
 
 beforeAll(async () => {
-  hub = await startHub();
-  page = await openPage(hub.url);
-  ask = asker(page);
-  await signInAsOwner(page);
+  ({ hub, ask } = await openRestaurant());
   await ask('restaurant:update', { useCashControl: false });
-  await page.reload();
+  page = await openPage(hub.url);
 }, 60_000);
-
-afterAll(() => hub?.stop());
 
 async function sell(productName: string): Promise<number> {
   const items = [{ productId: null, productName, unitPrice: 40, quantity: 1 }];

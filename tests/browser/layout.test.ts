@@ -1,9 +1,9 @@
-import type { Channels, DesktopBridge, Events } from '@shared/channels';
+import type { Channels, DesktopBridge, Events, Invoke } from '@shared/channels';
 import { findBarriers } from '@tests/support/axe';
-import { type Hub, openPage, startHub } from '@tests/support/hub';
-import { asker, signInAsOwner } from '@tests/support/owner';
+import { type Hub, openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 
 type Answers = { [C in keyof Channels]?: ReturnType<Channels[C]> };
 
@@ -17,25 +17,20 @@ declare global {
 
 let hub: Hub;
 let page: Page;
-let ask: ReturnType<typeof asker>;
+let ask: Invoke;
 
 beforeAll(async () => {
-  hub = await startHub();
-  page = await openPage(hub.url);
-  await page.setViewport({ width: 1440, height: 900 });
-  ask = asker(page);
-  await signInAsOwner(page);
+  ({ hub, ask } = await openRestaurant());
   await ask('cash:open', { pin: '1234' });
   const { id: categoryId } = await ask('menu:createCategory', { name: 'Pizzas' });
   await ask('menu:createProduct', { categoryId, name: 'Portuguesa', price: 40 });
   await sell(50);
+  page = await openPage('about:blank');
+  await page.setViewport({ width: 1440, height: 900 });
   await page.evaluateOnNewDocument(stepBetween);
-  await page.reload();
-  await open('/customers');
+  await page.goto(`${hub.url}#/customers`);
   await page.waitForSelector('aside');
 }, 60_000);
-
-afterAll(() => hub?.stop());
 
 /** Runs before the page's own code: the test can answer its requests and send it events. */
 function stepBetween(): void {

@@ -1,42 +1,26 @@
 import { resolve } from 'node:path';
 
 import { makeSupportModeKey } from '@renderer/lib/support-mode';
-import type { Channels } from '@shared/channels';
+import type { Invoke } from '@shared/channels';
 import { startCentralServer } from '@tests/peers/central-server';
 import { findBarriers } from '@tests/support/axe';
-import { type Hub, openPage, startHub } from '@tests/support/hub';
+import { openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
 let central: Awaited<ReturnType<typeof startCentralServer>>;
-let hub: Hub;
 let page: Page;
+let ask: Invoke;
 
 beforeAll(async () => {
   central = await startCentralServer();
-  hub = await startHub({ env: { ZARNFOOD_CENTRAL_URL: central.url } });
-  page = await openPage(hub.url);
-  const account = { email: 'ana@exemplo.com', password: 'segredo' };
-  await ask('auth:registerAdmin', { ...account, name: 'Ana', pin: '1234', isRegister: true });
-  const { token, user } = await ask('auth:login', account);
-  await ask('store:set', 'token', token);
-  await ask('store:set', 'user', user);
-  await page.reload();
-  await page.evaluate(() => void (location.hash = '/menu'));
+  const restaurant = await openRestaurant({ env: { ZARNFOOD_CENTRAL_URL: central.url } });
+  ask = restaurant.ask;
+  page = await openPage(`${restaurant.hub.url}#/menu`);
 }, 60_000);
 
-afterAll(async () => {
-  await hub?.stop();
-  await central.close();
-});
-
-/** Asks the back end as the screens do. */
-const ask = <C extends keyof Channels>(channel: C, ...args: Parameters<Channels[C]>) =>
-  page.evaluate(
-    (name, given) => (window.desktop!.invoke as (...request: unknown[]) => Promise<unknown>)(name, ...given),
-    channel,
-    args,
-  ) as Promise<Awaited<ReturnType<Channels[C]>>>;
+afterAll(() => central.close());
 
 const element = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();

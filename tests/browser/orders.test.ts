@@ -1,30 +1,25 @@
 import { join } from 'node:path';
 
+import type { Invoke } from '@shared/channels';
 import type { CreateOrderRequest } from '@shared/channels/orders';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { findBarriers } from '@tests/support/axe';
-import { type Hub, openPage, startHub } from '@tests/support/hub';
-import { asker, signInAsOwner } from '@tests/support/owner';
+import { type Hub, openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
 import Database from 'better-sqlite3';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 
 let hub: Hub;
 let page: Page;
-let ask: ReturnType<typeof asker>;
+let ask: Invoke;
 
 beforeAll(async () => {
-  hub = await startHub();
-  page = await openPage(hub.url);
-  ask = asker(page);
-  await signInAsOwner(page);
+  ({ hub, ask } = await openRestaurant());
   await ask('cash:open', { pin: '1234', initialFloat: 100 });
-  await page.reload();
-  await page.evaluate(() => (location.hash = '/orders'));
+  page = await openPage(`${hub.url}#/orders`);
   await page.locator('::-p-xpath(//h1[.="Pedidos"])').wait();
 }, 60_000);
-
-afterAll(() => hub?.stop());
 
 async function createOrder(order: Partial<CreateOrderRequest['order']> = {}): Promise<number> {
   const items = [{ productId: null, productName: 'Pizza Calabresa', unitPrice: 42.5, quantity: 1 }];

@@ -1,38 +1,23 @@
 import { tabPath } from '@renderer/pages/Settings/tabs';
-import type { Channels } from '@shared/channels';
-import { type Hub, openPage, startHub } from '@tests/support/hub';
+import type { Invoke } from '@shared/channels';
+import { openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
 import { SerialPrinter } from '@tests/support/serial-printer';
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 
 const device = new SerialPrinter();
-let hub: Hub;
 let page: Page;
+let ask: Invoke;
 
 beforeAll(async () => {
-  hub = await startHub();
-  page = await openPage(hub.url);
-  page.setDefaultTimeout(10_000);
-  const account = { email: 'ana@exemplo.com', password: 'segredo' };
-  await ask('auth:registerAdmin', { ...account, name: 'Ana', pin: '1234', isRegister: false });
-  const { token, user } = await ask('auth:login', account);
-  await ask('store:set', 'token', token);
-  await ask('store:set', 'user', user);
+  const restaurant = await openRestaurant();
+  ask = restaurant.ask;
   await ask('cash:open', { pin: '1234' });
   await ask('ai:updateConfig', { global_auto_print: 'all', global_auto_print_kitchen: true });
   await ask('printer:saveSettings', { portPath: device.path });
-  await page.reload();
+  page = await openPage(`${restaurant.hub.url}#${tabPath('Impressão')}`);
 }, 60_000);
-
-afterAll(() => hub?.stop());
-
-/** Asks the back end as the screens do. */
-const ask = <C extends keyof Channels>(channel: C, ...args: Parameters<Channels[C]>) =>
-  page.evaluate(
-    (name, given) => (window.desktop!.invoke as (...request: unknown[]) => Promise<unknown>)(name, ...given),
-    channel,
-    args,
-  ) as Promise<Awaited<ReturnType<Channels[C]>>>;
 
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 
@@ -48,7 +33,6 @@ const PATIENCE = { timeout: 15_000 };
 
 test('sales go on while the printer is gone; each paper comes out once, and later ones once it is back', async () => {
   await device.plugIn();
-  await page.evaluate((path) => (location.hash = path), tabPath('Impressão'));
   await page.locator('::-p-aria([name="Conectar"])').click();
   await see('Impressora conectada!');
 

@@ -2,9 +2,10 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
 import { SETTINGS_GROUPS, tabPath } from '@renderer/pages/Settings/tabs';
+import type { Invoke } from '@shared/channels';
 import { findBarriers } from '@tests/support/axe';
-import { type Hub, openPage, startHub } from '@tests/support/hub';
-import { asker, signInAsOwner } from '@tests/support/owner';
+import { openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 
@@ -12,24 +13,18 @@ const directory = createServer((_request, response) => {
   const address = { logradouro: 'Avenida Paulista', bairro: 'Bela Vista', localidade: 'São Paulo', uf: 'SP' };
   response.setHeader('Content-Type', 'application/json').end(JSON.stringify(address));
 });
-let hub: Hub;
 let page: Page;
-let ask: ReturnType<typeof asker>;
+let ask: Invoke;
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => directory.listen(0, '127.0.0.1', resolve));
   const { port } = directory.address() as AddressInfo;
-  hub = await startHub({ env: { ZARNFOOD_VIACEP_URL: `http://127.0.0.1:${port}` } });
-  page = await openPage(hub.url);
-  ask = asker(page);
-  await signInAsOwner(page);
-  await page.reload();
+  const restaurant = await openRestaurant({ env: { ZARNFOOD_VIACEP_URL: `http://127.0.0.1:${port}` } });
+  ask = restaurant.ask;
+  page = await openPage(restaurant.hub.url);
 }, 60_000);
 
-afterAll(async () => {
-  await hub?.stop();
-  directory.close();
-});
+afterAll(() => void directory.close());
 
 async function open(tab: string): Promise<void> {
   await page.evaluate((path) => (location.hash = path), tabPath(tab));

@@ -24,13 +24,13 @@ export interface Hub {
   kill(): Promise<void>;
 }
 
-interface HubOptions {
+export interface HubOptions {
   env?: Record<string, string>;
   /** Left out, the hub gets an empty one of its own. */
   dataFolder?: string;
 }
 
-/** Starts the real program, built from the sources as they are now, without a window. */
+/** Starts the real program, built from the sources as they are now, without a window. It is ended after the file. */
 export async function startHub({ env = {}, dataFolder }: HubOptions = {}): Promise<Hub> {
   await promisify(execFile)(process.execPath, [join(appFolder, 'scripts/build.mjs')]);
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'zarnfood-hub-'));
@@ -57,7 +57,7 @@ export async function startHub({ env = {}, dataFolder }: HubOptions = {}): Promi
     hub.once('exit', (code) => fail(new Error(`O programa terminou ao iniciar (${code}):\n${output}`)));
   });
 
-  return {
+  const started: Hub = {
     url,
     dataFolder: folder,
     process: hub,
@@ -65,8 +65,11 @@ export async function startHub({ env = {}, dataFolder }: HubOptions = {}): Promi
     stop: () => end('SIGTERM'),
     kill: () => end('SIGKILL'),
   };
+  hubs.push(started);
+  return started;
 }
 
+const hubs: Hub[] = [];
 let browser: Promise<Browser> | undefined;
 
 /** Opens an address in a headless browser, with no cookies or storage of earlier pages. It is closed after the file. */
@@ -86,4 +89,7 @@ export async function openPage(url: string): Promise<Page> {
   return page;
 }
 
-afterAll(async () => (await browser)?.close());
+afterAll(async () => {
+  await (await browser)?.close();
+  await Promise.all(hubs.map((hub) => hub.stop()));
+});
