@@ -33,21 +33,53 @@ const MENU: Record<string, { name: string; price: number; description?: string; 
   ],
 };
 
-const ORDERS: { minutesAgo: number; status: OrderStatus; dishes: string[]; customer?: number; payment?: string }[] = [
-  { minutesAgo: 95, status: 'delivered', dishes: ['Portuguesa', 'Guaraná lata'], customer: 0, payment: 'pix' },
-  { minutesAgo: 80, status: 'delivered', dishes: ['Lasanha à bolonhesa', 'Pudim de leite'], payment: 'credit' },
-  { minutesAgo: 42, status: 'delivering', dishes: ['Quatro queijos', 'Margherita'], customer: 1, payment: 'pix' },
-  { minutesAgo: 26, status: 'ready', dishes: ['Nhoque ao sugo', 'Água com gás'], payment: 'cash' },
-  { minutesAgo: 24, status: 'preparing', dishes: ['Calabresa', 'Calabresa', 'Guaraná lata'], customer: 2 },
-  { minutesAgo: 11, status: 'preparing', dishes: ['Espaguete ao alho e óleo'], payment: 'debit' },
-  { minutesAgo: 4, status: 'confirmed', dishes: ['Margherita', 'Petit gâteau'], customer: 0, payment: 'pix' },
-  { minutesAgo: 1, status: 'new', dishes: ['Portuguesa', 'Suco de laranja'], customer: 1 },
+interface SampleOrder {
+  minutesAgo: number;
+  status: OrderStatus;
+  dishes: Record<string, number>;
+  /** Where it goes; everything else is picked up. */
+  deliverTo?: number;
+  name?: string;
+  payment?: string;
+}
+
+const ORDERS: SampleOrder[] = [
+  { minutesAgo: 95, status: 'delivered', dishes: { Portuguesa: 1, 'Guaraná lata': 2 }, deliverTo: 0, payment: 'pix' },
+  { minutesAgo: 80, status: 'delivered', dishes: { 'Lasanha à bolonhesa': 2 }, name: 'Bruno', payment: 'credit' },
+  {
+    minutesAgo: 42,
+    status: 'delivering',
+    dishes: { 'Quatro queijos': 1, Margherita: 1 },
+    deliverTo: 1,
+    payment: 'pix',
+  },
+  { minutesAgo: 37, status: 'delivering', dishes: { Calabresa: 1, 'Pudim de leite': 2 }, deliverTo: 3 },
+  {
+    minutesAgo: 26,
+    status: 'ready',
+    dishes: { 'Nhoque ao sugo': 1, 'Água com gás': 1 },
+    name: 'Marina',
+    payment: 'cash',
+  },
+  { minutesAgo: 24, status: 'preparing', dishes: { Calabresa: 2, 'Guaraná lata': 1 }, deliverTo: 2 },
+  { minutesAgo: 19, status: 'ready', dishes: { 'Espaguete ao alho e óleo': 1 }, name: 'Otávio', payment: 'debit' },
+  {
+    minutesAgo: 11,
+    status: 'preparing',
+    dishes: { Margherita: 2, 'Suco de laranja': 2 },
+    name: 'Lívia',
+    payment: 'pix',
+  },
+  { minutesAgo: 7, status: 'confirmed', dishes: { Margherita: 1, 'Petit gâteau': 1 }, deliverTo: 0, payment: 'pix' },
+  { minutesAgo: 5, status: 'confirmed', dishes: { 'Lasanha à bolonhesa': 1 }, name: 'Renato' },
+  { minutesAgo: 2, status: 'new', dishes: { Portuguesa: 1, 'Suco de laranja': 1 }, deliverTo: 1 },
 ];
 
 const CUSTOMERS = [
   { name: 'Helena Prado', phone: '11987650001', address: 'Rua das Laranjeiras, 120' },
   { name: 'Caio Menezes', phone: '11987650002', address: 'Avenida Central, 845, ap. 31' },
   { name: 'Rosa Albuquerque', phone: '11987650003', address: 'Travessa do Sol, 9' },
+  { name: 'Joaquim Teles', phone: '11987650004', address: 'Rua da Estação, 31' },
 ];
 
 /** A trattoria in the middle of its evening, with its owner signed in. */
@@ -64,16 +96,26 @@ export async function openSampleRestaurant(owner: { name: string; email: string;
   cashierService.openSession({ initialFloat: 200, openedBy: owner.name });
 
   const customers = CUSTOMERS.map(({ name, phone }) => customerService.register({ name, phone }));
-  for (const { minutesAgo, status, dishes, customer, payment } of ORDERS) {
-    const chosen = dishes.map((name) => menu.get(name)!);
-    const total = sumMoney(chosen.map(({ price }) => price));
+  for (const { minutesAgo, status, dishes, deliverTo, name, payment } of ORDERS) {
+    const items = Object.entries(dishes).map(([dish, quantity]) => {
+      const { id, name: productName, price } = menu.get(dish)!;
+      return { productId: id, productName, unitPrice: price, quantity };
+    });
+    const total = sumMoney(items.map(({ unitPrice, quantity }) => unitPrice * quantity));
+    const destination =
+      deliverTo === undefined
+        ? ({ orderType: 'pickup', externalCustomerName: name } as const)
+        : ({
+            orderType: 'delivery',
+            customerId: customers[deliverTo]!.id,
+            addressSnapshot: CUSTOMERS[deliverTo]!.address,
+          } as const);
     orderService.createOrder({
       silent: true,
+      items,
       order: {
+        ...destination,
         source: 'counter',
-        orderType: customer === undefined ? 'pickup' : 'delivery',
-        customerId: customer === undefined ? null : customers[customer]!.id,
-        addressSnapshot: customer === undefined ? null : CUSTOMERS[customer]!.address,
         status,
         subtotal: total,
         total,
@@ -81,7 +123,6 @@ export async function openSampleRestaurant(owner: { name: string; email: string;
         paymentStatus: payment ? 'paid' : 'pending',
         createdAt: new Date(Date.now() - minutesAgo * 60_000).toISOString(),
       },
-      items: chosen.map(({ id, name, price }) => ({ productId: id, productName: name, unitPrice: price, quantity: 1 })),
     });
   }
 }
