@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { WebSocket } from 'ws';
 
 const ROUNDS = 9;
-const BOUND = 8;
+const BOUND = 6;
 
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
 const env = { ...process.env, ZARNFOOD_DATA: folder, ZARNFOOD_WINDOW: 'off', LOG_LEVEL: 'silent' };
