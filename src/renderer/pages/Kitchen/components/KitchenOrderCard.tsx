@@ -83,7 +83,7 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
           variant={isFirstStep ? 'primary' : 'success'}
           fullWidth
           className={cn(
-            'h-20 rounded-none text-2xl font-extrabold max-sm:text-xl',
+            'h-20 rounded-none px-2 text-2xl leading-tight font-extrabold text-balance whitespace-normal max-sm:text-xl',
             isFirstStep && 'bg-info hover:bg-info',
           )}
           // The second tap of a nervous finger would fall on the next step, or on the card that has moved up.
