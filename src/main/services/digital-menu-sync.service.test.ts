@@ -13,7 +13,11 @@ test('a burst of edits is one upload, and a failed one is tried again by itself'
   expect(upload).toHaveBeenCalledTimes(1);
 
   await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('sem rede');
-  upload.mockResolvedValue();
+  upload.mockResolvedValue(true);
   await vi.advanceTimersByTimeAsync(3_600_000);
   expect(upload).toHaveBeenCalledTimes(3);
+});
+
+test('without a web menu nobody reads that it was brought up to date', async () => {
+  await expect(new DigitalMenuSyncService().syncCatalogImmediately()).rejects.toThrow('não está conectado');
 });

@@ -17,11 +17,21 @@ export class DigitalMenuSyncService {
     this.scheduleSync(DEBOUNCE_DELAY);
   }
 
-  /** Its failure reaches the caller; the upload is tried again by itself. */
+  /** For whoever waits to hear that the web menu shows the present catalogue. */
   async syncCatalogImmediately(): Promise<void> {
+    if (!(await this.upload())) throw new Error('O cardápio digital ainda não está conectado');
+  }
+
+  /** Answers whether there is a web menu to send the catalogue to. None is connected yet. */
+  syncCatalog(): Promise<boolean> {
+    return Promise.resolve(false);
+  }
+
+  /** A failure reaches the caller; the upload is tried again by itself. */
+  private async upload(): Promise<boolean> {
     this.cancelScheduledSync();
     try {
-      await this.syncCatalog();
+      return await this.syncCatalog();
     } catch (error) {
       // An edit made meanwhile has an upload of its own on its way.
       if (!this.syncTimeout) this.scheduleSync(RETRY_DELAY);
@@ -29,15 +39,10 @@ export class DigitalMenuSyncService {
     }
   }
 
-  /** The web menu isn't connected yet: the catalogue stays here. */
-  syncCatalog(): Promise<void> {
-    return Promise.resolve();
-  }
-
   private scheduleSync(delay: number): void {
     this.cancelScheduledSync();
     this.syncTimeout = setTimeout(() => {
-      this.syncCatalogImmediately().catch((error: unknown) =>
+      this.upload().catch((error: unknown) =>
         loggerService.error('DigitalMenuSync', 'Erro na sincronização agendada do catálogo:', error),
       );
     }, delay).unref();

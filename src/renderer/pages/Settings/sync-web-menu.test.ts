@@ -13,17 +13,11 @@ const broken = async () => {
 };
 
 test.each([
-  ['an upload that arrived', async () => ({ success: true }), 'Configurações salvas e sincronizadas!', []],
-  // A save without changes has the back end try again later.
-  ['a refused one', refused, 'Configurações salvas, mas ainda não sincronizadas', [['restaurant:update', {}]]],
-  ['a broken one', broken, 'Configurações salvas, mas ainda não sincronizadas', [['restaurant:update', {}]]],
-])('%s is reported as it went', async (_case, upload, title, scheduled) => {
-  const others: unknown[][] = [];
-  const invoke = async (...request: unknown[]) => (request[0] === 'menu:syncOnline' ? upload() : others.push(request));
-  vi.stubGlobal('window', { desktop: { invoke } });
-
+  ['an upload that arrived', async () => ({ success: true }), 'Configurações salvas e sincronizadas!'],
+  ['a refused one', refused, 'Configurações salvas, mas ainda não sincronizadas'],
+  ['a broken one', broken, 'Configurações salvas, mas ainda não sincronizadas'],
+])('%s is reported as it went', async (_case, upload, title) => {
+  vi.stubGlobal('window', { desktop: { invoke: upload } });
   await syncWebMenu('Configurações salvas');
-
   expect(toast.getHistory().at(-1)).toMatchObject({ title });
-  expect(others).toEqual(scheduled);
 });

@@ -1,7 +1,6 @@
 import { isFailure } from '@renderer/lib/errors';
 import { ipcClient } from '@renderer/lib/ipc';
 import { toast } from '@renderer/ui';
-import { IpcChannel } from '@shared/types/ipc.types';
 
 /** Brings what has just been saved to the web menu, and says how far it got: "Configurações salvas" begins the text. */
 export async function syncWebMenu(saved: string): Promise<void> {
@@ -13,8 +12,6 @@ export async function syncWebMenu(saved: string): Promise<void> {
     description: 'O cardápio digital mostra os dados anteriores até o próximo envio, que será feito automaticamente.',
     duration: 8000,
   });
-  // The upload at once took the place of the scheduled one: a save without changes schedules it again.
-  await ipcClient.invoke(IpcChannel.RESTAURANT_UPDATE, {}).catch(console.error);
 }
 
 async function upload(): Promise<boolean> {
