@@ -18,7 +18,6 @@ export const userDataFolder = resolve(process.env.ZARNFOOD_DATA || join(systemAp
 mkdirSync(userDataFolder, { recursive: true });
 
 export const tempFolder = tmpdir();
-export const documentsFolder = join(homedir(), 'Documents');
 
 /** Where the system keeps every program's data (`%AppData%`). */
 export function systemAppDataFolder(): string {

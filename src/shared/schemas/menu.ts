@@ -192,9 +192,6 @@ export const menuImportItem = z.object({
 
 export type CategoryFormValues = z.output<typeof categoryFormSchema>;
 export type ProductFormValues = z.output<typeof productFormSchema>;
-export type ExtraGroupFormValues = z.output<typeof extraGroupFormSchema>;
-export type ExtraGroupItemFormValues = z.output<typeof extraGroupItemFormSchema>;
-export type ExtraFormValues = z.output<typeof extraFormSchema>;
 
 export type NewCategory = z.input<typeof categoryColumns>;
 export type CategoryChange = z.input<typeof categoryChange>;

@@ -337,5 +337,3 @@ export const IpcChannel = {
   PURCHASE_FROM_SUGGESTIONS: 'purchase:fromSuggestions',
   PURCHASE_EXPORT: 'purchase:export',
 } as const;
-
-export type IpcChannelName = (typeof IpcChannel)[keyof typeof IpcChannel];

@@ -1,8 +1,9 @@
 import { loggerService } from '@main/services/logger.service';
 import type { OrderDetails, OrderLine } from '@shared/channels/orders';
 import type { Order, Restaurant } from '@shared/types/records';
-import { isMarketplace } from '@shared/utils/order-totals';
-import { unitPriceWithExtras } from '@shared/utils/table-bill';
+import { ifoodNumber, sponsorshipsOf } from '@shared/utils/ifood-order';
+import { isRecord, parseJson } from '@shared/utils/json';
+import { chargedAmount } from '@shared/utils/order-totals';
 
 import {
   amountLine,
@@ -62,17 +63,12 @@ function identity(order: Order): Line[] {
   return lines;
 }
 
-/** The courier asks for iFood's number, which the import left in the notes. */
-function displayNumber({ id, source, notes }: Order): string {
-  const ifoodNumber = source === 'ifood' && /\[IFOOD #([^\]]+)\]/.exec(notes ?? '')?.[1];
-  return ifoodNumber || String(id).padStart(4, '0');
-}
+const displayNumber = ({ id, source, notes }: Order): string =>
+  (source === 'ifood' && ifoodNumber(notes)) || String(id).padStart(4, '0');
 
 function orderedItem(item: OrderLine, { source }: Order, columns: number): Line[] {
   const { productName: name, quantity, extras, notes } = item;
-  // A marketplace's amount already holds the extras.
-  const amount = isMarketplace(source) ? item.subtotal : unitPriceWithExtras(item) * quantity;
-  const lines = itemLines({ name, quantity, amount, extras }, columns);
+  const lines = itemLines({ name, quantity, amount: chargedAmount(source, item), extras }, columns);
   return notes ? [...lines, plain(`   Obs: ${stripAccents(notes)}`)] : lines;
 }
 
@@ -111,17 +107,12 @@ const SPONSORS = new Map([
 /** Who pays for the discounts that iFood gave. */
 function subsidies({ id, source, benefitsDetails }: Order): Line[] {
   if (source !== 'ifood' || !benefitsDetails) return [];
-  const benefits = parseJson(benefitsDetails);
-  if (benefits === undefined) {
+  if (parseJson(benefitsDetails) === undefined) {
     loggerService.warn('PrinterService', `Error parsing benefitsDetails for sponsorship (#${id})`);
   }
-  return listOf(benefits)
-    .flatMap((benefit) => listOf(benefit.sponsorshipValues))
-    .filter(({ value }) => Number(value) > 0)
-    .map(({ name, value }) => {
-      const sponsor = String(name);
-      return plain(`  SUBSIDIO ${SPONSORS.get(sponsor) ?? sponsor}: ${printedMoney(Number(value))}`);
-    });
+  return sponsorshipsOf(benefitsDetails)
+    .flat()
+    .map(({ name, value }) => plain(`  SUBSIDIO ${SPONSORS.get(name) ?? name}: ${printedMoney(value)}`));
 }
 
 function customer(order: OrderDetails): Line[] {
@@ -148,16 +139,3 @@ function address(snapshot: string): Line[] {
 }
 
 const filled = (...texts: unknown[]): Line[] => texts.filter(Boolean).map((text) => plain(stripAccents(text)));
-
-type JsonRecord = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is JsonRecord => typeof value === 'object' && value !== null;
-const listOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}

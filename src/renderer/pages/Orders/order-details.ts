@@ -1,5 +1,6 @@
 import type { Customer, Order, OrderItem, OrderItemExtra } from '@shared/types/records';
-import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
+import { ifoodNumber, sponsorshipsOf } from '@shared/utils/ifood-order';
+import { isRecord, parseJson } from '@shared/utils/json';
 import { roundToCents } from '@shared/utils/money';
 import { unitPriceWithExtras } from '@shared/utils/table-bill';
 
@@ -62,19 +63,13 @@ export interface Subsidy {
 
 const PARTIES: Readonly<Record<string, string>> = { MERCHANT: 'LOJA', IFOOD: 'IFOOD' };
 
-/** Who pays for an order's promotions, one list for each of them. */
-export function subsidiesOf(benefitsDetails: string | null): Subsidy[][] {
-  return recordsOf(parseJson(benefitsDetails))
-    .map((benefit) =>
-      recordsOf(benefit.sponsorshipValues)
-        .map(({ name, value }) => ({ party: PARTIES[String(name)] ?? String(name), value: Number(value) }))
-        .filter(({ value }) => value > 0),
-    )
-    .filter((subsidies) => subsidies.length > 0);
-}
+export const subsidiesOf = (benefitsDetails: string | null): Subsidy[][] =>
+  sponsorshipsOf(benefitsDetails).map((sponsorships) =>
+    sponsorships.map(({ name, value }) => ({ party: PARTIES[name] ?? name, value })),
+  );
 
-/** The number that iFood's customers and couriers know, which the import left in the notes. */
+/** What the platform's customers and couriers call the order. */
 export function externalNumber({ source, externalId, notes }: Order): string | null {
   if (source !== 'ifood' || !externalId) return externalId;
-  return /\[IFOOD #(\d+)\]/.exec(notes ?? '')?.[1] ?? externalId.slice(-6);
+  return ifoodNumber(notes) ?? externalId.slice(-6);
 }
