@@ -7,6 +7,7 @@ import { errorReporterService } from './services/error-reporter.service';
 import { ifoodService } from './services/ifood/ifood.service';
 import { loggerService } from './services/logger.service';
 import { ninefoodService } from './services/ninefood/ninefood.service';
+import { startOutbox } from './services/orders/outbox';
 import { printerService } from './services/printer.service';
 import { startSyncWorker } from './services/sync/sync-worker';
 import { waiterService } from './services/waiter.service';
@@ -90,6 +91,7 @@ async function startServices(): Promise<void> {
   await attemptStart('[Cardápio Digital] Erro ao iniciar:', () => digitalMenuSyncService.start());
   console.log('[Main] Iniciando Worker de Sincronização Unificada...');
   await attemptStart('[SyncWorker] Erro ao iniciar:', () => startSyncWorker());
+  await attemptStart('[Outbox] Erro ao iniciar:', () => startOutbox());
   console.log('[Main] Todos os serviços secundários iniciados.');
 }
 

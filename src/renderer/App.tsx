@@ -5,9 +5,9 @@ import { HashRouter } from 'react-router';
 import { CatalogSyncProgressModal } from './components/modals/CatalogSyncProgressModal';
 import { ConfirmModal } from './components/modals/ConfirmModal';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
-import { useAuthStore } from './lib/auth-store';
 import { useIpc } from './lib/ipc';
 import { AppRoutes, FirstRunRoutes } from './routes';
+import { useAuthStore } from './stores/auth-store';
 import { LoadingScreen, Toaster } from './ui';
 
 export function App() {

@@ -6,7 +6,7 @@ import { AuthGuard } from './components/shared/AuthGuard';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { isDesktop } from './lib/desktop';
 import { signInPath } from './lib/sign-in';
-import { useBirthdayGreeting } from './lib/use-birthday-greeting';
+import { useBirthdayGreeting } from './lib/useBirthdayGreeting';
 import { Button, EmptyState, LoadingScreen } from './ui';
 
 const LoginPage = lazy(() => import('./pages/Login'));

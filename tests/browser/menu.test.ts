@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 
-import { makeSupportModeKey } from '@renderer/lib/support-mode';
+import { makeSupportModeKey } from '@renderer/stores/support-mode-store';
 import type { Invoke } from '@shared/channels';
 import { startCentralServer } from '@tests/peers/central-server';
 import { findBarriers } from '@tests/support/axe';

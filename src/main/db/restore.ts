@@ -1,6 +1,7 @@
 import { closeSync, existsSync, fsyncSync, openSync, renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 
+import { Refusal } from '@main/utils/errors';
 import Database from 'better-sqlite3';
 
 /** Where a database waits, beside the one in use, to take its place. */
@@ -18,7 +19,7 @@ export function checkDatabase(file: string): void {
     if (check !== 'ok') throw new Error(String(check));
     database.prepare('SELECT count(*) FROM restaurants').get();
   } catch (cause) {
-    throw new Error('O arquivo não contém um banco de dados íntegro do ZarnFood', { cause });
+    throw new Refusal('O arquivo não contém um banco de dados íntegro do ZarnFood', { cause });
   } finally {
     database.close();
   }
@@ -27,7 +28,7 @@ export function checkDatabase(file: string): void {
 /** Closes a database so that its file alone holds everything. Where that fails, it stays open and as it was. */
 export function closeIntoOneFile(database: Database.Database): void {
   const [checkpoint] = database.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
-  if (checkpoint.busy) throw new Error('O banco de dados está em uso por outro programa');
+  if (checkpoint.busy) throw new Refusal('O banco de dados está em uso por outro programa');
   database.close();
 }
 

@@ -7,14 +7,14 @@ import { freshDatabase } from '@tests/support/database';
 import bcrypt from 'bcrypt';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 
-import { CentralServer } from '../services/central-server';
 import { CloudAccountService } from '../services/cloud-account.service';
+import { CentralServer } from '../services/cloud/central-server';
 import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
 import { KeyValueStore } from '../services/store.service';
 import { registerAuthHandlers } from './auth.handlers';
 import { ipcDispatcher } from './dispatcher';
 import { registerLicenseHandlers } from './license.handlers';
-import { isWindowOnly } from './register';
+import { accessTo } from './register';
 import { registerRestaurantHandlers } from './restaurant.handlers';
 import { registerStoreHandlers } from './store.handlers';
 
@@ -34,9 +34,9 @@ beforeEach(() => freshDatabase());
 test('the owner’s account and the kept session answer to a window alone', () => {
   const channels = ['auth:silentLogin', 'auth:registerAdmin', 'auth:updateProfile', 'auth:changePassword'];
   for (const channel of [...channels, 'store:get', 'store:set', 'store:delete']) {
-    expect([channel, isWindowOnly(channel)]).toEqual([channel, true]);
+    expect([channel, accessTo(channel)]).toEqual([channel, 'window']);
   }
-  expect(isWindowOnly('auth:validateToken')).toBe(false);
+  expect(accessTo('auth:validateToken')).toBe('staff');
 });
 
 test('a sign-in from the network does not become the one that this computer repeats', async () => {

@@ -7,7 +7,7 @@ import { handle } from './register';
 const NO_ATTENDANT = { success: false, error: 'O atendente virtual ainda não está disponível.' } as const;
 
 export function registerAiHandlers(): void {
-  handle(IpcChannel.AI_GET_CONFIG, () => configurationService.get());
+  handle(IpcChannel.AI_GET_CONFIG, () => configurationService.get(), 'staff');
   handle(IpcChannel.AI_UPDATE_CONFIG, (_event, changes) =>
     attempt('Config', 'Erro ao salvar configuração no banco', () => configurationService.update(changes)),
   );

@@ -2,26 +2,30 @@ import { extname } from 'node:path';
 
 import sharp from 'sharp';
 
+import { postalCodes } from '../services/customers/postal-codes';
 import { loggerService } from '../services/logger.service';
-import { postalCodes } from '../services/postal-codes';
 import type { ChosenFile } from '../shell/window';
-import { messageOf } from '../utils/errors';
+import { messageOf, Refusal } from '../utils/errors';
 import { IMAGE_FOLDERS, type ImageFolder, saveImageWithHash } from '../utils/media';
 import { handle } from './register';
 
 const PICTURES = ['.jpg', '.jpeg', '.png', '.gif', '.webp'];
 
 export function registerAppHandlers(): void {
-  handle('app:uploadImage', async (event, folder) => {
-    if (!IMAGE_FOLDERS.includes(folder)) throw new Error('Pasta de imagens inválida');
-    if (!event) throw new Error('A imagem só pode ser escolhida no computador do ZarnFood');
-    const picture = await event.chooseFile({ accept: PICTURES });
-    if (!picture) return null;
-    if (!PICTURES.includes(extname(picture.name).toLowerCase())) throw new Error('Escolha um arquivo de imagem');
-    return storePicture(picture, folder);
-  });
+  handle(
+    'app:uploadImage',
+    async (event, folder) => {
+      if (!IMAGE_FOLDERS.includes(folder)) throw new Refusal('Pasta de imagens inválida');
+      if (!event) throw new Refusal('A imagem só pode ser escolhida no computador do ZarnFood');
+      const picture = await event.chooseFile({ accept: PICTURES });
+      if (!picture) return null;
+      if (!PICTURES.includes(extname(picture.name).toLowerCase())) throw new Refusal('Escolha um arquivo de imagem');
+      return storePicture(picture, folder);
+    },
+    'window',
+  );
 
-  handle('app:findAddress', (_event, postalCode) => postalCodes.find(postalCode));
+  handle('app:findAddress', (_event, postalCode) => postalCodes.find(postalCode), 'staff');
 }
 
 async function storePicture({ name, bytes }: ChosenFile, folder: ImageFolder): Promise<string> {

@@ -1,12 +1,12 @@
-import type { Outcome } from '@shared/types/outcome';
+import type { Failure, Outcome } from '@shared/types/outcome';
 
 import { loggerService } from '../services/logger.service';
-import { messageOf } from '../utils/errors';
+import { Refusal, textFor } from '../utils/errors';
 
 type Data = object | void;
 type Answer<D extends Data> = Outcome<D extends object ? D : object>;
 
-/** Runs what a request asks for and turns a failure into a logged answer that carries its message. */
+/** Runs what a request asks for and turns a failure into a logged answer that its reader understands. */
 export async function attempt<D extends Data>(
   module: string,
   failure: string,
@@ -16,6 +16,12 @@ export async function attempt<D extends Data>(
     return { success: true, ...(await action()) } as Answer<D>;
   } catch (error) {
     loggerService.error(module, failure, error);
-    return { success: false, error: messageOf(error) };
+    return failureOf(error);
   }
 }
+
+export const failureOf = (error: unknown): Failure => ({
+  success: false,
+  error: textFor(error),
+  ...(error instanceof Refusal && error.code && { code: error.code }),
+});

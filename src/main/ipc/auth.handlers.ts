@@ -4,19 +4,26 @@ import { authService } from '../services/auth.service';
 import { handle } from './register';
 
 export function registerAuthHandlers(): void {
-  handle(IpcChannel.AUTH_CHECK_ONBOARD, () => authService.isFirstRun());
+  handle(IpcChannel.AUTH_CHECK_ONBOARD, () => authService.isFirstRun(), 'staff');
 
   // Only a window's sign-in becomes the one that this computer repeats by itself.
-  handle(IpcChannel.AUTH_LOGIN, (window, credentials) =>
-    authService.login(credentials?.email ?? '', credentials?.password ?? '', { remember: window !== undefined }),
+  handle(
+    IpcChannel.AUTH_LOGIN,
+    (window, credentials) =>
+      authService.login(credentials?.email ?? '', credentials?.password ?? '', { remember: window !== undefined }),
+    'window',
   );
 
-  handle(IpcChannel.AUTH_VALIDATE_TOKEN, (_window, request) => authService.validateToken(request?.token ?? ''));
+  handle(
+    IpcChannel.AUTH_VALIDATE_TOKEN,
+    (_window, request) => authService.validateToken(request?.token ?? ''),
+    'staff',
+  );
 
   // The window ends its session itself, by deleting what it stored.
-  handle(IpcChannel.AUTH_LOGOUT, () => ({ success: true as const }));
+  handle(IpcChannel.AUTH_LOGOUT, () => ({ success: true as const }), 'staff');
 
-  handle(IpcChannel.AUTH_SILENT_LOGIN, () => authService.silentLogin(), { windowOnly: true });
+  handle(IpcChannel.AUTH_SILENT_LOGIN, () => authService.silentLogin(), 'window');
 
   handle(
     IpcChannel.AUTH_REGISTER_ADMIN,
@@ -24,7 +31,7 @@ export function registerAuthHandlers(): void {
       await authService.registerAdmin(registration);
       return { success: true as const };
     },
-    { windowOnly: true },
+    'window',
   );
 
   handle(
@@ -33,12 +40,12 @@ export function registerAuthHandlers(): void {
       await authService.changePassword(userId, oldPass, newPass);
       return { success: true as const };
     },
-    { windowOnly: true },
+    'window',
   );
 
   handle(
     IpcChannel.AUTH_UPDATE_PROFILE,
     async (_window, change) => ({ success: true as const, user: await authService.updateProfile(change) }),
-    { windowOnly: true },
+    'window',
   );
 }

@@ -18,7 +18,6 @@ export function registerBackupHandlers(): void {
   });
 
   // Whoever may sell from a phone may not take the restaurant's data back to last month.
-  const windowOnly = { windowOnly: true };
   handle(
     IpcChannel.BACKUP_DELETE,
     async (_event, filename) => {
@@ -29,7 +28,7 @@ export function registerBackupHandlers(): void {
         return false;
       }
     },
-    windowOnly,
+    'window',
   );
   handle(
     IpcChannel.BACKUP_RESTORE,
@@ -38,10 +37,10 @@ export function registerBackupHandlers(): void {
         await backupService.restoreBackup(path);
         return {};
       }),
-    windowOnly,
+    'window',
   );
 
-  handle(IpcChannel.BACKUP_GET_FOLDER, () => backupService.getBackupFolder());
+  handle(IpcChannel.BACKUP_GET_FOLDER, () => backupService.getBackupFolder(), 'window');
 }
 
 /** The service has logged the failure already. */

@@ -13,31 +13,47 @@ import type { StaffRole } from '@shared/types/values';
 import { paymentMethodLabel } from '@shared/utils/payment-methods';
 
 import { cashierService } from '../services/cashier.service';
-import { messageOf } from '../utils/errors';
+import { messageOf, Refusal } from '../utils/errors';
 import { handle } from './register';
 
 const DONE = { success: true } as const;
 
 export function registerCashHandlers(): void {
-  handle(IpcChannel.CASH_VERIFY_PIN, (_event, { pin, roles }) => verifyPin(pin, roles));
-  handle(IpcChannel.CASH_CURRENT, (_event, view) => currentCash(view?.full === true));
-  handle(IpcChannel.CASH_OPEN, async (_event, { pin, initialFloat }) => {
-    const { id, name } = await cashierService.verifyPin(pin);
-    return cashierService.openSession({ initialFloat: Number(initialFloat) || 0, openedBy: name, openedByUserId: id });
-  });
-  handle(IpcChannel.CASH_MOVEMENT_ADD, async (_event, { pin, ...movement }) => {
-    const { name } = await cashierService.verifyPin(pin);
-    return cashierService.addMovement(movement, name);
-  });
+  handle(IpcChannel.CASH_VERIFY_PIN, (_event, { pin, roles }) => verifyPin(pin, roles), 'staff');
+  handle(IpcChannel.CASH_CURRENT, (_event, view) => currentCash(view?.full === true), 'staff');
+  handle(
+    IpcChannel.CASH_OPEN,
+    async (_event, { pin, initialFloat }) => {
+      const { id, name } = await cashierService.verifyPin(pin);
+      return cashierService.openSession({
+        initialFloat: Number(initialFloat) || 0,
+        openedBy: name,
+        openedByUserId: id,
+      });
+    },
+    'staff',
+  );
+  handle(
+    IpcChannel.CASH_MOVEMENT_ADD,
+    async (_event, { pin, ...movement }) => {
+      const { name } = await cashierService.verifyPin(pin);
+      return cashierService.addMovement(movement, name);
+    },
+    'staff',
+  );
   handle(IpcChannel.CASH_MOVEMENT_CANCEL, (_event, { id, reason }) => {
-    if (!id || !reason) throw new Error('ID e motivo são obrigatórios.');
+    if (!id || !reason) throw new Refusal('ID e motivo são obrigatórios.');
     return cashierService.cancelMovement(id, reason);
   });
-  handle(IpcChannel.CASH_CLOSE, async (_event, { pin, ...counted }) => {
-    const { id, name } = await cashierService.verifyPin(pin);
-    return closingSummary(cashierService.closeSession({ ...counted, closedBy: name, closedByUserId: id }));
-  });
-  handle(IpcChannel.CASH_CATEGORY_LIST, () => cashierService.listCategories());
+  handle(
+    IpcChannel.CASH_CLOSE,
+    async (_event, { pin, ...counted }) => {
+      const { id, name } = await cashierService.verifyPin(pin);
+      return closingSummary(cashierService.closeSession({ ...counted, closedBy: name, closedByUserId: id }));
+    },
+    'staff',
+  );
+  handle(IpcChannel.CASH_CATEGORY_LIST, () => cashierService.listCategories(), 'staff');
   handle(IpcChannel.CASH_CATEGORY_CREATE, (_event, { name }) => cashierService.createCategory(name));
   handle(IpcChannel.CASH_CATEGORY_DELETE, (_event, { id }) => cashierService.deleteCategory(id));
   handle(IpcChannel.CASH_SESSION_DETAILS, (_event, request) => cashierService.getSessionTotals(sessionIdOf(request)));
@@ -56,7 +72,7 @@ export function registerCashHandlers(): void {
   });
   handle(IpcChannel.CASH_SESSION_ORDERS, (_event, request) => cashierService.getSessionOrders(sessionIdOf(request)));
   handle(IpcChannel.CASH_HISTORY, (_event, page) => cashierService.listSessions(page?.limit).map(asPastSession));
-  handle(IpcChannel.CASH_GET_SETTINGS, () => cashierService.getSettings());
+  handle(IpcChannel.CASH_GET_SETTINGS, () => cashierService.getSettings(), 'staff');
   handle(IpcChannel.CASH_SAVE_SETTINGS, (_event, settings) => {
     cashierService.saveSettings(settings);
     return DONE;
@@ -125,6 +141,6 @@ function differenceStatus(difference: number | null): PastCashSession['differenc
 }
 
 function sessionIdOf(request: { sessionId: number } | undefined): number {
-  if (!request?.sessionId) throw new Error('ID da sessão é obrigatório.');
+  if (!request?.sessionId) throw new Refusal('ID da sessão é obrigatório.');
   return request.sessionId;
 }

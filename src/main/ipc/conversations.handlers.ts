@@ -1,3 +1,4 @@
+import { Refusal } from '@main/utils/errors';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { handle } from './register';
@@ -7,16 +8,20 @@ const REFUSED = { success: false, error: NOT_CONNECTED } as const;
 
 /** Without WhatsApp nobody writes to the restaurant. */
 export function registerConversationsHandlers(): void {
-  handle(IpcChannel.CONVERSATIONS_LIST, () => []);
-  handle(IpcChannel.CONVERSATIONS_GET_MESSAGES, () => []);
-  handle(IpcChannel.CONVERSATIONS_SEND_MESSAGE, () => REFUSED);
-  handle(IpcChannel.CONVERSATIONS_SEND_MEDIA, () => REFUSED);
-  handle(IpcChannel.CONVERSATIONS_MARK_AS_READ, () => REFUSED);
-  handle(IpcChannel.CONVERSATIONS_TRANSFER_TO_HUMAN, () => REFUSED);
-  handle(IpcChannel.CONVERSATIONS_RETURN_TO_BOT, () => REFUSED);
-  handle(IpcChannel.CONVERSATIONS_RESOLVE, () => REFUSED);
-  handle(IpcChannel.CONVERSATIONS_START, () => {
-    throw new Error(NOT_CONNECTED);
-  });
+  handle(IpcChannel.CONVERSATIONS_LIST, () => [], 'staff');
+  handle(IpcChannel.CONVERSATIONS_GET_MESSAGES, () => [], 'staff');
+  handle(IpcChannel.CONVERSATIONS_SEND_MESSAGE, () => REFUSED, 'staff');
+  handle(IpcChannel.CONVERSATIONS_SEND_MEDIA, () => REFUSED, 'staff');
+  handle(IpcChannel.CONVERSATIONS_MARK_AS_READ, () => REFUSED, 'staff');
+  handle(IpcChannel.CONVERSATIONS_TRANSFER_TO_HUMAN, () => REFUSED, 'staff');
+  handle(IpcChannel.CONVERSATIONS_RETURN_TO_BOT, () => REFUSED, 'staff');
+  handle(IpcChannel.CONVERSATIONS_RESOLVE, () => REFUSED, 'staff');
+  handle(
+    IpcChannel.CONVERSATIONS_START,
+    () => {
+      throw new Refusal(NOT_CONNECTED);
+    },
+    'staff',
+  );
   handle(IpcChannel.CONVERSATIONS_CLEAR, () => REFUSED);
 }

@@ -5,21 +5,25 @@ import { loggerService } from '../services/logger.service';
 import { handle } from './register';
 
 export function registerCustomerHandlers(): void {
-  handle(IpcChannel.CUSTOMERS_LIST, (_event, filters) => customerService.list(filters));
-  handle(IpcChannel.CUSTOMERS_GET, (_event, id) => customerService.get(id));
-  handle(IpcChannel.CUSTOMERS_CREATE, (_event, customer) => customerService.register(customer));
-  handle(IpcChannel.CUSTOMERS_UPDATE, (_event, { id, ...changes }) => customerService.update(id, changes));
+  handle(IpcChannel.CUSTOMERS_LIST, (_event, filters) => customerService.list(filters), 'staff');
+  handle(IpcChannel.CUSTOMERS_GET, (_event, id) => customerService.get(id), 'staff');
+  handle(IpcChannel.CUSTOMERS_CREATE, (_event, customer) => customerService.register(customer), 'staff');
+  handle(IpcChannel.CUSTOMERS_UPDATE, (_event, { id, ...changes }) => customerService.update(id, changes), 'staff');
   handle(IpcChannel.CUSTOMERS_DELETE, (_event, id) => {
     customerService.delete(id);
     return { success: true } as const;
   });
   handle(IpcChannel.CUSTOMERS_BLOCK, (_event, { id, reason }) => customerService.block(id, reason));
   handle(IpcChannel.CUSTOMERS_UNBLOCK, (_event, id) => customerService.unblock(id));
-  handle(IpcChannel.CUSTOMERS_GET_ORDERS, (_event, id) =>
-    readOr([], 'CUSTOMERS_GET_ORDERS', () => customerService.getOrders(Number(id))),
+  handle(
+    IpcChannel.CUSTOMERS_GET_ORDERS,
+    (_event, id) => readOr([], 'CUSTOMERS_GET_ORDERS', () => customerService.getOrders(Number(id))),
+    'staff',
   );
-  handle(IpcChannel.CUSTOMERS_GET_CONVERSATIONS, (_event, id) =>
-    readOr([], 'CUSTOMERS_GET_CONVERSATIONS', () => customerService.getConversations(Number(id))),
+  handle(
+    IpcChannel.CUSTOMERS_GET_CONVERSATIONS,
+    (_event, id) => readOr([], 'CUSTOMERS_GET_CONVERSATIONS', () => customerService.getConversations(Number(id))),
+    'staff',
   );
   handle(IpcChannel.CUSTOMERS_RECALCULATE_STATS, (_event, id) =>
     readOr(null, 'CUSTOMERS_RECALCULATE_STATS', () => customerService.recalculateStats(Number(id))),

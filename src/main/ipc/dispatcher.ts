@@ -1,4 +1,5 @@
 import type { CallingWindow } from '@main/shell/window';
+import { Refusal } from '@main/utils/errors';
 
 export type AnyHandler = (event: CallingWindow | undefined, ...args: unknown[]) => unknown;
 
@@ -16,7 +17,7 @@ export class IpcDispatcher {
 
   async dispatch(channel: string, ...args: unknown[]): Promise<unknown> {
     const handler = this.getHandler(channel);
-    if (!handler) throw new Error(`Nenhum handler registrado para o canal: ${channel}`);
+    if (!handler) throw new Refusal(`Nenhum handler registrado para o canal: ${channel}`);
     return handler(undefined, ...args);
   }
 }

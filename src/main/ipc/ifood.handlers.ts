@@ -1,6 +1,8 @@
 import type { IFoodStatus } from '@shared/channels/ifood';
 import { IpcChannel } from '@shared/types/ipc.types';
 
+import { ifoodService } from '../services/ifood/ifood.service';
+import { attempt } from './attempt';
 import { handle } from './register';
 
 const NOT_PAIRED: IFoodStatus = {
@@ -15,13 +17,20 @@ const REFUSED = { success: false, error: 'Integração iFood não configurada.' 
 
 /** No store can be paired yet: everything answers as it does before the pairing. */
 export function registerIFoodHandlers(): void {
-  handle(IpcChannel.IFOOD_STATUS, () => NOT_PAIRED);
+  handle(IpcChannel.IFOOD_STATUS, () => NOT_PAIRED, 'staff');
   handle(IpcChannel.IFOOD_DISCONNECT, () => ({ success: true }) as const);
   handle(IpcChannel.IFOOD_UPDATE_SETTINGS, () => ({ success: false, error: 'Integração não encontrada.' }));
-  handle(IpcChannel.IFOOD_GET_MERCHANT_STATUS, () => REFUSED);
+  handle(IpcChannel.IFOOD_GET_MERCHANT_STATUS, () => REFUSED, 'staff');
   handle(IpcChannel.IFOOD_SET_MERCHANT_STATUS, () => REFUSED);
 
-  handle(IpcChannel.IFOOD_LIST_DISPUTES, () => []);
-  handle(IpcChannel.IFOOD_COUNT_PENDING_DISPUTES, () => ({ pending: 0, resolvedUnread: 0 }));
-  handle(IpcChannel.IFOOD_ACKNOWLEDGE_DISPUTE, () => REFUSED);
+  handle(IpcChannel.IFOOD_LIST_DISPUTES, () => [], 'staff');
+  handle(IpcChannel.IFOOD_COUNT_PENDING_DISPUTES, () => ({ pending: 0, resolvedUnread: 0 }), 'staff');
+  handle(IpcChannel.IFOOD_ACKNOWLEDGE_DISPUTE, () => REFUSED, 'staff');
+
+  handle(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, (_event, change) =>
+    attempt('IFood', 'Erro em updateCategoryStatus', () => ifoodService.updateCategoryStatus(change)),
+  );
+  handle(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, (_event, change) =>
+    attempt('IFood', 'Erro em adjustProductsStatus', () => ifoodService.adjustProductsStatus(change)),
+  );
 }

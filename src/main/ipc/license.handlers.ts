@@ -11,7 +11,7 @@ const PAUSED = 'digital_menu_paused';
 
 /** The web menu's settings, and what the restaurant asks of the central server for itself. */
 export function registerLicenseHandlers(): void {
-  handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => ({ active: readSetting(PAUSED) !== true }));
+  handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => ({ active: readSetting(PAUSED) !== true }), 'staff');
 
   handle(IpcChannel.DIGITAL_MENU_SET_STATUS, (_window, status) => {
     const active = status?.active === true;
@@ -20,7 +20,7 @@ export function registerLicenseHandlers(): void {
     return { success: true as const };
   });
 
-  handle(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, () => deliveryFeesService.getConfig());
+  handle(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, () => deliveryFeesService.getConfig(), 'staff');
 
   handle(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, (_window, config) =>
     attempt('DigitalMenu', 'Erro ao salvar as regras de entrega', () => {
@@ -37,8 +37,12 @@ export function registerLicenseHandlers(): void {
     cloudAccountService.updateSlug(restaurantName),
   );
 
-  handle('license:getSlug', () => {
-    const { slug, userId } = cloudAccountService.getStoreData() ?? {};
-    return { slug: slug || null, userId: userId || null };
-  });
+  handle(
+    'license:getSlug',
+    () => {
+      const { slug, userId } = cloudAccountService.getStoreData() ?? {};
+      return { slug: slug || null, userId: userId || null };
+    },
+    'staff',
+  );
 }

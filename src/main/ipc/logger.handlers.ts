@@ -14,25 +14,41 @@ export function registerLoggerHandlers(): void {
     attempt('Logger', 'Erro ao limpar logs antigos', () => loggerService.cleanOldLogs(days)),
   );
 
-  handle(IpcChannel.LOGGER_EXPORT, () => {
-    void openLogFolder();
-    return DONE;
-  });
+  handle(
+    IpcChannel.LOGGER_EXPORT,
+    () => {
+      void openLogFolder();
+      return DONE;
+    },
+    'window',
+  );
 
-  handle(IpcChannel.LOGGER_INFO, (_event, entry) => {
-    loggerService.info(...fromScreen(entry), entry?.data);
-    return DONE;
-  });
+  handle(
+    IpcChannel.LOGGER_INFO,
+    (_event, entry) => {
+      loggerService.info(...fromScreen(entry), entry?.data);
+      return DONE;
+    },
+    'staff',
+  );
 
-  handle(IpcChannel.LOGGER_WARN, (_event, entry) => {
-    loggerService.warn(...fromScreen(entry), entry?.data);
-    return DONE;
-  });
+  handle(
+    IpcChannel.LOGGER_WARN,
+    (_event, entry) => {
+      loggerService.warn(...fromScreen(entry), entry?.data);
+      return DONE;
+    },
+    'staff',
+  );
 
-  handle(IpcChannel.LOGGER_ERROR, (_event, entry) => {
-    loggerService.error(...fromScreen(entry), entry?.error);
-    return DONE;
-  });
+  handle(
+    IpcChannel.LOGGER_ERROR,
+    (_event, entry) => {
+      loggerService.error(...fromScreen(entry), entry?.error);
+      return DONE;
+    },
+    'staff',
+  );
 }
 
 /** A screen that is in trouble may send an entry without its parts. */

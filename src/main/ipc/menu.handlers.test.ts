@@ -2,11 +2,13 @@ import { freshDatabase } from '@tests/support/database';
 import { expect, test } from 'vitest';
 
 import { ipcDispatcher } from './dispatcher';
+import { registerIFoodHandlers } from './ifood.handlers';
 import { registerMenuHandlers } from './menu.handlers';
 
 test('a screen learns what went wrong: from the answer, or from the failed request where a row is awaited', async () => {
   await freshDatabase();
   registerMenuHandlers();
+  registerIFoodHandlers();
   const ask = (channel: string, ...args: unknown[]) => ipcDispatcher.dispatch(channel, ...args);
 
   await expect(ask('menu:createProduct', { categoryId: 9, name: 'X', price: -1 })).rejects.toThrow('Preço');

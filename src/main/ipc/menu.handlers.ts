@@ -20,7 +20,7 @@ export function registerMenuHandlers(): void {
     attempt('Menu', 'Falha ao salvar itens importados', () => menuService.importSave(request)),
   );
 
-  handle(IpcChannel.MENU_GET_CATEGORIES, () => menuService.getCategories());
+  handle(IpcChannel.MENU_GET_CATEGORIES, () => menuService.getCategories(), 'staff');
   handle(IpcChannel.MENU_CREATE_CATEGORY, (_event, category) => menuService.createCategory(category));
   handle(IpcChannel.MENU_UPDATE_CATEGORY, (_event, change) => menuService.updateCategory(change));
   handle(IpcChannel.MENU_DELETE_CATEGORY, (_event, id) =>
@@ -31,15 +31,17 @@ export function registerMenuHandlers(): void {
     return done;
   });
 
-  handle(IpcChannel.MENU_GET_PRODUCTS, (_event, categoryId) => menuService.getProducts(categoryId));
-  handle(IpcChannel.MENU_GET_PRODUCT, (_event, id) => menuService.getProduct(id));
+  handle(IpcChannel.MENU_GET_PRODUCTS, (_event, categoryId) => menuService.getProducts(categoryId), 'staff');
+  handle(IpcChannel.MENU_GET_PRODUCT, (_event, id) => menuService.getProduct(id), 'staff');
   handle(IpcChannel.MENU_CREATE_PRODUCT, (_event, product) => menuService.createProduct(product));
   handle(IpcChannel.MENU_UPDATE_PRODUCT, (_event, change) => menuService.updateProduct(change));
   handle(IpcChannel.MENU_DELETE_PRODUCT, (_event, id) =>
     attempt('Menu', 'Falha ao deletar produto', () => menuService.deleteProduct(id)),
   );
-  handle(IpcChannel.MENU_TOGGLE_PRODUCT_AVAILABILITY, (_event, change) =>
-    menuService.toggleProductAvailability(change),
+  handle(
+    IpcChannel.MENU_TOGGLE_PRODUCT_AVAILABILITY,
+    (_event, change) => menuService.toggleProductAvailability(change),
+    'staff',
   );
   handle(IpcChannel.MENU_REORDER_PRODUCTS, (_event, order) => {
     menuService.reorderProducts(order);
@@ -73,12 +75,5 @@ export function registerMenuHandlers(): void {
     attempt('Menu', 'Falha ao gerar imagem com IA', async () => ({
       imagePath: await productImageService.generate(subject),
     })),
-  );
-
-  handle(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, (_event, change) =>
-    attempt('IFood', 'Erro em updateCategoryStatus', () => menuService.updateCategoryStatus(change)),
-  );
-  handle(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, (_event, change) =>
-    attempt('IFood', 'Erro em adjustProductsStatus', () => menuService.adjustProductsStatus(change)),
   );
 }

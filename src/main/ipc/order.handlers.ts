@@ -1,3 +1,4 @@
+import { Refusal } from '@main/utils/errors';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { orderService } from '../services/order.service';
@@ -7,27 +8,43 @@ import { handle } from './register';
 const DONE = { success: true } as const;
 
 export function registerOrderHandlers(): void {
-  handle(IpcChannel.ORDERS_LIST, (_event, filters) => orderService.listOrders(filters));
-  handle(IpcChannel.ORDERS_GET, (_event, id) => orderService.getOrder(id));
-  handle(IpcChannel.ORDERS_CREATE, (_event, request) => orderService.createOrder(request));
-  handle(IpcChannel.ORDERS_UPDATE_STATUS, (_event, { id, status }) => orderService.updateStatus(id, status));
-  handle(IpcChannel.ORDERS_CANCEL, (_event, { id, reason }) => orderService.cancelOrder(id, reason));
-  handle(IpcChannel.ORDERS_ADD_NOTE, (_event, { id, note }) => {
-    orderService.addNote(id, note);
-    return DONE;
-  });
-  handle(IpcChannel.ORDERS_PRINT, async (_event, { id, type = 'full' }) => {
-    const order = orderService.getOrder(id);
-    if (!order) throw new Error('Order not found');
-    await printerService.printOrder(order, type);
-  });
-  handle(IpcChannel.ORDERS_GET_STATS, () => orderService.getStats());
-  handle(IpcChannel.ORDERS_PAY, (_event, payment) => {
-    orderService.payOrder(payment);
-    return DONE;
-  });
-  handle(IpcChannel.ORDERS_ACKNOWLEDGE_ITEM_CANCELLATION, (_event, { id }) => {
-    orderService.acknowledgeItemCancellation(id);
-    return DONE;
-  });
+  handle(IpcChannel.ORDERS_LIST, (_event, filters) => orderService.listOrders(filters), 'staff');
+  handle(IpcChannel.ORDERS_GET, (_event, id) => orderService.getOrder(id), 'staff');
+  handle(IpcChannel.ORDERS_CREATE, (_event, request) => orderService.createOrder(request), 'staff');
+  handle(IpcChannel.ORDERS_UPDATE_STATUS, (_event, { id, status }) => orderService.updateStatus(id, status), 'staff');
+  handle(IpcChannel.ORDERS_CANCEL, (_event, { id, reason }) => orderService.cancelOrder(id, reason), 'staff');
+  handle(
+    IpcChannel.ORDERS_ADD_NOTE,
+    (_event, { id, note }) => {
+      orderService.addNote(id, note);
+      return DONE;
+    },
+    'staff',
+  );
+  handle(
+    IpcChannel.ORDERS_PRINT,
+    async (_event, { id, type = 'full' }) => {
+      const order = orderService.getOrder(id);
+      if (!order) throw new Refusal('Order not found');
+      await printerService.printOrder(order, type);
+    },
+    'staff',
+  );
+  handle(IpcChannel.ORDERS_GET_STATS, () => orderService.getStats(), 'staff');
+  handle(
+    IpcChannel.ORDERS_PAY,
+    (_event, payment) => {
+      orderService.payOrder(payment);
+      return DONE;
+    },
+    'staff',
+  );
+  handle(
+    IpcChannel.ORDERS_ACKNOWLEDGE_ITEM_CANCELLATION,
+    (_event, { id }) => {
+      orderService.acknowledgeItemCancellation(id);
+      return DONE;
+    },
+    'staff',
+  );
 }

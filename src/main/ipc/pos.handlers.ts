@@ -7,9 +7,13 @@ import { orderService } from '../services/order.service';
 import { handle } from './register';
 
 export function registerPosHandlers(): void {
-  handle(IpcChannel.POS_FINALIZE, (_event, sale) => orderService.finalizeSale(sale));
-  handle(IpcChannel.POS_GET_TABLES, () => {
-    const all = db.select().from(tables).orderBy(asc(tables.number)).all();
-    return { tables: all, tableCount: all.length };
-  });
+  handle(IpcChannel.POS_FINALIZE, (_event, sale) => orderService.finalizeSale(sale), 'staff');
+  handle(
+    IpcChannel.POS_GET_TABLES,
+    () => {
+      const all = db.select().from(tables).orderBy(asc(tables.number)).all();
+      return { tables: all, tableCount: all.length };
+    },
+    'staff',
+  );
 }

@@ -1,3 +1,4 @@
+import { Refusal } from '@main/utils/errors';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { loggerService } from '../services/logger.service';
@@ -34,8 +35,8 @@ export function registerPrinterHandlers(): void {
     await printerService.disconnectKitchen();
     return DONE;
   });
-  handle(IpcChannel.PRINTER_STATUS, () => ({ connected: printerService.isConnected() }));
-  handle(IpcChannel.PRINTER_KITCHEN_STATUS, () => ({ connected: printerService.isKitchenConnected() }));
+  handle(IpcChannel.PRINTER_STATUS, () => ({ connected: printerService.isConnected() }), 'staff');
+  handle(IpcChannel.PRINTER_KITCHEN_STATUS, () => ({ connected: printerService.isKitchenConnected() }), 'staff');
   handle(IpcChannel.PRINTER_PRINT_TEST, async () => {
     await printerService.printTest();
     return DONE;
@@ -44,18 +45,26 @@ export function registerPrinterHandlers(): void {
     await printerService.printTestKitchen();
     return DONE;
   });
-  handle(IpcChannel.PRINTER_PRINT_ORDER, async (_event, request) => {
-    const order = request?.orderId ? orderService.getOrder(request.orderId) : null;
-    if (!order) throw new Error('Order not found');
-    await printerService.printOrder(order, request.type);
-    return DONE;
-  });
-  handle(IpcChannel.PRINTER_PRINT_TABLE_BILL, async (_event, bill) => {
-    if (!bill?.tableNumber || !bill.orders) throw new Error('Dados da mesa ausentes');
-    await printerService.printTableBill(bill.tableNumber, bill.orders);
-    return DONE;
-  });
-  handle(IpcChannel.PRINTER_GET_MODE, () => ({ mode: printerService.getPrinterMode() }));
+  handle(
+    IpcChannel.PRINTER_PRINT_ORDER,
+    async (_event, request) => {
+      const order = request?.orderId ? orderService.getOrder(request.orderId) : null;
+      if (!order) throw new Refusal('Order not found');
+      await printerService.printOrder(order, request.type);
+      return DONE;
+    },
+    'staff',
+  );
+  handle(
+    IpcChannel.PRINTER_PRINT_TABLE_BILL,
+    async (_event, bill) => {
+      if (!bill?.tableNumber || !bill.orders) throw new Refusal('Dados da mesa ausentes');
+      await printerService.printTableBill(bill.tableNumber, bill.orders);
+      return DONE;
+    },
+    'staff',
+  );
+  handle(IpcChannel.PRINTER_GET_MODE, () => ({ mode: printerService.getPrinterMode() }), 'staff');
   handle(IpcChannel.PRINTER_SET_MODE, (_event, change) =>
     attempt('PrinterService', 'Erro ao alterar o modo de impressão', () => printerService.setPrinterMode(change?.mode)),
   );

@@ -8,23 +8,22 @@ type Handler<C extends ChannelName> = (
   ...args: Parameters<Channels[C]>
 ) => ReturnType<Channels[C]> | Promise<ReturnType<Channels[C]>>;
 
+/**
+ * Who on the restaurant's network may ask: `staff`, whoever is signed in; `managers`, users and team members with the
+ * role `admin`; or nobody there, only a `window` of this computer, which may ask everything.
+ */
+export type Access = 'staff' | 'managers' | 'window';
+
 type PostHandlerHook = (channel: string, result: unknown, args: unknown[]) => void;
 
 /** Called after every request that did not fail, in order. A hook handles its own asynchronous failures. */
 export const postHandlerHooks: PostHandlerHook[] = [];
 
 const windowChannels = new Map<string, AnyHandler>();
-const windowOnlyChannels = new Set<string>();
+const accessByChannel = new Map<string, Access>();
 
-/**
- * Answers a request channel, from the windows and from inside the back end. `windowOnly` is for what nobody on
- * the network may ask, whatever their session: the owner's account and the sessions kept on this computer.
- */
-export function handle<C extends ChannelName>(
-  channel: C,
-  handler: Handler<C>,
-  { windowOnly = false }: { windowOnly?: boolean } = {},
-): void {
+/** Answers a request channel, from the windows, from the network and from inside the back end. */
+export function handle<C extends ChannelName>(channel: C, handler: Handler<C>, access: Access = 'managers'): void {
   const answer: AnyHandler = async (event, ...args) => {
     const result = await handler(event, ...(args as Parameters<Channels[C]>));
     for (const hook of postHandlerHooks) {
@@ -38,9 +37,9 @@ export function handle<C extends ChannelName>(
   };
 
   ipcDispatcher.register(channel, answer);
-  if (windowOnly) windowOnlyChannels.add(channel);
   if (windowChannels.has(channel)) throw new Error(`Já existe um handler para o canal: ${channel}`);
   windowChannels.set(channel, answer);
+  accessByChannel.set(channel, access);
 }
 
 /** Lets `handle` take the channel again. */
@@ -51,5 +50,5 @@ export function removeHandler(channel: ChannelName): void {
 /** For the windows' bridge. */
 export const getWindowHandler = (channel: string): AnyHandler | undefined => windowChannels.get(channel);
 
-/** For the network's bridge, which must refuse these. */
-export const isWindowOnly = (channel: string): boolean => windowOnlyChannels.has(channel);
+/** For the network's bridge. A channel that nobody answers is nobody's to ask. */
+export const accessTo = (channel: string): Access => accessByChannel.get(channel) ?? 'window';

@@ -4,7 +4,7 @@ import { restaurantService } from '../services/restaurant.service';
 import { handle } from './register';
 
 export function registerRestaurantHandlers(): void {
-  handle(IpcChannel.RESTAURANT_GET, () => restaurantService.get());
+  handle(IpcChannel.RESTAURANT_GET, () => restaurantService.get(), 'staff');
 
   handle(IpcChannel.RESTAURANT_UPDATE, (_window, fields) => {
     restaurantService.update(fields);

@@ -21,7 +21,7 @@ export function registerStockHandlers(): void {
     return SUCCESS;
   });
 
-  handle(IpcChannel.STOCK_GET_SETTINGS, () => stockService.getSettings());
+  handle(IpcChannel.STOCK_GET_SETTINGS, () => stockService.getSettings(), 'staff');
   handle(IpcChannel.STOCK_UPDATE_SETTINGS, (_event, settings) => {
     stockService.updateSettings(settings);
     return SUCCESS;

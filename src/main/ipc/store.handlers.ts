@@ -10,7 +10,7 @@ const SESSION_KEYS = ['token', 'user'];
 
 /** The store holds the window's session: nobody on the network may read or replace it. */
 export function registerStoreHandlers(): void {
-  handle(IpcChannel.STORE_GET, (_window, key) => store.get(key), { windowOnly: true });
+  handle(IpcChannel.STORE_GET, (_window, key) => store.get(key), 'window');
 
   handle(
     IpcChannel.STORE_SET,
@@ -18,7 +18,7 @@ export function registerStoreHandlers(): void {
       store.set(key, value);
       return { success: true as const };
     },
-    { windowOnly: true },
+    'window',
   );
 
   handle(
@@ -28,7 +28,7 @@ export function registerStoreHandlers(): void {
       if (SESSION_KEYS.includes(key)) forgetSignIn();
       return { success: true as const };
     },
-    { windowOnly: true },
+    'window',
   );
 }
 

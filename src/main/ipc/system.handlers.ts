@@ -20,12 +20,16 @@ export function registerSystemHandlers(): void {
   registerAutoStart();
   registerKitchenWindow();
 
-  handle(IpcChannel.SYSTEM_REPORT_ERROR, (_event, report) => errorReporterService.report(report));
-  handle(IpcChannel.COMMON_OPEN_EXTERNAL_URL, async (_event, url): Promise<Outcome> => {
-    if (!isWebAddress(url)) return { success: false, error: 'URL inválida' };
-    await openExternal(url);
-    return { success: true };
-  });
+  handle(IpcChannel.SYSTEM_REPORT_ERROR, (_event, report) => errorReporterService.report(report), 'staff');
+  handle(
+    IpcChannel.COMMON_OPEN_EXTERNAL_URL,
+    async (_event, url): Promise<Outcome> => {
+      if (!isWebAddress(url)) return { success: false, error: 'URL inválida' };
+      await openExternal(url);
+      return { success: true };
+    },
+    'window',
+  );
 }
 
 function registerInformation(): void {
@@ -54,35 +58,47 @@ function registerUpdates(): void {
       return { hasUpdate: false, latestVersion: appVersion, error: messageOf(error) };
     }
   });
-  handle(IpcChannel.SYSTEM_DOWNLOAD_UPDATE, (event) =>
-    updaterService.download((percent) => event?.send('system:updateProgress', percent)),
+  handle(
+    IpcChannel.SYSTEM_DOWNLOAD_UPDATE,
+    (event) => updaterService.download((percent) => event?.send('system:updateProgress', percent)),
+    'window',
   );
   // It ends the program: nobody does that from a phone.
-  handle(IpcChannel.SYSTEM_INSTALL_UPDATE, (_event, { filePath }) => updaterService.install(filePath), {
-    windowOnly: true,
-  });
+  handle(IpcChannel.SYSTEM_INSTALL_UPDATE, (_event, { filePath }) => updaterService.install(filePath), 'window');
 }
 
 /** A development run is nothing that a computer should start with. */
 function registerAutoStart(): void {
   handle(IpcChannel.SYSTEM_GET_AUTO_START, async () => ({ enabled: isPackaged && (await isAutoStartEnabled()) }));
-  handle(IpcChannel.SYSTEM_SET_AUTO_START, async (_event, { enabled }) => {
-    if (!isPackaged) return { success: false };
-    await setAutoStart(enabled);
-    return { success: true };
-  });
+  handle(
+    IpcChannel.SYSTEM_SET_AUTO_START,
+    async (_event, { enabled }) => {
+      if (!isPackaged) return { success: false };
+      await setAutoStart(enabled);
+      return { success: true };
+    },
+    'window',
+  );
 }
 
 function registerKitchenWindow(): void {
-  handle('kitchen:open', async () => {
-    await createKitchenWindow();
-    return { success: true } as const;
-  });
-  handle('kitchen:close', async () => {
-    await getKitchenWindow()?.close();
-    return { success: true } as const;
-  });
-  handle('kitchen:isOpen', () => getKitchenWindow() !== undefined);
+  handle(
+    'kitchen:open',
+    async () => {
+      await createKitchenWindow();
+      return { success: true } as const;
+    },
+    'window',
+  );
+  handle(
+    'kitchen:close',
+    async () => {
+      await getKitchenWindow()?.close();
+      return { success: true } as const;
+    },
+    'window',
+  );
+  handle('kitchen:isOpen', () => getKitchenWindow() !== undefined, 'window');
 }
 
 const isWebAddress = (url: unknown): boolean =>

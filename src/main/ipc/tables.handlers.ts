@@ -4,5 +4,5 @@ import { tablesService } from '../services/tables.service';
 import { handle } from './register';
 
 export function registerTablesHandlers(): void {
-  handle(IpcChannel.TABLES_LIST, () => tablesService.list());
+  handle(IpcChannel.TABLES_LIST, () => tablesService.list(), 'staff');
 }

@@ -8,7 +8,7 @@ import { handle } from './register';
 /** WhatsApp can't be reached yet: no code to scan ever comes. */
 export function registerZarnZapHandlers(): void {
   handle(IpcChannel.ZARNZAP_GET_TOKEN, () => ({ success: true, token: 'native' }) as const);
-  handle(IpcChannel.ZARNZAP_GET_SESSION_STATUS, () => ({ success: true, status: 'DISCONNECTED' }) as const);
+  handle(IpcChannel.ZARNZAP_GET_SESSION_STATUS, () => ({ success: true, status: 'DISCONNECTED' }) as const, 'staff');
   handle(IpcChannel.ZARNZAP_GET_QRCODE, () => ({ success: true }) as const);
   handle(IpcChannel.ZARNZAP_SAVE_TOKEN_AND_CONFIG, (_event, token) =>
     attempt('ZarnZap', 'Erro ao salvar token', () => writeSetting('zarnzap_token', String(token))),

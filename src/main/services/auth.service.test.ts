@@ -8,8 +8,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { AuthService } from './auth.service';
 import { signToken } from './auth/session-token';
-import { CentralServer } from './central-server';
 import { cloudAccountService } from './cloud-account.service';
+import { CentralServer } from './cloud/central-server';
 import { loggerService } from './logger.service';
 import { store } from './store.service';
 

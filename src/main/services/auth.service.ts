@@ -5,14 +5,14 @@ import type { Outcome } from '@shared/types/outcome';
 import bcrypt from 'bcrypt';
 import { eq } from 'drizzle-orm';
 
-import { messageOf } from '../utils/errors';
+import { messageOf, Refusal } from '../utils/errors';
 import { accountOf, CloudSignIn, findUser, hasUsers, PASSWORD_COST, UNKNOWN_USER } from './auth/cloud-sign-in';
 import { savedSignIn } from './auth/saved-sign-in';
 import { signToken, verifyToken } from './auth/session-token';
 import { unsentChanges } from './auth/unsent-changes';
-import { type CentralServer, centralServer, type SignInReply } from './central-server';
 import { cloudAccountService } from './cloud-account.service';
-import { restoreFromCloud } from './cloud-restore';
+import { type CentralServer, centralServer, type SignInReply } from './cloud/central-server';
+import { restoreFromCloud } from './cloud/restore';
 import { loggerService } from './logger.service';
 import { store } from './store.service';
 
@@ -38,8 +38,8 @@ export class AuthService {
     if (!missedByCloud) await this.cloud.signIn(email, password);
 
     const user = findUser(address);
-    if (!user?.active) throw new Error(UNKNOWN_USER);
-    if (!(await bcrypt.compare(password, user.passwordHash))) throw new Error('Senha incorreta');
+    if (!user?.active) throw new Refusal(UNKNOWN_USER);
+    if (!(await bcrypt.compare(password, user.passwordHash))) throw new Refusal('Senha incorreta');
     if (missedByCloud) await this.cloud.catchUp(user, password, missedByCloud);
 
     if (remember) keepSignIn(address, password);
@@ -98,17 +98,17 @@ export class AuthService {
 
   /** The first run's account: the administrator, in the cloud too, and the team member who holds the PIN. */
   async registerAdmin({ name, email, password, pin, isRegister }: AdminRegistration): Promise<void> {
-    if (!email || !password) throw new Error('Preencha e-mail e senha');
-    if (!/^\d+$/.test(pin)) throw new Error('O PIN deve conter apenas números');
+    if (!email || !password) throw new Refusal('Preencha e-mail e senha');
+    if (!/^\d+$/.test(pin)) throw new Refusal('O PIN deve conter apenas números');
     const address = email.toLowerCase();
-    if (isRegister && findUser(address)) throw new Error('Usuário já existe localmente');
+    if (isRegister && findUser(address)) throw new Refusal('Usuário já existe localmente');
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
     if (answer.kind === 'refused') {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.error('Auth', `Registro recusado pelo servidor: ${error}`);
-      throw new Error(error);
+      throw new Refusal(error);
     }
     const reply = answer.kind === 'accepted' ? answer.reply : undefined;
     if (reply) loggerService.info('Auth', 'Registro/Verificação de administrador efetuado com sucesso no servidor');
@@ -129,8 +129,8 @@ export class AuthService {
 
   async changePassword(userId: number, oldPassword: string, newPassword: string): Promise<void> {
     const user = findUserById(userId);
-    if (!user) throw new Error('Usuário não encontrado');
-    if (!(await bcrypt.compare(oldPassword, user.passwordHash))) throw new Error('Senha antiga incorreta');
+    if (!user) throw new Refusal('Usuário não encontrado');
+    if (!(await bcrypt.compare(oldPassword, user.passwordHash))) throw new Refusal('Senha antiga incorreta');
     const passwordHash = await bcrypt.hash(newPassword, PASSWORD_COST);
     transaction(() => {
       db.update(users).set({ passwordHash }).where(eq(users.id, userId)).run();
@@ -143,13 +143,13 @@ export class AuthService {
   async updateProfile({ userId, name, email, oldPassword, newPassword }: ProfileChange): Promise<SessionUser> {
     const address = email?.toLowerCase() || undefined;
     const user = findUserById(userId);
-    if (!user) throw new Error('Usuário local não encontrado');
+    if (!user) throw new Refusal('Usuário local não encontrado');
     const isNewAddress = address !== undefined && address !== user.email;
-    if (isNewAddress && findUser(address)) throw new Error('E-mail já está em uso localmente');
+    if (isNewAddress && findUser(address)) throw new Refusal('E-mail já está em uso localmente');
     let passwordHash: string | undefined;
     if (newPassword) {
-      if (!oldPassword) throw new Error('Senha atual é obrigatória para alteração');
-      if (!(await bcrypt.compare(oldPassword, user.passwordHash))) throw new Error('Senha atual incorreta');
+      if (!oldPassword) throw new Refusal('Senha atual é obrigatória para alteração');
+      if (!(await bcrypt.compare(oldPassword, user.passwordHash))) throw new Refusal('Senha atual incorreta');
       passwordHash = await bcrypt.hash(newPassword, PASSWORD_COST);
     }
 
@@ -187,7 +187,7 @@ export class AuthService {
     }
     const error = answer.error ?? 'A alteração não foi aceita na nuvem';
     loggerService.warn('Auth', `Falha ao atualizar na nuvem (operando modo local/offline): ${error}`);
-    if (answer.kind === 'refused' && (answer.status === 400 || answer.status === 401)) throw new Error(error);
+    if (answer.kind === 'refused' && (answer.status === 400 || answer.status === 401)) throw new Refusal(error);
     return false;
   }
 }

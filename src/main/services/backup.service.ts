@@ -4,6 +4,7 @@ import { basename, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip, createGzip } from 'node:zlib';
 
+import { Refusal } from '@main/utils/errors';
 import type { BackupFile } from '@shared/channels/backup';
 import { Cron } from 'croner';
 
@@ -65,7 +66,7 @@ export class BackupService {
   /** Deletes the hub's own backups that are too old, but never the newest: it may be the only one left. */
   async cleanOldBackups(): Promise<void> {
     const daysToKeep = readSetting('backup_keep_days') ?? DEFAULT_DAYS_TO_KEEP;
-    if (typeof daysToKeep !== 'number' || !(daysToKeep >= 0)) throw new Error('Número de dias de backups inválido');
+    if (typeof daysToKeep !== 'number' || !(daysToKeep >= 0)) throw new Refusal('Número de dias de backups inválido');
     const [, ...older] = (await this.listBackups()).filter(({ filename }) => OWN_BACKUP.test(filename));
     for (const { filename, path, date } of older) {
       if ((Date.now() - Date.parse(date)) / DAY_MS <= daysToKeep) continue;
@@ -95,9 +96,9 @@ export class BackupService {
   /** Puts a backup in the place of the database. Until it has proved to be whole, nothing is touched. */
   restoreBackup(path: string): Promise<true> {
     return this.oneAtATime<true>(async () => {
-      if (!sqlite.open) throw new Error('O sistema já está reiniciando');
+      if (!sqlite.open) throw new Refusal('O sistema já está reiniciando');
       const backup = (await this.listBackups()).find((listed) => resolve(listed.path) === resolve(String(path)));
-      if (!backup) throw new Error('Backup file not found');
+      if (!backup) throw new Refusal('Backup file not found');
 
       try {
         await unpack(backup.path, incomingFile(sqlite.name));

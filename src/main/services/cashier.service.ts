@@ -1,6 +1,7 @@
 import { db, transaction } from '@main/db';
 import { readSetting, writeRawSetting, writeSetting, readRawSetting } from '@main/db/settings';
 import { readMoney } from '@main/utils/amounts';
+import { Refusal } from '@main/utils/errors';
 import {
   type CashCategory,
   type CashReportConfig,
@@ -57,7 +58,7 @@ export class CashierService {
     for (const { id, name, role, pin: hash } of candidates) {
       if (await compare(String(pin ?? ''), hash)) return { id, name, role };
     }
-    throw new Error('PIN inválido');
+    throw new Refusal('PIN inválido');
   }
 
   getCurrentSession(): CashSession | undefined {
@@ -69,7 +70,7 @@ export class CashierService {
     if (!this.isCashControlEnabled()) return undefined;
     const session = this.getCurrentSession();
     if (session) return session;
-    if (!OPENS_REGISTER.includes(source)) throw new Error('CAIXA_FECHADO');
+    if (!OPENS_REGISTER.includes(source)) throw new Refusal('CAIXA_FECHADO');
     loggerService.info('CASHIER', `Abrindo caixa automaticamente para pedido ${source}`);
     return this.openSession({ initialFloat: 0, openedBy: `Auto: ${source}` });
   }
@@ -77,7 +78,7 @@ export class CashierService {
   openSession(opening: { initialFloat: number; openedBy: string; openedByUserId?: number }): CashSession {
     const initialFloat = readMoney(opening.initialFloat, 'Saldo inicial');
     return transaction(() => {
-      if (this.getCurrentSession()) throw new Error('Já existe um caixa aberto.');
+      if (this.getCurrentSession()) throw new Refusal('Já existe um caixa aberto.');
       const session = db
         .insert(cashSessions)
         .values({ ...opening, initialFloat })
@@ -94,7 +95,7 @@ export class CashierService {
   }
 
   addMovement({ type, amount, description, categoryId }: MovementRequest, createdBy: string): CashMovement {
-    if (type !== 'cashin' && type !== 'cashout') throw new Error('Tipo de movimentação inválido');
+    if (type !== 'cashin' && type !== 'cashout') throw new Refusal('Tipo de movimentação inválido');
     const money = readMoney(amount, 'Valor');
     return transaction(() => {
       const session = this.requireOpenSession();
@@ -145,7 +146,7 @@ export class CashierService {
     const finalPix = readMoney(reconciliation.finalPix ?? 0, 'Pix conferido');
     return transaction(() => {
       const { session, totalExpected } = getSessionTotals(sessionId);
-      if (session.status !== 'closed') throw new Error('O caixa precisa estar fechado para ser conferido.');
+      if (session.status !== 'closed') throw new Refusal('O caixa precisa estar fechado para ser conferido.');
       const finalDifference = roundToCents(sumMoney([finalCash, finalCard, finalPix]) - totalExpected);
       addMovement(sessionId, {
         type: 'reconcile',
@@ -167,7 +168,7 @@ export class CashierService {
   }
 
   async printSession(sessionId: number): Promise<void> {
-    if (!findSession(sessionId)) throw new Error('Sessão não encontrada');
+    if (!findSession(sessionId)) throw new Refusal('Sessão não encontrada');
     const totals = getSessionTotals(sessionId);
     await printerService.printSessionReport(totals.session, totals, readReportConfig());
   }
@@ -228,7 +229,7 @@ export class CashierService {
 
   private requireOpenSession(): CashSession {
     const session = this.getCurrentSession();
-    if (!session) throw new Error('Nenhum caixa aberto.');
+    if (!session) throw new Refusal('Nenhum caixa aberto.');
     return session;
   }
 }

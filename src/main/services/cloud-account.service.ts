@@ -1,7 +1,7 @@
 import { readSetting, writeSetting } from '@main/db/settings';
 import type { Outcome } from '@shared/types/outcome';
 
-import { type CentralServer, centralServer, type CloudAccount, cloudAccountSchema } from './central-server';
+import { type CentralServer, centralServer, type CloudAccount, cloudAccountSchema } from './cloud/central-server';
 import { loggerService } from './logger.service';
 
 const RECORD = 'license_data';

@@ -1,5 +1,6 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { parseSetting, writeSetting } from '@main/db/settings';
+import { Refusal } from '@main/utils/errors';
 import type { Configuration } from '@shared/channels/ai';
 import { settings } from '@shared/db/schema';
 
@@ -20,7 +21,7 @@ class ConfigurationService {
   update(changes: Configuration): void {
     transaction(() => {
       for (const [key, given] of Object.entries(changes) as [keyof Configuration, unknown][]) {
-        if (!OPEN_TO_SCREENS.test(key) || given === undefined) throw new Error(`Configuração inválida: ${key}`);
+        if (!OPEN_TO_SCREENS.test(key) || given === undefined) throw new Refusal(`Configuração inválida: ${key}`);
         const value = typeof given === 'string' ? given.trim().replace(/^"|"$/g, '') : given;
         writeSetting(key, value);
         afterCommit(() => announce('settings:updated', { key, value }));

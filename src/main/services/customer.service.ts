@@ -1,4 +1,5 @@
 import { db, transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
 import type {
   Conversation,
   CustomerFields,
@@ -132,7 +133,7 @@ function refuseTakenPhone(id: number, phone: string): void {
     .from(customers)
     .where(and(eq(customers.phone, phone), ne(customers.id, id)))
     .get();
-  if (other) throw new Error(`Este telefone já é do cliente ${other.name || phone}`);
+  if (other) throw new Refusal(`Este telefone já é do cliente ${other.name || phone}`);
 }
 
 export const customerService = new CustomerService();

@@ -1,5 +1,6 @@
 import { db, transaction } from '@main/db';
 import { parseSetting, readSetting, writeSetting } from '@main/db/settings';
+import { Refusal } from '@main/utils/errors';
 import { restaurants } from '@shared/db/schema';
 import type { DeliveryFeeConfig } from '@shared/types/delivery-fees';
 import { z } from 'zod';
@@ -27,7 +28,7 @@ class DeliveryFeesService {
   /** The counter charges the restaurant's own fee: a fixed one is the same in both places. */
   saveConfig(given: unknown): void {
     const parsed = deliveryFeeConfig.safeParse(given);
-    if (!parsed.success) throw new Error('Regras de entrega inválidas: confira os valores informados');
+    if (!parsed.success) throw new Refusal('Regras de entrega inválidas: confira os valores informados');
     const { mode, fee, maxRadiusKm } = parsed.data;
     transaction(() => {
       writeSetting(RULES, parsed.data);

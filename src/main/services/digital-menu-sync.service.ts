@@ -1,3 +1,5 @@
+import { Refusal } from '@main/utils/errors';
+
 import { loggerService } from './logger.service';
 
 const DEBOUNCE_DELAY = 3000;
@@ -19,7 +21,7 @@ export class DigitalMenuSyncService {
 
   /** For whoever waits to hear that the web menu shows the present catalogue. */
   async syncCatalogImmediately(): Promise<void> {
-    if (!(await this.upload())) throw new Error('O cardápio digital ainda não está conectado');
+    if (!(await this.upload())) throw new Refusal('O cardápio digital ainda não está conectado');
   }
 
   /** Answers whether there is a web menu to send the catalogue to. None is connected yet. */

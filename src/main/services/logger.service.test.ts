@@ -6,8 +6,8 @@ import type { ErrorReport } from '@shared/channels/logger';
 import { freshDatabase } from '@tests/support/database';
 import { beforeEach, describe, expect, test } from 'vitest';
 
-import { dayLogFile } from './log-files';
 import { loggerService } from './logger.service';
+import { dayLogFile } from './logging/log-files';
 
 const reports: ErrorReport[] = [];
 loggerService.reportErrorsTo(async (report) => {

@@ -2,14 +2,15 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 
+import { Refusal } from '@main/utils/errors';
 import type { ErrorReport, LogFile } from '@shared/channels/logger';
 import { format } from 'date-fns/format';
 import pino from 'pino';
 
 import { appVersion } from '../config/paths';
 import { redact, redactBody, redactUrl } from '../utils/redact';
-import { dayLogFile, logsFolder } from './log-files';
-import { LogFormatterDaemon } from './log-formatter';
+import { dayLogFile, logsFolder } from './logging/log-files';
+import { LogFormatterDaemon } from './logging/log-formatter';
 
 type Level = 'debug' | 'info' | 'warn' | 'error';
 type Members = Record<string, unknown>;
@@ -56,8 +57,9 @@ class LoggerService {
     this.write('debug', { module, ...asMembers(data) }, message);
   }
 
-  /** Also tells the central server. */
+  /** Also tells the central server, unless it was only a refusal. */
   error(module: string, message: string, error?: unknown): void {
+    if (error instanceof Refusal) return this.info(module, `${message}: ${error.message}`);
     this.write('error', { module, error: redact(error) }, message);
 
     const detail = error instanceof Error ? error.message : error;
@@ -130,7 +132,7 @@ class LoggerService {
   async cleanOldLogs(days?: number): Promise<void> {
     const { readSetting } = await import('../db/settings');
     const keepDays = days ?? readSetting('log_keep_days') ?? DEFAULT_KEEP_DAYS;
-    if (typeof keepDays !== 'number' || !(keepDays >= 0)) throw new Error('Número de dias de logs inválido');
+    if (typeof keepDays !== 'number' || !(keepDays >= 0)) throw new Refusal('Número de dias de logs inválido');
 
     const folder = await this.getLogFolder();
     if (!existsSync(folder)) return;

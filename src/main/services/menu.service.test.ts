@@ -240,13 +240,13 @@ describe('deleting', () => {
 });
 
 describe('the switches of the menu page', () => {
-  test('a category goes off with its products, at 99Food too', async () => {
+  test('a category goes off with its products, at 99Food too', () => {
     connect('ninefood');
     connect('ifood');
     const { id } = add();
     db.delete(menuSyncQueue).run();
 
-    await menuService.updateCategoryStatus({ categoryId: pizzas, active: false });
+    menuService.updateCategoryStatus({ categoryId: pizzas, active: false }, 'ifood');
 
     expect(menuService.getCategories()).toMatchObject([{ active: false }]);
     expect(menuService.getProducts()).toMatchObject([{ available: false }]);
@@ -257,13 +257,13 @@ describe('the switches of the menu page', () => {
       `digital_menu category ${pizzas} upsert`,
       `ninefood category ${pizzas} upsert`,
     ]);
-    await expect(menuService.updateCategoryStatus({ categoryId: 99, active: false })).rejects.toThrow('não encontrada');
+    expect(() => menuService.updateCategoryStatus({ categoryId: 99, active: false })).toThrow('não encontrada');
   });
 
   test('products that iFood sells say so when it cannot be told', async () => {
     const [plain, linked] = [add(), add({ externalCode: 'item:1:prod' })];
-    await menuService.adjustProductsStatus({ productIds: [plain.id], active: false });
-    await expect(menuService.adjustProductsStatus({ productIds: [linked.id], active: false })).rejects.toThrow(
+    menuService.adjustProductsStatus({ productIds: [plain.id], active: false });
+    await expect(ifoodService.adjustProductsStatus({ productIds: [linked.id], active: false })).rejects.toThrow(
       'Integração iFood não configurada.',
     );
     expect(menuService.getProducts()).toMatchObject([{ available: false }, { available: false }]);

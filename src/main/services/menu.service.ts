@@ -1,5 +1,6 @@
 import { db, transaction } from '@main/db';
 import { writeSetting } from '@main/db/settings';
+import { Refusal } from '@main/utils/errors';
 import type { CategorySummary, ProductDetails, ProductSummary } from '@shared/channels/menu';
 import { categories, orderItems, productExtraGroups, products } from '@shared/db/schema';
 import {
@@ -21,20 +22,17 @@ import {
   type SortOrder,
   sortOrders,
 } from '@shared/schemas/menu';
-import type { Outcome } from '@shared/types/outcome';
 import type { Category, Product } from '@shared/types/records';
-import type { SyncAction, SyncEntityType } from '@shared/types/values';
+import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
 import { and, asc, count, eq, getTableColumns, inArray, max, ne, type SQL, sql } from 'drizzle-orm';
 
 import { digitalMenuSyncService } from './digital-menu-sync.service';
-import { getDisplayExternalCode, parseExternalCode, withTypedCode } from './ifood/external-code';
-import { ifoodService } from './ifood/ifood.service';
 import { loggerService } from './logger.service';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
-import { inBackground, SYNC_PENDING } from './menu/option-pushes';
+import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
+import { SYNC_PENDING, tellOutlets } from './menu/option-pushes';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
 import { namesColumns, readInput } from './menu/read-input';
-import { ninefoodService } from './ninefood/ninefood.service';
 import { enqueueSync } from './sync/sync-queue';
 
 const isOnTheMenu = ne(products.productType, 'ingredient');
@@ -163,22 +161,24 @@ export class MenuService {
     });
   }
 
-  /** Switches a category with all its products, here first and then wherever they are sold. */
-  async updateCategoryStatus(change: { categoryId: number; active: boolean }): Promise<void> {
+  /**
+   * Switches a category with all its products and answers these. `except` is the place of sale whose own screen asked:
+   * it is told by that screen's service, which waits for the answer.
+   */
+  updateCategoryStatus(change: { categoryId: number; active: boolean }, except?: SyncPlatform): Product[] {
     const { categoryId: id, active } = readInput(categoryStatus, change);
-    transaction(() => {
+    return transaction(() => {
       const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
-      if (!category) throw new Error('Categoria não encontrada.');
-      setAvailable(eq(products.categoryId, id), active);
-      enqueueSync('category', id, 'upsert', { except: 'ifood' });
+      if (!category) throw new Refusal('Categoria não encontrada.');
+      const switched = setAvailable(eq(products.categoryId, id), active, except);
+      enqueueSync('category', id, 'upsert', { except });
+      return switched;
     });
-    throwIfFailed(await ifoodService.pushCategoryStatus(id, active));
   }
 
-  async adjustProductsStatus(change: { productIds: number[]; active: boolean }): Promise<void> {
+  adjustProductsStatus(change: { productIds: number[]; active: boolean }, except?: SyncPlatform): Product[] {
     const { productIds, active } = readInput(productsStatus, change);
-    const changed = transaction(() => setAvailable(inArray(products.id, productIds), active));
-    throwIfFailed(await ifoodService.pushItemsStatus(linkedToIfood(changed), active));
+    return transaction(() => setAvailable(inArray(products.id, productIds), active, except));
   }
 
   /** Keeps what was read from photos of a menu; a category that no name here equals is made. */
@@ -250,16 +250,12 @@ function changeProduct(id: number, columns: Partial<typeof products.$inferInsert
   return db.update(products).set(change).where(eq(products.id, id)).returning().get();
 }
 
-function setAvailable(which: SQL, available: boolean): Product[] {
+function setAvailable(which: SQL, available: boolean, except?: SyncPlatform): Product[] {
   const updatedAt = new Date().toISOString();
   const changed = db.update(products).set({ available, updatedAt }).where(which).returning().all();
   const ids = changed.map(({ id }) => id);
-  enqueueSync('product', ids, 'upsert', { except: 'ifood' });
+  enqueueSync('product', ids, 'upsert', { except });
   return changed;
-}
-
-function throwIfFailed(outcome: Outcome): void {
-  if (!outcome.success) throw new Error(outcome.error);
 }
 
 /** Orders keep what they sold; only the reference to the product goes. */
@@ -269,12 +265,8 @@ function deleteProducts(which: SQL): void {
   db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, ids)).run();
   db.delete(products).where(inArray(products.id, ids)).run();
 
-  // Nothing here will name them again: what is still on sale elsewhere must be taken off now.
-  inBackground('Erro ao indisponibilizar produtos excluídos no iFood', () =>
-    ifoodService.pushItemsStatus(linkedToIfood(deleted), false),
-  );
-  inBackground('Erro ao indisponibilizar produtos excluídos no 99Food', () =>
-    ninefoodService.pushItemsStatus(ids, false),
+  tellOutlets('Erro ao indisponibilizar produtos excluídos em um canal de venda', (outlet) =>
+    outlet.productsDeleted?.(deleted),
   );
 }
 
@@ -282,9 +274,6 @@ function findOrCreateCategory(name: string): number {
   const found = db.select({ id: categories.id }).from(categories).where(eq(categories.name, name)).get();
   return found?.id ?? db.insert(categories).values({ name, sortOrder: 99 }).returning({ id: categories.id }).get().id;
 }
-
-const linkedToIfood = (sold: Product[]) =>
-  sold.map(({ externalCode }) => parseExternalCode(externalCode)).filter(({ itemId }) => itemId);
 
 const withShownCode = <P extends Product>(product: P): P => ({
   ...product,

@@ -2,7 +2,7 @@ import { afterCommit } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { showNotification } from '@main/shell/pages';
-import { messageOf } from '@main/utils/errors';
+import { Refusal, textFor } from '@main/utils/errors';
 import {
   DEFAULT_NOTIFICATIONS_CONFIG,
   type Notice,
@@ -47,7 +47,7 @@ export class NotificationsService {
   }
 
   updateSettings(config: NotificationsConfig): void {
-    if (!isRecord(config)) throw new Error('Preferências de notificação inválidas');
+    if (!isRecord(config)) throw new Refusal('Preferências de notificação inválidas');
     writeSetting(CONFIG_KEY, config);
     afterCommit(() => announce('notifications_config:updated', config));
   }
@@ -121,11 +121,22 @@ export class NotificationsService {
 
   /** Paper that didn't come out: without a word, the kitchen would never hear of the order. */
   notifyPrintFailure(orderId: number, error: unknown): void {
-    const message = `Pedido #${orderId}: ${messageOf(error)}`;
+    const message = `Pedido #${orderId}: ${textFor(error)}`;
     this.notifyWithText({
       type: 'print_failed',
       title: 'Erro ao imprimir',
       message,
+      data: { orderId },
+      sound: 'error',
+    });
+  }
+
+  /** A marketplace that hears nothing of an order cancels it, while the kitchen cooks. */
+  notifyUnsentStatus(orderId: number): void {
+    this.notifyWithText({
+      type: 'status_unsent',
+      title: 'Status não enviado',
+      message: `O pedido #${orderId} avançou aqui, mas a plataforma ainda não foi avisada. Confira no painel dela.`,
       data: { orderId },
       sound: 'error',
     });

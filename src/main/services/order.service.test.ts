@@ -1,6 +1,7 @@
 import { db, sqlite } from '@main/db';
 import { writeRawSetting, writeSetting } from '@main/db/settings';
 import { onAnnounce } from '@main/events';
+import { Refusal } from '@main/utils/errors';
 import { conversations, customers, messages, orders, restaurants } from '@shared/db/schema';
 import type { OrderStatus } from '@shared/types/values';
 import { recordAnnouncements } from '@tests/support/announcements';
@@ -51,7 +52,7 @@ describe('a new order', () => {
   test('stands whatever fails beside it', () => {
     writeRawSetting('notifications_config', '{"sounds":');
     writeSetting('global_auto_print', 'all');
-    vi.spyOn(printerService, 'printOrder').mockRejectedValue(new Error('sem papel'));
+    vi.spyOn(printerService, 'printOrder').mockRejectedValue(new Refusal('sem papel'));
     vi.spyOn(stockService, 'processOrderStock').mockImplementation(() => {
       throw new Error('balança');
     });
@@ -163,8 +164,9 @@ describe('a status change', () => {
     expect(orderService.updateStatus(orderId, 'confirmed')).toEqual({
       success: false,
       error: 'Status transition not allowed',
+      code: 'status_not_allowed',
     });
-    expect(orderService.cancelOrder(999, 'engano')).toEqual({ success: false, error: 'Order not found' });
+    expect(orderService.cancelOrder(999, 'engano')).toMatchObject({ success: false, code: 'order_not_found' });
     expect(storedOrder(orderId).status).toBe('ready');
     expect(announced).toEqual([]);
   });
@@ -250,7 +252,7 @@ describe('automatic printing', () => {
 
   test('that fails is shown', async () => {
     writeSetting('global_auto_print_kitchen', true);
-    vi.spyOn(printerService, 'printOrder').mockRejectedValue(new Error('sem papel'));
+    vi.spyOn(printerService, 'printOrder').mockRejectedValue(new Refusal('sem papel'));
     const announced = recordAnnouncements();
     created({})();
     await vi.waitFor(() =>

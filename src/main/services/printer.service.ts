@@ -1,5 +1,6 @@
 import { db } from '@main/db';
 import { readRawSetting, readSetting, writeRawSetting } from '@main/db/settings';
+import { Refusal } from '@main/utils/errors';
 import type { CashReportConfig, SessionTotals } from '@shared/channels/cash';
 import type { OrderDetails } from '@shared/channels/orders';
 import {
@@ -87,7 +88,7 @@ export class PrinterService {
   }
 
   async setPrinterMode(mode: PrinterMode): Promise<void> {
-    if (!PRINTER_MODES.includes(mode)) throw new Error('Invalid mode');
+    if (!PRINTER_MODES.includes(mode)) throw new Refusal('Invalid mode');
     writeRawSetting('printer_mode', mode);
     if (mode === 'single') await this.disconnectKitchen();
   }

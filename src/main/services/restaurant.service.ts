@@ -1,4 +1,5 @@
 import { afterCommit, db } from '@main/db';
+import { Refusal } from '@main/utils/errors';
 import { restaurants } from '@shared/db/schema';
 import type { Restaurant } from '@shared/types/records';
 import { type Column, eq, getTableColumns } from 'drizzle-orm';
@@ -30,7 +31,7 @@ class RestaurantService {
 function readProfile(fields: Partial<Restaurant>): Partial<Restaurant> {
   const known = Object.entries(fields ?? {}).filter(([name, value]) => name in PROFILE && value !== undefined);
   for (const [name, value] of known) {
-    if (!fits(value, PROFILE[name as keyof typeof PROFILE])) throw new Error(`Valor inválido para o campo ${name}`);
+    if (!fits(value, PROFILE[name as keyof typeof PROFILE])) throw new Refusal(`Valor inválido para o campo ${name}`);
   }
   return Object.fromEntries(known);
 }

@@ -9,8 +9,8 @@ import { APP_CONFIG } from '../config/app.config';
 import { appVersion, tempFolder } from '../config/paths';
 import { openPath, quit } from '../shell/system';
 import { messageOf } from '../utils/errors';
-import { hasValidSignature } from './installer-signature';
 import { loggerService } from './logger.service';
+import { hasValidSignature } from './updates/installer-signature';
 import { versionService } from './version.service';
 
 export const INSTALLER_URL = new URL('/download/zarnfood.exe', APP_CONFIG.CARDAPIO_URL).href;

@@ -1,3 +1,6 @@
+import { Refusal } from '@main/utils/errors';
+
+import { connectOutlet } from './outlets';
 /** WhatsApp isn't connected yet: everything answers as with the service switched off. */
 class ZarnZapService {
   start(): Promise<void> {
@@ -6,8 +9,10 @@ class ZarnZapService {
 
   /** Ends when the text is on its way; fails when it can't be sent. */
   sendMessage(_phone: string, _text: string): Promise<void> {
-    return Promise.reject(new Error('O WhatsApp não está conectado.'));
+    return Promise.reject(new Refusal('O WhatsApp não está conectado.'));
   }
 }
 
 export const zarnZapService = new ZarnZapService();
+
+connectOutlet('whatsapp', { sendText: (phone, text) => zarnZapService.sendMessage(phone, text) });

@@ -10,7 +10,10 @@ type Callback = (payload: unknown) => void;
  */
 export function placeBridge(): void {
   const LARGEST_FILE = 90 * 1024 * 1024;
-  const calls = new Map<number, { resolve: (result: unknown) => void; reject: (message: string) => void }>();
+  const calls = new Map<
+    number,
+    { resolve: (result: unknown) => void; reject: (message: string, code?: string) => void }
+  >();
   const callbacks = new Map<string, Set<Callback>>();
   let lastCall = 0;
   let connection: Promise<WebSocket> | undefined;
@@ -46,7 +49,7 @@ export function placeBridge(): void {
     } else {
       const call = calls.get(message.call);
       calls.delete(message.call);
-      if ('error' in message) call?.reject(message.error);
+      if ('error' in message) call?.reject(message.error, message.code);
       else call?.resolve(message.result);
     }
   }
@@ -88,8 +91,8 @@ export function placeBridge(): void {
     invoke: (channel, ...args) =>
       new Promise((resolve, reject) => {
         const call = ++lastCall;
-        const fail = (message: string): void =>
-          reject(new Error(`Error invoking remote method '${channel}': Error: ${message}`));
+        const fail = (message: string, code?: string): void =>
+          reject(Object.assign(new Error(`Error invoking remote method '${channel}': Error: ${message}`), { code }));
         connect().then(
           (socket) => {
             calls.set(call, { resolve: resolve as (result: unknown) => void, reject: fail });

@@ -8,7 +8,7 @@ export type PageMessage =
 
 export type ShellMessage =
   | { call: number; result?: unknown }
-  | { call: number; error: string }
+  | { call: number; error: string; code?: string }
   | { event: string; payload: unknown }
   | { choose: string; accept: string[] }
   | { notify: DesktopNotification };

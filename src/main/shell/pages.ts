@@ -3,8 +3,10 @@ import { randomUUID } from 'node:crypto';
 import type { EventName, Events } from '@shared/channels';
 
 import { onAnnounce } from '../events';
+import { failureOf } from '../ipc/attempt';
 import { getWindowHandler } from '../ipc/register';
-import { messageOf } from '../utils/errors';
+import { loggerService } from '../services/logger.service';
+import { Refusal } from '../utils/errors';
 import type { DesktopNotification, PageMessage, ShellMessage } from './messages';
 import type { CallingWindow, ChosenFile } from './window';
 
@@ -70,10 +72,12 @@ export class Page implements CallingWindow {
   private async answer({ call, channel, args }: Extract<PageMessage, { call: number }>): Promise<void> {
     try {
       const handler = getWindowHandler(channel);
-      if (!handler) throw new Error(`Nenhum handler registrado para o canal: ${channel}`);
+      if (!handler) throw new Refusal(`Nenhum handler registrado para o canal: ${channel}`);
       this.tell({ call, result: await handler(this, ...args) });
     } catch (error) {
-      this.tell({ call, error: messageOf(error) });
+      loggerService.error('IPC', `Falha em ${channel}`, error);
+      const { error: text, code } = failureOf(error);
+      this.tell({ call, error: text, code });
     }
   }
 
@@ -81,7 +85,7 @@ export class Page implements CallingWindow {
     const choice = this.choices.get(message.chosen);
     this.choices.delete(message.chosen);
     if ('name' in message) this.arrivingFile = { name: message.name, choice };
-    else if (message.error) choice?.reject(new Error(message.error));
+    else if (message.error) choice?.reject(new Refusal(message.error));
     else choice?.resolve(null);
   }
 

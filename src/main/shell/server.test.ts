@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { userDataFolder } from '@main/config/paths';
 import { announce } from '@main/events';
 import { handle } from '@main/ipc/register';
+import { Refusal } from '@main/utils/errors';
 import type { ChannelName, EventName } from '@shared/channels';
 import { openPage } from '@tests/support/hub';
 import type { Page } from 'puppeteer-core';
@@ -42,7 +43,7 @@ beforeAll(async () => {
   answer('test:nothing', () => undefined);
   answer('test:never', () => new Promise(() => {}));
   answer('test:fails', () => {
-    throw new TypeError('Senha incorreta');
+    throw new Refusal('Senha incorreta');
   });
   answer('test:choose', async (window) => {
     const file = await window.chooseFile({ accept: ['.png'] });

@@ -5,6 +5,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { promisify } from 'node:util';
 
+import { Refusal } from '@main/utils/errors';
+
 import { appFolder } from '../config/paths';
 import { sqlite } from '../db';
 import { runProgram, runScript } from '../utils/powershell';
@@ -13,13 +15,13 @@ const run = promisify(execFile);
 
 /** Shows a web address in the system's default browser. Fails when the system can't. */
 export async function openExternal(url: string): Promise<void> {
-  if (!/^https?:$/.test(new URL(url).protocol)) throw new Error('URL inválida');
+  if (!/^https?:$/.test(new URL(url).protocol)) throw new Refusal('URL inválida');
   await openWithSystem(url);
 }
 
 /** Opens a file or a folder as a double click would. Fails when the system can't. */
 export async function openPath(path: string): Promise<void> {
-  if (!existsSync(path)) throw new Error(`Arquivo não encontrado: ${path}`);
+  if (!existsSync(path)) throw new Refusal(`Arquivo não encontrado: ${path}`);
   await openWithSystem(path);
 }
 
@@ -41,7 +43,7 @@ function startLinuxOpener(target: string): Promise<void> {
     const opener = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });
     opener.once('error', reject);
     opener.once('exit', (code) =>
-      code === 0 ? resolve() : reject(new Error('O sistema não tem um programa para abrir isto')),
+      code === 0 ? resolve() : reject(new Refusal('O sistema não tem um programa para abrir isto')),
     );
     setTimeout(resolve, 2000).unref();
     opener.unref();

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
+import { Refusal } from '@main/utils/errors';
 import type { Browser, Page } from 'puppeteer-core';
 
 import { appFolder, isPackaged, userDataFolder } from '../config/paths';
@@ -81,7 +82,7 @@ export async function openMainWindow(shell: ShellServer): Promise<void> {
 /** Opens the kitchen display in a window of its own, or brings it to the front. */
 export async function createKitchenWindow(): Promise<void> {
   if (kitchenWindow) return kitchenWindow.focus();
-  if (!canOpenWindows()) throw new Error('Não há navegador neste computador para abrir a janela');
+  if (!canOpenWindows()) throw new Refusal('Não há navegador neste computador para abrir a janela');
   kitchenWindow = new ShellWindow(showKitchenPage(), () => (kitchenWindow = undefined));
   await kitchenWindow.shown();
 }
@@ -111,7 +112,7 @@ async function preparePage(page: Page, keepBounds: (bounds: WindowBounds) => voi
 }
 
 async function showRoute(page: Page, route: string): Promise<void> {
-  if (!server) throw new Error('A interface ainda não está pronta');
+  if (!server) throw new Refusal('A interface ainda não está pronta');
   await page.browser().setPermission(new URL(server.url).origin, {
     permission: { name: 'notifications' },
     state: 'granted',
@@ -155,7 +156,7 @@ async function openBlankWindow(): Promise<Page> {
   // A second start with the same profile hands its wish to the first, and ends.
   if (!isFirst) spawn(findBrowser()!, windowArguments, { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
-  if (!page) throw new Error('O navegador não abriu a janela');
+  if (!page) throw new Refusal('O navegador não abriu a janela');
   // Until then the browser is still on its way to this page, and would leave any other for it.
   await page.waitForFunction(() => document.readyState === 'complete');
   return page;

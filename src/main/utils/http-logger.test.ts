@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 
 import { expect, test } from 'vitest';
 
-import { dayLogFile } from '../services/log-files';
+import { dayLogFile } from '../services/logging/log-files';
 import { HttpLogger, type LoggedRequest } from './http-logger';
 
 const URL = 'https://loja.example/events';

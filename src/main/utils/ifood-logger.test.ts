@@ -3,7 +3,7 @@ import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
 
-import { logsFolder } from '../services/log-files';
+import { logsFolder } from '../services/logging/log-files';
 import { IFoodLogger } from './ifood-logger';
 
 test('an interaction stands in the log in full, without its secrets', () => {

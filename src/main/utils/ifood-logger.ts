@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { logsFolder } from '../services/log-files';
+import { logsFolder } from '../services/logging/log-files';
 import { REDACTED, redactBody, redactUrl } from './redact';
 
 export interface IFoodInteraction {

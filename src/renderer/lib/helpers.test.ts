@@ -1,11 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
 
-import { useConfirmStore } from './confirm-store';
+import { useConfirmStore } from '../stores/confirm-store';
+import { makeSupportModeKey } from '../stores/support-mode-store';
 import { errorText } from './errors';
 import { formatPhone, parseDbDate } from './format';
 import { resolveImageUrl } from './image-url';
 import { ipcClient } from './ipc';
-import { makeSupportModeKey } from './support-mode';
 
 afterEach(() => vi.unstubAllGlobals());
 

@@ -1,4 +1,4 @@
-export { useAuthStore } from './auth-store';
+export { useAuthStore } from '../stores/auth-store';
 export { cn, joinClasses } from './cn';
 export { isDesktop } from './desktop';
 export { errorText, isFailure, orToast } from './errors';
@@ -17,6 +17,6 @@ export {
 } from './format';
 export { resolveImageUrl } from './image-url';
 export { ipcClient, useIpc } from './ipc';
-export { makeSupportModeKey, useSupportModeStore } from './support-mode';
-export { useDarkTheme } from './use-dark-theme';
-export { type RequestState, useRequest } from './use-request';
+export { makeSupportModeKey, useSupportModeStore } from '../stores/support-mode-store';
+export { useDarkTheme } from './useDarkTheme';
+export { type RequestState, useRequest } from './useRequest';

@@ -1,6 +1,6 @@
 import type { Invoke, Subscribe } from '@shared/channels';
 
-import { TOKEN_KEY, useAuthStore } from './auth-store';
+import { TOKEN_KEY, useAuthStore } from '../stores/auth-store';
 
 export interface IpcClient {
   /** Sends a request to the back end. Rejects with the handler's error; `errorText` makes it readable. */

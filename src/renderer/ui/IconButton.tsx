@@ -4,7 +4,7 @@ import type { ComponentPropsWithRef, MouseEvent } from 'react';
 
 import { Spinner } from './Spinner';
 import { Tooltip } from './Tooltip';
-import { usePending } from './use-pending';
+import { usePending } from './usePending';
 
 export interface IconButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'onClick' | 'children'> {
   icon: LucideIcon;

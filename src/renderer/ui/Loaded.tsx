@@ -1,4 +1,4 @@
-import type { RequestState } from '@renderer/lib/use-request';
+import type { RequestState } from '@renderer/lib/useRequest';
 import type { ReactNode } from 'react';
 
 import { ErrorState } from './ErrorState';

@@ -33,4 +33,4 @@ export { TextArea, type TextAreaProps } from './TextArea';
 export { TextInput, type TextInputProps } from './TextInput';
 export { toast, Toaster, type ToastOptions } from './toast';
 export { Tooltip, type TooltipProps } from './Tooltip';
-export { usePending } from './use-pending';
+export { usePending } from './usePending';

@@ -16,6 +16,8 @@ export const ORDER_STATUSES = [
   'cancelled',
 ] as const;
 export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
+/** The place that an order came from is told its status; its customer gets a message. */
+export const OUTBOX_KINDS = ['status', 'message'] as const;
 export const PAYMENT_STATUSES = ['pending', 'paid'] as const;
 
 export const DISPUTE_STATUSES = [

@@ -7,7 +7,7 @@ import { aiRoutes } from '@tests/peers/ai';
 import { freshDatabase } from '@tests/support/database';
 import { expect, test } from 'vitest';
 
-import { CentralServer } from '../central-server';
+import { CentralServer } from '../cloud/central-server';
 import { MenuImportService } from './menu-import.service';
 import { ProductImageService } from './product-image.service';
 

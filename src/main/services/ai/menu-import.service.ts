@@ -1,11 +1,11 @@
-import { messageOf } from '@main/utils/errors';
+import { messageOf, Refusal } from '@main/utils/errors';
 import { extractJson } from '@main/utils/json-parser';
 import type { MenuPhoto } from '@shared/channels/menu';
 import type { MenuImportItem } from '@shared/schemas/menu';
 import { z } from 'zod';
 
-import { type CentralAnswer, centralServer, type CentralServer } from '../central-server';
 import { cloudAccountService } from '../cloud-account.service';
+import { type CentralAnswer, centralServer, type CentralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { aiMetricsService } from './ai-metrics.service';
 
@@ -41,7 +41,7 @@ export class MenuImportService {
   async analyzeImages(photos: MenuPhoto[]): Promise<MenuImportItem[]> {
     const token = this.getToken();
     if (!token) {
-      throw new Error('Serviço de IA não autenticado (Falta JWT). Entre na conta da nuvem e tente de novo.');
+      throw new Refusal('Serviço de IA não autenticado (Falta JWT). Entre na conta da nuvem e tente de novo.');
     }
     loggerService.info('MenuImport', `Enviando ${photos.length} imagens para análise`);
     try {
@@ -52,18 +52,18 @@ export class MenuImportService {
         timeoutMs: AI_TIMEOUT_MS,
         reply,
       });
-      if (answer.kind !== 'accepted') throw new Error(describe(answer));
+      if (answer.kind !== 'accepted') throw new Refusal(describe(answer));
       const items = this.readAnswer(answer.reply);
       loggerService.info('MenuImport', `Importação concluída: ${items.length} itens encontrados`);
       return items;
     } catch (error) {
       loggerService.error('MenuImport', 'Erro na análise de imagens', error);
-      throw new Error(`Falha na análise das imagens: ${messageOf(error)}`, { cause: error });
+      throw new Refusal(`Falha na análise das imagens: ${messageOf(error)}`, { cause: error });
     }
   }
 
   private readAnswer({ response }: z.output<typeof reply>): MenuImportItem[] {
-    if (!response?.text) throw new Error('O modelo não retornou uma resposta válida pelo proxy.');
+    if (!response?.text) throw new Refusal('O modelo não retornou uma resposta válida pelo proxy.');
     const { text, model = 'proxy', usage } = response;
     if (usage) {
       const {

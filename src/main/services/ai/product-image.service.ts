@@ -1,8 +1,9 @@
+import { Refusal } from '@main/utils/errors';
 import { saveImageWithHash } from '@main/utils/media';
 import { z } from 'zod';
 
-import { centralServer, type CentralServer } from '../central-server';
 import { cloudAccountService } from '../cloud-account.service';
+import { centralServer, type CentralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { AI_TIMEOUT_MS } from './menu-import.service';
 
@@ -27,7 +28,7 @@ export class ProductImageService {
   async generate({ name, description }: { name: string; description?: string | null }): Promise<string> {
     loggerService.info('Menu', `Gerando imagem com IA para o produto: ${name}`);
     const token = this.getToken();
-    if (!token) throw new Error('Serviço de IA não autenticado. Entre na conta da nuvem e tente de novo.');
+    if (!token) throw new Refusal('Serviço de IA não autenticado. Entre na conta da nuvem e tente de novo.');
 
     const answer = await this.server.post('/api/ai/generate-image', {
       body: { name, description },
@@ -35,9 +36,9 @@ export class ProductImageService {
       timeoutMs: AI_TIMEOUT_MS,
       reply,
     });
-    if (answer.kind !== 'accepted') throw new Error(answer.error ?? 'Erro desconhecido do servidor de IA');
+    if (answer.kind !== 'accepted') throw new Refusal(answer.error ?? 'Erro desconhecido do servidor de IA');
     const { response } = answer.reply;
-    if (!response) throw new Error('Nenhum dado de imagem foi retornado do servidor');
+    if (!response) throw new Refusal('Nenhum dado de imagem foi retornado do servidor');
 
     const imagePath = saveImageWithHash(Buffer.from(response.imageBytes, 'base64'), 'products', '.jpg');
     loggerService.info('Menu', `Imagem gerada por IA salva/reaproveitada: ${imagePath}`);

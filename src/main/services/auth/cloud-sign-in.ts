@@ -3,10 +3,10 @@ import { categories, users } from '@shared/db/schema';
 import bcrypt from 'bcrypt';
 import { eq } from 'drizzle-orm';
 
-import { messageOf } from '../../utils/errors';
-import type { CentralAnswer, CentralServer, CloudAccount, SignInReply } from '../central-server';
+import { messageOf, Refusal } from '../../utils/errors';
 import { cloudAccountService } from '../cloud-account.service';
-import { restoreFromCloud } from '../cloud-restore';
+import type { CentralAnswer, CentralServer, CloudAccount, SignInReply } from '../cloud/central-server';
+import { restoreFromCloud } from '../cloud/restore';
 import { loggerService } from '../logger.service';
 import { type UnsentChange, unsentChanges } from './unsent-changes';
 
@@ -45,7 +45,7 @@ export class CloudSignIn {
         return this.adopt(answer.reply, email.toLowerCase(), password);
       case 'refused': {
         const error = answer.error ?? 'Falha na autenticação no servidor central';
-        if (WRONG_CREDENTIALS.test(error)) throw new Error(error);
+        if (WRONG_CREDENTIALS.test(error)) throw new Refusal(error);
         return loggerService.warn('Auth', `Servidor recusou sem falar das credenciais: ${error}`);
       }
       case 'declined':
@@ -119,7 +119,7 @@ export class CloudSignIn {
     } catch (error) {
       loggerService.warn('Auth', `Falha ao atualizar a conta local a partir da nuvem: ${messageOf(error)}`);
     }
-    if (!isOurs) throw new Error(UNKNOWN_USER);
+    if (!isOurs) throw new Refusal(UNKNOWN_USER);
   }
 }
 

@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { Refusal } from '@main/utils/errors';
 import type { SessionTotals } from '@shared/channels/cash';
 import { cashMovements, cashSessions, orders } from '@shared/db/schema';
 import type { CashMovement, CashSession } from '@shared/types/records';
@@ -11,7 +12,7 @@ import { and, asc, count, eq, isNotNull, ne, sum } from 'drizzle-orm';
  */
 export function getSessionTotals(sessionId: number): SessionTotals {
   const session = findSession(sessionId);
-  if (!session) throw new Error('Sessão não encontrada.');
+  if (!session) throw new Refusal('Sessão não encontrada.');
 
   const movements = db
     .select()

@@ -1,4 +1,5 @@
 import { db, transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
 import {
   categories,
   extraGroupItems,
@@ -65,7 +66,7 @@ export function importCatalog(json: string): void {
     const file = catalog.parse(JSON.parse(json));
     transaction(() => addToMenu(file));
   } catch (error) {
-    throw new Error(INVALID, { cause: error });
+    throw new Refusal(INVALID, { cause: error });
   }
 }
 
@@ -117,7 +118,7 @@ class NewIds {
 
   of(oldId: number): number {
     const newId = this.ids.get(oldId);
-    if (!newId) throw new Error(`O arquivo não contém ${this.what} ${oldId}, a que outra linha se refere`);
+    if (!newId) throw new Refusal(`O arquivo não contém ${this.what} ${oldId}, a que outra linha se refere`);
     return newId;
   }
 }

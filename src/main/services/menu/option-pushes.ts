@@ -1,65 +1,47 @@
 import { afterCommit, db } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
-import { integrations, productExtraGroups } from '@shared/db/schema';
+import { productExtraGroups } from '@shared/db/schema';
 import { eq } from 'drizzle-orm';
 
-import { ifoodService } from '../ifood/ifood.service';
 import { loggerService } from '../logger.service';
-import { ninefoodService } from '../ninefood/ninefood.service';
+import { connectedOutlets, type OptionsChange, type Outlet } from '../outlets';
 
 /** The setting that says that the web menu lacks changes made here. */
 export const SYNC_PENDING = 'digital_menu_sync_pending';
 
-/** An option group changed: iFood gets its product whole, 99Food the group alone. */
-export function pushGroup(group: { id: number; productId: number }): void {
-  republishAtIfood(group.productId, 'Erro ao sincronizar grupo de extras no iFood');
-  inBackground('Erro ao sincronizar grupo de extras no 99Food', () => ninefoodService.updateModifierGroup(group.id));
+export const pushGroup = ({ id: groupId, productId }: { id: number; productId: number }): void =>
+  tellOfOptions({ productId, groupId });
+
+export const pushDeletedGroup = ({ productId }: { productId: number }): void => tellOfOptions({ productId });
+
+export function pushItem({ id: itemId, groupId }: { id: number; groupId: number }): void {
+  const productId = productOf(groupId);
+  if (productId) tellOfOptions({ productId, groupId, itemId });
 }
 
-export function pushDeletedGroup(group: { productId: number }): void {
-  republishAtIfood(group.productId, 'Erro ao sincronizar grupo de extras no iFood');
+export function pushDeletedItem({ groupId }: { groupId: number }): void {
+  const productId = productOf(groupId);
+  if (productId) tellOfOptions({ productId, groupId });
 }
 
-export function pushItem(item: { id: number; groupId: number }): void {
-  republishGroupAtIfood(item.groupId);
-  inBackground('Erro ao sincronizar grupo de extras no 99Food', () =>
-    ninefoodService.updateModifierGroup(item.groupId),
-  );
-  inBackground('Erro ao sincronizar item de extras no 99Food', () => ninefoodService.updateExtraItem(item.id));
+const productOf = (groupId: number): number | undefined =>
+  db.select().from(productExtraGroups).where(eq(productExtraGroups.id, groupId)).get()?.productId;
+
+const tellOfOptions = (change: OptionsChange): void =>
+  tellOutlets('Erro ao sincronizar opções com um canal de venda', (outlet) => outlet.optionsChanged?.(change));
+
+/** Told once the change is kept; nobody waits for an outlet, and its failure is only logged. */
+export function tellOutlets(failure: string, tell: (outlet: Outlet) => Promise<unknown> | undefined): void {
+  for (const outlet of connectedOutlets()) {
+    afterCommit(() => void tell(outlet)?.catch((error: unknown) => loggerService.error('Menu', failure, error)));
+  }
 }
 
-export function pushDeletedItem(item: { groupId: number }): void {
-  republishGroupAtIfood(item.groupId);
-  inBackground('Erro ao sincronizar item de extras no 99Food', () => ninefoodService.updateModifierGroup(item.groupId));
-}
-
-function republishGroupAtIfood(groupId: number): void {
-  const group = db.select().from(productExtraGroups).where(eq(productExtraGroups.id, groupId)).get();
-  if (group) republishAtIfood(group.productId, 'Erro ao sincronizar item de extras no iFood');
-}
-
-const republishAtIfood = (productId: number, failure: string): void =>
-  inBackground(failure, () => ifoodService.updateProductBg(productId, true));
-
-/** Started once the change is kept; nobody waits for it and its failure is only logged. */
-export function inBackground(failure: string, push: () => Promise<unknown>): void {
-  afterCommit(() => void push().catch((error: unknown) => loggerService.error('Menu', failure, error)));
-}
-
-/** Marks that the web menu and 99Food lack a change. A failure leaves the change itself as it is. */
+/** Marks that the web menu and whoever takes the menu whole lack a change. A failure leaves the change itself as it is. */
 export function markMenuSyncPending(): void {
   try {
     if (readSetting(SYNC_PENDING) !== true) writeSetting(SYNC_PENDING, true);
-    const ninefood = db.select().from(integrations).where(eq(integrations.provider, 'ninefood')).get();
-    if (!ninefood) return;
-    const settings = JSON.parse(ninefood.settings || '{}') as Record<string, unknown>;
-    if (settings.syncPending === true) return;
-    settings.syncPending = true;
-    db.update(integrations)
-      .set({ settings: JSON.stringify(settings), updatedAt: new Date().toISOString() })
-      .where(eq(integrations.id, ninefood.id))
-      .run();
-    afterCommit(() => ninefoodService.notifyStatusChange({ settings }));
+    for (const outlet of connectedOutlets()) outlet.menuIsAhead?.();
   } catch (error) {
     loggerService.error('Menu', 'Erro ao marcar sincronizacao pendente', error);
   }

@@ -1,5 +1,10 @@
+import { afterCommit, db } from '@main/db';
+import { integrations } from '@shared/db/schema';
 import type { Outcome } from '@shared/types/outcome';
 import type { OrderStatus } from '@shared/types/values';
+import { eq } from 'drizzle-orm';
+
+import { connectOutlet } from '../outlets';
 
 const NOT_CONNECTED = { success: false, error: 'Integração inativa ou token inválido' } as const;
 
@@ -31,3 +36,31 @@ class NineFoodService {
 }
 
 export const ninefoodService = new NineFoodService();
+
+connectOutlet('99food', {
+  pushStatus: ({ externalId }, status) => ninefoodService.updateOrderStatus(externalId!, status),
+  optionsChanged: ({ groupId, itemId }) =>
+    Promise.all([
+      groupId === undefined ? undefined : ninefoodService.updateModifierGroup(groupId),
+      itemId === undefined ? undefined : ninefoodService.updateExtraItem(itemId),
+    ]),
+  productsDeleted: (products) =>
+    ninefoodService.pushItemsStatus(
+      products.map(({ id }) => id),
+      false,
+    ),
+  menuIsAhead: markSyncPending,
+});
+
+function markSyncPending(): void {
+  const ninefood = db.select().from(integrations).where(eq(integrations.provider, 'ninefood')).get();
+  if (!ninefood) return;
+  const settings = JSON.parse(ninefood.settings || '{}') as Record<string, unknown>;
+  if (settings.syncPending === true) return;
+  settings.syncPending = true;
+  db.update(integrations)
+    .set({ settings: JSON.stringify(settings), updatedAt: new Date().toISOString() })
+    .where(eq(integrations.id, ninefood.id))
+    .run();
+  afterCommit(() => ninefoodService.notifyStatusChange({ settings }));
+}

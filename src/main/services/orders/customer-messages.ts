@@ -1,9 +1,11 @@
 import { db } from '@main/db';
 import { announce } from '@main/events';
 import { loggerService } from '@main/services/logger.service';
-import { zarnZapService } from '@main/services/zarnzap.service';
+import { outletOf } from '@main/services/outlets';
+import { Refusal } from '@main/utils/errors';
 import type { OrderDetails } from '@shared/channels/orders';
-import { conversations, messages, restaurants } from '@shared/db/schema';
+import { conversations, customers, messages, restaurants } from '@shared/db/schema';
+import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { desc, eq } from 'drizzle-orm';
 
@@ -17,34 +19,44 @@ const STATUS_TEXTS: Partial<Record<OrderStatus, string>> = {
 };
 
 /** Customers who ordered by chat or on the web menu follow their order in their conversation. */
-export async function tellCustomer(order: OrderDetails, status: OrderStatus): Promise<void> {
-  if (order.source !== 'whatsapp' && order.source !== 'cardapio') return;
-  const conversationId = order.conversationId ?? lastConversationOf(order.customerId);
-  if (!order.customer?.phone || !conversationId) return;
+export const hearsByMessage = ({ source, customerId }: Order): boolean =>
+  (source === 'whatsapp' || source === 'cardapio') && customerId !== null;
 
+/** Fails when the customer can't be reached now. Without a phone or a conversation there is nobody to tell. */
+export async function sendStatusMessage(order: Order, status: OrderStatus): Promise<void> {
+  const customer = db.select().from(customers).where(eq(customers.id, order.customerId!)).get();
+  const conversationId = order.conversationId ?? lastConversationOf(order.customerId);
+  if (!customer?.phone || !conversationId) return;
   if (status === 'delivered') {
     db.update(conversations).set({ status: 'resolved' }).where(eq(conversations.id, conversationId)).run();
   }
-  await sendWhatsAppStatusNotification({ ...order, conversationId }, status);
+  await send(customer.phone, conversationId, status);
 }
 
-/** Never fails: the order moved on, whether or not its customer heard of it. */
+/** Never fails: for callers whose work is done, whether or not the customer hears of it. */
 export async function sendWhatsAppStatusNotification(order: OrderDetails, status: OrderStatus): Promise<void> {
   const { customer, conversationId } = order;
-  const content = (status === 'delivered' && farewell()) || STATUS_TEXTS[status];
-  if (!content || !customer || !conversationId) return;
+  if (!customer || !conversationId) return;
   try {
-    await zarnZapService.sendMessage(customer.phone, content);
-    const sentAt = new Date().toISOString();
-    const message = db
-      .insert(messages)
-      .values({ conversationId, direction: 'out', content, sentBy: 'system', sentAt, type: 'text' })
-      .returning()
-      .get();
-    announce('message:received', message);
+    await send(customer.phone, conversationId, status);
   } catch (error) {
     loggerService.error('OrderService', 'Erro ao enviar notificação de status WhatsApp', error);
   }
+}
+
+async function send(phone: string, conversationId: number, status: OrderStatus): Promise<void> {
+  const content = (status === 'delivered' && farewell()) || STATUS_TEXTS[status];
+  if (!content) return;
+  const sendText = outletOf('whatsapp')?.sendText;
+  if (!sendText) throw new Refusal('O WhatsApp não está conectado.');
+  await sendText(phone, content);
+  const sentAt = new Date().toISOString();
+  const message = db
+    .insert(messages)
+    .values({ conversationId, direction: 'out', content, sentBy: 'system', sentAt, type: 'text' })
+    .returning()
+    .get();
+  announce('message:received', message);
 }
 
 function lastConversationOf(customerId: number | null): number | undefined {

@@ -1,4 +1,5 @@
 import { readMoney, readQuantity } from '@main/utils/amounts';
+import { Refusal } from '@main/utils/errors';
 import type { NewOrderLine, OrderFields } from '@shared/channels/orders';
 import { ORDER_SOURCES, ORDER_STATUSES, ORDER_TYPES, PAYMENT_STATUSES } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
@@ -30,7 +31,7 @@ export function readOrderFields<Fields extends OrderFields>(fields: Fields): Fie
   for (const [name, values] of Object.entries(CHOICES)) {
     const value = read[name as keyof typeof CHOICES];
     if (value !== undefined && !(values as readonly unknown[]).includes(value)) {
-      throw new Error(`Pedido inválido: ${name} "${value}"`);
+      throw new Refusal(`Pedido inválido: ${name} "${value}"`);
     }
   }
   for (const [name, label] of Object.entries(AMOUNTS)) {
@@ -43,7 +44,7 @@ export function readOrderFields<Fields extends OrderFields>(fields: Fields): Fie
 
 /** A discount above the sum makes the order free, not a debt to the customer. */
 function readTotal(total: unknown): number {
-  if (!Number.isFinite(total)) throw new Error('Total: valor inválido');
+  if (!Number.isFinite(total)) throw new Refusal('Total: valor inválido');
   return Math.max(0, roundToCents(total as number));
 }
 

@@ -2,6 +2,7 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { cashierService } from '@main/services/cashier.service';
 import { readMoney } from '@main/utils/amounts';
+import { Refusal } from '@main/utils/errors';
 import type { PayOrderRequest } from '@shared/channels/orders';
 import { orders } from '@shared/db/schema';
 import { toSqlUtc } from '@shared/utils/dates';
@@ -16,8 +17,8 @@ import { addToSpending } from './status-changes';
 export function payOrder({ id, paymentMethod, discount, serviceFee }: PayOrderRequest): void {
   transaction(() => {
     const order = db.select().from(orders).where(eq(orders.id, id)).get();
-    if (!order) throw new Error('Pedido não encontrado');
-    if (order.status === 'cancelled') throw new Error('Pedido cancelado não pode ser pago');
+    if (!order) throw new Refusal('Pedido não encontrado');
+    if (order.status === 'cancelled') throw new Refusal('Pedido cancelado não pode ser pago');
 
     const charges = {
       deliveryFee: order.deliveryFee,

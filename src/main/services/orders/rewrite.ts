@@ -1,6 +1,7 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { loggerService } from '@main/services/logger.service';
+import { Refusal } from '@main/utils/errors';
 import type { NewOrderLine, OrderFields } from '@shared/channels/orders';
 import { orderItems, orders } from '@shared/db/schema';
 import { eq } from 'drizzle-orm';
@@ -20,7 +21,7 @@ export function updateOrderFull(orderId: number, rewrite: OrderRewrite): { succe
   const lines = readLines(rewrite.items);
   transaction(() => {
     const before = db.select({ status: orders.status }).from(orders).where(eq(orders.id, orderId)).get();
-    if (!before) throw new Error('Pedido não encontrado');
+    if (!before) throw new Refusal('Pedido não encontrado');
 
     db.update(orders)
       .set({ ...fields, updatedAt: new Date().toISOString() })

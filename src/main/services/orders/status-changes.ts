@@ -1,8 +1,5 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
-import { ifoodService } from '@main/services/ifood/ifood.service';
-import { loggerService } from '@main/services/logger.service';
-import { ninefoodService } from '@main/services/ninefood/ninefood.service';
 import { customers, orders } from '@shared/db/schema';
 import type { Outcome } from '@shared/types/outcome';
 import type { Order } from '@shared/types/records';
@@ -12,8 +9,7 @@ import { isStatusAdvance } from '@shared/utils/status.utils';
 import { eq, sql } from 'drizzle-orm';
 
 import { printConfirmedOrder } from './auto-print';
-import { tellCustomer } from './customer-messages';
-import { getOrder } from './records';
+import { noteStatusChange } from './outbox';
 import { holdsStock, moveStock } from './stock';
 
 export interface StatusChangeOptions {
@@ -34,8 +30,10 @@ const TIME_FIELDS = {
 export function updateStatus(orderId: number, status: OrderStatus, options: StatusChangeOptions = {}): Outcome {
   return transaction(() => {
     const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
-    if (!order) return { success: false, error: 'Order not found' };
-    if (!isStatusAdvance(order.status, status)) return { success: false, error: 'Status transition not allowed' };
+    if (!order) return { success: false, error: 'Order not found', code: 'order_not_found' };
+    if (!isStatusAdvance(order.status, status)) {
+      return { success: false, error: 'Status transition not allowed', code: 'status_not_allowed' };
+    }
 
     writeStatus(order.id, status, options.reason);
     if (status === 'delivered' && order.customerId) addToSpending(order.customerId, order.total);
@@ -77,11 +75,7 @@ function tellOfStatus(order: Order, status: OrderStatus, { skipExternalSync = fa
   afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
   if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
   if (status === 'confirmed') afterCommit(() => printConfirmedOrder(order));
-  if (!skipExternalSync) afterCommit(() => void tellMarketplace(order, status));
-  afterCommit(() => {
-    const current = getOrder(orderId);
-    if (current) void tellCustomer(current, status);
-  });
+  noteStatusChange(order, status, { skipOutlet: skipExternalSync });
 }
 
 function announceCancellation({ id, externalId, source }: Order, cancelledBy: 'platform' | 'restaurant'): void {
@@ -91,15 +85,4 @@ function announceCancellation({ id, externalId, source }: Order, cancelledBy: 'p
     data: { id, displayId, source, cancelledBy },
     sound: 'cancel_order.wav',
   });
-}
-
-async function tellMarketplace({ source, externalId }: Order, status: OrderStatus): Promise<void> {
-  if (!externalId) return;
-  try {
-    if (source === 'ifood') await ifoodService.updateOrderStatus(externalId, status);
-    if (source === '99food') await ninefoodService.updateOrderStatus(externalId, status);
-  } catch (error) {
-    const platform = source === 'ifood' ? 'iFood' : '99Food';
-    loggerService.error('OrderService', `Erro ao sincronizar status ${platform}`, error);
-  }
 }

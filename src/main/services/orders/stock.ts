@@ -1,5 +1,6 @@
 import { loggerService } from '@main/services/logger.service';
 import { stockService } from '@main/services/stock.service';
+import { Refusal } from '@main/utils/errors';
 import type { NewOrderLine } from '@shared/channels/orders';
 import type { OrderStatus } from '@shared/types/values';
 
@@ -29,5 +30,5 @@ export function refuseIfShort(lines: NewOrderLine[]): void {
     const in_ = unit || 'un';
     return `${name} (Disponível: ${available} ${in_}, Solicitado: ${required} ${in_})`;
   });
-  throw new Error(`Estoque insuficiente para os itens: ${missing.join(', ')}`);
+  throw new Refusal(`Estoque insuficiente para os itens: ${missing.join(', ')}`);
 }

@@ -1,4 +1,5 @@
 import { readRawSetting, writeSetting } from '@main/db/settings';
+import { Refusal } from '@main/utils/errors';
 import type { PrinterConfig } from '@shared/channels/printer';
 
 import type { Paper } from './escpos';
@@ -15,7 +16,7 @@ const MOST_LINES_TO_SKIP = 100;
 export function readPrinterConfig(role: PrinterRole): PrinterConfig | null {
   const stored = readRawSetting(SETTING_KEYS[role]);
   const config: unknown = stored === undefined ? null : JSON.parse(stored);
-  if (typeof config !== 'object') throw new Error('A configuração da impressora está ilegível.');
+  if (typeof config !== 'object') throw new Refusal('A configuração da impressora está ilegível.');
   return config;
 }
 

@@ -1,7 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { loggerService } from '@main/services/logger.service';
-import { messageOf } from '@main/utils/errors';
+import { messageOf, Refusal } from '@main/utils/errors';
 
 /** The way to one printer. */
 export interface PrinterLink {
@@ -68,7 +68,7 @@ export class Printer {
   /** Ends when the job has printed. */
   async print(bytes: Uint8Array): Promise<void> {
     const { name, notConnected } = this.options;
-    if (!this.address) throw new Error(notConnected);
+    if (!this.address) throw new Refusal(notConnected);
     const tag = `[${name}#${Math.random().toString(36).slice(2, 7)}]`;
     loggerService.info('PrinterService', `${tag} Na fila: ${bytes.length} bytes`);
 
@@ -91,7 +91,7 @@ export class Printer {
   private async send(bytes: Uint8Array): Promise<void> {
     if (!this.isConnected) await this.inTurn(() => this.openLink());
     const { link } = this;
-    if (!link) throw new Error(this.options.notConnected);
+    if (!link) throw new Refusal(this.options.notConnected);
     try {
       await link.send(bytes);
     } catch (error) {

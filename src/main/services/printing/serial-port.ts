@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 
 import { loggerService } from '@main/services/logger.service';
+import { Refusal } from '@main/utils/errors';
 import type { PrinterPort } from '@shared/channels/printer';
 import type { SerialPort } from 'serialport';
 
@@ -53,7 +54,7 @@ async function open(port: SerialPort): Promise<void> {
 }
 
 async function send(port: SerialPort, bytes: Uint8Array, limitMs: number): Promise<void> {
-  if (!port.isOpen) throw new Error('A porta da impressora está fechada. Verifique o cabo.');
+  if (!port.isOpen) throw new Refusal('A porta da impressora está fechada. Verifique o cabo.');
   // A port that closes forgets to answer.
   let onClose = () => {};
   const closed = new Promise<never>((_resolve, reject) => {
@@ -64,7 +65,7 @@ async function send(port: SerialPort, bytes: Uint8Array, limitMs: number): Promi
     await within(limitMs, Promise.race([transmit(port, bytes), closed]), 'a impressora não recebeu tudo a tempo');
   } catch (cause) {
     loggerService.warn('PrinterService', 'Serial write error', { error: String(cause) });
-    throw new Error('A impressora parou no meio da impressão. Verifique o cabo e o papel.', { cause });
+    throw new Refusal('A impressora parou no meio da impressão. Verifique o cabo e o papel.', { cause });
   } finally {
     port.off('close', onClose);
   }
@@ -90,7 +91,7 @@ async function close(port: SerialPort): Promise<void> {
 async function within<Result>(ms: number, work: Promise<Result>, late: string): Promise<Result> {
   let timer: NodeJS.Timeout | undefined;
   const limit = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error(late)), ms);
+    timer = setTimeout(() => reject(new Refusal(late)), ms);
   });
   try {
     return await Promise.race([work, limit]);

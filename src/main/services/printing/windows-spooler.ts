@@ -1,5 +1,5 @@
 import { loggerService } from '@main/services/logger.service';
-import { messageOf } from '@main/utils/errors';
+import { messageOf, Refusal } from '@main/utils/errors';
 import { type RunProgram, runProgram, runScript, temporaryFile, withFile } from '@main/utils/powershell';
 
 import type { PrinterLink } from './printer';
@@ -118,7 +118,7 @@ export class WindowsSpooler {
   /** Nothing is sent to the printer yet. Fails when Windows doesn't know it. */
   async open(printerName: string): Promise<PrinterLink> {
     if (!(await this.isKnown(printerName))) {
-      throw new Error(`Impressora Spooler nao encontrada no Windows: ${printerName}`);
+      throw new Refusal(`Impressora Spooler nao encontrada no Windows: ${printerName}`);
     }
     let isOpen = true;
     return {
@@ -143,7 +143,7 @@ export class WindowsSpooler {
       await withFile(filePath, bytes, () => runScript(this.run, PRINT_SCRIPT, { printerName, filePath }));
     } catch (cause) {
       const status = String((cause as { code?: unknown }).code);
-      throw new Error(PRINT_FAILURES[status] ?? 'O Windows não conseguiu imprimir.', { cause });
+      throw new Refusal(PRINT_FAILURES[status] ?? 'O Windows não conseguiu imprimir.', { cause });
     }
   }
 

@@ -1,4 +1,5 @@
 import { db, transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
 import type { BatchAdjustmentItem, ManualStockAdjustment, StockSettings } from '@shared/channels/stock';
 import { products, stockAlerts } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
@@ -35,7 +36,7 @@ export function adjustStock({ productId, quantity, type, ...origin }: StockChang
   assertAmount(quantity, 'Quantidade');
   transaction(() => {
     const product = findProduct(productId);
-    if (!product) throw new Error(`Produto ${productId} não encontrado`);
+    if (!product) throw new Refusal(`Produto ${productId} não encontrado`);
     if (!product.manageStock) return;
 
     const settings = getSettings();
@@ -72,7 +73,7 @@ export function manualAdjust({ productId, newQty, category, reason, user }: Manu
   assertAmount(newQty, 'Nova quantidade');
   transaction(() => {
     const product = findProduct(productId);
-    if (!product) throw new Error('Produto não encontrado');
+    if (!product) throw new Refusal('Produto não encontrado');
     const difference = roundQuantity(newQty - product.stockQuantity);
     if (difference === 0) return;
     adjustStock({

@@ -1,4 +1,5 @@
 import { db, transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
 import type { RecipeItem, RecipeLine } from '@shared/channels/stock';
 import { productRecipes, products } from '@shared/db/schema';
 import { asc, eq, getTableColumns } from 'drizzle-orm';
@@ -25,7 +26,7 @@ export function saveProductRecipe(productId: number, items: RecipeItem[]): void 
     items.forEach(({ ingredientId, quantity, unit, notes }, sortOrder) => {
       assertProduct(ingredientId, 'Ingrediente');
       // Its cost would contain itself and grow with every sale.
-      if (ingredientId === productId) throw new Error('Um produto não pode ser ingrediente dele mesmo');
+      if (ingredientId === productId) throw new Refusal('Um produto não pode ser ingrediente dele mesmo');
       assertAmount(quantity, 'Quantidade do ingrediente', 0);
       db.insert(productRecipes).values({ productId, ingredientId, quantity, unit, notes, sortOrder }).run();
     });
@@ -36,6 +37,6 @@ export function saveProductRecipe(productId: number, items: RecipeItem[]): void 
 
 function assertProduct(id: number, role: string): void {
   if (!db.select({ id: products.id }).from(products).where(eq(products.id, id)).get()) {
-    throw new Error(`${role} ${id} não encontrado`);
+    throw new Refusal(`${role} ${id} não encontrado`);
   }
 }

@@ -6,7 +6,7 @@ import { roundToCents, sumMoney } from '@shared/utils/money';
 import { Printer } from 'lucide-react';
 import { useRef } from 'react';
 
-import { Total } from '../shared/Amounts';
+import { Total } from '../Orders/Amounts';
 
 interface CashCloseSummaryProps {
   closing: CashCloseResult;

@@ -3,7 +3,7 @@ import type { CashCategory, CountedMoney } from '@shared/channels/cash';
 import { sumMoney } from '@shared/utils/money';
 import type { KeyboardEvent } from 'react';
 
-import { Total } from '../shared/Amounts';
+import { Total } from '../Orders/Amounts';
 
 /** What somebody types for an action on the register; each action reads what it needs. */
 export interface CashEntries {

@@ -2,7 +2,7 @@ import mark from '@renderer/assets/mark.svg';
 import { UpdateModal } from '@renderer/components/modals/UpdateModal';
 import { GlobalSearch } from '@renderer/components/shared/GlobalSearch';
 import { formatTime } from '@renderer/lib/format';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { IconButton, LoadingScreen } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';

@@ -1,7 +1,7 @@
-import { useAuthStore } from '@renderer/lib/auth-store';
 import { errorText } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { signInPath } from '@renderer/lib/sign-in';
+import { useAuthStore } from '@renderer/stores/auth-store';
 import { Button, Dialog, Field, Tabs, TextInput, toast } from '@renderer/ui';
 import type { ProfileChange, SessionUser } from '@shared/channels/auth';
 import { IpcChannel } from '@shared/types/ipc.types';

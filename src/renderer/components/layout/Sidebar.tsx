@@ -1,9 +1,9 @@
-import { useAuthStore } from '@renderer/lib/auth-store';
 import { cn } from '@renderer/lib/cn';
-import { useUpdateStore } from '@renderer/lib/update-store';
+import { useAuthStore } from '@renderer/stores/auth-store';
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useTableCallStore } from '@renderer/stores/table-call-store';
+import { useUpdateStore } from '@renderer/stores/update-store';
 import {
   ChartColumn,
   ChevronLeft,

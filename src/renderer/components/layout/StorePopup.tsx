@@ -1,6 +1,6 @@
 import { errorText } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import type { RequestState } from '@renderer/lib/use-request';
+import type { RequestState } from '@renderer/lib/useRequest';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useNineFoodStore } from '@renderer/stores/ninefood-store';
 import { Button, type ButtonVariant, Dialog, toast } from '@renderer/ui';

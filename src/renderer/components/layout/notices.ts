@@ -95,6 +95,15 @@ export function toastOf(notice: Notice): NoticeToast | undefined {
         path: '/orders',
         duration: 15_000,
       };
+    case 'status_unsent':
+      return {
+        kind: 'error',
+        title: 'Status não enviado',
+        description: message,
+        action: 'Ver Pedidos',
+        path: '/orders',
+        duration: 15_000,
+      };
     default:
       return undefined;
   }

@@ -1,5 +1,5 @@
 import { useIpc } from '@renderer/lib/ipc';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useRef, useState } from 'react';

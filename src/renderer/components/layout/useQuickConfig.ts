@@ -1,6 +1,6 @@
 import { isFailure } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { toast } from '@renderer/ui';
 import type { Configuration } from '@shared/channels/ai';
 import { IpcChannel } from '@shared/types/ipc.types';

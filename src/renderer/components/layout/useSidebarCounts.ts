@@ -1,4 +1,4 @@
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import type { InventoryProduct } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { OrderStatus } from '@shared/types/values';

@@ -1,6 +1,6 @@
 import { isDesktop } from '@renderer/lib/desktop';
 import { useIpc } from '@renderer/lib/ipc';
-import { useUpdateStore } from '@renderer/lib/update-store';
+import { useUpdateStore } from '@renderer/stores/update-store';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect } from 'react';
 

@@ -1,4 +1,4 @@
-import { useConfirmStore } from '@renderer/lib/confirm-store';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { Button, Dialog } from '@renderer/ui';
 import { CircleAlert, CircleCheck, Info, TriangleAlert } from 'lucide-react';
 

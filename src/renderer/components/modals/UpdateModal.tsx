@@ -1,6 +1,6 @@
 import { errorText } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import { useUpdateStore } from '@renderer/lib/update-store';
+import { useUpdateStore } from '@renderer/stores/update-store';
 import { Button, Dialog, Notice, ProgressBar, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Download } from 'lucide-react';

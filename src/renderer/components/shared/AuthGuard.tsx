@@ -1,7 +1,7 @@
-import { useAuthStore } from '@renderer/lib/auth-store';
 import { isDesktop } from '@renderer/lib/desktop';
 import { ipcClient } from '@renderer/lib/ipc';
 import { signInPath } from '@renderer/lib/sign-in';
+import { useAuthStore } from '@renderer/stores/auth-store';
 import { LoadingScreen } from '@renderer/ui';
 import type { SessionUser } from '@shared/channels/auth';
 import { IpcChannel } from '@shared/types/ipc.types';

@@ -1,7 +1,7 @@
 import { Autocomplete } from '@base-ui/react/autocomplete';
 import { cn } from '@renderer/lib/cn';
 import { formatCurrency, formatPhone } from '@renderer/lib/format';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Dialog } from '@renderer/ui';
 import { CONTROL, LIST_ITEM } from '@renderer/ui/styles';
 import { IpcChannel } from '@shared/types/ipc.types';

@@ -1,6 +1,6 @@
+import { NewCustomerModal } from '@renderer/components/Customers/NewCustomerModal';
 import { formatCurrency, formatPhone, useRequest } from '@renderer/lib';
-import { useLinkedQuery } from '@renderer/lib/use-linked-query';
-import { NewCustomerModal } from '@renderer/pages/POS/components/NewCustomerModal';
+import { useLinkedQuery } from '@renderer/lib/useLinkedQuery';
 import {
   Button,
   type Column,

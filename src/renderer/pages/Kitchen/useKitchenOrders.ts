@@ -1,5 +1,5 @@
+import { changeOrder } from '@renderer/components/Orders/change-order';
 import { useIpc, useRequest } from '@renderer/lib';
-import { changeOrder } from '@renderer/pages/Orders/change-order';
 import { toast } from '@renderer/ui';
 import type { OrderListEntry, OrdersEvents } from '@shared/channels/orders';
 import { IpcChannel } from '@shared/types/ipc.types';

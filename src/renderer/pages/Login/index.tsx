@@ -1,9 +1,9 @@
 import mark from '@renderer/assets/mark.svg';
 import { BrandPanel } from '@renderer/components/shared/BrandPanel';
-import { useAuthStore } from '@renderer/lib/auth-store';
 import { errorText } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useReturnPath } from '@renderer/lib/sign-in';
+import { useAuthStore } from '@renderer/stores/auth-store';
 import { Button, Checkbox, Field, IconButton, Notice, Spinner, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Eye, EyeOff, Lock, Mail } from 'lucide-react';

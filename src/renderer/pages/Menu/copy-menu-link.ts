@@ -2,7 +2,7 @@ import { errorText } from '@renderer/lib';
 import { ipcClient } from '@renderer/lib/ipc';
 import { SHARED_CONFIG } from '@shared/constants';
 
-import { complain, say } from './notices';
+import { complain, say } from '../../components/Menu/notices';
 
 export async function copyMenuLink() {
   try {

@@ -1,5 +1,5 @@
 import { useSupportModeStore } from '@renderer/lib';
-import { useLinkedQuery } from '@renderer/lib/use-linked-query';
+import { useLinkedQuery } from '@renderer/lib/useLinkedQuery';
 import {
   Button,
   Drawer,
@@ -15,13 +15,13 @@ import type { ProductDetails } from '@shared/channels/menu';
 import { ChevronDown, Link, Plus, ScanText, UtensilsCrossed } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 
+import { MenuImportModal } from '../../components/Menu/MenuImportModal';
 import { FIRST_ADJUSTMENT } from './bulk-prices';
 import { BulkPriceAdjustDialog } from './components/BulkPriceAdjustDialog';
 import { CategoryBar } from './components/CategoryBar';
 import { CategoryList } from './components/CategoryList';
 import { CategoryModal } from './components/CategoryModal';
 import { ImageProgress } from './components/ImageProgress';
-import { MenuImportModal } from './components/MenuImportModal';
 import { MoveProductsDialog } from './components/MoveProductsDialog';
 import { ProductModal } from './components/ProductModal';
 import { ProductTable } from './components/ProductTable';

@@ -1,10 +1,10 @@
 import { errorText, isFailure, useIpc } from '@renderer/lib';
-import { useConfirmStore } from '@renderer/lib/confirm-store';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { CategorySummary } from '@shared/channels/menu';
 import type { CategoryFormValues } from '@shared/schemas/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { complain, isDeleted, orReason, say } from './notices';
+import { complain, isDeleted, orReason, say } from '../../components/Menu/notices';
 import type { MenuData } from './useMenu';
 
 export function useCategoryActions({ selectedCategory, reload, reloadWithoutSelection }: MenuData) {

@@ -1,11 +1,11 @@
 import { errorText, isFailure, useIpc } from '@renderer/lib';
-import { useConfirmStore } from '@renderer/lib/confirm-store';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 import { useState } from 'react';
 
-import { complain, say } from './notices';
+import { complain, say } from '../../components/Menu/notices';
 import { useQuickEditStore } from './quick-edits';
 import type { Selection } from './useSelection';
 

@@ -1,11 +1,11 @@
 import { isFailure, orToast, useIpc } from '@renderer/lib';
-import { useConfirmStore } from '@renderer/lib/confirm-store';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { ProductDetails } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 
+import { complain, isDeleted, orReason, say } from '../../components/Menu/notices';
 import type { ProductFormResult } from './components/product-form';
-import { complain, isDeleted, orReason, say } from './notices';
 import { useQuickEditStore } from './quick-edits';
 
 export function useProductActions(reload: () => Promise<void>) {

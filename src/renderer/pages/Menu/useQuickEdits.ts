@@ -4,7 +4,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 import { useEffect, useState } from 'react';
 
-import { complain, say } from './notices';
+import { complain, say } from '../../components/Menu/notices';
 import { hasEdits, inOrder, type QuickEdits, useQuickEditStore } from './quick-edits';
 
 /** Quick-edit mode with its "Salvar" and "Cancelar". */

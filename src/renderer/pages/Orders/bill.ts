@@ -1,8 +1,8 @@
-import type { Bill } from '@renderer/components/shared/PaymentModal';
+import type { Bill } from '@renderer/components/Orders/PaymentModal';
 import { sumMoney } from '@shared/utils/money';
 import { chargedAmount, goodsAmount } from '@shared/utils/order-totals';
 
-import type { ShownOrder } from './order-details';
+import type { ShownOrder } from '../../components/Orders/order-details';
 
 /** What the payment dialog is asked to settle when somebody takes the money for an order. */
 export function billOf(order: ShownOrder): Bill {

@@ -1,23 +1,23 @@
 import { CashierActionModal, type CashActionType } from '@renderer/components/Cashier/CashierActionModal';
 import { ErrorBoundary } from '@renderer/components/shared/ErrorBoundary';
 import { useIpc } from '@renderer/lib';
-import { useLinkedQuery } from '@renderer/lib/use-linked-query';
+import { useLinkedQuery } from '@renderer/lib/useLinkedQuery';
 import { Button, ErrorState, IconButton, SearchInput, Select, Skeleton, toast } from '@renderer/ui';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { History, Plus } from 'lucide-react';
 import { useDeferredValue, useMemo, useState } from 'react';
 
+import type { ShownOrder } from '../../components/Orders/order-details';
+import { CHANNEL_FILTERS, channelOf, type OrderChannel } from '../../components/Orders/order-labels';
+import { OrderModal } from '../../components/Orders/OrderModal';
 import { CashBar } from './components/CashBar';
 import { HistoryModal } from './components/HistoryModal';
 import { KanbanColumn } from './components/KanbanColumn';
 import { NewOrderDialog } from './components/NewOrderDialog';
-import { OrderModal } from './components/OrderModal';
 import { QuestionDialog } from './components/QuestionDialog';
 import { createOrderActions, type Question } from './order-actions';
-import type { ShownOrder } from './order-details';
-import { CHANNEL_FILTERS, channelOf, type OrderChannel } from './order-labels';
 import type { HistoryFilters } from './todays-orders';
-import { useAutoConfirm, useCashRegister, useOpenOrders } from './use-board';
+import { useAutoConfirm, useCashRegister, useOpenOrders } from './useBoard';
 
 const BOARD_CHANNELS: typeof CHANNEL_FILTERS = [...CHANNEL_FILTERS, { value: 'manual', label: 'Manual' }];
 

@@ -1,10 +1,10 @@
-import type { CloseBillResult } from '@renderer/components/shared/PaymentModal';
+import type { CloseBillResult } from '@renderer/components/Orders/PaymentModal';
 import type { Invoke } from '@shared/channels';
 import type { Order } from '@shared/types/records';
 import { expect, test } from 'vitest';
 
+import type { ShownOrder } from '../../components/Orders/order-details';
 import { createOrderActions } from './order-actions';
-import type { ShownOrder } from './order-details';
 
 const CASH: CloseBillResult = {
   paymentMethod: 'cash',

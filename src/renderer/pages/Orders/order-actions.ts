@@ -1,4 +1,4 @@
-import type { CloseBillResult } from '@renderer/components/shared/PaymentModal';
+import type { CloseBillResult } from '@renderer/components/Orders/PaymentModal';
 import { toast } from '@renderer/ui';
 import type { Invoke } from '@shared/channels';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -7,8 +7,8 @@ import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { nextStatus } from '@shared/utils/order-flow';
 
-import { changeOrder } from './change-order';
-import type { ShownOrder } from './order-details';
+import { changeOrder } from '../../components/Orders/change-order';
+import type { ShownOrder } from '../../components/Orders/order-details';
 
 /** What must be answered before an order can move on. */
 export interface Question {

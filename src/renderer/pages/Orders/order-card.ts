@@ -5,7 +5,7 @@ import type { OrderStatus, OrderType, PaymentStatus } from '@shared/types/values
 import { minutesBetween } from '@shared/utils/dates';
 import { isMarketplace } from '@shared/utils/order-totals';
 
-import { channelOf, customerNameOf } from './order-labels';
+import { channelOf, customerNameOf } from '../../components/Orders/order-labels';
 
 export function minutesSinceCreation(createdAt: string, now = new Date()): number {
   const created = parseDbDate(createdAt);

@@ -2,7 +2,13 @@ import type { OrderListEntry } from '@shared/channels/orders';
 import type { OrderStatus } from '@shared/types/values';
 import { isFinalStatus } from '@shared/utils/status.utils';
 
-import { channelOf, customerNameOf, ORDER_STATUS_LABELS, type OrderChannel, orderTypeLabel } from './order-labels';
+import {
+  channelOf,
+  customerNameOf,
+  ORDER_STATUS_LABELS,
+  type OrderChannel,
+  orderTypeLabel,
+} from '../../components/Orders/order-labels';
 
 export const STATUS_FILTERS = [
   { value: 'all', label: 'Todos os Status' },

@@ -1,4 +1,4 @@
-import { PaymentModal, type CloseBillResult } from '@renderer/components/shared/PaymentModal';
+import { PaymentModal, type CloseBillResult } from '@renderer/components/Orders/PaymentModal';
 import { cn, errorText, formatCurrency, useIpc } from '@renderer/lib';
 import { Button, ErrorState, LoadingScreen, toast, usePending } from '@renderer/ui';
 import type { ProductDetails, ProductSummary } from '@shared/channels/menu';
@@ -16,7 +16,7 @@ import { ProductPicker } from './components/ProductPicker';
 import { recoveredSale, useRecovery } from './left-sale';
 import { markRequests } from './request-id';
 import { finalizeRequest, type Sale, startSale, totalsOf } from './sale';
-import { useSaleKeys } from './use-sale-keys';
+import { useSaleKeys } from './useSaleKeys';
 
 export default function POSPage() {
   const { search } = useLocation();

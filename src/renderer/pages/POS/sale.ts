@@ -1,4 +1,4 @@
-import type { CloseBillResult } from '@renderer/components/shared/PaymentModal';
+import type { CloseBillResult } from '@renderer/components/Orders/PaymentModal';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import type { Customer } from '@shared/types/records';
 import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';

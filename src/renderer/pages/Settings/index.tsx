@@ -1,5 +1,5 @@
 import { cn } from '@renderer/lib/cn';
-import { useUpdateStore } from '@renderer/lib/update-store';
+import { useUpdateStore } from '@renderer/stores/update-store';
 import { Badge, Select, SkeletonRows } from '@renderer/ui';
 import { ChevronRight, Settings, Sparkles } from 'lucide-react';
 import { Suspense, useEffect, useRef } from 'react';

@@ -8,6 +8,7 @@ import {
   ORDER_SOURCES,
   ORDER_STATUSES,
   ORDER_TYPES,
+  OUTBOX_KINDS,
   PAYMENT_STATUSES,
 } from '../../types/values';
 import { cashSessions } from './cash';
@@ -94,6 +95,22 @@ export const orderItemExtras = sqliteTable('order_item_extras', {
   extraName: text('extra_name').notNull(),
   extraPrice: real('extra_price').notNull().default(0),
   quantity: integer().notNull().default(1),
+});
+
+/** What somebody outside must still be told of an order. A row goes once it was told, or no longer holds. */
+export const outbox = sqliteTable('outbox', {
+  id: integer().primaryKey({ autoIncrement: true }),
+  orderId: integer('order_id')
+    .notNull()
+    .references(() => orders.id, { onDelete: 'cascade' }),
+  kind: text({ enum: OUTBOX_KINDS }).notNull(),
+  /** The status that the order had taken. */
+  status: text({ enum: ORDER_STATUSES }).notNull(),
+  attempts: integer().notNull().default(0),
+  notedAt: integer('noted_at').notNull(),
+  /** Not to be tried before, in milliseconds since 1970. */
+  dueAt: integer('due_at').notNull().default(0),
+  lastError: text('last_error'),
 });
 
 export const orderDisputes = sqliteTable('order_disputes', {

@@ -1,7 +1,7 @@
-import { SourceBadge } from '@renderer/components/shared/SourceBadge';
+import { channelOf, ORDER_STATUS_LABELS } from '@renderer/components/Orders/order-labels';
+import { OrderModal } from '@renderer/components/Orders/OrderModal';
+import { SourceBadge } from '@renderer/components/Orders/SourceBadge';
 import { formatCurrency, formatDateTime, type RequestState, useRequest } from '@renderer/lib';
-import { OrderModal } from '@renderer/pages/Orders/components/OrderModal';
-import { channelOf, ORDER_STATUS_LABELS } from '@renderer/pages/Orders/order-labels';
 import { Badge, EmptyState, Loaded } from '@renderer/ui';
 import type { CustomerOrder } from '@shared/channels/customers';
 import { IpcChannel } from '@shared/types/ipc.types';

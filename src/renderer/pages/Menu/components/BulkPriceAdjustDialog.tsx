@@ -1,5 +1,5 @@
 import { cn, formatCurrency } from '@renderer/lib';
-import { useConfirmStore } from '@renderer/lib/confirm-store';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import {
   Badge,
   Button,
@@ -19,6 +19,7 @@ import {
 import type { Product } from '@shared/types/records';
 import { Check } from 'lucide-react';
 
+import { say } from '../../../components/Menu/notices';
 import {
   adjustPrice,
   adjustProduct,
@@ -31,7 +32,6 @@ import {
   withMode,
   withSource,
 } from '../bulk-prices';
-import { say } from '../notices';
 import { useQuickEditStore } from '../quick-edits';
 
 export interface BulkPriceAdjustDialogProps {

@@ -2,7 +2,7 @@ import { cn, orToast, resolveImageUrl, useIpc } from '@renderer/lib';
 import { IconButton } from '@renderer/ui';
 import { ImageIcon, ImagePlus, X } from 'lucide-react';
 
-import { useIsGone } from '../useIsGone';
+import { useIsGone } from '../../../components/Menu/useIsGone';
 
 /** Lets a person choose a picture on this computer, and hands its reference on unless the form is gone by then. */
 export function useImagePicker(onPicked: (imagePath: string) => void) {

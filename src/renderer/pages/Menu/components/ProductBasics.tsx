@@ -1,6 +1,6 @@
+import { RecipeEditor } from '@renderer/components/Stock/RecipeEditor';
 import { errorText, isFailure, useIpc, useSupportModeStore } from '@renderer/lib';
-import { useConfirmStore } from '@renderer/lib/confirm-store';
-import { RecipeEditor } from '@renderer/pages/Stock/components/RecipeEditor';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import {
   Button,
   Card,
@@ -21,7 +21,7 @@ import { ImageUp, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 import { useController, useWatch } from 'react-hook-form';
 
-import { useIsGone } from '../useIsGone';
+import { useIsGone } from '../../../components/Menu/useIsGone';
 import { Picture, useImagePicker } from './ImageField';
 import { PRODUCT_TYPE_LABELS, type ProductControl, type ProductFormState, STOCK_UNITS } from './product-form';
 

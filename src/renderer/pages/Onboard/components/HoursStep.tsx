@@ -1,7 +1,7 @@
 import { OpeningHoursEditor } from '@renderer/components/shared/OpeningHoursEditor';
 import { useIpc } from '@renderer/lib/ipc';
 import { readWeek, type WeekHours } from '@renderer/lib/opening-hours';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Loaded, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { WEEKDAYS } from '@shared/types/opening-hours';

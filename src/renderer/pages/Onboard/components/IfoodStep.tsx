@@ -1,6 +1,6 @@
 import { errorText, isFailure } from '@renderer/lib/errors';
 import { type IpcClient, useIpc } from '@renderer/lib/ipc';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Field, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';

@@ -1,5 +1,5 @@
-import { useRequest } from '@renderer/lib/use-request';
-import { MenuImportModal } from '@renderer/pages/Menu/components/MenuImportModal';
+import { MenuImportModal } from '@renderer/components/Menu/MenuImportModal';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Button, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { CircleCheck, Sparkles } from 'lucide-react';

@@ -1,6 +1,6 @@
 import { useIpc } from '@renderer/lib/ipc';
 import { formatPostalCode, postalCodeDigits, usePostalCode } from '@renderer/lib/postal-code';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Button, FormField, Loaded, Spinner, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';

@@ -2,7 +2,7 @@ import { Badge, Button, Spinner } from '@renderer/ui';
 import { CircleCheck, QrCode } from 'lucide-react';
 import { useEffect } from 'react';
 
-import { useWhatsAppPairing } from '../use-whatsapp-pairing';
+import { useWhatsAppPairing } from '../useWhatsAppPairing';
 import { Panel } from './Panel';
 import { Step } from './Step';
 

@@ -2,7 +2,7 @@ import { Button, Dialog } from '@renderer/ui';
 import type { Order } from '@shared/types/records';
 import { CalendarClock, Clock } from 'lucide-react';
 
-import { formatSchedule } from '../order-labels';
+import { formatSchedule } from '../../../components/Orders/order-labels';
 
 interface ConfirmPreparationModalProps {
   order: Order;

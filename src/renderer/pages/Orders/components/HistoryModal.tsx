@@ -1,4 +1,4 @@
-import { SourceBadge } from '@renderer/components/shared/SourceBadge';
+import { SourceBadge } from '@renderer/components/Orders/SourceBadge';
 import { formatCurrency, formatTime, useRequest } from '@renderer/lib';
 import { Badge, type Column, Dialog, EmptyState, Loaded, SearchInput, Select, Table } from '@renderer/ui';
 import type { OrderListEntry } from '@shared/channels/orders';
@@ -6,7 +6,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { History } from 'lucide-react';
 import { useState } from 'react';
 
-import { CHANNEL_FILTERS, channelOf, orderTypeLabel } from '../order-labels';
+import { CHANNEL_FILTERS, channelOf, orderTypeLabel } from '../../../components/Orders/order-labels';
 import {
   filterOrders,
   historyCustomerName,

@@ -4,8 +4,8 @@ import type { OrderListEntry } from '@shared/channels/orders';
 import type { OrderStatus } from '@shared/types/values';
 import { memo, useMemo, useRef } from 'react';
 
-import { ORDER_STATUS_LABELS } from '../order-labels';
-import { useListMotion } from '../use-list-motion';
+import { ORDER_STATUS_LABELS } from '../../../components/Orders/order-labels';
+import { useListMotion } from '../useListMotion';
 import { OrderCard } from './OrderCard';
 
 interface KanbanColumnProps {

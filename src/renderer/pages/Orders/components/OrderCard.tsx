@@ -1,10 +1,11 @@
-import { SourceBadge } from '@renderer/components/shared/SourceBadge';
+import { SourceBadge } from '@renderer/components/Orders/SourceBadge';
 import { cn } from '@renderer/lib/cn';
 import { Badge, Button } from '@renderer/ui';
 import type { OrderListEntry } from '@shared/channels/orders';
 import { CalendarClock, Clock } from 'lucide-react';
 import { memo } from 'react';
 
+import { channelOf, orderTypeLabel } from '../../../components/Orders/order-labels';
 import {
   cardCustomerName,
   channelHeaderColor,
@@ -13,8 +14,7 @@ import {
   nextActionLabel,
   urgencyOf,
 } from '../order-card';
-import { channelOf, orderTypeLabel } from '../order-labels';
-import { useNow } from '../use-now';
+import { useNow } from '../useNow';
 
 interface OrderCardProps {
   order: OrderListEntry;

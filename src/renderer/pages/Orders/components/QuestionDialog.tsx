@@ -1,4 +1,4 @@
-import { PaymentModal } from '@renderer/components/shared/PaymentModal';
+import { PaymentModal } from '@renderer/components/Orders/PaymentModal';
 
 import { billOf } from '../bill';
 import type { OrderActions, Question } from '../order-actions';

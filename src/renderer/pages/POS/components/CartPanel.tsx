@@ -1,4 +1,4 @@
-import { Amount, AmountField, Total } from '@renderer/components/shared/Amounts';
+import { Amount, AmountField, Total } from '@renderer/components/Orders/Amounts';
 import { formatCurrency } from '@renderer/lib';
 import { Button, EmptyState, Field, IconButton, NumberInput, SegmentedControl, TextInput, toast } from '@renderer/ui';
 import { lineTotal } from '@shared/utils/order-totals';

@@ -1,13 +1,13 @@
+import { formatAddress } from '@renderer/components/Orders/order-details';
 import { formatPhone, useRequest } from '@renderer/lib';
-import { formatAddress } from '@renderer/pages/Orders/order-details';
 import { Button, IconButton, SearchInput, Spinner } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
 import { MapPinOff, X } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
+import { NewCustomerModal } from '../../../components/Customers/NewCustomerModal';
 import { addressSnapshot } from '../sale';
-import { NewCustomerModal } from './NewCustomerModal';
 
 interface DeliveryCustomerProps {
   customer: Customer | null;

@@ -1,9 +1,9 @@
-import { useConfirmStore } from '@renderer/lib/confirm-store';
 import { isDesktop } from '@renderer/lib/desktop';
 import { orToast } from '@renderer/lib/errors';
 import { formatDateTime } from '@renderer/lib/format';
 import { useIpc } from '@renderer/lib/ipc';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { Button, Card, EmptyState, IconButton, Loaded, toast } from '@renderer/ui';
 import type { BackupFile } from '@shared/channels/backup';
 import { IpcChannel } from '@shared/types/ipc.types';

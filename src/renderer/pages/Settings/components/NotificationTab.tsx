@@ -1,7 +1,7 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { isFailure } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Card, Loaded, Slider, toast } from '@renderer/ui';
 import type { NotificationsConfig, NotificationSwitch } from '@shared/channels/notifications';
 import { IpcChannel } from '@shared/types/ipc.types';

@@ -1,7 +1,7 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { isFailure, orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Card, Field, Loaded, MoneyInput, NumberInput } from '@renderer/ui';
 import type { DeliveryFeeConfig } from '@shared/types/delivery-fees';
 import { IpcChannel } from '@shared/types/ipc.types';

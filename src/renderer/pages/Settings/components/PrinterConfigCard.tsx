@@ -1,6 +1,6 @@
 import { errorText, isFailure } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Badge, Button, Card, Field, IconButton, Loaded, NumberInput, Select, toast } from '@renderer/ui';
 import type { PrinterConfig, PrinterPort } from '@shared/channels/printer';
 import { IpcChannel } from '@shared/types/ipc.types';

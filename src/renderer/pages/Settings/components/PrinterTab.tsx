@@ -1,7 +1,7 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { isFailure } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Card, Field, Loaded, NumberInput, RadioGroup, Select, toast } from '@renderer/ui';
 import type { Configuration } from '@shared/channels/ai';
 import type { PrinterMode } from '@shared/channels/printer';

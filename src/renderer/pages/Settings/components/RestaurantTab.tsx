@@ -3,7 +3,7 @@ import { OpeningHoursEditor } from '@renderer/components/shared/OpeningHoursEdit
 import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { readWeek } from '@renderer/lib/opening-hours';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Card, FormField, Loaded, TextArea, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';
@@ -12,7 +12,7 @@ import { Controller, useForm } from 'react-hook-form';
 
 import { type Profile, profileSchema, readProfile } from '../restaurant-profile';
 import { syncWebMenu } from '../sync-web-menu';
-import { useWebMenuLink } from '../use-web-menu-link';
+import { useWebMenuLink } from '../useWebMenuLink';
 import { AddressFields } from './AddressFields';
 import { LogoField } from './LogoField';
 import { SaveBar } from './SaveBar';

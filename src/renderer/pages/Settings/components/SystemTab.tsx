@@ -1,7 +1,7 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { useIpc } from '@renderer/lib/ipc';
-import { useUpdateStore } from '@renderer/lib/update-store';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
+import { useUpdateStore } from '@renderer/stores/update-store';
 import { Badge, Button, Card, Loaded, toast, Tooltip } from '@renderer/ui';
 import type { SystemInfo } from '@shared/channels/system';
 import { IpcChannel } from '@shared/types/ipc.types';

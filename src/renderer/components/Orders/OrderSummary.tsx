@@ -1,4 +1,4 @@
-import { Amount, Total } from '@renderer/components/shared/Amounts';
+import { Amount, Total } from '@renderer/components/Orders/Amounts';
 import { formatCurrency, formatPhone, formatTime, paymentMethodLabel } from '@renderer/lib';
 import { cn } from '@renderer/lib/cn';
 import { Badge } from '@renderer/ui';
@@ -7,8 +7,8 @@ import { isMarketplace } from '@shared/utils/order-totals';
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 
-import { formatAddress, progressOf, type ShownOrder, subsidiesOf, timelineOf } from '../order-details';
-import { customerNameOf, MANUAL_SOURCE, orderTypeLabel, SOURCE_NAMES } from '../order-labels';
+import { formatAddress, progressOf, type ShownOrder, subsidiesOf, timelineOf } from './order-details';
+import { customerNameOf, MANUAL_SOURCE, orderTypeLabel, SOURCE_NAMES } from './order-labels';
 import { OrderLines } from './OrderLines';
 
 /** What was ordered, by whom, where it goes and how it is paid. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-import { userDataFolder } from '../config/paths';
+import { userDataFolder } from '@main/config/paths';
 
 export const logsFolder = join(userDataFolder, 'logs');
 

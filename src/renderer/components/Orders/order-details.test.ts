@@ -1,8 +1,8 @@
+import { billOf } from '@renderer/pages/Orders/bill';
+import { refusalText } from '@renderer/pages/Orders/components/HandshakeModal';
 import type { Order } from '@shared/types/records';
 import { expect, test } from 'vitest';
 
-import { billOf } from './bill';
-import { refusalText } from './components/HandshakeModal';
 import {
   externalNumber,
   formatAddress,

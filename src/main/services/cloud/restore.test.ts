@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 
 import { db, sqlite } from '@main/db';
 import { readSetting } from '@main/db/settings';
+import { resolvePhysicalPath } from '@main/utils/media';
 import {
   categories,
   menuSyncQueue,
@@ -17,8 +18,7 @@ import {
 import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test } from 'vitest';
 
-import { resolvePhysicalPath } from '../utils/media';
-import { restoreFromCloud } from './cloud-restore';
+import { restoreFromCloud } from './restore';
 
 beforeEach(() => freshDatabase());
 

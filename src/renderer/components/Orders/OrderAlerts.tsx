@@ -3,7 +3,7 @@ import { Button, Notice, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Order } from '@shared/types/records';
 
-import { formatSchedule } from '../order-labels';
+import { formatSchedule } from './order-labels';
 
 interface OrderAlertsProps {
   order: Order;

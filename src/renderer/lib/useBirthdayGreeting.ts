@@ -3,7 +3,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect } from 'react';
 import { useNavigate } from 'react-router';
 
-import { useAuthStore } from './auth-store';
+import { useAuthStore } from '../stores/auth-store';
 import { type IpcClient, useIpc } from './ipc';
 
 /** Says after a sign-in how many customers have their birthday today. */

@@ -1,6 +1,6 @@
-import { useConfirmStore } from '@renderer/lib/confirm-store';
 import { useIpc } from '@renderer/lib/ipc';
-import { useRequest } from '@renderer/lib/use-request';
+import { useRequest } from '@renderer/lib/useRequest';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { toast } from '@renderer/ui';
 import { SHARED_CONFIG } from '@shared/constants';
 import { IpcChannel } from '@shared/types/ipc.types';

@@ -1,9 +1,9 @@
 import { appendFileSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+import { userDataFolder } from '@main/config/paths';
 import { expect, test } from 'vitest';
 
-import { userDataFolder } from '../config/paths';
 import { LogFormatterDaemon } from './log-formatter';
 
 function openDay(firstLines = '') {

@@ -1,7 +1,6 @@
+import { APP_CONFIG } from '@main/config/app.config';
+import { messageOf } from '@main/utils/errors';
 import { z } from 'zod';
-
-import { APP_CONFIG } from '../config/app.config';
-import { messageOf } from '../utils/errors';
 
 /**
  * What came of a call. Only the server's own "no" counts as a refusal: behind an error page or a connection that

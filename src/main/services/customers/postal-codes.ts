@@ -1,7 +1,7 @@
+import { APP_CONFIG } from '@main/config/app.config';
+import { Refusal } from '@main/utils/errors';
 import type { PostalAddress } from '@shared/types/postal-address';
 import { z } from 'zod';
-
-import { APP_CONFIG } from '../config/app.config';
 
 /** A search that hangs must not keep the second service from being asked. */
 const PATIENCE_MS = 6_000;
@@ -29,14 +29,14 @@ export class PostalCodes {
 
   /** Null when no such code is known. Fails when neither directory can be reached. */
   async find(postalCode: unknown): Promise<PostalAddress | null> {
-    if (typeof postalCode !== 'string' || !/^\d{8}$/.test(postalCode)) throw new Error('O CEP deve conter 8 dígitos');
+    if (typeof postalCode !== 'string' || !/^\d{8}$/.test(postalCode)) throw new Refusal('O CEP deve conter 8 dígitos');
     const first = await this.askViaCep(postalCode).catch(() => undefined);
     if (first) return first;
     try {
       return await this.askBrasilApi(postalCode);
     } catch (error) {
       if (first === null) return null;
-      throw new Error('Os serviços de CEP não responderam', { cause: error });
+      throw new Refusal('Os serviços de CEP não responderam', { cause: error });
     }
   }
 

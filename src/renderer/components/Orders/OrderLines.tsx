@@ -3,7 +3,7 @@ import { cn } from '@renderer/lib/cn';
 import { Badge } from '@renderer/ui';
 import { roundToCents } from '@shared/utils/money';
 
-import { lineAmount, type ShownLine } from '../order-details';
+import { lineAmount, type ShownLine } from './order-details';
 
 export const OrderLines = ({ lines }: { lines: ShownLine[] }) => (
   <ul className="divide-line divide-y">

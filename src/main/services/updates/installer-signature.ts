@@ -1,4 +1,4 @@
-import { runProgram, runScript } from '../utils/powershell';
+import { runProgram, runScript } from '@main/utils/powershell';
 
 const SCRIPT = 'param([string]$file) (Get-AuthenticodeSignature -LiteralPath $file).Status';
 

@@ -2,6 +2,8 @@ import { extname } from 'node:path';
 
 import { afterCommit, db, transaction } from '@main/db';
 import { writeRawSetting } from '@main/db/settings';
+import { messageOf, Refusal } from '@main/utils/errors';
+import { saveImageWithHash } from '@main/utils/media';
 import {
   categories,
   extraGroupItems,
@@ -19,11 +21,9 @@ import {
 import { and, eq, inArray, ne, notInArray } from 'drizzle-orm';
 import { z } from 'zod';
 
-import { messageOf } from '../utils/errors';
-import { saveImageWithHash } from '../utils/media';
-import { deliveryFeesService } from './delivery-fees.service';
-import { digitalMenuSyncService } from './digital-menu-sync.service';
-import { loggerService } from './logger.service';
+import { deliveryFeesService } from '../delivery-fees.service';
+import { digitalMenuSyncService } from '../digital-menu-sync.service';
+import { loggerService } from '../logger.service';
 
 const text = z.string().nullish();
 const number = z.number().nullish();
@@ -91,7 +91,7 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     .array(cloudCategory)
     .optional()
     .safeParse(digitalMenuCategories ?? undefined);
-  if (!restaurant.success || !menu.success) throw new Error('O cardápio guardado na nuvem está ilegível');
+  if (!restaurant.success || !menu.success) throw new Refusal('O cardápio guardado na nuvem está ilegível');
 
   transaction(() => {
     restoreRestaurant(restaurant.data);

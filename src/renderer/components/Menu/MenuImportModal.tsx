@@ -3,11 +3,11 @@ import { Button, Dialog, Spinner, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';
 
-import { say } from '../notices';
-import { useIsGone } from '../useIsGone';
 import { ImportReview, type ReviewedItem, toReview } from './ImportReview';
+import { say } from './notices';
 import { PhotoPicker, type PickedPhoto } from './PhotoPicker';
 import { SupportModePrompt } from './SupportModePrompt';
+import { useIsGone } from './useIsGone';
 
 export interface MenuImportModalProps {
   isOpen: boolean;

@@ -1,4 +1,4 @@
-import { SourceBadge } from '@renderer/components/shared/SourceBadge';
+import { SourceBadge } from '@renderer/components/Orders/SourceBadge';
 import { formatTime, orToast, useIpc } from '@renderer/lib';
 import { Badge, Button, Dialog } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -8,9 +8,9 @@ import { isFinalStatus } from '@shared/utils/status.utils';
 import { ArrowRight, HandCoins, Printer, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 
-import { externalNumber, type ShownOrder } from '../order-details';
-import { MANUAL_SOURCE, ORDER_STATUS_LABELS, orderTypeLabel, SOURCE_NAMES } from '../order-labels';
 import { CancelOrderDialog } from './CancelOrderDialog';
+import { externalNumber, type ShownOrder } from './order-details';
+import { MANUAL_SOURCE, ORDER_STATUS_LABELS, orderTypeLabel, SOURCE_NAMES } from './order-labels';
 import { OrderAlerts } from './OrderAlerts';
 import { OrderSummary } from './OrderSummary';
 

@@ -1,0 +1,69 @@
+import { db } from '@main/db';
+import { orderService } from '@main/services/order.service';
+import { connectOutlet } from '@main/services/outlets';
+import { orders, outbox } from '@shared/db/schema';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { startOutbox } from './outbox';
+
+const told: string[] = [];
+let isReachable = true;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  await freshDatabase();
+  told.length = 0;
+  isReachable = true;
+  connectOutlet('ifood', {
+    async pushStatus({ externalId }, status) {
+      if (!isReachable) throw new Error('fora do ar');
+      told.push(`${externalId} ${status}`);
+    },
+  });
+});
+
+const order = (fields = {}) =>
+  db
+    .insert(orders)
+    .values({ source: 'ifood', externalId: 'a', ...fields })
+    .returning()
+    .get().id;
+const waiting = () => db.select().from(outbox).all().length;
+
+test('every step reaches the marketplace in its order, also after an outage', async () => {
+  const announced = recordAnnouncements();
+  isReachable = false;
+  const [a, b] = [order(), order({ externalId: 'b' })];
+  startOutbox();
+  orderService.updateStatus(a, 'confirmed');
+  orderService.updateStatus(a, 'ready');
+  orderService.updateStatus(b, 'confirmed');
+  await vi.advanceTimersByTimeAsync(5 * 60_000);
+  expect(told).toEqual([]);
+  expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(2);
+
+  orderService.cancelOrder(b, 'Cliente desistiu');
+  isReachable = true;
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(told.toSorted()).toEqual(['a confirmed', 'a ready', 'b cancelled']);
+  expect(told.indexOf('a confirmed')).toBeLessThan(told.indexOf('a ready'));
+  expect(waiting()).toBe(0);
+});
+
+test('what a killed program had not told yet is told by the next start, unless it is stale', async () => {
+  const [recent, old] = [order({ status: 'confirmed' }), order({ externalId: 'old', status: 'confirmed' })];
+  const yesterday = Date.now() - 25 * 60 * 60_000;
+  db.insert(outbox).values({ orderId: recent, kind: 'status', status: 'confirmed', notedAt: Date.now() }).run();
+  db.insert(outbox).values({ orderId: old, kind: 'status', status: 'confirmed', notedAt: yesterday }).run();
+  startOutbox();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told).toEqual(['a confirmed']);
+  expect(waiting()).toBe(0);
+});
+
+test('a refused change leaves nothing to tell', () => {
+  orderService.updateStatus(order({ status: 'ready' }), 'confirmed');
+  expect(waiting()).toBe(0);
+});

@@ -1,0 +1,39 @@
+import type { Order, Product } from '@shared/types/records';
+import type { OrderSource, OrderStatus } from '@shared/types/values';
+
+/** Where the restaurant sells outside its own walls. */
+export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
+
+/** Which of a product's options changed. What was deleted isn't named. */
+export interface OptionsChange {
+  productId: number;
+  groupId?: number;
+  itemId?: number;
+}
+
+/**
+ * What the core tells a place outside, each part only where that place wants to hear it. Orders and the menu know no
+ * channel by name: a channel connects itself, and may then use the core's services in turn.
+ */
+export interface Outlet {
+  /** One of its orders has taken this status. Fails when the outlet doesn't take it: it is told again. */
+  pushStatus?: (order: Order, status: OrderStatus) => Promise<void>;
+  /** Writes to a customer's phone. Fails when the text can't be sent. */
+  sendText?: (phone: string, text: string) => Promise<void>;
+  optionsChanged?: (change: OptionsChange) => Promise<unknown>;
+  /** They are gone from the menu here, so nothing will name them again: what is still on sale must be taken off now. */
+  productsDeleted?: (products: Product[]) => Promise<unknown>;
+  /** Part of the menu changed that no queue will send: the outlet is behind until its next whole upload. */
+  menuIsAhead?: () => void;
+}
+
+const outlets = new Map<OutletName, Outlet>();
+
+/** Called by a channel's own service as it is loaded. */
+export function connectOutlet(name: OutletName, outlet: Outlet): void {
+  outlets.set(name, outlet);
+}
+
+export const outletOf = (source: OrderSource): Outlet | undefined => outlets.get(source as OutletName);
+
+export const connectedOutlets = (): Outlet[] => [...outlets.values()];
