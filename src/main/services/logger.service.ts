@@ -8,7 +8,7 @@ import { format } from 'date-fns/format';
 import pino from 'pino';
 
 import { appVersion } from '../config/paths';
-import { redact, redactBody, redactUrl } from '../utils/redact';
+import { redact, redactBody, redactText } from '../utils/redact';
 import { dayLogFile, logsFolder } from './logging/log-files';
 import { LogFormatterDaemon } from './logging/log-formatter';
 
@@ -73,7 +73,7 @@ class LoggerService {
   }
 
   logHttpRequest(module: string, method: string, url: string, headers?: HeaderRecord, body?: unknown): void {
-    const address = redactUrl(url);
+    const address = redactText(url);
     const members = { method, url: address, headers: redact(headers ?? {}), bodySize: sizeOf(body) };
     this.write('debug', { module, type: 'HTTP_REQUEST', ...members }, `HTTP ${method} ${address}`);
     if (body) this.write('debug', { module, type: 'HTTP_REQUEST_BODY' }, JSON.stringify(redactBody(body)));
@@ -88,7 +88,7 @@ class LoggerService {
     body?: unknown,
     duration?: number,
   ): void {
-    const address = redactUrl(url);
+    const address = redactText(url);
     const members = {
       method,
       url: address,
@@ -103,7 +103,7 @@ class LoggerService {
 
   /** Status 0 stands for no answer at all. A marketplace out of reach is no fault of ours and files no report. */
   logHttpError(module: string, method: string, url: string, status: number, error: unknown, duration?: number): void {
-    const address = redactUrl(url);
+    const address = redactText(url);
     const members = { method, url: address, status, duration: milliseconds(duration), error: redact(error) };
     this.write('error', { module, type: 'HTTP_ERROR', ...members }, `HTTP ${method} ${address} FAILED (${status})`);
   }
@@ -165,7 +165,7 @@ class LoggerService {
 
   private write(level: Level, members: Members, message: string): void {
     try {
-      this.log[level](members, redactUrl(message));
+      this.log[level](members, redactText(message));
     } catch {
       // Nobody's order waits for the log.
     }

@@ -2,7 +2,7 @@ import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { logsFolder } from '../services/logging/log-files';
-import { REDACTED, redactBody, redactUrl } from './redact';
+import { REDACTED, redactBody, redactText } from './redact';
 
 export interface IFoodInteraction {
   /** What was done: `ORDER_CONFIRM`, `POLLING_EVENTS`... */
@@ -28,7 +28,7 @@ export const IFoodLogger = {
         RULE,
         `TIMESTAMP: ${new Date().toLocaleString('pt-BR')}`,
         `TIPO: ${type}`,
-        `REQUISIÇÃO: [${method}] ${redactUrl(url)}`,
+        `REQUISIÇÃO: [${method}] ${redactText(url)}`,
         `STATUS: ${status || 'N/A'} (${duration ? `${duration}ms` : '?'})`,
         RULE,
         '',

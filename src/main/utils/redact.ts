@@ -1,8 +1,14 @@
-const SECRET_NAME = /password|secret|token|authorization|apikey|api_key|bearer/i;
+const SECRET_NAME = /password|senha|secret|token|authorization|apikey|api_key|bearer|verifier/i;
+/** These also hide in harmless names, as "pin" does in "shipping": they count as words, as in "newPass". */
+const SECRET_WORD = /(?<![A-Za-z])(pin|pass|chave|cookie)(?![a-z])|(Pin|Pass|Chave|Cookie)(?![a-z])/;
+/** Known by its form: a session is also handed on as a bare argument, without a name. */
+const SESSION_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]+/g;
 /** A parameter of an address or of a form body: its name and equals sign, then its value. */
 const PARAMETER = /(^|[?&\s])([\w.%[\]-]+=)[^&\s"']*/g;
 export const REDACTED = '[REDACTED]';
 const LONGEST_TEXT = 5000;
+
+const isSecret = (name: string): boolean => SECRET_NAME.test(name) || SECRET_WORD.test(name);
 
 /**
  * A copy that may stand in a log or leave the house: no secrets, no endless texts, always writable as JSON.
@@ -21,18 +27,19 @@ export function redactBody(body: unknown, options?: { longestText?: number }): u
   return redact(typeof body === 'string' ? (parseRecord(body) ?? body) : body, options);
 }
 
-/** Hides the secrets among an address's parameters, wherever in the text the address stands. */
-export function redactUrl(text: string): string {
-  if (!text.includes('=')) return text;
-  return text.replace(PARAMETER, (parameter, before: string, name: string) =>
-    SECRET_NAME.test(name) ? before + name + REDACTED : parameter,
+/** Hides session tokens, and the secrets among an address's parameters, wherever in the text they stand. */
+export function redactText(text: string): string {
+  const withoutSessions = text.includes('eyJ') ? text.replace(SESSION_TOKEN, REDACTED) : text;
+  if (!withoutSessions.includes('=')) return withoutSessions;
+  return withoutSessions.replace(PARAMETER, (parameter, before: string, name: string) =>
+    isSecret(name) ? before + name + REDACTED : parameter,
   );
 }
 
 function copy(value: unknown, longestText: number, parents: object[]): unknown {
   if (typeof value === 'string') {
     const text = value.length > longestText ? `${value.slice(0, longestText)}...[truncated]` : value;
-    return redactUrl(text);
+    return redactText(text);
   }
   if (typeof value === 'bigint') return String(value);
   if (typeof value === 'function') return undefined;
@@ -47,7 +54,7 @@ function copy(value: unknown, longestText: number, parents: object[]): unknown {
   return Object.fromEntries(
     Object.entries(value).map(([name, member]) => [
       name,
-      SECRET_NAME.test(name) ? REDACTED : copy(member, longestText, inside),
+      isSecret(name) ? REDACTED : copy(member, longestText, inside),
     ]),
   );
 }
