@@ -49,6 +49,8 @@ export interface PreBillItem {
   quantity: number;
   unitPrice: number;
   extras?: BillExtra[];
+  /** What paying it comes to: the equal parts of a unit may differ by a cent. Worked out when absent. */
+  amount?: number;
 }
 
 /** Whatever prints answers once the paper is out, and fails with a message for the user. */

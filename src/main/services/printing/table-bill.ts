@@ -2,7 +2,7 @@ import type { BillOrder, PreBillItem } from '@shared/channels/printer';
 import type { Restaurant } from '@shared/types/records';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { amountDue } from '@shared/utils/order-totals';
-import { remainingQuantity, unitPriceWithExtras } from '@shared/utils/table-bill';
+import { amountFor, remainingQuantity, unitPriceWithExtras } from '@shared/utils/table-bill';
 
 import {
   amountLine,
@@ -59,7 +59,7 @@ export function selectionBill(
   const items = selected.map((item) => ({
     name: item.productName,
     quantity: item.quantity,
-    amount: roundToCents(unitPriceWithExtras(item) * item.quantity),
+    amount: item.amount ?? roundToCents(unitPriceWithExtras(item) * item.quantity),
     extras: item.extras ?? [],
   }));
   const bill = {
@@ -80,7 +80,7 @@ function mergeRemaining(orders: BillOrder[]): PricedItem[] {
     const quantity = remainingQuantity(item);
     if (quantity === 0) continue;
     const { productId, productName: name, extras } = item;
-    const amount = roundToCents(unitPriceWithExtras(item) * quantity);
+    const amount = amountFor(item);
     const key = JSON.stringify([productId, name, extras.map((extra) => [extra.extraName, extra.quantity])]);
     const before = merged.get(key) ?? { quantity: 0, amount: 0 };
     merged.set(key, { name, extras, quantity: before.quantity + quantity, amount: before.amount + amount });

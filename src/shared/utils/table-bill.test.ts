@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+
+import { amountFor, remainingQuantity } from './table-bill';
+
+const line = { unitPrice: 10, quantity: 1, paidQuantity: 0, cancelledQuantity: 0 };
+const cheese = { extraName: 'Queijo', extraPrice: 1.5, quantity: 2 };
+
+test.each([
+  ['thirds of 10.00', line, [0.3333, 0.3333, 0.3334], [3.33, 3.34, 3.33]],
+  ['parts that fall short by a crumb', line, [0.33, 0.33, 0.335], [3.3, 3.3, 3.4]],
+  ['thirds of something dear', { ...line, unitPrice: 300 }, [0.3333, 0.3333, 0.3334], [100, 100, 100]],
+  ['units with their extras', { ...line, quantity: 3, extras: [cheese] }, [1, 2], [13, 26]],
+  ['a quarter, and the rest', { ...line, unitPrice: 0.99 }, [0.25, 0.75], [0.25, 0.74]],
+])('%s', (_case, whole, parts, amounts) => {
+  let { paidQuantity } = whole;
+  const paid = parts.map((part) => {
+    const amount = amountFor({ ...whole, paidQuantity }, part);
+    paidQuantity += part;
+    return amount;
+  });
+  expect(paid).toEqual(amounts);
+  expect(remainingQuantity({ ...whole, paidQuantity })).toBe(0);
+  expect(amountFor({ ...whole, paidQuantity })).toBe(0);
+});

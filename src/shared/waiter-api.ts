@@ -1,0 +1,73 @@
+import type { StaffMember } from './channels/cash';
+import type { NewOrderLine } from './channels/orders';
+import type { CloseBillRequest, TableOrderDetails, TableSummary } from './channels/tables';
+import type { Category, DiningTable, ExtraGroup, ExtraGroupItem, Product } from './types/records';
+
+/**
+ * What the waiters' phones send and are answered, as JSON under /comanda/api, on the address that their pages came
+ * from. Every path but the sign-in needs the header "Authorization: Bearer <token>". A refusal has the status 400,
+ * 401 (sign in again) or 404 and an `ApiError` whose text is for the waiter.
+ */
+export interface WaiterApi {
+  'POST /auth': (signIn: { pin: string }) => SignedInWaiter;
+
+  'GET /tables': () => WaiterTable[];
+  'GET /tables/:number': () => WaiterTableDetails;
+  /** The open bill, newest first. */
+  'GET /tables/:number/orders': () => TableOrderDetails[];
+  /** The table was cleaned. */
+  'POST /tables/:number/release': () => Done;
+  'POST /tables/:number/close-bill': (payment: WaiterPayment) => Done;
+  /** Asks for the bill at the counter. */
+  'POST /tables/:number/bill-request': () => Done;
+
+  'GET /menu': () => MenuCategory[];
+  'POST /orders': (order: WaiterOrder) => { success: true; orderId: number };
+  /** The order has reached its table. */
+  'POST /orders/:id/serve': () => Done;
+}
+
+export interface ApiError {
+  error: string;
+}
+
+interface Done {
+  success: true;
+}
+
+export interface SignedInWaiter {
+  token: string;
+  waiter: StaffMember;
+}
+
+export interface WaiterTable extends Omit<TableSummary, 'occupiedSince'> {
+  hasReadyOrders: boolean;
+}
+
+/** Its `status` is the stored one: `cleaning` shows even when somebody has ordered already. */
+export interface WaiterTableDetails extends DiningTable {
+  orders: TableOrderDetails[];
+  /** What is to be paid: the orders' own discounts are taken off already. */
+  totalAmount: number;
+  serviceFeePercent: number;
+}
+
+export interface WaiterPayment extends Omit<CloseBillRequest, 'tableNumber'> {
+  requestId?: string;
+}
+
+export interface MenuCategory extends Category {
+  products: MenuProduct[];
+}
+
+export interface MenuProduct extends Product {
+  extraGroups: (ExtraGroup & { items: ExtraGroupItem[] })[];
+}
+
+export interface WaiterOrder {
+  tableNumber: number;
+  items: NewOrderLine[];
+  notes?: string;
+  /** New for each order, the same when it is sent again after a lost answer: the kitchen gets it once. */
+  requestId?: string;
+}
