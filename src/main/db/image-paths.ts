@@ -73,10 +73,7 @@ function makeRelative({ table, column }: Place, convert: (path: string) => strin
 function makeMenuPhotosRelative(): void {
   try {
     const photos = readSetting(MENU_PHOTOS);
-    if (!Array.isArray(photos)) return;
-    const relative = photos.map((photo: unknown) =>
-      typeof photo === 'string' ? convertFile(photo, toRelativePath) : photo,
-    );
+    const relative = photos.map((photo) => convertFile(photo, toRelativePath));
     if (relative.some((photo, index) => photo !== photos[index])) writeSetting(MENU_PHOTOS, relative);
   } catch (error) {
     console.error('[DB] Erro ao migrar ai_menu_images:', error);

@@ -1,4 +1,5 @@
 import { restaurants, settings } from '@shared/db/schema';
+import { type SettingKey, SETTINGS } from '@shared/settings';
 import type { OpeningHours } from '@shared/types/opening-hours';
 
 import { db } from './connection';
@@ -16,16 +17,17 @@ const OPENING_HOURS: OpeningHours = {
   dom: openUntil('23:00'),
 };
 
-const DEFAULT_SETTINGS = {
-  zarnzap_receive_port: 3001,
-  zarnzap_send_port: 8008,
-  auto_print_on_confirm: false,
-  kitchen_alert_minutes: 20,
-  notification_sounds: true,
-  ai_provider: 'gemini',
-  backup_auto: true,
-  backup_keep_days: 30,
-};
+/** Stored from the first start on, with their defaults. */
+const FIRST_SETTINGS: SettingKey[] = [
+  'zarnzap_receive_port',
+  'zarnzap_send_port',
+  'auto_print_on_confirm',
+  'kitchen_alert_minutes',
+  'notification_sounds',
+  'ai_provider',
+  'backup_auto',
+  'backup_keep_days',
+];
 
 /** Gives a new database the one restaurant that every screen expects, and its first settings. */
 export async function runSeed(): Promise<void> {
@@ -43,10 +45,10 @@ export async function runSeed(): Promise<void> {
         acceptedPayments: JSON.stringify(['pix', 'cash', 'credit', 'debit']),
       })
       .run();
-    for (const [key, value] of Object.entries(DEFAULT_SETTINGS)) {
+    for (const key of FIRST_SETTINGS) {
       // After a first start that failed half-way, somebody may have set one already.
       db.insert(settings)
-        .values({ key, value: JSON.stringify(value) })
+        .values({ key, value: JSON.stringify(SETTINGS[key].byDefault) })
         .onConflictDoNothing()
         .run();
     }

@@ -10,11 +10,11 @@ test('the world hears only of what was kept', async () => {
   const tell = (what: string) => afterCommit(() => told.push(what));
 
   transaction(() => {
-    writeSetting('sale', 1);
+    writeSetting('backup_auto', true);
     tell('sale');
     expect(() =>
       transaction(() => {
-        writeSetting('discount', 1);
+        writeSetting('stock_enabled', true);
         tell('discount');
         throw new Error('refused');
       }),
@@ -29,11 +29,11 @@ test('the world hears only of what was kept', async () => {
 
   expect(() =>
     transaction(() => {
-      writeSetting('lost', 1);
+      writeSetting('ai_provider', 'outro');
       tell('lost');
       throw new Error('refused');
     }),
   ).toThrow('refused');
   expect(told).toEqual(['sale', 'receipt']);
-  expect(db.select({ key: settings.key }).from(settings).all()).toEqual([{ key: 'sale' }]);
+  expect(db.select({ key: settings.key }).from(settings).all()).toEqual([{ key: 'backup_auto' }]);
 });

@@ -11,7 +11,7 @@ const PAUSED = 'digital_menu_paused';
 
 /** The web menu's settings, and what the restaurant asks of the central server for itself. */
 export function registerLicenseHandlers(): void {
-  handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => ({ active: readSetting(PAUSED) !== true }), 'staff');
+  handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => ({ active: !readSetting(PAUSED) }), 'staff');
 
   handle(IpcChannel.DIGITAL_MENU_SET_STATUS, (_window, status) => {
     const active = status?.active === true;

@@ -4,7 +4,7 @@ import { gunzipSync, gzipSync } from 'node:zlib';
 
 import { userDataFolder } from '@main/config/paths';
 import { sqlite } from '@main/db';
-import { writeSetting } from '@main/db/settings';
+import { writeRawSetting, writeSetting } from '@main/db/settings';
 import { freshDatabase } from '@tests/support/database';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -74,7 +74,7 @@ test('a backup that fails says so, leaves nothing in the list and does not hold 
 });
 
 test('only the hub’s own old backups are cleared away, and never the newest', async () => {
-  writeSetting('backup_keep_days', 'trinta');
+  writeRawSetting('backup_keep_days', 'trinta');
   keepFile('torvane_backup_2026-01-01_06-00.db.gz', 90);
   keepFile('torvane_backup_2026-02-01_06-00_2.db.gz', 60);
   keepFile('photos.gz', 90);

@@ -16,8 +16,6 @@ import { relaunch } from '../shell/system';
 import { loggerService } from './logger.service';
 
 const OWN_BACKUP = /^torvane_backup_\d{4}-\d\d-\d\d_\d\d-\d\d(_\d+)?\.db\.gz$/;
-const DEFAULT_SCHEDULE = '0 3 * * *';
-const DEFAULT_DAYS_TO_KEEP = 30;
 const DAY_MS = 24 * 60 * 60 * 1000;
 
 /** Takes, lists, restores and clears away compressed copies of the database. */
@@ -32,7 +30,7 @@ export class BackupService {
   }
 
   getBackupFolder(): Promise<string> {
-    return Promise.resolve(readSetting<string>('backup_folder') || join(userDataFolder, 'backups'));
+    return Promise.resolve(readSetting('backup_folder') || join(userDataFolder, 'backups'));
   }
 
   /** Resolves with the new backup's path. */
@@ -55,9 +53,9 @@ export class BackupService {
   async scheduleAutomaticBackup(): Promise<void> {
     this.cronJob?.stop();
     this.cronJob = undefined;
-    if (readSetting('backup_auto') === false) return;
+    if (!readSetting('backup_auto')) return;
 
-    const schedule = readSetting<string>('backup_schedule') ?? DEFAULT_SCHEDULE;
+    const schedule = readSetting('backup_schedule');
     this.cronJob = new Cron(schedule, { unref: true }, () => this.runScheduledBackup());
     loggerService.info('Backup', `Automatic backup scheduled: ${schedule}`);
     if (await this.hasMissedBackup(this.cronJob)) this.runScheduledBackup();
@@ -65,8 +63,8 @@ export class BackupService {
 
   /** Deletes the hub's own backups that are too old, but never the newest: it may be the only one left. */
   async cleanOldBackups(): Promise<void> {
-    const daysToKeep = readSetting('backup_keep_days') ?? DEFAULT_DAYS_TO_KEEP;
-    if (typeof daysToKeep !== 'number' || !(daysToKeep >= 0)) throw new Refusal('Número de dias de backups inválido');
+    const daysToKeep = readSetting('backup_keep_days');
+    if (!(daysToKeep >= 0)) throw new Refusal('Número de dias de backups inválido');
     const [, ...older] = (await this.listBackups()).filter(({ filename }) => OWN_BACKUP.test(filename));
     for (const { filename, path, date } of older) {
       if ((Date.now() - Date.parse(date)) / DAY_MS <= daysToKeep) continue;

@@ -1,15 +1,8 @@
 import { db, transaction } from '@main/db';
-import { readSetting, writeRawSetting, writeSetting, readRawSetting } from '@main/db/settings';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { readMoney } from '@main/utils/amounts';
 import { Refusal } from '@main/utils/errors';
-import {
-  type CashCategory,
-  type CashReportConfig,
-  type CashSettings,
-  type CountedMoney,
-  DEFAULT_CASH_REPORT_CONFIG,
-  type StaffMember,
-} from '@shared/channels/cash';
+import { type CashCategory, type CashSettings, type CountedMoney, type StaffMember } from '@shared/channels/cash';
 import { cashCategories, cashMovements, cashSessions, orders, waiters } from '@shared/db/schema';
 import type { CashMovement, CashSession, Order } from '@shared/types/records';
 import type { StaffRole } from '@shared/types/values';
@@ -170,7 +163,7 @@ export class CashierService {
   async printSession(sessionId: number): Promise<void> {
     if (!findSession(sessionId)) throw new Refusal('Sessão não encontrada');
     const totals = getSessionTotals(sessionId);
-    await printerService.printSessionReport(totals.session, totals, readReportConfig());
+    await printerService.printSessionReport(totals.session, totals, readSetting('cash_report_config'));
   }
 
   listSessions(limit = 30): CashSession[] {
@@ -216,13 +209,12 @@ export class CashierService {
   }
 
   getSettings(): CashSettings {
-    const blind = readRawSetting('cash_blind_mode');
-    return { cashBlindMode: blind === undefined || blind === 'true', cashReportConfig: readReportConfig() };
+    return { cashBlindMode: readSetting('cash_blind_mode'), cashReportConfig: readSetting('cash_report_config') };
   }
 
   saveSettings({ cashBlindMode, cashReportConfig }: Partial<CashSettings>): void {
     transaction(() => {
-      if (cashBlindMode !== undefined) writeRawSetting('cash_blind_mode', String(cashBlindMode));
+      if (cashBlindMode !== undefined) writeSetting('cash_blind_mode', cashBlindMode);
       if (cashReportConfig !== undefined) writeSetting('cash_report_config', cashReportConfig);
     });
   }
@@ -246,12 +238,5 @@ const updateSession = (id: number, changes: Partial<CashSession>): CashSession =
 
 const amountsText = (cash: number, card: number, pix: number): string =>
   `Din: R$${cash.toFixed(2)} | Car: R$${card.toFixed(2)} | Pix: R$${pix.toFixed(2)}`;
-
-/** A record that can't be read has no sections of its own: the report's defaults apply. */
-function readReportConfig(): CashReportConfig {
-  const stored = readSetting('cash_report_config');
-  if (stored === undefined) return DEFAULT_CASH_REPORT_CONFIG;
-  return typeof stored === 'object' && stored !== null ? stored : {};
-}
 
 export const cashierService = new CashierService();

@@ -1,10 +1,9 @@
 import { readSetting, writeSetting } from '@main/db/settings';
+import type { CloudAccount } from '@shared/schemas/cloud-account';
 import type { Outcome } from '@shared/types/outcome';
 
-import { type CentralServer, centralServer, type CloudAccount, cloudAccountSchema } from './cloud/central-server';
+import { type CentralServer, centralServer } from './cloud/central-server';
 import { loggerService } from './logger.service';
-
-const RECORD = 'license_data';
 
 /** What the restaurant knows of its account at the central server, and what it asks there for itself. */
 export class CloudAccountService {
@@ -16,11 +15,11 @@ export class CloudAccountService {
 
   /** A damaged record counts as none: everything then behaves as without a cloud account. */
   getStoreData(): CloudAccount | undefined {
-    return cloudAccountSchema.safeParse(readSetting(RECORD)).data;
+    return readSetting('license_data');
   }
 
   saveStoreData(record: CloudAccount): void {
-    writeSetting(RECORD, record);
+    writeSetting('license_data', record);
   }
 
   /** Admits the calls that act for the account. */

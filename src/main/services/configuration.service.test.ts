@@ -27,8 +27,8 @@ test('screens read their own settings only, and hear of every change', () => {
 
 test('a change with a key of somebody else leaves nothing behind', () => {
   const announced = recordAnnouncements();
-  const changes = { global_auto_print: 'all', jwt_secret: 'meu' };
-  expect(() => configurationService.update(changes)).toThrow('jwt_secret');
-  expect([readSetting('global_auto_print'), readSetting('jwt_secret')]).toEqual([undefined, undefined]);
+  const changes = { global_auto_print: 'all', license_data: { token: 'meu' } } as const;
+  expect(() => configurationService.update(changes)).toThrow('license_data');
+  expect([readSetting('global_auto_print'), readSetting('license_data')]).toEqual(['none', undefined]);
   expect(announced).toEqual([]);
 });

@@ -1,8 +1,7 @@
-import { afterCommit, db, transaction } from '@main/db';
-import { parseSetting, writeSetting } from '@main/db/settings';
+import { afterCommit, transaction } from '@main/db';
+import { readSettings, writeRequestedSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
-import type { Configuration } from '@shared/channels/ai';
-import { settings } from '@shared/db/schema';
+import type { Configuration, ConfigurationChanges } from '@shared/channels/ai';
 
 import { announce } from '../events';
 
@@ -12,18 +11,15 @@ const OPEN_TO_SCREENS = /^(ai|zarnzap|global)_/;
 /** What the settings screens and the layout's quick switches read as a whole and write key by key. */
 class ConfigurationService {
   get(): Configuration {
-    const rows = db.select().from(settings).all();
-    return Object.fromEntries(
-      rows.filter(({ key }) => OPEN_TO_SCREENS.test(key)).map(({ key, value }) => [key, parseSetting(value)]),
-    );
+    return { ...readSettings('ai'), ...readSettings('zarnzap'), ...readSettings('global') };
   }
 
-  update(changes: Configuration): void {
+  update(changes: ConfigurationChanges): void {
     transaction(() => {
       for (const [key, given] of Object.entries(changes) as [keyof Configuration, unknown][]) {
-        if (!OPEN_TO_SCREENS.test(key) || given === undefined) throw new Refusal(`Configuração inválida: ${key}`);
+        if (!OPEN_TO_SCREENS.test(key)) throw new Refusal(`Configuração inválida: ${key}`);
         const value = typeof given === 'string' ? given.trim().replace(/^"|"$/g, '') : given;
-        writeSetting(key, value);
+        writeRequestedSetting(key, value);
         afterCommit(() => announce('settings:updated', { key, value }));
       }
     });

@@ -17,7 +17,6 @@ type Members = Record<string, unknown>;
 type HeaderRecord = Record<string, string>;
 
 const LEVELS = ['trace', 'debug', 'info', 'warn', 'error', 'fatal', 'silent'];
-const DEFAULT_KEEP_DAYS = 30;
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** What a full disk may hold back in memory until there is room again. */
 const LONGEST_BACKLOG = 16 * 1024 * 1024;
@@ -125,13 +124,13 @@ class LoggerService {
   /** The folder that `cleanOldLogs` cleans. */
   async getLogFolder(): Promise<string> {
     const { readSetting } = await import('../db/settings');
-    return readSetting<string>('log_folder') || logsFolder;
+    return readSetting('log_folder') || logsFolder;
   }
 
   /** One file that can't be deleted doesn't keep the others: the first failure is thrown at the end. */
   async cleanOldLogs(days?: number): Promise<void> {
     const { readSetting } = await import('../db/settings');
-    const keepDays = days ?? readSetting('log_keep_days') ?? DEFAULT_KEEP_DAYS;
+    const keepDays = days ?? readSetting('log_keep_days');
     if (typeof keepDays !== 'number' || !(keepDays >= 0)) throw new Refusal('Número de dias de logs inválido');
 
     const folder = await this.getLogFolder();

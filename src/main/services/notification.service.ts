@@ -3,18 +3,10 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { showNotification } from '@main/shell/pages';
 import { Refusal, textFor } from '@main/utils/errors';
-import {
-  DEFAULT_NOTIFICATIONS_CONFIG,
-  type Notice,
-  NOTIFICATION_SWITCHES,
-  type NoticeData,
-  type NotificationsConfig,
-} from '@shared/channels/notifications';
+import { type Notice, type NoticeData, type NotificationsConfig } from '@shared/channels/notifications';
 import { isRecord } from '@shared/utils/json';
 
 import { loggerService } from './logger.service';
-
-const CONFIG_KEY = 'notifications_config';
 
 interface DesktopNotice {
   title: string;
@@ -43,12 +35,12 @@ const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: 
 export class NotificationsService {
   /** Read at every alert: a change applies to the next one. */
   getSettings(): NotificationsConfig {
-    return readConfig(readSetting(CONFIG_KEY));
+    return readSetting('notifications_config');
   }
 
   updateSettings(config: NotificationsConfig): void {
     if (!isRecord(config)) throw new Refusal('Preferências de notificação inválidas');
-    writeSetting(CONFIG_KEY, config);
+    writeSetting('notifications_config', config);
     afterCommit(() => announce('notifications_config:updated', config));
   }
 
@@ -148,22 +140,6 @@ export class NotificationsService {
     if (system) showDesktopNotice({ title: notice.title, body: notice.message, silent: !sounds });
     announce('notification:new', { ...notice, sound: sounds ? notice.sound : null });
   }
-}
-
-/** A record that was saved is taken as it is: what it lacks is off. One that can't be read counts as never saved. */
-function readConfig(stored: unknown): NotificationsConfig {
-  if (!isRecord(stored)) return DEFAULT_NOTIFICATIONS_CONFIG;
-  const { sounds, system, volume, events } = stored;
-  return {
-    sounds: sounds === true,
-    system: system === true,
-    volume: typeof volume === 'number' ? volume : DEFAULT_NOTIFICATIONS_CONFIG.volume,
-    events: isRecord(events)
-      ? (Object.fromEntries(
-          NOTIFICATION_SWITCHES.map((name) => [name, events[name] === true]),
-        ) as typeof DEFAULT_NOTIFICATIONS_CONFIG.events)
-      : DEFAULT_NOTIFICATIONS_CONFIG.events,
-  };
 }
 
 /** A desktop that can't show it is no reason to keep the screens in the dark. */

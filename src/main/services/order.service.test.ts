@@ -1,5 +1,5 @@
 import { db, sqlite } from '@main/db';
-import { writeRawSetting, writeSetting } from '@main/db/settings';
+import { writeRawSetting, writeRequestedSetting, writeSetting } from '@main/db/settings';
 import { onAnnounce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { conversations, customers, messages, orders, restaurants } from '@shared/db/schema';
@@ -245,7 +245,7 @@ describe('automatic printing', () => {
     ['the counter says yes', { printer_config: { autoPrintCounter: true } }, sold({ orderType: 'table' }), ['full #1']],
     ['nothing asked for', {}, sold({}), []],
   ])('%s', (_name, settings, act, expected) => {
-    for (const [key, value] of Object.entries(settings)) writeSetting(key, value);
+    for (const [key, value] of Object.entries(settings)) writeRequestedSetting(key, value);
     act();
     expect(printed).toEqual(expected);
   });

@@ -1,5 +1,5 @@
 import { db } from '@main/db';
-import { readRawSetting, readSetting, writeRawSetting } from '@main/db/settings';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import type { CashReportConfig, SessionTotals } from '@shared/channels/cash';
 import type { OrderDetails } from '@shared/channels/orders';
@@ -84,12 +84,12 @@ export class PrinterService {
   }
 
   getPrinterMode(): PrinterMode {
-    return readRawSetting('printer_mode') === 'dual' ? 'dual' : 'single';
+    return readSetting('printer_mode');
   }
 
   async setPrinterMode(mode: PrinterMode): Promise<void> {
     if (!PRINTER_MODES.includes(mode)) throw new Refusal('Invalid mode');
-    writeRawSetting('printer_mode', mode);
+    writeSetting('printer_mode', mode);
     if (mode === 'single') await this.disconnectKitchen();
   }
 
@@ -173,8 +173,7 @@ export class PrinterService {
 
 /** The customer's, the courier's, the counter's: as many as the settings ask for, for deliveries only. */
 function receiptCopies({ orderType }: OrderDetails): number {
-  const copies = Number.parseInt(String(readSetting('global_delivery_print_copies')), 10);
-  return orderType === 'delivery' && copies > 0 ? copies : 1;
+  return orderType === 'delivery' ? readSetting('global_delivery_print_copies') : 1;
 }
 
 export const printerService = new PrinterService();

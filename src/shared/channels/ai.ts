@@ -1,8 +1,11 @@
+import type { SettingInput, SettingsNamed } from '../settings';
 import type { Outcome } from '../types/outcome';
 import type { NewOrderLine } from './orders';
 
-/** What the screens set for the whole hub, by its settings key: "global_auto_print", "ai_bot_name"... */
-export type Configuration = Record<`${'ai' | 'zarnzap' | 'global'}_${string}`, unknown>;
+/** What the screens set for the whole hub, by its settings key. */
+export type Configuration = SettingsNamed<'ai' | 'zarnzap' | 'global'>;
+/** Keys that aren't given stay as they are. */
+export type ConfigurationChanges = { [Key in keyof Configuration]?: SettingInput<Key> };
 
 /** What the attendant has understood of a conversation so far. */
 export interface AiSession {
@@ -12,8 +15,7 @@ export interface AiSession {
 
 export interface AiChannels {
   'ai:getConfig': () => Configuration;
-  /** Keys that aren't given stay as they are. */
-  'ai:updateConfig': (changes: Configuration) => Outcome;
+  'ai:updateConfig': (changes: ConfigurationChanges) => Outcome;
 
   /** Empty when the conversation has none. */
   'ai:sessionGet': (conversationId: number) => AiSession;

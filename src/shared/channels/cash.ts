@@ -1,3 +1,5 @@
+import { z } from 'zod';
+
 import type { cashCategories } from '../db/schema';
 import type { Outcome } from '../types/outcome';
 import type { CashMovement, CashSession, Order } from '../types/records';
@@ -73,12 +75,15 @@ export interface PastCashSession extends CashSession {
 }
 
 /** Which sections the printed closing report has. */
-export interface CashReportConfig {
-  showPaymentMethods?: boolean;
-  showChannels?: boolean;
-  showExpenses?: boolean;
-  showReconciliation?: boolean;
-}
+export const cashReportConfig = z
+  .object({
+    showPaymentMethods: z.boolean().optional(),
+    showChannels: z.boolean().optional(),
+    showExpenses: z.boolean().optional(),
+    showReconciliation: z.boolean().optional(),
+  })
+  .catch({});
+export type CashReportConfig = z.infer<typeof cashReportConfig>;
 
 export const DEFAULT_CASH_REPORT_CONFIG: Required<CashReportConfig> = {
   showPaymentMethods: true,

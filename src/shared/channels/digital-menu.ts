@@ -1,4 +1,4 @@
-import type { DeliveryFeeConfig } from '../types/delivery-fees';
+import type { DeliveryFeeConfig } from '../schemas/delivery-fees';
 import type { Outcome } from '../types/outcome';
 
 export interface DigitalMenuChannels {

@@ -1,24 +1,20 @@
+import { z } from 'zod';
+
+/** What a saved record lacks is off. */
+const isOn = z.boolean().catch(false);
+
 /** What raises a notice that the user can switch off. */
-export const NOTIFICATION_SWITCHES = [
-  'newOrder',
-  'newMessage',
-  'stuckOrder',
-  'birthdays',
-  'connectionError',
-  'updateAvailable',
-] as const;
-export type NotificationSwitch = (typeof NOTIFICATION_SWITCHES)[number];
+const switches = z.object({
+  newOrder: isOn,
+  newMessage: isOn,
+  stuckOrder: isOn,
+  birthdays: isOn,
+  connectionError: isOn,
+  updateAvailable: isOn,
+});
+export type NotificationSwitch = keyof z.infer<typeof switches>;
 
-export interface NotificationsConfig {
-  sounds: boolean;
-  /** Notices of the operating system. */
-  system: boolean;
-  /** Percent. */
-  volume: number;
-  events: Record<NotificationSwitch, boolean>;
-}
-
-export const DEFAULT_NOTIFICATIONS_CONFIG: NotificationsConfig = {
+export const DEFAULT_NOTIFICATIONS_CONFIG = {
   sounds: true,
   system: true,
   volume: 80,
@@ -31,6 +27,16 @@ export const DEFAULT_NOTIFICATIONS_CONFIG: NotificationsConfig = {
     updateAvailable: true,
   },
 };
+
+export const notificationsConfig = z.object({
+  sounds: isOn,
+  /** Notices of the operating system. */
+  system: isOn,
+  /** Percent. */
+  volume: z.number().catch(DEFAULT_NOTIFICATIONS_CONFIG.volume),
+  events: switches.catch(DEFAULT_NOTIFICATIONS_CONFIG.events),
+});
+export type NotificationsConfig = z.infer<typeof notificationsConfig>;
 
 /** What each kind of notice tells the screens. */
 export interface NoticeData {

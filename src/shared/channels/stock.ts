@@ -1,17 +1,9 @@
 import type { productRecipes } from '../db/schema';
+import type { SettingsNamed } from '../settings';
 import type { Product } from '../types/records';
 import type { StockMovementType } from '../types/values';
 
-/** The stock's rows of the settings table. Other stored keys that begin with "stock_" come along. */
-export interface StockSettings {
-  stock_enabled: boolean;
-  stock_block_negative: boolean;
-  stock_allow_negative: boolean;
-  stock_auto_disable: boolean;
-  stock_auto_enable: boolean;
-  stock_alert_notification: boolean;
-  stock_cost_method: 'weighted_avg' | 'last_cost';
-}
+export type StockSettings = SettingsNamed<'stock'>;
 
 export interface InsufficientStockItem {
   id: number;

@@ -1,14 +1,15 @@
 import { db, transaction } from '@main/db';
 import { categories, users } from '@shared/db/schema';
+import type { CloudAccount, UnsentChange } from '@shared/schemas/cloud-account';
 import bcrypt from 'bcrypt';
 import { eq } from 'drizzle-orm';
 
 import { messageOf, Refusal } from '../../utils/errors';
 import { cloudAccountService } from '../cloud-account.service';
-import type { CentralAnswer, CentralServer, CloudAccount, SignInReply } from '../cloud/central-server';
+import type { CentralAnswer, CentralServer, SignInReply } from '../cloud/central-server';
 import { restoreFromCloud } from '../cloud/restore';
 import { loggerService } from '../logger.service';
-import { type UnsentChange, unsentChanges } from './unsent-changes';
+import { unsentChanges } from './unsent-changes';
 
 export const PASSWORD_COST = 10;
 export const UNKNOWN_USER = 'Usuário não encontrado ou inativo';

@@ -1,28 +1,12 @@
 import { readSetting, writeSetting } from '@main/db/settings';
-import { z } from 'zod';
+import type { UnsentChange } from '@shared/schemas/cloud-account';
 
 import { decrypt, encrypt } from '../../utils/crypto';
-
-/** What the cloud still has to learn of an account: all of it, or what replaced the e-mail and password it knows. */
-export interface UnsentChange {
-  isRegistration?: boolean;
-  formerEmail?: string;
-  formerPassword?: string;
-}
 
 const SETTING = 'cloud_unsent_changes';
 
 /** By the user's id; passwords are encrypted. */
-const changes = z.record(
-  z.string(),
-  z.object({
-    isRegistration: z.boolean().optional(),
-    formerEmail: z.string().optional(),
-    formerPassword: z.string().optional(),
-  }),
-);
-
-const readAll = () => changes.safeParse(readSetting(SETTING)).data ?? {};
+const readAll = () => readSetting(SETTING);
 
 /**
  * Accounts that were made or changed here while the central server couldn't be told. As long as an account is listed,

@@ -1,5 +1,6 @@
 import { APP_CONFIG } from '@main/config/app.config';
 import { messageOf } from '@main/utils/errors';
+import { cloudAccount } from '@shared/schemas/cloud-account';
 import { z } from 'zod';
 
 /**
@@ -23,28 +24,8 @@ interface Call<Reply> {
   reply: z.ZodType<Reply>;
 }
 
-/** A member of another form than agreed counts as absent: the server may grow, and old records stay readable. */
-const text = z.string().optional().catch(undefined);
-const id = z
-  .union([z.string(), z.number().transform(String)])
-  .optional()
-  .catch(undefined);
-
-/** What the restaurant knows of its account at the central server; members that nobody reads are kept with it. */
-export const cloudAccountSchema = z.looseObject({
-  /** Admits the calls that act for the account. */
-  token: text,
-  /** The web menu's address. */
-  slug: text,
-  userId: id,
-  name: text,
-  email: text,
-  user: z.looseObject({ id, name: text, email: text }).optional().catch(undefined),
-});
-export type CloudAccount = z.infer<typeof cloudAccountSchema>;
-
 const success = { success: z.literal(true) };
-const signInReply = cloudAccountSchema.extend({
+const signInReply = cloudAccount.extend({
   ...success,
   // Read only where a menu is taken over from the cloud.
   digitalMenuConfig: z.unknown().optional(),
@@ -84,7 +65,7 @@ export class CentralServer {
   }
 
   updateProfile(token: string, change: CloudProfileChange) {
-    const reply = z.object({ ...success, user: z.object({ name: text, email: text }).optional().catch(undefined) });
+    const reply = z.object({ ...success, user: cloudAccount.shape.user });
     return this.post('/api/profile/update', { body: change, token, timeoutMs: 8000, reply });
   }
 
@@ -93,7 +74,7 @@ export class CentralServer {
   }
 
   updateSlug(token: string, restaurantName: string) {
-    const reply = z.object({ ...success, slug: text });
+    const reply = z.object({ ...success, slug: cloudAccount.shape.slug });
     return this.post('/sync/update-slug', { body: { restaurantName }, token, timeoutMs: 15_000, reply });
   }
 

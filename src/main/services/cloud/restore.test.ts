@@ -77,7 +77,7 @@ test('a new computer gets back all that the last upload carried', () => {
   });
   expect(readSetting('digital_menu_delivery_config')).toEqual(fees);
   expect(readSetting('digital_menu_coupons')).toEqual([{ code: 'MASSA10' }]);
-  expect(readSetting('digital_menu_notifications')).toBeUndefined();
+  expect(readSetting('digital_menu_notifications')).toEqual([]);
 
   expect(db.select().from(categories).all()).toMatchObject([{ name: 'Massas', sortOrder: 2, active: false }]);
   const lasanha = db.select().from(products).get()!;

@@ -1,7 +1,7 @@
 import { extname } from 'node:path';
 
 import { afterCommit, db, transaction } from '@main/db';
-import { writeRawSetting } from '@main/db/settings';
+import { writeSetting } from '@main/db/settings';
 import { messageOf, Refusal } from '@main/utils/errors';
 import { saveImageWithHash } from '@main/utils/media';
 import {
@@ -136,8 +136,12 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>): void {
   restoreList('digital_menu_notifications', cloud.notificationsJson);
 }
 
-function restoreList(key: string, json: string | null | undefined): void {
-  if (json && Array.isArray(parseJson(json))) writeRawSetting(key, json);
+function restoreList(
+  key: 'digital_menu_coupons' | 'digital_menu_notifications',
+  json: string | null | undefined,
+): void {
+  const list = parseJson(json);
+  if (Array.isArray(list)) writeSetting(key, list);
 }
 
 /** Menus uploaded long ago carry a plain list of fees; the first one holds everywhere. */

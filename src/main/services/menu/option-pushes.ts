@@ -40,7 +40,7 @@ export function tellOutlets(failure: string, tell: (outlet: Outlet) => Promise<u
 /** Marks that the web menu and whoever takes the menu whole lack a change. A failure leaves the change itself as it is. */
 export function markMenuSyncPending(): void {
   try {
-    if (readSetting(SYNC_PENDING) !== true) writeSetting(SYNC_PENDING, true);
+    if (!readSetting(SYNC_PENDING)) writeSetting(SYNC_PENDING, true);
     for (const outlet of connectedOutlets()) outlet.menuIsAhead?.();
   } catch (error) {
     loggerService.error('Menu', 'Erro ao marcar sincronizacao pendente', error);

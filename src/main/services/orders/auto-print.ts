@@ -11,8 +11,7 @@ import { getOrder } from './records';
 /** Whether the settings ask for the receipts of such orders by themselves. */
 export function wantsReceipt(orderType: OrderType | undefined): boolean {
   const mode = readSetting('global_auto_print');
-  if (mode === true || mode === 'true' || mode === 'all') return true;
-  return mode === 'delivery' && orderType === 'delivery';
+  return mode === 'all' || (mode === 'delivery' && orderType === 'delivery');
 }
 
 export function printConfirmedOrder({ id, orderType }: Order): void {
@@ -22,8 +21,7 @@ export function printConfirmedOrder({ id, orderType }: Order): void {
 
 /** At most one receipt and one kitchen ticket. Nobody waits for them. */
 export function printAutomatically(orderId: number, { receipt }: { receipt: boolean }): void {
-  const kitchen = readSetting('global_auto_print_kitchen');
-  const ticket = kitchen === true || kitchen === 'true';
+  const ticket = readSetting('global_auto_print_kitchen');
   const order = receipt || ticket ? getOrder(orderId) : null;
   if (order && receipt) void print(order, 'full');
   if (order && ticket) void print(order, 'kitchen');

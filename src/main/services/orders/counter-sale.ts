@@ -50,6 +50,6 @@ function occupyTable(number: number): void {
 
 /** The counter may have its own switch; a table's sale follows the same rule here. */
 function wantsSaleReceipt(orderType: OrderType | undefined): boolean {
-  const config = readSetting<{ autoPrintCounter?: unknown } | null>('printer_config');
+  const config = readSetting('printer_config');
   return config?.autoPrintCounter === undefined ? wantsReceipt(orderType) : config.autoPrintCounter === true;
 }

@@ -49,7 +49,7 @@ type FirstStatus = Required<Pick<OrderFields, 'status'>> & Pick<OrderFields, 'co
 /** Waiting for nobody, a sale is confirmed by itself; with nothing to prepare, it is ready at once. */
 function firstStatus({ status = 'new' }: OrderFields, lines: NewOrderLine[], preparation: Preparation): FirstStatus {
   const now = toSqlUtc(new Date());
-  const autoConfirm = readSetting('global_auto_confirm') === true;
+  const autoConfirm = readSetting('global_auto_confirm');
   const log = (message: string) => loggerService.info('ORDER_SERVICE', message);
   log(`Auto-confirm: ${autoConfirm}, Status recebido: ${status}`);
 

@@ -48,7 +48,7 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
   ];
   stockService.saveProductRecipe(menu[3]!.id, [{ ingredientId: cheese.id, quantity: 0.1 }]);
   const guests = ['1', '2', '3'].map((phone) => db.insert(customers).values({ phone }).returning().get().id);
-  for (const key of ['global_auto_print', 'global_auto_print_kitchen']) writeSetting(key, true);
+  for (const key of ['global_auto_print', 'global_auto_print_kitchen'] as const) writeSetting(key, true);
 
   // Every side effect fails now and then; the shelf and the last line of a sale fail inside the database.
   const failSometimes = () => {

@@ -7,7 +7,7 @@ import type { Paper } from './escpos';
 /** What a printer is for: in a restaurant with one, it is the main one. */
 export type PrinterRole = 'main' | 'kitchen';
 
-const SETTING_KEYS: Record<PrinterRole, string> = { main: 'printer_config', kitchen: 'printer_kitchen_config' };
+const SETTING_KEYS = { main: 'printer_config', kitchen: 'printer_kitchen_config' } as const;
 
 /** A roll has some 30 m: a slip of the finger must not run it through. */
 const MOST_LINES_TO_SKIP = 100;

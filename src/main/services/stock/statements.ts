@@ -1,6 +1,6 @@
 import { db } from '@main/db';
-import { orderItems, productRecipes, products, settings, stockAlerts, stockMovements } from '@shared/db/schema';
-import { and, asc, eq, gte, lt, ne, sql } from 'drizzle-orm';
+import { orderItems, productRecipes, products, stockAlerts, stockMovements } from '@shared/db/schema';
+import { and, asc, eq, ne, sql } from 'drizzle-orm';
 
 const { placeholder } = sql;
 
@@ -61,12 +61,6 @@ const prepare = () => ({
       ),
     )
     .limit(1)
-    .prepare(),
-  // Every key that begins with "stock_", in the table's own order.
-  readSettings: db
-    .select({ key: settings.key, value: settings.value })
-    .from(settings)
-    .where(and(gte(settings.key, 'stock_'), lt(settings.key, 'stock`')))
     .prepare(),
 });
 

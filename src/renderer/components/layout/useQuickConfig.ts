@@ -2,7 +2,7 @@ import { isFailure } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { toast } from '@renderer/ui';
-import type { Configuration } from '@shared/channels/ai';
+import type { ConfigurationChanges } from '@shared/channels/ai';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 import { useEffect, useState } from 'react';
@@ -35,12 +35,15 @@ export function useQuickConfig() {
   const ready = restaurant.data !== undefined && configuration.data !== undefined;
   const quickConfig: QuickConfig = {
     aiEnabled: restaurant.data?.aiEnabled === true,
-    ...readSwitches(configuration.data ?? {}),
+    autoConfirm: configuration.data?.global_auto_confirm ?? false,
+    autoPrint: (configuration.data?.global_auto_print ?? 'none') !== 'none',
+    autoPrintKitchen: configuration.data?.global_auto_print_kitchen ?? false,
     ...switched,
   };
 
   async function write(key: keyof QuickConfig, value: boolean): Promise<void> {
-    const configure = async (changes: Configuration) => check(await invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
+    const configure = async (changes: ConfigurationChanges) =>
+      check(await invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
     switch (key) {
       case 'aiEnabled':
         return check(await invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
@@ -80,15 +83,4 @@ export function useQuickConfig() {
 
 function check(answer: Outcome): void {
   if (isFailure(answer)) throw new Error(answer.error);
-}
-
-/** As the back end reads them: older versions stored the word "true". */
-function readSwitches(settings: Configuration): Omit<QuickConfig, 'aiEnabled'> {
-  const isOn = (value: unknown) => value === true || value === 'true';
-  const printed = settings.global_auto_print;
-  return {
-    autoConfirm: isOn(settings.global_auto_confirm),
-    autoPrint: isOn(printed) || printed === 'all' || printed === 'delivery',
-    autoPrintKitchen: isOn(settings.global_auto_print_kitchen),
-  };
 }

@@ -39,6 +39,5 @@ export function useCashRegister() {
 /** Whether new orders are confirmed without anybody's doing. */
 export function useAutoConfirm(): boolean {
   const config = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'], every: REFRESH_MS });
-  const value = config.data?.global_auto_confirm;
-  return value === true || value === 'true';
+  return config.data?.global_auto_confirm ?? false;
 }

@@ -1,4 +1,4 @@
-import type { DeliveryFeeConfig } from '@shared/types/delivery-fees';
+import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import type { Restaurant } from '@shared/types/records';
 
 /** The fees of all three modes are kept together, so that trying another mode loses none. */

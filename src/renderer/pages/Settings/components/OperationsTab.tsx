@@ -3,7 +3,7 @@ import { isFailure, orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Card, Field, Loaded, MoneyInput, NumberInput } from '@renderer/ui';
-import type { DeliveryFeeConfig } from '@shared/types/delivery-fees';
+import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';
 import { useState } from 'react';

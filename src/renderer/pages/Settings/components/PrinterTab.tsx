@@ -8,7 +8,6 @@ import type { PrinterMode } from '@shared/channels/printer';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { ChefHat, Printer } from 'lucide-react';
 
-import { type PrintingRules, readPrintingRules, type ReceiptPrinting } from '../printing-rules';
 import { PrinterConfigCard } from './PrinterConfigCard';
 
 const MODES = [
@@ -25,6 +24,8 @@ const MODES = [
     icon: ChefHat,
   },
 ] as const;
+
+type ReceiptPrinting = Configuration['global_auto_print'];
 
 const RECEIPT_OPTIONS: { value: ReceiptPrinting; label: string }[] = [
   { value: 'none', label: 'Nenhum' },
@@ -90,8 +91,8 @@ function Rules() {
   const { invoke } = useIpc();
   const config = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'] });
 
-  async function save(changes: Configuration, texts: { saved: string; failed: string }) {
-    config.setData((last) => ({ ...last, ...changes }));
+  async function save(changes: Partial<Configuration>, texts: { saved: string; failed: string }) {
+    config.setData((last) => last && { ...last, ...changes });
     try {
       const answer = await invoke(IpcChannel.AI_UPDATE_CONFIG, changes);
       if (isFailure(answer)) throw new Error(answer.error);
@@ -129,43 +130,40 @@ function Rules() {
 
   return (
     <Loaded request={config}>
-      {(loaded) => {
-        const rules: PrintingRules = readPrintingRules(loaded);
-        return (
-          <div className="grid items-start gap-5 @2xl:grid-cols-2">
-            <Field
-              label="Imprimir Cupom de Pedido"
-              hint="Controla para quais pedidos o cupom completo será impresso na confirmação."
-            >
-              <Select
-                options={RECEIPT_OPTIONS}
-                value={rules.receipts}
-                onChange={(receipts) => void changeReceipts(receipts)}
-              />
-            </Field>
-            <Field
-              label="Número de Vias (Entrega)"
-              hint="Quantidade de vias impressas do cupom completo caso o pedido seja do tipo Entrega."
-            >
-              <NumberInput
-                stepper
-                min={1}
-                value={rules.deliveryCopies}
-                onChange={(copies) => void changeCopies(copies)}
-              />
-            </Field>
-            <div className="@2xl:col-span-2">
-              <h3 className="mb-1.5 text-sm font-semibold">Cupom de Cozinha</h3>
-              <ToggleRow
-                label="Imprimir na Cozinha"
-                sublabel="Se habilitado, envia automaticamente a via de produção para a cozinha na confirmação."
-                checked={rules.kitchen}
-                onChange={(on) => void changeKitchen(on)}
-              />
-            </div>
+      {(rules) => (
+        <div className="grid items-start gap-5 @2xl:grid-cols-2">
+          <Field
+            label="Imprimir Cupom de Pedido"
+            hint="Controla para quais pedidos o cupom completo será impresso na confirmação."
+          >
+            <Select
+              options={RECEIPT_OPTIONS}
+              value={rules.global_auto_print}
+              onChange={(receipts) => void changeReceipts(receipts)}
+            />
+          </Field>
+          <Field
+            label="Número de Vias (Entrega)"
+            hint="Quantidade de vias impressas do cupom completo caso o pedido seja do tipo Entrega."
+          >
+            <NumberInput
+              stepper
+              min={1}
+              value={rules.global_delivery_print_copies}
+              onChange={(copies) => void changeCopies(copies)}
+            />
+          </Field>
+          <div className="@2xl:col-span-2">
+            <h3 className="mb-1.5 text-sm font-semibold">Cupom de Cozinha</h3>
+            <ToggleRow
+              label="Imprimir na Cozinha"
+              sublabel="Se habilitado, envia automaticamente a via de produção para a cozinha na confirmação."
+              checked={rules.global_auto_print_kitchen}
+              onChange={(on) => void changeKitchen(on)}
+            />
           </div>
-        );
-      }}
+        </div>
+      )}
     </Loaded>
   );
 }

@@ -1,0 +1,41 @@
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test } from 'vitest';
+
+import { readRawSetting, readSetting, writeRawSetting, writeRequestedSetting, writeSetting } from './settings';
+
+beforeEach(freshDatabase);
+
+test.each([
+  ['global_auto_confirm', '"true"', true],
+  ['global_auto_confirm', 'true', true],
+  ['global_auto_confirm', '"false"', false],
+  ['global_auto_print', 'true', 'all'], // the header's switch
+  ['global_auto_print', 'delivery', 'delivery'],
+  ['global_auto_print', '"às vezes"', 'none'],
+  ['global_delivery_print_copies', '"2"', 2],
+  ['global_delivery_print_copies', '0', 1],
+  ['cash_blind_mode', 'false', false],
+  ['printer_mode', 'dual', 'dual'],
+  ['saved_email', '12345', '12345'],
+  ['cloud_unsent_changes', '{torn', {}],
+  ['license_data', '{torn', undefined],
+] as const)('%s stored as %s is %j', (key, stored, value) => {
+  writeRawSetting(key, stored);
+  expect(readSetting(key)).toEqual(value);
+});
+
+test('what was never set has its default, and plain text is stored without quotes', () => {
+  expect([readSetting('stock_allow_negative'), readSetting('printer_mode')]).toEqual([true, 'single']);
+  writeSetting('printer_mode', 'dual');
+  writeSetting('ai_bot_name', 'Zarnita');
+  expect([readRawSetting('printer_mode'), readRawSetting('ai_bot_name')]).toEqual(['dual', '"Zarnita"']);
+});
+
+test.each([
+  ['jwt_secret', 'meu'],
+  ['global_auto_confirm', 'talvez'],
+  ['global_auto_confirm', undefined],
+  ['toString', 'x'],
+])('a request can’t set %s to %j', (key, value) => {
+  expect(() => writeRequestedSetting(key, value)).toThrow(`Configuração inválida: ${key}`);
+});

@@ -1,0 +1,101 @@
+import { z } from 'zod';
+
+import { cashReportConfig, DEFAULT_CASH_REPORT_CONFIG } from './channels/cash';
+import { DEFAULT_NOTIFICATIONS_CONFIG, notificationsConfig } from './channels/notifications';
+import { PRINTER_MODES, type PrinterConfig } from './channels/printer';
+import { cloudAccount, unsentChange } from './schemas/cloud-account';
+import { storedDeliveryFeeConfig } from './schemas/delivery-fees';
+import { isRecord } from './utils/json';
+
+/** What is stored under a key, and what holds while nothing is, or nothing that fits. */
+const setting = <Schema extends z.ZodType, Default extends z.output<Schema> | undefined>(
+  schema: Schema,
+  byDefault: Default,
+) => ({ schema, byDefault, isPlainText: false });
+
+/** These few are stored as they are, without JSON's quotes. */
+const plainText = <Schema extends z.ZodType<string>, Default extends z.output<Schema> | undefined>(
+  schema: Schema,
+  byDefault: Default,
+) => ({ schema, byDefault, isPlainText: true });
+
+/** Earlier versions stored the words. */
+const onOff = z.boolean().or(z.enum(['true', 'false']).transform((word) => word === 'true'));
+
+/** Which orders print their receipt by themselves. The header's switch stores on or off. */
+const receiptPrinting = z.enum(['none', 'delivery', 'all']).or(onOff.transform((on) => (on ? 'all' : 'none')));
+
+const copies = z.coerce.number().int().positive();
+
+/** A number of days that can't be read deletes nothing: whoever clears up refuses it. */
+const daysToKeep = z.number().nonnegative().catch(Number.NaN);
+
+/** Its fields are read one by one where paper is printed: any of them may be missing. */
+const printerConfig = z.custom<PrinterConfig>(isRecord);
+
+/** Everything that is kept in the settings table. A new setting is a line here. */
+export const SETTINGS = {
+  global_auto_confirm: setting(onOff, false),
+  global_auto_print: setting(receiptPrinting, 'none'),
+  global_auto_print_kitchen: setting(onOff, false),
+  global_delivery_print_copies: setting(copies, 1),
+  printer_mode: plainText(z.enum(PRINTER_MODES), 'single'),
+  printer_config: setting(printerConfig, undefined),
+  printer_kitchen_config: setting(printerConfig, undefined),
+  notifications_config: setting(notificationsConfig, DEFAULT_NOTIFICATIONS_CONFIG),
+  kitchen_alert_minutes: setting(z.number().positive(), 20),
+
+  cash_blind_mode: setting(onOff, true),
+  cash_report_config: setting(cashReportConfig, DEFAULT_CASH_REPORT_CONFIG),
+
+  stock_enabled: setting(onOff, false),
+  stock_block_negative: setting(onOff, false),
+  stock_allow_negative: setting(onOff, true),
+  stock_auto_disable: setting(onOff, true),
+  stock_auto_enable: setting(onOff, true),
+  stock_alert_notification: setting(onOff, true),
+  stock_cost_method: setting(z.enum(['weighted_avg', 'last_cost']), 'weighted_avg'),
+
+  digital_menu_paused: setting(onOff, false),
+  digital_menu_sync_pending: setting(onOff, false),
+  digital_menu_coupons: setting(z.array(z.unknown()), []),
+  digital_menu_notifications: setting(z.array(z.unknown()), []),
+  digital_menu_delivery_config: setting(storedDeliveryFeeConfig, undefined),
+
+  license_data: setting(cloudAccount, undefined),
+  cloud_unsent_changes: setting(z.record(z.string(), unsentChange), {}),
+  saved_email: plainText(z.string(), undefined),
+  saved_password_encrypted: plainText(z.string(), undefined),
+
+  backup_auto: setting(onOff, true),
+  backup_schedule: setting(z.string(), '0 3 * * *'),
+  backup_keep_days: setting(daysToKeep, 30),
+  backup_folder: setting(z.string(), ''),
+  log_keep_days: setting(daysToKeep, 30),
+  log_folder: setting(z.string(), ''),
+
+  ai_provider: setting(z.string(), 'gemini'),
+  ai_bot_name: setting(z.string(), ''),
+  ai_bot_description: setting(z.string(), ''),
+  ai_menu_images: setting(z.array(z.string()), []),
+  zarnzap_token: setting(z.string(), ''),
+  zarnzap_receive_port: setting(z.number(), 3001),
+  zarnzap_send_port: setting(z.number(), 8008),
+
+  /** Nothing goes by these two: earlier versions read them. */
+  auto_print_on_confirm: setting(onOff, false),
+  notification_sounds: setting(onOff, true),
+};
+
+export type SettingKey = keyof typeof SETTINGS;
+export type Settings = {
+  [Key in SettingKey]:
+    | z.output<(typeof SETTINGS)[Key]['schema']>
+    | Extract<(typeof SETTINGS)[Key]['byDefault'], undefined>;
+};
+/** What may be stored: the earlier forms too. */
+export type SettingInput<Key extends SettingKey> = z.input<(typeof SETTINGS)[Key]['schema']>;
+
+export const isSettingKey = (key: string): key is SettingKey => Object.hasOwn(SETTINGS, key);
+
+export type SettingsNamed<Prefix extends string> = Pick<Settings, Extract<SettingKey, `${Prefix}_${string}`>>;
