@@ -8,12 +8,12 @@ export function registerCustomerHandlers(): void {
   handle(IpcChannel.CUSTOMERS_LIST, (_event, filters) => customerService.list(filters), 'staff');
   handle(IpcChannel.CUSTOMERS_GET, (_event, id) => customerService.get(id), 'staff');
   handle(IpcChannel.CUSTOMERS_CREATE, (_event, customer) => customerService.register(customer), 'staff');
-  handle(IpcChannel.CUSTOMERS_UPDATE, (_event, { id, ...changes }) => customerService.update(id, changes), 'staff');
+  handle(IpcChannel.CUSTOMERS_UPDATE, (_event, change) => customerService.update(change), 'staff');
   handle(IpcChannel.CUSTOMERS_DELETE, (_event, id) => {
     customerService.delete(id);
     return { success: true } as const;
   });
-  handle(IpcChannel.CUSTOMERS_BLOCK, (_event, { id, reason }) => customerService.block(id, reason));
+  handle(IpcChannel.CUSTOMERS_BLOCK, (_event, block) => customerService.block(block));
   handle(IpcChannel.CUSTOMERS_UNBLOCK, (_event, id) => customerService.unblock(id));
   handle(
     IpcChannel.CUSTOMERS_GET_ORDERS,

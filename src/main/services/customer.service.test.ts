@@ -49,6 +49,34 @@ test('lists by page and filter, newest first whichever form the time has', () =>
   expect(names({ search: '11 95' })).toEqual(['Cliente 5']);
 });
 
+test('one person is one customer, however their phone is typed, and is found as the list shows them', () => {
+  const jose = customerService.register({ phone: '5511980000119', name: 'José Lívio' });
+  expect(customerService.register({ phone: '(11) 98000-0119', name: 'José' })).toMatchObject({
+    id: jose.id,
+    phone: '5511980000119',
+  });
+  const other = customerService.register({ phone: '(11) 98000-0120', name: 'Ana 0119' });
+  expect(() => customerService.update({ id: other.id, phone: '11 980000119' })).toThrow('já é do cliente José');
+
+  const found = (search: string) => customerService.list({ search }).data.map(({ name }) => name);
+  expect(found('jose')).toEqual(['José']);
+  expect(found('(11) 98000-0119')).toEqual(['José']);
+  expect(found('+55 11 98000')).toEqual(['Ana 0119', 'José']);
+  expect(found('0119')).toEqual(['Ana 0119', 'José']);
+  expect(found('%')).toEqual([]);
+});
+
+test.each([
+  [{ phone: ' ' }, 'Informe o telefone'],
+  [{ phone: '11', birthday: 'ontem' }, 'Data de nascimento inválida'],
+  [{ phone: '11', tags: 'vip' }, 'Etiquetas: informe uma lista'],
+  [{ phone: '11', totalSpent: -1 }, 'Total gasto: não pode ser negativo'],
+  [{ phone: '11', createdAt: '2026-13-45' }, 'Criado em: data inválida'],
+])('%o is refused', (customer, refusal) => {
+  expect(() => customerService.register(customer)).toThrow(refusal);
+  expect(customerService.list().totalCount).toBe(0);
+});
+
 test('figures are counted again from the orders, which keep their customer', () => {
   const { id } = customerService.register({ phone: '11' });
   const other = customerService.register({ phone: '12', name: 'Rui' });
@@ -62,8 +90,8 @@ test('figures are counted again from the orders, which keep their customer', () 
   expect(customerService.recalculateStats(id)).toEqual({ totalOrders: 3, totalSpent: 0.3 });
   expect(customerService.get(id)).toMatchObject({ totalOrders: 3, totalSpent: 0.3 });
   expect(customerService.getOrders(id).map(({ items }) => items.length)).toEqual([1, 0, 0]);
-  expect(() => customerService.delete(id)).toThrow('FOREIGN KEY');
-  expect(() => customerService.update(id, { phone: '12' })).toThrow('Este telefone já é do cliente Rui');
+  expect(() => customerService.delete(id)).toThrow('tem pedidos ou conversas');
+  expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
   customerService.delete(other.id);
   expect(customerService.get(other.id)).toBeUndefined();
 });

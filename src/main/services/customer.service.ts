@@ -1,27 +1,32 @@
 import { db, transaction } from '@main/db';
+import { isPhone, mentions, phoneMentions } from '@main/db/conditions';
 import { Refusal } from '@main/utils/errors';
-import type {
-  Conversation,
-  CustomerFields,
-  CustomerListFilters,
-  CustomerOrder,
-  CustomerPage,
-} from '@shared/channels/customers';
+import { namesColumns, readInput } from '@main/utils/read-input';
+import type { Conversation, CustomerOrder, CustomerPage } from '@shared/channels/customers';
 import { conversations, customers, orderItems, orders } from '@shared/db/schema';
+import {
+  type CustomerBlock,
+  customerBlock,
+  type CustomerChange,
+  customerChange,
+  customerFilters,
+  type CustomerListFilters,
+  type NewCustomer,
+  newCustomer,
+} from '@shared/schemas/customers';
 import type { Customer, OrderItem } from '@shared/types/records';
 import { roundToCents } from '@shared/utils/money';
-import { and, asc, count, desc, eq, getTableColumns, like, ne, or, type SQL, sql } from 'drizzle-orm';
+import { searchedPhone } from '@shared/utils/search';
+import { and, asc, count, desc, eq, getTableColumns, ne, or, type SQL, sql } from 'drizzle-orm';
 
 import { mergeAddresses } from './customers/addresses';
 import { createdAt as orderCreatedAt } from './orders/created-at';
 
-const PAGE_SIZE = 20;
-
-/** One customer for each phone, whichever channel they order through. */
+/** One customer for each phone, whichever channel they order through and however it is written there. */
 export class CustomerService {
   list(filters: CustomerListFilters = {}): CustomerPage {
-    const { page = 1, limit = PAGE_SIZE } = filters;
-    const conditions = conditionsOf(filters);
+    const { page, limit, ...wanted } = readInput(customerFilters, filters);
+    const conditions = conditionsOf(wanted);
     const data = db
       .select()
       .from(customers)
@@ -30,7 +35,9 @@ export class CustomerService {
       .limit(limit)
       .offset((page - 1) * limit)
       .all();
-    const totalCount = db.select({ count: count() }).from(customers).where(conditions).get()?.count ?? 0;
+    // Somebody is typing: all customers are compared once, not twice.
+    const isAll = page === 1 && data.length < limit;
+    const totalCount = isAll ? data.length : countCustomers(conditions);
     return { data, totalCount, page, totalPages: Math.ceil(totalCount / limit) };
   }
 
@@ -38,37 +45,48 @@ export class CustomerService {
     return db.select().from(customers).where(eq(customers.id, id)).get();
   }
 
+  findByPhone(phone: string): Customer | undefined {
+    // Written as it is stored, it is found without looking at all of them.
+    const find = (condition: SQL) => db.select().from(customers).where(condition).orderBy(asc(customers.id)).get();
+    return find(eq(customers.phone, phone)) ?? find(isPhone(customers.phone, phone));
+  }
+
   /** Registering a known phone again updates its customer, and adds to their addresses. */
-  register(request: CustomerFields & { phone: string }): Customer {
-    // A screen may send a whole record back, and its number with it.
-    const customer = { ...request, id: undefined };
+  register(request: NewCustomer): Customer {
+    const customer = readInput(newCustomer, request);
     return transaction(() => {
-      const known = db.select().from(customers).where(eq(customers.phone, customer.phone)).get();
+      const known = this.findByPhone(customer.phone);
       if (!known) return db.insert(customers).values(customer).returning().get();
       const addresses = mergeAddresses(known.addresses, customer.addresses);
-      return this.update(known.id, { ...customer, addresses }) ?? known;
+      return write(known.id, { ...customer, phone: known.phone, addresses }) ?? known;
     });
   }
 
-  update(id: number, changes: CustomerFields): Customer | undefined {
-    if (Object.values(changes).every((value) => value === undefined)) return this.get(id);
+  update(request: CustomerChange): Customer | undefined {
+    const { id, ...changes } = readInput(customerChange, request);
+    if (!namesColumns(changes)) return this.get(id);
     return transaction(() => {
       if (changes.phone !== undefined) refuseTakenPhone(id, changes.phone);
-      return db.update(customers).set(changes).where(eq(customers.id, id)).returning().get();
+      return write(id, changes);
     });
   }
 
-  /** Refused by the database while orders or conversations refer to them. */
   delete(id: number): void {
+    const refersToThem = (table: typeof orders | typeof conversations) =>
+      db.select({ id: table.id }).from(table).where(eq(table.customerId, id)).limit(1).get();
+    if (refersToThem(orders) || refersToThem(conversations)) {
+      throw new Refusal('Este cliente tem pedidos ou conversas e não pode ser excluído');
+    }
     db.delete(customers).where(eq(customers.id, id)).run();
   }
 
-  block(id: number, reason: string): Customer | undefined {
-    return this.update(id, { blocked: true, blockReason: reason });
+  block(request: CustomerBlock): Customer | undefined {
+    const { id, reason } = readInput(customerBlock, request);
+    return write(id, { blocked: true, blockReason: reason });
   }
 
   unblock(id: number): Customer | undefined {
-    return this.update(id, { blocked: false, blockReason: null });
+    return write(id, { blocked: false, blockReason: null });
   }
 
   /** Newest first. */
@@ -112,26 +130,38 @@ export class CustomerService {
         .where(eq(orders.customerId, customerId))
         .get();
       const figures = { totalOrders: stats?.totalOrders ?? 0, totalSpent: roundToCents(stats?.totalSpent ?? 0) };
-      this.update(customerId, figures);
+      write(customerId, figures);
       return figures;
     });
   }
 }
 
+const write = (id: number, changes: Partial<Customer>): Customer | undefined =>
+  db.update(customers).set(changes).where(eq(customers.id, id)).returning().get();
+
+const countCustomers = (conditions: SQL | undefined): number =>
+  db.select({ count: count() }).from(customers).where(conditions).get()?.count ?? 0;
+
 function conditionsOf({ search, vip, blocked, birthdayMonth }: CustomerListFilters): SQL | undefined {
   return and(
-    search ? or(like(customers.name, `%${search}%`), like(customers.phone, `%${search}%`)) : undefined,
+    search ? isFoundBy(search) : undefined,
     vip === undefined ? undefined : eq(customers.vip, vip),
     blocked === undefined ? undefined : eq(customers.blocked, blocked),
     birthdayMonth ? eq(sql`strftime('%m', ${customers.birthday})`, String(birthdayMonth).padStart(2, '0')) : undefined,
   );
 }
 
+/** By a part of their name or of their phone. */
+function isFoundBy(search: string): SQL | undefined {
+  const digits = searchedPhone(search);
+  return or(mentions(customers.name, search), digits ? phoneMentions(customers.phone, digits) : undefined);
+}
+
 function refuseTakenPhone(id: number, phone: string): void {
   const other = db
     .select({ name: customers.name })
     .from(customers)
-    .where(and(eq(customers.phone, phone), ne(customers.id, id)))
+    .where(and(isPhone(customers.phone, phone), ne(customers.id, id)))
     .get();
   if (other) throw new Refusal(`Este telefone já é do cliente ${other.name || phone}`);
 }

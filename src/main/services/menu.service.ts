@@ -1,8 +1,10 @@
 import { db, transaction } from '@main/db';
 import { writeSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
+import { namesColumns, readInput } from '@main/utils/read-input';
 import type { CategorySummary, ProductDetails, ProductSummary } from '@shared/channels/menu';
 import { categories, orderItems, productExtraGroups, products } from '@shared/db/schema';
+import { recordId } from '@shared/schemas/fields';
 import {
   type CategoryChange,
   categoryChange,
@@ -18,7 +20,6 @@ import {
   productsStatus,
   type ProductWithOptionsChange,
   productWithOptionsChange,
-  recordId,
   type SortOrder,
   sortOrders,
 } from '@shared/schemas/menu';
@@ -32,7 +33,6 @@ import { exportCatalog, importCatalog } from './menu/catalog-file';
 import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
 import { SYNC_PENDING, tellOutlets } from './menu/option-pushes';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
-import { namesColumns, readInput } from './menu/read-input';
 import { enqueueSync } from './sync/sync-queue';
 
 const isOnTheMenu = ne(products.productType, 'ingredient');

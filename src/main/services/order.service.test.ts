@@ -381,7 +381,7 @@ describe('the list', () => {
     const [detailed] = orderService.listOrders({ status: 'new', includeDetails: true });
     expect(detailed?.items).toHaveLength(1);
     expect(detailed).not.toHaveProperty('itemsCount');
-    expect(orderService.listOrders({ search: 'bi' }).map(({ id }) => id)).toEqual([1]);
+    expect(orderService.listOrders({ search: 'bía ' }).map(({ id }) => id)).toEqual([1]);
     expect(orderService.listOrders({ search: '62' }).map(({ id }) => id)).toEqual([62]);
   });
 

@@ -1,4 +1,5 @@
 import type { conversations } from '../db/schema';
+import type { CustomerBlock, CustomerChange, CustomerListFilters, NewCustomer } from '../schemas/customers';
 import type { Customer, Order, OrderItem } from '../types/records';
 
 /** One element of a customer's `addresses`, which is a JSON list. */
@@ -14,17 +15,6 @@ export interface CustomerAddress {
   default?: boolean;
 }
 
-export interface CustomerListFilters {
-  /** Part of the name or of the phone. */
-  search?: string;
-  vip?: boolean;
-  blocked?: boolean;
-  /** 1 is January. */
-  birthdayMonth?: number;
-  page?: number;
-  limit?: number;
-}
-
 export interface CustomerPage {
   data: Customer[];
   totalCount: number;
@@ -32,7 +22,6 @@ export interface CustomerPage {
   totalPages: number;
 }
 
-export type CustomerFields = Partial<Omit<Customer, 'id'>>;
 export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
@@ -40,10 +29,10 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /** A phone that is known already updates its customer. */
-  'customers:create': (customer: CustomerFields & { phone: string }) => Customer;
-  'customers:update': (change: CustomerFields & { id: number }) => Customer | undefined;
+  'customers:create': (customer: NewCustomer) => Customer;
+  'customers:update': (change: CustomerChange) => Customer | undefined;
   'customers:delete': (id: number) => { success: true };
-  'customers:block': (block: { id: number; reason: string }) => Customer | undefined;
+  'customers:block': (block: CustomerBlock) => Customer | undefined;
   'customers:unblock': (id: number) => Customer | undefined;
   'customers:getOrders': (id: number | string) => CustomerOrder[];
   'customers:getConversations': (id: number | string) => Conversation[];

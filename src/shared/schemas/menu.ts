@@ -1,20 +1,14 @@
 import { z } from 'zod';
 
 import { PRODUCT_TYPES } from '../types/values';
+import { flag, money, number, recordId, reference, text, wholeNumber } from './fields';
 
 /**
  * What may enter the menu, in two forms. The forms' schemas hold what a dialog hands over, defaults filled in. The
  * columns' schemas hold what the back end takes from any caller: a change names only the columns that it changes.
  */
 
-const text = (field: string) => z.string(`${field}: informe um texto`);
-const flag = (field: string) => z.boolean(`${field}: escolha sim ou não`);
-const number = (field: string) => z.number(`${field}: informe um número`);
-const money = (field: string) => number(field).min(0, `${field}: não pode ser negativo`);
-const wholeNumber = (field: string) => number(field).int(`${field}: informe um número inteiro`);
-const reference = (message: string) => z.int(message).positive(message);
-const id = reference('Código interno inválido');
-export const recordId = id;
+const id = recordId;
 
 const price = money('Preço');
 const ifoodPrice = money('Preço iFood').nullish();

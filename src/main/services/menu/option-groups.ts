@@ -1,5 +1,7 @@
 import { db, transaction } from '@main/db';
+import { namesColumns, readInput } from '@main/utils/read-input';
 import { extraGroupItems, productExtraGroups } from '@shared/db/schema';
+import { recordId } from '@shared/schemas/fields';
 import {
   type ExtraGroupChange,
   extraGroupChange,
@@ -9,13 +11,11 @@ import {
   newExtraGroup,
   type NewExtraGroupItem,
   newExtraGroupItem,
-  recordId,
 } from '@shared/schemas/menu';
 import type { ExtraGroup, ExtraGroupItem } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
 import { markMenuSyncPending, pushDeletedGroup, pushDeletedItem, pushGroup, pushItem } from './option-pushes';
-import { namesColumns, readInput } from './read-input';
 
 /** Single option groups and options, changed outside their product's dialog. */
 export const optionGroups = {

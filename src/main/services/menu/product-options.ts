@@ -1,12 +1,11 @@
 import { db } from '@main/db';
+import { readInput } from '@main/utils/read-input';
 import type { ProductDetails } from '@shared/channels/menu';
 import { extraGroupItems, productExtraGroups, productExtras } from '@shared/db/schema';
 import { extraColumns, extraGroupColumns, extraGroupItemColumns, type newProduct } from '@shared/schemas/menu';
 import type { ExtraGroup, ProductExtra } from '@shared/types/records';
 import { eq, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
-
-import { readInput } from './read-input';
 
 type GivenLists = z.output<typeof newProduct>;
 type GivenGroup = NonNullable<GivenLists['extraGroups']>[number];

@@ -1,4 +1,5 @@
 import { afterCommit, db } from '@main/db';
+import { isAmong, mentions } from '@main/db/conditions';
 import { announce } from '@main/events';
 import type { OrderDetails, OrderLine, OrderListEntry, OrderListFilters, OrderStats } from '@shared/channels/orders';
 import { customers, orderItemExtras, orderItems, orders, products } from '@shared/db/schema';
@@ -15,14 +16,12 @@ import {
   getTableColumns,
   gte,
   inArray,
-  like,
   lt,
   or,
   type SQL,
   sql,
   sum,
 } from 'drizzle-orm';
-import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 
 import { createdAt, instant } from './created-at';
 
@@ -65,15 +64,17 @@ function conditionsOf({ status, source, orderType, dateRange, search }: OrderLis
     source && eq(orders.source, source),
     orderType && eq(orders.orderType, orderType),
     dateRange && between(createdAt, instant(dateRange.start), instant(dateRange.end)),
-    search ? mentions(search) : undefined,
+    search ? isFoundBy(search) : undefined,
   );
 }
 
-const mentions = (text: string): SQL | undefined =>
+/** By a part of its number or of its customer's name. */
+const isFoundBy = (search: string): SQL | undefined =>
   or(
-    like(orders.externalCustomerName, `%${text}%`),
-    like(sql`CAST(${orders.id} AS TEXT)`, `%${text}%`),
-    like(customers.name, `%${text}%`),
+    sql`instr(${orders.id}, ${search.trim()})`,
+    mentions(orders.externalCustomerName, search),
+    // Asked once, not for each of years of orders.
+    inArray(orders.customerId, db.select({ id: customers.id }).from(customers).where(mentions(customers.name, search))),
   );
 
 /** All lines at once: a list of 200 open orders is three queries, not 600. */
@@ -121,10 +122,6 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
   const countByOrder = new Map(counts.map((row) => [row.orderId, row.count]));
   return found.map((order) => ({ ...order, itemsCount: countByOrder.get(order.id) ?? 0 }));
 }
-
-/** One parameter, however many ids. */
-const isAmong = (column: SQLiteColumn, ids: number[]): SQL =>
-  sql`${column} IN (SELECT value FROM json_each(${JSON.stringify(ids)}))`;
 
 function groupBy<Row>(rows: Row[], keyOf: (row: Row) => number): Map<number, Row[]> {
   const groups = new Map<number, Row[]>();

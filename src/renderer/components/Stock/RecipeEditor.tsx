@@ -17,6 +17,7 @@ import {
 import type { InventoryProduct, RecipeLine } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
+import { mentions } from '@shared/utils/search';
 import { Save, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 
@@ -87,9 +88,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
   const [search, setSearch] = useState('');
   const [saving, setSaving] = useState(false);
 
-  const suggestions = search.trim()
-    ? ingredients.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase())).slice(0, 5)
-    : [];
+  const suggestions = search.trim() ? ingredients.filter(({ name }) => mentions(name, search)).slice(0, 5) : [];
 
   function change(next: Line[]) {
     setLines(next);

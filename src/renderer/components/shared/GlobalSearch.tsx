@@ -6,6 +6,7 @@ import { Dialog } from '@renderer/ui';
 import { CONTROL, LIST_ITEM } from '@renderer/ui/styles';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
+import { mentions } from '@shared/utils/search';
 import {
   ClipboardList,
   LayoutDashboard,
@@ -160,7 +161,7 @@ function useResults(typed: string): { results: Result[]; searching: boolean } {
       href: `/customers?search=${encodeURIComponent(phone)}`,
     })),
     ...(products.data ?? [])
-      .filter(({ name }) => name.toLowerCase().includes(query.toLowerCase()))
+      .filter(({ name }) => mentions(name, query))
       .slice(0, FOUND_OF_EACH)
       .map(({ id, categoryId, name, price }) => ({
         id: `product-${id}`,

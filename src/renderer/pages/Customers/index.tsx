@@ -13,7 +13,7 @@ import {
   SegmentedControl,
   Table,
 } from '@renderer/ui';
-import type { CustomerListFilters } from '@shared/channels/customers';
+import type { CustomerListFilters } from '@shared/schemas/customers';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
 import { Ban, Cake, Plus, Star, Users } from 'lucide-react';

@@ -12,6 +12,7 @@ import {
   toast,
 } from '@renderer/ui';
 import type { ProductDetails } from '@shared/channels/menu';
+import { mentions } from '@shared/utils/search';
 import { ChevronDown, Link, Plus, ScanText, UtensilsCrossed } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
 
@@ -66,12 +67,10 @@ export default function MenuPage() {
     menu.selectCategory(Number(query.get('category')));
     setSearch(query.get('product')!);
   });
-  const listedProducts = useMemo(() => {
-    const wanted = search.toLowerCase();
-    return products.filter((product) =>
-      [product.name, product.description ?? ''].some((text) => text.toLowerCase().includes(wanted)),
-    );
-  }, [products, search]);
+  const listedProducts = useMemo(
+    () => products.filter(({ name, description }) => mentions(name, search) || mentions(description, search)),
+    [products, search],
+  );
   const selection = useSelection(listedProducts);
   const images = useImageBatch(listedProducts, selection);
   useEffect(() => () => useSupportModeStore.getState().disableSupportMode(), []);

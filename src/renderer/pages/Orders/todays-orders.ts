@@ -1,5 +1,6 @@
 import type { OrderListEntry } from '@shared/channels/orders';
 import type { OrderStatus } from '@shared/types/values';
+import { mentions } from '@shared/utils/search';
 import { isFinalStatus } from '@shared/utils/status.utils';
 
 import {
@@ -30,13 +31,10 @@ export function localDay(now = new Date()): { start: string; end: string } {
 }
 
 export function filterOrders(orders: OrderListEntry[], { search, status, channel }: HistoryFilters): OrderListEntry[] {
-  const wanted = search.toLocaleLowerCase('pt-BR');
   return orders
     .filter(
       (order) =>
-        [historyCustomerName(order), String(order.id), order.externalId ?? ''].some((text) =>
-          text.toLocaleLowerCase('pt-BR').includes(wanted),
-        ) &&
+        [historyCustomerName(order), String(order.id), order.externalId].some((text) => mentions(text, search)) &&
         (channel === 'all' || channelOf(order) === channel) &&
         (status === 'all' || (status === 'active' ? !isFinalStatus(order.status) : order.status === status)),
     )

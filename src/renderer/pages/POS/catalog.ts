@@ -1,6 +1,7 @@
 import { useRequest } from '@renderer/lib';
 import type { CategorySummary, ProductSummary } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { mentions } from '@shared/utils/search';
 
 export interface Catalog {
   categories: CategorySummary[];
@@ -31,17 +32,10 @@ export function useCatalog() {
   };
 }
 
-/** The products on offer: a search looks in every category, and doesn't mind missing accents. */
+/** The products on offer: a search looks in every category. */
 export function findProducts(products: ProductSummary[], search: string, categoryId: number | null): ProductSummary[] {
-  const searched = fold(search);
-  const fits = searched.trim()
-    ? ({ name }: ProductSummary) => fold(name).includes(searched)
+  const fits = search.trim()
+    ? ({ name }: ProductSummary) => mentions(name, search)
     : (product: ProductSummary) => categoryId === null || product.categoryId === categoryId;
   return products.filter((product) => product.available && fits(product));
 }
-
-const fold = (text: string): string =>
-  text
-    .normalize('NFD')
-    .replace(/\p{Mn}/gu, '')
-    .toLowerCase();

@@ -1,6 +1,6 @@
 import { formatCurrency } from '@renderer/lib';
 import { Checkbox, Field, Metric, TextArea, TextInput } from '@renderer/ui';
-import type { CustomerFields } from '@shared/channels/customers';
+import type { CustomerFields } from '@shared/schemas/customers';
 import type { Customer } from '@shared/types/records';
 import { parseAddresses } from '@shared/utils/addresses';
 import { Star } from 'lucide-react';

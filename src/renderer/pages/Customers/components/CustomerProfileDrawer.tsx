@@ -1,6 +1,6 @@
 import { formatPhone, orToast, useIpc, useRequest } from '@renderer/lib';
 import { Button, Drawer, IconButton, type Tab, Tabs, usePending } from '@renderer/ui';
-import type { CustomerFields } from '@shared/channels/customers';
+import type { CustomerFields } from '@shared/schemas/customers';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
 import { RotateCw } from 'lucide-react';

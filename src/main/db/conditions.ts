@@ -1,0 +1,21 @@
+import { phoneDigits, plain } from '@shared/utils/search';
+import { type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+
+import { sqlite } from './connection';
+
+// To SQLite alone, "é" isn't "e". These compare 20,000 names in some 15 ms.
+sqlite.function('plain', { deterministic: true }, (text: string | null) => text && plain(text));
+sqlite.function('phone_digits', { deterministic: true }, phoneDigits);
+
+/** Compares as the screens' own searches do. */
+export const mentions = (column: SQLWrapper, search: string): SQL =>
+  sql`instr(plain(${column}), ${plain(search.trim())})`;
+
+export const phoneMentions = (column: SQLWrapper, digits: string): SQL =>
+  sql`instr(phone_digits(${column}), ${digits})`;
+
+export const isPhone = (column: SQLWrapper, phone: string): SQL => sql`phone_digits(${column}) = ${phoneDigits(phone)}`;
+
+/** One parameter, however many ids. */
+export const isAmong = (column: SQLWrapper, ids: number[]): SQL =>
+  sql`${column} IN (SELECT value FROM json_each(${JSON.stringify(ids)}))`;

@@ -1,0 +1,27 @@
+import { z } from 'zod';
+
+import { roundToCents } from '../utils/money';
+
+/** What requests are made of. Each says in Portuguese what is wrong with it; numbers are never infinite. */
+
+/** Beyond any restaurant's sums, and small enough that they can be added up. */
+const MOST_MONEY = 100_000_000;
+
+export const text = (field: string) => z.string(`${field}: informe um texto`);
+export const flag = (field: string) => z.boolean(`${field}: escolha sim ou não`);
+export const number = (field: string) => z.number(`${field}: informe um número`);
+export const wholeNumber = (field: string) => number(field).int(`${field}: informe um número inteiro`);
+export const money = (field: string) => number(field).min(0, `${field}: não pode ser negativo`);
+/** As it is charged: to the cent. */
+export const cents = (field: string) =>
+  money(field).max(MOST_MONEY, `${field}: valor alto demais`).transform(roundToCents);
+
+export const reference = (message: string) => z.int(message).positive(message);
+export const recordId = reference('Código interno inválido');
+
+/** In either of the forms in which times are stored; what the database can't read would drop out of its day. */
+export const time = (field: string) =>
+  z
+    .string(`${field}: informe uma data`)
+    .refine((value) => TIME.test(value) && !Number.isNaN(Date.parse(value)), `${field}: data inválida`);
+const TIME = /^\d{4}-\d\d-\d\d([ T]\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?$/;

@@ -1,0 +1,23 @@
+/** A text as searches compare it: "São João" and "SAO JOAO" are the same to whoever looks for them. */
+export function plain(text: string): string {
+  // Most names are plain already, and thousands are compared while somebody types.
+  const letters = /^[\x20-\x7e]*$/.test(text) ? text : text.normalize('NFD').replace(/\p{Mn}/gu, '');
+  return letters.toLowerCase();
+}
+
+/** Whether a search finds a text. One for nothing finds everything. */
+export const mentions = (text: string | null | undefined, search: string): boolean =>
+  plain(text ?? '').includes(plain(search.trim()));
+
+/**
+ * One phone in one form, however it was typed: its digits, without the country's 55. What has no digits is no phone and
+ * stays as it is.
+ */
+export function phoneDigits(phone: string): string {
+  const dialled = phone.replace(/[^\d+]+/g, '').replace(/^\+55|^55(?=\d{10,11}$)/, '');
+  return dialled.replaceAll('+', '') || phone.trim();
+}
+
+/** The digits of a search that may be for a phone; "Mesa 12" isn't. */
+export const searchedPhone = (search: string): string | undefined =>
+  /^[\s()+.-]*\d[\d\s()+.-]*$/.test(search) ? phoneDigits(search) : undefined;
