@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
 
 import { aiRoutes } from './ai';
 
@@ -30,8 +31,9 @@ interface Answer {
 /**
  * `fail`: an error page, and nothing was done. `hang`: it did what was asked, but the answer never comes.
  * `twice`: the answer arrives a second time on the same connection. `rubbish`: a good status without an answer in it.
+ * `slow`: the answer begins only after so many milliseconds; `trickle`: it comes in pieces with as long a pause between.
  */
-export type Behaviour = 'ok' | 'fail' | 'hang' | 'twice' | 'rubbish' | Answer;
+export type Behaviour = 'ok' | 'fail' | 'hang' | 'twice' | 'rubbish' | { slow: number } | { trickle: number } | Answer;
 
 type Route = (body: Record<string, unknown>, account: CentralAccount | undefined) => Answer;
 
@@ -107,7 +109,7 @@ export async function startCentralServer({
     requests.push({ path, headers: request.headers, body });
 
     const behaviour = behaviours.get(path) ?? behaviours.get('*') ?? 'ok';
-    if (typeof behaviour === 'object') return send(response, behaviour);
+    if (typeof behaviour === 'object' && 'status' in behaviour) return send(response, behaviour);
     if (behaviour === 'fail') return send(response, { status: 502, body: '<h1>Bad Gateway</h1>' });
     if (behaviour === 'rubbish') return send(response, { status: 200, body: '{"success": tr' });
 
@@ -115,6 +117,8 @@ export async function startCentralServer({
     const account = accounts.find((each) => each.token === token);
     const answer = routes[path]?.(body, account) ?? refuse(404, 'Não encontrado');
     if (behaviour === 'hang') return;
+    if (typeof behaviour === 'object' && 'trickle' in behaviour) return trickle(response, answer, behaviour.trickle);
+    if (typeof behaviour === 'object') await wait(behaviour.slow);
     send(response, answer);
     if (behaviour === 'twice') response.socket?.write(`HTTP/1.1 200 OK\r\n\r\n${JSON.stringify(answer.body)}`);
   }
@@ -140,6 +144,17 @@ function send(response: ServerResponse, { status, body }: Answer): void {
   const isText = typeof body === 'string';
   response.writeHead(status, { 'Content-Type': isText ? 'text/html' : 'application/json' });
   response.end(isText ? body : JSON.stringify(body));
+}
+
+async function trickle(response: ServerResponse, { status, body }: Answer, pause: number): Promise<void> {
+  const whole = JSON.stringify(body);
+  const piece = Math.ceil(whole.length / 8);
+  response.writeHead(status, { 'Content-Type': 'application/json' });
+  for (let sent = 0; sent < whole.length; sent += piece) {
+    response.write(whole.slice(sent, sent + piece));
+    await wait(pause);
+  }
+  response.end();
 }
 
 function readJson(sent: string): Record<string, unknown> {

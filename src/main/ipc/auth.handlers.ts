@@ -10,7 +10,10 @@ export function registerAuthHandlers(): void {
   handle(
     IpcChannel.AUTH_LOGIN,
     (window, credentials) =>
-      authService.login(credentials?.email ?? '', credentials?.password ?? '', { remember: window !== undefined }),
+      authService.login(credentials?.email ?? '', credentials?.password ?? '', {
+        remember: window !== undefined,
+        menu: credentials?.menu,
+      }),
     'window',
   );
 
@@ -27,10 +30,10 @@ export function registerAuthHandlers(): void {
 
   handle(
     IpcChannel.AUTH_REGISTER_ADMIN,
-    async (_window, registration) => {
-      await authService.registerAdmin(registration);
-      return { success: true as const };
-    },
+    async (_window, registration) => ({
+      success: true as const,
+      cloud: await authService.registerAdmin(registration),
+    }),
     'window',
   );
 
@@ -45,7 +48,7 @@ export function registerAuthHandlers(): void {
 
   handle(
     IpcChannel.AUTH_UPDATE_PROFILE,
-    async (_window, change) => ({ success: true as const, user: await authService.updateProfile(change) }),
+    async (_window, change) => ({ success: true as const, ...(await authService.updateProfile(change)) }),
     'window',
   );
 }

@@ -1,5 +1,5 @@
 import { db } from '@main/db';
-import { readRawSetting } from '@main/db/settings';
+import { deleteSettings, readRawSetting } from '@main/db/settings';
 import { categories, users, waiters } from '@shared/db/schema';
 import { type CentralAccount, startCentralServer } from '@tests/peers/central-server';
 import { freshDatabase } from '@tests/support/database';
@@ -7,6 +7,7 @@ import bcrypt from 'bcrypt';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { AuthService } from './auth.service';
+import { GuessGuard } from './auth/guess-guard';
 import { signToken } from './auth/session-token';
 import { cloudAccountService } from './cloud-account.service';
 import { CentralServer } from './cloud/central-server';
@@ -28,7 +29,12 @@ beforeEach(async () => {
 afterEach(() => cloud.close());
 
 /** Only a test whose server never answers is impatient: a busy computer isn't a silent one. */
-const connect = (patience = 1) => new AuthService(new CentralServer({ baseUrl: cloud.url, patience }));
+const connect = (patience = 1, cloudWaitMs?: number) =>
+  new AuthService({
+    central: new CentralServer({ baseUrl: cloud.url, patience }),
+    guesses: new GuessGuard(),
+    cloudWaitMs,
+  });
 const register = (given: object = {}) => auth.registerAdmin({ ...BENTA, isRegister: true, ...given });
 const signIn = (password = BENTA.password, email = BENTA.email) => auth.login(email, password);
 const cloudAccount = () => cloud.accounts[0] as CentralAccount;
@@ -222,30 +228,104 @@ test('a token holds for whom it names, as long as that person works here under t
   for (const token of refused) expect(await auth.validateToken(token)).toEqual({ valid: false });
 });
 
-test('while its menu can not be restored, an account works here alone, so that no upload replaces the menu', async () => {
-  const known = {
-    userId: 'conta',
-    name: 'Benta',
-    token: 'token',
-    slug: 'cantina',
-    email: BENTA.email,
-    password: 'segredo',
-  };
-  cloud.accounts.push({
-    ...known,
-    menu: { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Massas', products: [{ price: 30 }] }] },
-  });
-  await expect(register({ isRegister: false })).rejects.toThrow('ilegível');
-  await signIn();
+const PASTA = { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Massas' }] as object[] };
+const openCloudAccount = (menu = PASTA) =>
+  cloud.accounts.push({ ...BENTA, userId: 'conta', token: 'token', slug: 'cantina', menu });
+const menuNames = () =>
+  db
+    .select()
+    .from(categories)
+    .all()
+    .map(({ name }) => name);
+
+test('an account is connected with its menu or not at all, so that no upload replaces the menu', async () => {
+  openCloudAccount({ ...PASTA, digitalMenuCategories: [{ name: 'Massas', products: [{ price: 30 }] }] });
+  expect(await register({ isRegister: false })).toBe('unreadable-menu');
+  expect(await signIn()).toMatchObject({ cloud: 'unreadable-menu' });
   expect(cloudAccountService.getStoreData()).toBeUndefined();
 
-  cloudAccount().menu!.digitalMenuCategories = [{ name: 'Massas' }];
-  await signIn();
-  expect(db.select().from(categories).all()).toMatchObject([{ name: 'Massas' }]);
+  cloudAccount().menu = PASTA;
+  expect(await signIn()).toMatchObject({ cloud: 'connected' });
+  expect(menuNames()).toEqual(['Massas']);
   await freshDatabase();
   await signIn(); // on a new computer, past the wizard
-  expect(db.select().from(categories).all()).toMatchObject([{ name: 'Massas' }]);
+  expect(menuNames()).toEqual(['Massas']);
   expect(JSON.stringify(cloudAccountService.getStoreData())).not.toContain('Massas');
+});
+
+test.each([
+  ['cloud', ['Massas']],
+  ['local', ['Sopas']],
+] as const)('of two menus the %s one holds if the owner says so', async (menu, names) => {
+  openCloudAccount();
+  goOffline();
+  await register({ isRegister: false });
+  db.insert(categories).values({ name: 'Sopas' }).run();
+  comeBack();
+  expect(await signIn()).toMatchObject({ cloud: 'two-menus' });
+  expect([cloudAccountService.getAiToken(), menuNames()]).toEqual([undefined, ['Sopas']]);
+  expect(await auth.login(BENTA.email, BENTA.password, { menu })).toMatchObject({ cloud: 'connected' });
+  expect([cloudAccountService.getAiToken(), menuNames()]).toEqual(['token', names]);
+  expect(await signIn()).toMatchObject({ cloud: 'connected' });
+});
+
+test('a restaurant that lost its cloud record is asked before either menu is', async () => {
+  await register();
+  cloudAccount().menu = PASTA;
+  db.insert(categories).values({ name: 'Sopas' }).run();
+  deleteSettings(['license_data']);
+  expect(await signIn()).toMatchObject({ cloud: 'two-menus' });
+  expect(cloudAccountService.getStoreData()).toBeUndefined();
+});
+
+test('a password mistyped while the cloud was away gives way to the one that the cloud knows', async () => {
+  openCloudAccount();
+  goOffline();
+  await register({ isRegister: false, password: 'segrrdo' });
+  comeBack();
+  await expect(signIn('outra')).rejects.toThrow('Senha incorreta');
+  expect(await signIn('segredo')).toMatchObject({ cloud: 'connected' });
+});
+
+test('while the cloud takes its time the local password admits, and the cloud is heard when it answers', async () => {
+  await register();
+  const { token } = await signIn();
+  cloudAccount().password = 'nova';
+  cloudAccount().slug = 'cantina-nova';
+  cloud.behave(SIGN_IN, { slow: 300 });
+  auth = connect(1, 20);
+  expect(await signIn('segredo')).not.toHaveProperty('cloud');
+  await expect(signIn('nova')).rejects.toThrow('Sem resposta da nuvem');
+  await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
+  await signIn('nova');
+  expect(await auth.validateToken(token)).toEqual({ valid: false });
+});
+
+test('a password changed here while the cloud was thinking stays, and the cloud learns it', async () => {
+  goOffline();
+  await register();
+  cloud.behave('*', { slow: 300 });
+  auth = connect(1, 20);
+  await signIn();
+  await auth.changePassword(1, 'segredo', 'nova');
+  await vi.waitFor(() => expect(cloudAccountService.getAiToken()).toBeTruthy());
+  comeBack();
+  auth = connect();
+  await signIn('nova');
+  expect(cloudAccount().password).toBe('nova');
+});
+
+test('a changed password or PIN ends the sessions that the old one opened; the same one entered again doesn’t', async () => {
+  await register();
+  const [{ token: elsewhere }, { token: here }] = [await signIn(), await signIn()];
+  const member = await signToken({ id: 1, name: 'Benta', role: 'admin' }, '24h');
+  const valid = async (token: string) => (await auth.validateToken(token)).valid;
+  expect(await Promise.all([elsewhere, here, member].map(valid))).toEqual([true, true, true]);
+
+  const changed = await auth.updateProfile({ userId: 1, oldPassword: 'segredo', newPassword: 'nova' });
+  db.update(waiters).set({ pin: 'outro' }).run();
+  expect(await Promise.all([elsewhere, here, member].map(valid))).toEqual([false, false, false]);
+  expect(await valid(changed.token)).toBe(true);
 });
 
 test('no password, PIN or token reaches the log', async () => {

@@ -1,56 +1,122 @@
 import { db, transaction } from '@main/db';
-import type { AdminRegistration, ProfileChange, Session, SessionUser, TokenCheck } from '@shared/channels/auth';
+import type {
+  AdminRegistration,
+  CloudLink,
+  MenuChoice,
+  ProfileChange,
+  Session,
+  TokenCheck,
+} from '@shared/channels/auth';
 import { users, waiters } from '@shared/db/schema';
+import type { UnsentChange } from '@shared/schemas/cloud-account';
 import type { Outcome } from '@shared/types/outcome';
 import bcrypt from 'bcrypt';
 import { eq } from 'drizzle-orm';
 
-import { messageOf, Refusal } from '../utils/errors';
-import { accountOf, CloudSignIn, findUser, hasUsers, PASSWORD_COST, UNKNOWN_USER } from './auth/cloud-sign-in';
+import { isRefusal, messageOf, Refusal } from '../utils/errors';
+import {
+  CloudSignIn,
+  findUser,
+  findUserById,
+  hasUsers,
+  PASSWORD_COST,
+  UNKNOWN_USER,
+  type User,
+} from './auth/cloud-sign-in';
+import { type GuessGuard, guessGuard } from './auth/guess-guard';
 import { savedSignIn } from './auth/saved-sign-in';
 import { signToken, verifyToken } from './auth/session-token';
 import { unsentChanges } from './auth/unsent-changes';
 import { cloudAccountService } from './cloud-account.service';
-import { type CentralServer, centralServer, type SignInReply } from './cloud/central-server';
-import { restoreFromCloud } from './cloud/restore';
+import { type CentralServer, centralServer } from './cloud/central-server';
 import { loggerService } from './logger.service';
 import { store } from './store.service';
 
 /** A saved sign-in that fails with one of these never works again. */
 const USELESS_CREDENTIALS = /Senha|E-mail|autenticação|não encontrado/;
 
+/** Somebody whom this computer knows doesn't wait longer for the cloud. */
+const CLOUD_WAIT_MS = 4000;
+
+interface LoginOptions {
+  remember?: boolean;
+  menu?: MenuChoice;
+}
+
+type SignedIn = Session & { cloud?: CloudLink };
+
+interface Surroundings {
+  central?: CentralServer;
+  guesses?: GuessGuard;
+  cloudWaitMs?: number;
+}
+
 /** Who works here, and with which password. The local accounts decide; the cloud's keep them in line. */
 export class AuthService {
   private readonly central: CentralServer;
   private readonly cloud: CloudSignIn;
+  private readonly guesses: GuessGuard;
+  private readonly cloudWaitMs: number;
 
-  constructor(central: CentralServer = centralServer) {
+  constructor({ central = centralServer, guesses = guessGuard, cloudWaitMs = CLOUD_WAIT_MS }: Surroundings = {}) {
     this.central = central;
     this.cloud = new CloudSignIn(central);
+    this.guesses = guesses;
+    this.cloudWaitMs = cloudWaitMs;
   }
 
   /** `remember` keeps the credentials for this computer's window, which then signs in by itself. */
-  async login(email: string, password: string, { remember = true } = {}): Promise<Session> {
+  async login(email: string, password: string, { remember = true, menu }: LoginOptions = {}): Promise<SignedIn> {
     loggerService.info('Auth', `Login attempt for: ${email}`);
-    const address = email.toLowerCase();
-    const known = findUser(address);
-    const missedByCloud = known && unsentChanges.of(known.id);
-    if (!missedByCloud) await this.cloud.signIn(email, password);
+    const { user, cloud } = await this.guesses.attempt(() => this.identify(email, password, menu));
+    if (remember) keepSignIn(user.email, password);
+    db.update(users).set({ lastLoginAt: new Date().toISOString() }).where(eq(users.id, user.id)).run();
+    return { ...(await openSession(user)), ...(cloud && { cloud }) };
+  }
 
-    const user = findUser(address);
+  /** The cloud has the first word on a password, but not all evening. */
+  private async identify(
+    email: string,
+    password: string,
+    menu?: MenuChoice,
+  ): Promise<{ user: User; cloud?: CloudLink }> {
+    const known = findUser(email.toLowerCase());
+    if (known && !known.active) throw new Refusal(UNKNOWN_USER);
+    const missed = known && missedByCloud(known);
+    if (missed && (await bcrypt.compare(password, known.passwordHash))) {
+      return { user: known, cloud: await this.soon(this.cloud.catchUp(known, password, missed, menu)) };
+    }
+    // Registered without the cloud, an account may have been given another password than it has there.
+    if (missed && (!missed.isRegistration || missed.formerPassword)) throw new Refusal('Senha incorreta');
+
+    const answer = this.cloud.signIn(email, password, menu);
+    const cloud = await (known ? this.soon(answer) : answer).catch((error: unknown) => {
+      throw missed && isRefusal(error) ? new Refusal('Senha incorreta') : error;
+    });
+    const user = findUser(email.toLowerCase());
     if (!user?.active) throw new Refusal(UNKNOWN_USER);
-    if (!(await bcrypt.compare(password, user.passwordHash))) throw new Refusal('Senha incorreta');
-    if (missedByCloud) await this.cloud.catchUp(user, password, missedByCloud);
+    if (await bcrypt.compare(password, user.passwordHash)) return { user, cloud };
+    throw new Refusal('Senha incorreta. Sem resposta da nuvem, vale a última senha usada neste computador.');
+  }
 
-    if (remember) keepSignIn(address, password);
-    const { id, name, role } = user;
-    const token = await signToken({ id, email: user.email, role });
-    db.update(users).set({ lastLoginAt: new Date().toISOString() }).where(eq(users.id, id)).run();
-    return { token, user: { id, name, email: user.email, role } };
+  /** What comes of it in time. Otherwise it goes on by itself. */
+  private async soon<Result>(work: Promise<Result>): Promise<Result | undefined> {
+    let timer: NodeJS.Timeout | undefined;
+    const late = new Promise<undefined>((resolve) => {
+      timer = setTimeout(() => {
+        resolve(undefined);
+        work.catch((error: unknown) => loggerService.warn('Auth', `A nuvem recusou mais tarde: ${messageOf(error)}`));
+      }, this.cloudWaitMs);
+    });
+    try {
+      return await Promise.race([work, late]);
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   /** Signs in as whoever did so last on this computer. */
-  async silentLogin(): Promise<Outcome<Session>> {
+  async silentLogin(): Promise<Outcome<SignedIn>> {
     loggerService.info('Auth', 'Iniciando tentativa de login silencioso...');
     const saved = savedSignIn.read();
     if (!saved) {
@@ -62,7 +128,7 @@ export class AuthService {
       return { success: true, ...(await this.login(saved.email, saved.password)) };
     } catch (error) {
       const message = messageOf(error) || 'Falha no login automático';
-      loggerService.error('Auth', `Falha no login silencioso: ${message}`);
+      loggerService.error('Auth', 'Falha no login silencioso', error);
       if (USELESS_CREDENTIALS.test(message)) {
         store.delete('token');
         store.delete('user');
@@ -75,20 +141,17 @@ export class AuthService {
 
   /** Whom a session token names, as long as that person still works here. */
   async validateToken(token: string): Promise<TokenCheck> {
-    let holder: Awaited<ReturnType<typeof verifyToken>>;
     try {
-      holder = await verifyToken(token);
+      const { id, user } = await verifyToken(token);
+      if (user) {
+        loggerService.info('Auth', `Token válido para: ${user.name} (${user.role})`);
+        return { valid: true, user };
+      }
+      loggerService.warn('Auth', `Usuário/Garçom não encontrado para ID: ${id}`);
     } catch (error) {
-      loggerService.error('Auth', `Falha na validação do token: ${messageOf(error)}`);
-      return { valid: false };
+      loggerService.warn('Auth', `Falha na validação do token: ${messageOf(error)}`);
     }
-    const user = holder.email ? findTokenUser(holder.id, holder.email) : findTeamMember(holder.id);
-    if (!user) {
-      loggerService.warn('Auth', `Usuário/Garçom não encontrado para ID: ${holder.id}`);
-      return { valid: false };
-    }
-    loggerService.info('Auth', `Token válido para: ${user.name} (${user.role})`);
-    return { valid: true, user };
+    return { valid: false };
   }
 
   /** Whether nobody can sign in yet. */
@@ -97,7 +160,7 @@ export class AuthService {
   }
 
   /** The first run's account: the administrator, in the cloud too, and the team member who holds the PIN. */
-  async registerAdmin({ name, email, password, pin, isRegister }: AdminRegistration): Promise<void> {
+  async registerAdmin({ name, email, password, pin, isRegister }: AdminRegistration): Promise<CloudLink> {
     if (!email || !password) throw new Refusal('Preencha e-mail e senha');
     if (!/^\d+$/.test(pin)) throw new Refusal('O PIN deve conter apenas números');
     const address = email.toLowerCase();
@@ -116,21 +179,21 @@ export class AuthService {
 
     const passwordHash = await bcrypt.hash(password, PASSWORD_COST);
     const pinHash = await bcrypt.hash(pin, PASSWORD_COST);
-    const adminId = transaction(() => {
-      const admin = saveAdministrator(address, name || reply?.name, passwordHash);
-      saveAdministratorPin(admin.name, pinHash);
+    const admin = transaction(() => {
+      const saved = saveAdministrator(address, name || reply?.name, passwordHash);
+      saveAdministratorPin(saved.name, pinHash);
       savedSignIn.follow(address, { password });
-      unsentChanges.add(admin.id, { isRegistration: true });
+      unsentChanges.add(saved.id, { isRegistration: true });
       if (!reply) cloudAccountService.saveStoreData({ ...cloudAccountService.getStoreData(), email: address });
-      return admin.id;
+      return saved;
     });
-    if (reply) connectToCloud(adminId, { ...reply, email: address });
+    return reply ? this.cloud.link(admin, password, { ...reply, email: address }, 'cloud') : 'offline';
   }
 
   async changePassword(userId: number, oldPassword: string, newPassword: string): Promise<void> {
     const user = findUserById(userId);
     if (!user) throw new Refusal('Usuário não encontrado');
-    if (!(await bcrypt.compare(oldPassword, user.passwordHash))) throw new Refusal('Senha antiga incorreta');
+    await this.requirePassword(user, oldPassword, 'Senha antiga incorreta');
     const passwordHash = await bcrypt.hash(newPassword, PASSWORD_COST);
     transaction(() => {
       db.update(users).set({ passwordHash }).where(eq(users.id, userId)).run();
@@ -140,7 +203,7 @@ export class AuthService {
   }
 
   /** A change that the cloud can't be told now is told at the next sign-in. */
-  async updateProfile({ userId, name, email, oldPassword, newPassword }: ProfileChange): Promise<SessionUser> {
+  async updateProfile({ userId, name, email, oldPassword, newPassword }: ProfileChange): Promise<Session> {
     const address = email?.toLowerCase() || undefined;
     const user = findUserById(userId);
     if (!user) throw new Refusal('Usuário local não encontrado');
@@ -149,7 +212,7 @@ export class AuthService {
     let passwordHash: string | undefined;
     if (newPassword) {
       if (!oldPassword) throw new Refusal('Senha atual é obrigatória para alteração');
-      if (!(await bcrypt.compare(oldPassword, user.passwordHash))) throw new Refusal('Senha atual incorreta');
+      await this.requirePassword(user, oldPassword, 'Senha atual incorreta');
       passwordHash = await bcrypt.hash(newPassword, PASSWORD_COST);
     }
 
@@ -168,7 +231,13 @@ export class AuthService {
         });
       }
     });
-    return { id: userId, ...changed, role: user.role };
+    return openSession({ ...user, ...changed });
+  }
+
+  private requirePassword({ passwordHash }: User, password: string, refusal: string): Promise<void> {
+    return this.guesses.attempt(async () => {
+      if (!(await bcrypt.compare(password, passwordHash))) throw new Refusal(refusal);
+    });
   }
 
   /** Answers whether the cloud took the change; fails where it refuses it. */
@@ -192,19 +261,13 @@ export class AuthService {
   }
 }
 
-/**
- * All of it or nothing: connected without its menu, this computer would empty the cloud's copy at the next upload.
- * Where it fails, the account works here alone and the next sign-in tries again.
- */
-function connectToCloud(adminId: number, reply: SignInReply): void {
-  transaction(() => {
-    cloudAccountService.saveStoreData(accountOf(reply));
-    unsentChanges.remove(adminId);
-    if (!reply.digitalMenuConfig) return;
-    loggerService.info('Auth', 'Importando configurações do restaurante e cardápio digital do servidor...');
-    restoreFromCloud(reply);
-    loggerService.info('Auth', 'Restauração do cardápio digital e restaurante concluída com sucesso!');
-  });
+async function openSession({ id, name, email, role }: User): Promise<Session> {
+  return { token: await signToken({ id, email, role }), user: { id, name, email, role } };
+}
+
+/** A restaurant without a record of its account has none, or lost it: its owner's next sign-in registers it. */
+function missedByCloud({ id }: User): UnsentChange | undefined {
+  return unsentChanges.of(id) ?? (cloudAccountService.getAiToken() ? undefined : { isRegistration: true });
 }
 
 function keepSignIn(email: string, password: string): void {
@@ -214,22 +277,6 @@ function keepSignIn(email: string, password: string): void {
   } catch (error) {
     loggerService.warn('Auth', `Erro ao salvar credenciais para autologin no SQLite: ${messageOf(error)}`);
   }
-}
-
-const findUserById = (id: number) => db.select().from(users).where(eq(users.id, id)).get();
-
-function findTokenUser(tokenId: number, tokenEmail: string): SessionUser | undefined {
-  const user = findUserById(tokenId);
-  if (!user?.active || user.email !== tokenEmail) return undefined;
-  const { id, name, email, role } = user;
-  return { id, name, email, role };
-}
-
-function findTeamMember(tokenId: number): SessionUser | undefined {
-  const member = db.select().from(waiters).where(eq(waiters.id, tokenId)).get();
-  if (!member?.active) return undefined;
-  const { id, name, role } = member;
-  return { id, name, email: '', role };
 }
 
 function saveAdministrator(email: string, givenName: string | undefined, passwordHash: string) {

@@ -9,6 +9,7 @@ import type { StaffRole } from '@shared/types/values';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { and, asc, desc, eq, inArray } from 'drizzle-orm';
 
+import { guessGuard } from './auth/guess-guard';
 import { findSession, getSessionTotals } from './cash/session-totals';
 import { statements } from './cash/statements';
 import { loggerService } from './logger.service';
@@ -40,18 +41,8 @@ export class CashierService {
   }
 
   /** Who has the PIN, among the active members with one of the roles. */
-  async verifyPin(pin: string, roles: StaffRole[] = ['admin', 'cashier']): Promise<StaffMember> {
-    const { compare } = await import('bcrypt');
-    const candidates = db
-      .select()
-      .from(waiters)
-      .where(and(eq(waiters.active, true), inArray(waiters.role, roles)))
-      .orderBy(asc(waiters.id))
-      .all();
-    for (const { id, name, role, pin: hash } of candidates) {
-      if (await compare(String(pin ?? ''), hash)) return { id, name, role };
-    }
-    throw new Refusal('PIN inválido');
+  verifyPin(pin: string, roles: StaffRole[] = ['admin', 'cashier']): Promise<StaffMember> {
+    return guessGuard.attempt(() => findByPin(pin, roles));
   }
 
   getCurrentSession(): CashSession | undefined {
@@ -224,6 +215,20 @@ export class CashierService {
     if (!session) throw new Refusal('Nenhum caixa aberto.');
     return session;
   }
+}
+
+async function findByPin(pin: string, roles: StaffRole[]): Promise<StaffMember> {
+  const { compare } = await import('bcrypt');
+  const candidates = db
+    .select()
+    .from(waiters)
+    .where(and(eq(waiters.active, true), inArray(waiters.role, roles)))
+    .orderBy(asc(waiters.id))
+    .all();
+  for (const { id, name, role, pin: hash } of candidates) {
+    if (await compare(String(pin ?? ''), hash)) return { id, name, role };
+  }
+  throw new Refusal('PIN inválido');
 }
 
 const addMovement = (sessionId: number, movement: Omit<typeof cashMovements.$inferInsert, 'sessionId'>): CashMovement =>

@@ -1,4 +1,4 @@
-import type { SessionUser } from '@shared/channels/auth';
+import type { Session, SessionUser } from '@shared/channels/auth';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { create } from 'zustand';
 
@@ -17,13 +17,13 @@ interface AuthState {
   /** Signs in. Without `persist` nothing that signs in is left for the next start, an older session included. */
   setAuth: (user: SessionUser, token: string, persist?: boolean) => void;
   logout: () => void;
-  /** The signed-in user's record has changed. */
-  updateUser: (user: SessionUser) => void;
+  /** The signed-in user's account has changed: the session goes on under what it is now. */
+  renew: (session: Session) => void;
   /** Reads the kept session back. */
   initialize: () => Promise<void>;
 }
 
-export const useAuthStore = create<AuthState>()((set) => ({
+export const useAuthStore = create<AuthState>()((set, get) => ({
   user: null,
   token: null,
   initialized: false,
@@ -40,9 +40,8 @@ export const useAuthStore = create<AuthState>()((set) => ({
     set({ user: null, token: null, persisted: false, initialized: true });
   },
 
-  updateUser(user) {
-    keepUser(user);
-    set({ user });
+  renew({ user, token }) {
+    get().setAuth(user, token, get().persisted);
   },
 
   async initialize() {
@@ -59,14 +58,13 @@ export const useAuthStore = create<AuthState>()((set) => ({
 // The window goes on without waiting for these writes; one that fails reaches the error tracker by itself.
 
 function keepSession(user: SessionUser, token: string) {
-  if (window.desktop) void window.desktop.invoke(IpcChannel.STORE_SET, 'token', token);
-  else localStorage.setItem(TOKEN_KEY, token);
-  keepUser(user);
-}
-
-function keepUser(user: SessionUser) {
-  if (window.desktop) void window.desktop.invoke(IpcChannel.STORE_SET, 'user', user);
-  else localStorage.setItem(USER_KEY, JSON.stringify(user));
+  if (window.desktop) {
+    void window.desktop.invoke(IpcChannel.STORE_SET, 'token', token);
+    void window.desktop.invoke(IpcChannel.STORE_SET, 'user', user);
+  } else {
+    localStorage.setItem(TOKEN_KEY, token);
+    localStorage.setItem(USER_KEY, JSON.stringify(user));
+  }
 }
 
 function forgetSession() {

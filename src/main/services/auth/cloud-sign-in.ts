@@ -1,14 +1,15 @@
 import { db, transaction } from '@main/db';
-import { categories, users } from '@shared/db/schema';
-import type { CloudAccount, UnsentChange } from '@shared/schemas/cloud-account';
+import type { CloudLink, MenuChoice } from '@shared/channels/auth';
+import { users } from '@shared/db/schema';
+import type { UnsentChange } from '@shared/schemas/cloud-account';
 import bcrypt from 'bcrypt';
 import { eq } from 'drizzle-orm';
 
-import { messageOf, Refusal } from '../../utils/errors';
+import { isRefusal, messageOf, Refusal } from '../../utils/errors';
 import { cloudAccountService } from '../cloud-account.service';
 import type { CentralAnswer, CentralServer, SignInReply } from '../cloud/central-server';
-import { restoreFromCloud } from '../cloud/restore';
 import { loggerService } from '../logger.service';
+import { linkAccount } from './cloud-link';
 import { unsentChanges } from './unsent-changes';
 
 export const PASSWORD_COST = 10;
@@ -17,14 +18,19 @@ export const UNKNOWN_USER = 'Usuário não encontrado ou inativo';
 /** The words by which the central server says that the credentials themselves are wrong. */
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
-type User = typeof users.$inferSelect;
+export type User = typeof users.$inferSelect;
 
 export const findUser = (email: string): User | undefined =>
   db.select().from(users).where(eq(users.email, email)).get();
 
+export const findUserById = (id: number): User | undefined => db.select().from(users).where(eq(users.id, id)).get();
+
 export const hasUsers = (): boolean => db.select({ id: users.id }).from(users).limit(1).get() !== undefined;
 
-/** The cloud's part of a sign-in. The restaurant signs in without it whenever it can't be reached. */
+/**
+ * The cloud's part of a sign-in. The restaurant signs in without it whenever it can't be reached, or takes long: what
+ * changed here while it was thinking stays.
+ */
 export class CloudSignIn {
   private readonly central: CentralServer;
 
@@ -33,9 +39,10 @@ export class CloudSignIn {
   }
 
   /** Brings this computer in line with the account in the cloud; fails only where the credentials are refused. */
-  async signIn(email: string, password: string): Promise<void> {
-    // On a new computer this stands for the registration, whose answer carries the menu.
-    const credentials = { email, password, ...(!hasUsers() && { isRegister: false }) };
+  async signIn(email: string, password: string, choice?: MenuChoice): Promise<CloudLink> {
+    const known = findUser(email.toLowerCase());
+    // For a restaurant without an account this stands for the registration, whose answer carries the menu.
+    const credentials = { email, password, ...(!cloudAccountService.getAiToken() && { isRegister: false }) };
     let answer = await this.central.signIn(credentials);
     if (answer.kind === 'unanswered') {
       loggerService.warn('Auth', `Primeira tentativa falhou: ${answer.error}. Retentando...`);
@@ -43,32 +50,48 @@ export class CloudSignIn {
     }
     switch (answer.kind) {
       case 'accepted':
-        return this.adopt(answer.reply, email.toLowerCase(), password);
+        return this.adopt(answer.reply, { email: email.toLowerCase(), password, known, choice });
       case 'refused': {
         const error = answer.error ?? 'Falha na autenticação no servidor central';
         if (WRONG_CREDENTIALS.test(error)) throw new Refusal(error);
-        return loggerService.warn('Auth', `Servidor recusou sem falar das credenciais: ${error}`);
+        loggerService.warn('Auth', `Servidor recusou sem falar das credenciais: ${error}`);
+        return 'offline';
       }
       case 'declined':
-        return loggerService.warn('Auth', `Servidor respondeu mas sem sucesso: ${answer.error ?? 'sem motivo'}`);
+        loggerService.warn('Auth', `Servidor respondeu mas sem sucesso: ${answer.error ?? 'sem motivo'}`);
+        return 'offline';
       case 'unanswered':
-        return loggerService.warn('Auth', `Retry também falhou: ${answer.error}`);
+        loggerService.warn('Auth', `Retry também falhou: ${answer.error}`);
+        return 'offline';
     }
   }
 
   /** Tells the cloud what it missed, now that the password is known. Whatever it says, this sign-in is good. */
-  async catchUp(user: User, password: string, missed: UnsentChange): Promise<void> {
-    const { id, name, email } = user;
+  async catchUp(user: User, password: string, missed: UnsentChange, choice?: MenuChoice): Promise<CloudLink> {
+    const { name, email } = user;
     const first = missed.isRegistration
       ? await this.central.signIn({ email, password, isRegister: true })
       : await this.sendChange(missed, { name, email, password });
-    if (first.kind === 'accepted') return this.connect(id, first.reply);
-    if (first.kind === 'unanswered') return this.postpone(first.error);
+    if (first.kind === 'accepted') return this.link(user, password, first.reply, choice);
+    if (first.kind === 'unanswered') return postpone(first.error);
 
     // An earlier answer may have been lost on its way: the cloud refuses the same again, but knows the account by now.
     const second = await this.central.signIn({ email, password, ...(missed.isRegistration && { isRegister: false }) });
-    if (second.kind === 'accepted') this.connect(id, second.reply);
-    else this.postpone(second.error);
+    return second.kind === 'accepted' ? this.link(user, password, second.reply, choice) : postpone(second.error);
+  }
+
+  /** `user` and `password` are what the cloud knows now. */
+  link(user: User, password: string, reply: SignInReply, choice?: MenuChoice): CloudLink {
+    return transaction(() => {
+      const link = linkAccount(reply, choice);
+      if (link !== 'connected') return link;
+      unsentChanges.remove(user.id);
+      const now = findUserById(user.id);
+      if (now && (now.email !== user.email || now.passwordHash !== user.passwordHash)) {
+        unsentChanges.add(user.id, { formerEmail: user.email, formerPassword: password });
+      }
+      return link;
+    });
   }
 
   /** The account is changed from within, by whoever it was before. */
@@ -84,44 +107,45 @@ export class CloudSignIn {
     return changed.kind === 'accepted' ? { ...before, reply: { ...before.reply, name, email } } : changed;
   }
 
-  private postpone(error: string | undefined): void {
-    loggerService.warn('Auth', `A conta na nuvem continua desatualizada: ${error ?? 'sem motivo'}`);
-  }
-
-  private connect(userId: number, reply: SignInReply): void {
-    try {
-      transaction(() => {
-        keepAccount(reply);
-        unsentChanges.remove(userId);
-      });
-    } catch (error) {
-      this.postpone(messageOf(error));
-    }
-  }
-
   /** Not everybody with an account at the central server works here. */
-  private async adopt(reply: SignInReply, email: string, password: string): Promise<void> {
-    const passwordHash = await bcrypt.hash(password, PASSWORD_COST);
-    let isOurs = true;
+  private async adopt(reply: SignInReply, { email, password, known, choice }: Adoption): Promise<CloudLink> {
+    // The same password keeps its hash, and with it the sessions that it opened.
+    const isKnown = known && (await bcrypt.compare(password, known.passwordHash));
+    const passwordHash = isKnown ? known.passwordHash : await bcrypt.hash(password, PASSWORD_COST);
     try {
-      transaction(() => {
-        const user = findUser(email);
-        isOurs = user ? user.active : isOurAccount(reply, email);
-        if (!isOurs) return;
-        keepAccount(reply);
+      return transaction(() => {
+        const user = known && findUserById(known.id);
+        if (user ? !user.active : !isOurAccount(reply, email)) throw new Refusal(UNKNOWN_USER);
+        if (user && user.passwordHash !== known.passwordHash) return linkAccount(reply, choice);
         if (user) {
           db.update(users).set({ passwordHash }).where(eq(users.id, user.id)).run();
-          return;
+          return this.link({ ...user, passwordHash }, password, reply, choice);
         }
         const name = reply.name || 'Administrador';
-        db.insert(users).values({ name, email, passwordHash, role: 'admin' }).run();
+        const created = db.insert(users).values({ name, email, passwordHash, role: 'admin' }).returning().get();
         loggerService.info('Auth', `Usuário local ${email} criado com sucesso a partir do login na nuvem.`);
+        unsentChanges.add(created.id, { isRegistration: true });
+        return this.link(created, password, reply, choice);
       });
     } catch (error) {
+      if (isRefusal(error)) throw error;
       loggerService.warn('Auth', `Falha ao atualizar a conta local a partir da nuvem: ${messageOf(error)}`);
+      return 'offline';
     }
-    if (!isOurs) throw new Refusal(UNKNOWN_USER);
   }
+}
+
+interface Adoption {
+  email: string;
+  password: string;
+  /** Who had this e-mail here when the cloud was asked. */
+  known: User | undefined;
+  choice: MenuChoice | undefined;
+}
+
+function postpone(error: string | undefined): CloudLink {
+  loggerService.warn('Auth', `A conta na nuvem continua desatualizada: ${error ?? 'sem motivo'}`);
+  return 'offline';
 }
 
 /** The first to sign in on a new computer, or the restaurant's own account under a new e-mail. */
@@ -130,22 +154,4 @@ function isOurAccount({ userId }: SignInReply, email: string): boolean {
   return (
     Boolean(userId) && userId === cloudAccountService.getStoreData()?.userId && !unsentChanges.isFormerEmail(email)
   );
-}
-
-/**
- * The record and the menu belong together: an upload under a new record would replace the cloud's menu with whatever
- * stands here. So a restaurant that has no menu yet takes over the one that comes with the answer.
- */
-function keepAccount(reply: SignInReply): void {
-  cloudAccountService.saveStoreData(accountOf(reply));
-  const hasMenu = db.select({ id: categories.id }).from(categories).limit(1).get() !== undefined;
-  if (reply.digitalMenuConfig && !hasMenu) restoreFromCloud(reply);
-}
-
-/** The menu has its own tables: the record is read at every call to the cloud. */
-export function accountOf(reply: SignInReply): CloudAccount {
-  const account: CloudAccount = { ...reply };
-  delete account.digitalMenuConfig;
-  delete account.digitalMenuCategories;
-  return account;
 }

@@ -1,4 +1,10 @@
+import { createHash } from 'node:crypto';
+
+import { db } from '@main/db';
+import type { SessionUser } from '@shared/channels/auth';
+import { users, waiters } from '@shared/db/schema';
 import type { StaffRole, UserRole } from '@shared/types/values';
+import { eq } from 'drizzle-orm';
 import { jwtVerify, SignJWT } from 'jose';
 import { z } from 'zod';
 
@@ -10,15 +16,42 @@ type Holder = { id: number; email: string; role: UserRole } | { id: number; name
 const ALGORITHM = 'HS256';
 const secret = new TextEncoder().encode(APP_CONFIG.JWT_SECRET);
 
-const payload = z.object({ id: z.number(), email: z.string().optional() });
+const payload = z.object({ id: z.number(), email: z.string().optional(), signedInBy: z.string().optional() });
 
-/** `expiresIn` is a duration such as "24h". */
+/** `expiresIn` is a duration such as "24h". A change of the holder's password or PIN ends the token before. */
 export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_EXPIRY): Promise<string> {
-  return new SignJWT({ ...holder }).setProtectedHeader({ alg: ALGORITHM }).setExpirationTime(expiresIn).sign(secret);
+  const person = 'email' in holder ? findUser(holder.id) : findTeamMember(holder.id);
+  return new SignJWT({ ...holder, signedInBy: person?.signedInBy })
+    .setProtectedHeader({ alg: ALGORITHM })
+    .setExpirationTime(expiresIn)
+    .sign(secret);
 }
 
-/** Fails when the token isn't ours or has expired. */
-export async function verifyToken(token: string): Promise<z.infer<typeof payload>> {
+/**
+ * Whom a token names, as long as that person works here, under that e-mail and with that password or PIN. Fails when
+ * the token isn't ours or has expired.
+ */
+export async function verifyToken(token: string): Promise<{ id: number; user?: SessionUser }> {
   const verified = await jwtVerify(token, secret, { algorithms: [ALGORITHM] });
-  return payload.parse(verified.payload);
+  const { id, email = '', signedInBy } = payload.parse(verified.payload);
+  const person = email ? findUser(id) : findTeamMember(id);
+  const holds = person?.active && person.user.email === email && person.signedInBy === signedInBy;
+  return { id, user: holds ? person.user : undefined };
 }
+
+function findUser(userId: number) {
+  const row = db.select().from(users).where(eq(users.id, userId)).get();
+  if (!row) return undefined;
+  const { id, name, email, role, active, passwordHash } = row;
+  return { user: { id, name, email, role }, active, signedInBy: fingerprint(passwordHash) };
+}
+
+function findTeamMember(memberId: number) {
+  const row = db.select().from(waiters).where(eq(waiters.id, memberId)).get();
+  if (!row) return undefined;
+  const { id, name, role, active, pin } = row;
+  return { user: { id, name, email: '', role }, active, signedInBy: fingerprint(pin) };
+}
+
+/** Tells a password's or PIN's hash from the one that replaces it, and says nothing else of it. */
+const fingerprint = (hash: string): string => createHash('sha256').update(hash).digest('base64url').slice(0, 16);

@@ -23,6 +23,15 @@ test.each<[Behaviour, string]>([
   expect(await central.signIn({ email: 'benta@exemplo.com', password: 'segredo' })).toMatchObject({ kind });
 });
 
+test('an answer may take long as long as it comes; one that stops is none', async () => {
+  const central = new CentralServer({ baseUrl: peer.url, patience: 0.05 }); // 500 ms
+  const signIn = () => central.signIn({ email: 'benta@exemplo.com', password: 'segredo' });
+  peer.behave('/auth/register-or-verify', { trickle: 80 }); // eight pieces
+  expect(await signIn()).toMatchObject({ kind: 'accepted' });
+  peer.behave('/auth/register-or-verify', { trickle: 2000 });
+  expect(await signIn()).toEqual({ kind: 'unanswered', error: 'O servidor central demorou demais a responder' });
+});
+
 test('a server that is gone is no answer, and the reason says so', async () => {
   const nowhere = new CentralServer({ baseUrl: 'http://127.0.0.1:9' });
   const answer = await nowhere.scheduleSupport({ email: '', phone: '', subject: '' });

@@ -19,6 +19,7 @@ interface Call<Reply> {
   body: object;
   /** The cloud account's token, where the call acts for the account. */
   token?: string;
+  /** Until the answer begins, and between its parts: one that carries a whole menu takes long on a slow line. */
   timeoutMs: number;
   /** Reads an accepting answer. */
   reply: z.ZodType<Reply>;
@@ -81,16 +82,25 @@ export class CentralServer {
   async post<Reply>(path: string, { body, token, timeoutMs, reply }: Call<Reply>): Promise<CentralAnswer<Reply>> {
     let response: Response;
     let answer: unknown;
+    const silence = new AbortController();
+    const timer = setTimeout(() => silence.abort(new DOMException('', 'TimeoutError')), timeoutMs * this.patience);
     try {
       response = await this.fetch(`${this.baseUrl}${path}`, {
         method: 'POST',
         headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
         body: JSON.stringify(body),
-        signal: AbortSignal.timeout(timeoutMs * this.patience),
+        signal: silence.signal,
       });
-      answer = await response.json();
+      const parts: Uint8Array[] = [];
+      for await (const part of response.body ?? []) {
+        timer.refresh();
+        parts.push(part);
+      }
+      answer = JSON.parse(new TextDecoder().decode(Buffer.concat(parts)));
     } catch (error) {
       return { kind: 'unanswered', error: describeFailure(error) };
+    } finally {
+      clearTimeout(timer);
     }
 
     const error = errorText.safeParse(answer).data?.error;

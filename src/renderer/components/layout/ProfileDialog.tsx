@@ -66,7 +66,7 @@ interface ProfileFormProps {
   check: () => string | false;
   change: ProfileChange;
   texts: { submit: string; done: string; failed: string };
-  onSaved: (user: SessionUser) => void;
+  onSaved?: () => void;
   children: ReactNode;
 }
 
@@ -83,7 +83,8 @@ function ProfileForm({ check, change, texts, onSaved, children }: ProfileFormPro
     try {
       const answer = await invoke(IpcChannel.AUTH_UPDATE_PROFILE, change);
       if (!answer.success) throw new Error(answer.error);
-      onSaved(answer.user);
+      useAuthStore.getState().renew(answer);
+      onSaved?.();
       toast.success(texts.done);
     } catch (error) {
       toast.error(errorText(error, texts.failed));
@@ -123,7 +124,6 @@ function DataForm({
         done: 'Dados atualizados com sucesso!',
         failed: 'Erro ao atualizar dados',
       }}
-      onSaved={(saved) => useAuthStore.getState().updateUser(saved)}
     >
       <Field label="Nome Completo">
         <TextInput

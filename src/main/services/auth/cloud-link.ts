@@ -1,0 +1,54 @@
+import { db, transaction } from '@main/db';
+import type { CloudLink, MenuChoice } from '@shared/channels/auth';
+import { categories } from '@shared/db/schema';
+import type { CloudAccount } from '@shared/schemas/cloud-account';
+
+import { cloudAccountService } from '../cloud-account.service';
+import type { SignInReply } from '../cloud/central-server';
+import { restoreFromCloud } from '../cloud/restore';
+import { loggerService } from '../logger.service';
+
+/**
+ * Keeps the restaurant's cloud account. A first record comes with the menu that the cloud has, or not at all: the next
+ * upload would replace that menu with whatever stands here. `choice` is the owner's word on which of the two holds.
+ */
+export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
+  const known = cloudAccountService.getStoreData();
+  if (known?.token && !choice) {
+    if (isSameAccount(known, reply)) cloudAccountService.saveStoreData(accountOf(reply));
+    else loggerService.warn('Auth', 'O restaurante continua na conta em que já está: esta é de outra pessoa.');
+    return 'connected';
+  }
+  const menu = choice ?? (hasMenu() ? 'local' : 'cloud');
+  if (!choice && menu === 'local' && carriesMenu(reply)) return 'two-menus';
+  try {
+    transaction(() => {
+      cloudAccountService.saveStoreData(accountOf(reply));
+      if (menu === 'local' || !reply.digitalMenuConfig) return;
+      loggerService.info('Auth', 'Importando configurações do restaurante e cardápio digital do servidor...');
+      restoreFromCloud(reply);
+      loggerService.info('Auth', 'Restauração do cardápio digital e restaurante concluída com sucesso!');
+    });
+    return 'connected';
+  } catch (error) {
+    loggerService.error('Auth', 'O cardápio da nuvem não pôde ser trazido', error);
+    return 'unreadable-menu';
+  }
+}
+
+const isSameAccount = (known: CloudAccount, { userId, email }: SignInReply): boolean =>
+  userId === known.userId || email?.toLowerCase() === known.email?.toLowerCase();
+
+const hasMenu = (): boolean => db.select({ id: categories.id }).from(categories).limit(1).get() !== undefined;
+
+/** What can't be read is a menu too: somebody may still mend it. */
+const carriesMenu = ({ digitalMenuConfig, digitalMenuCategories: menu }: SignInReply): boolean =>
+  Boolean(digitalMenuConfig && menu) && !(Array.isArray(menu) && menu.length === 0);
+
+/** The menu has its own tables: the record is read at every call to the cloud. */
+function accountOf(reply: SignInReply): CloudAccount {
+  const account: CloudAccount = { ...reply };
+  delete account.digitalMenuConfig;
+  delete account.digitalMenuCategories;
+  return account;
+}

@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { Refusal } from '../../utils/errors';
+import { askedFrom, GuessGuard } from './guess-guard';
+
+const PHONE = '192.168.0.30';
+let now = 0;
+let guard: GuessGuard;
+
+beforeEach(() => {
+  guard = new GuessGuard();
+  vi.spyOn(performance, 'now').mockImplementation(() => now);
+});
+afterEach(() => vi.restoreAllMocks());
+
+const wrong = () =>
+  guard.attempt(() => Promise.reject(new Refusal('PIN inválido'))).catch((error: Error) => error.message);
+const right = () => guard.attempt(() => Promise.resolve('Ana')).catch((error: Error) => error.message);
+
+test('whoever goes on guessing waits longer each time, and a right PIN in between buys nothing', async () => {
+  await askedFrom(PHONE, async () => {
+    for (let guess = 1; guess <= 5; guess++) expect(await wrong()).toBe('PIN inválido');
+    for (const seconds of [1, 2, 4, 8, 16, 32]) {
+      expect(await right()).toBe(`Muitas tentativas erradas. Aguarde ${seconds} s e tente de novo.`);
+      now += seconds * 1000;
+      expect([await right(), await wrong()]).toEqual(['Ana', 'PIN inválido']);
+    }
+    expect(await right()).toContain('Aguarde 2 min');
+    now += 60 * 60_000 + 1;
+    for (let guess = 1; guess <= 5; guess++) expect(await wrong()).toBe('PIN inválido');
+  });
+});
+
+test('guesses sent all at once are answered one after another, and only a few', async () => {
+  const answers = await askedFrom(PHONE, () => Promise.all(Array.from({ length: 100 }, wrong)));
+  expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
+});
+
+test('neither the guesses of the network nor their wait keep the window out, and its own wait is short', async () => {
+  let release = () => {};
+  const busy = askedFrom(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
+  expect(await right()).toBe('Ana');
+  release();
+  await busy;
+
+  for (let guess = 1; guess <= 12; guess++) {
+    await wrong();
+    now += 30_000;
+  }
+  expect(await right()).toBe('Ana');
+});

@@ -1,0 +1,91 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+
+import { isRefusal, Refusal } from '../../utils/errors';
+import { loggerService } from '../logger.service';
+
+const callerAddress = new AsyncLocalStorage<string>();
+
+/** Names who asks, for all that `answer` sets off. The network's server does it; whoever isn't named is a window here. */
+export const askedFrom = <Answer>(address: string, answer: () => Answer): Answer => callerAddress.run(address, answer);
+
+const WINDOW = 'janela';
+/** Everybody mistypes; a wait comes with the next one, and doubles. */
+const FREE_MISTAKES = 5;
+/** Whoever stands at the counter has a queue before them; a script on the network has all night. */
+const LONGEST_WAIT_MS = { window: 30_000, network: 5 * 60_000 };
+const FORGIVEN_AFTER_MS = 60 * 60_000;
+const MOST_AT_ONCE = 3;
+
+interface Caller {
+  mistakes: number;
+  lastMistakeAt: number;
+  checksAtOnce: number;
+}
+
+/**
+ * Stands before every check of a PIN or a password: each wrong guess makes its caller wait longer for the next one.
+ * A right one forgives nothing, or a waiter's own PIN would buy more guesses at the manager's.
+ */
+export class GuessGuard {
+  private readonly callers = new Map<string, Caller>();
+  /** Hashing is slow on purpose. Windows don't line up behind the network. */
+  private readonly lines = { window: Promise.resolve(), network: Promise.resolve() };
+
+  /** A refusal by `check` is a wrong guess. */
+  async attempt<Answer>(check: () => Promise<Answer>): Promise<Answer> {
+    const address = callerAddress.getStore();
+    const place = address === undefined ? 'window' : 'network';
+    const caller = this.find(address ?? WINDOW);
+    if (caller.checksAtOnce >= MOST_AT_ONCE) throw new Refusal('Aguarde a conferência anterior e tente de novo.');
+
+    caller.checksAtOnce += 1;
+    const turn = this.lines[place].then(async () => {
+      refuseBefore(caller.lastMistakeAt + waitAfter(caller.mistakes, LONGEST_WAIT_MS[place]));
+      try {
+        return await check();
+      } catch (error) {
+        if (isRefusal(error)) this.count(caller, address ?? WINDOW);
+        throw error;
+      }
+    });
+    this.lines[place] = turn.then(
+      () => {},
+      () => {},
+    );
+    try {
+      return await turn;
+    } finally {
+      caller.checksAtOnce -= 1;
+    }
+  }
+
+  private find(address: string): Caller {
+    for (const [known, { lastMistakeAt, checksAtOnce }] of this.callers) {
+      if (checksAtOnce === 0 && performance.now() - lastMistakeAt > FORGIVEN_AFTER_MS) this.callers.delete(known);
+    }
+    const caller = this.callers.get(address) ?? { mistakes: 0, lastMistakeAt: performance.now(), checksAtOnce: 0 };
+    this.callers.set(address, caller);
+    return caller;
+  }
+
+  private count(caller: Caller, address: string): void {
+    caller.mistakes += 1;
+    caller.lastMistakeAt = performance.now();
+    if (caller.mistakes > FREE_MISTAKES) {
+      loggerService.warn('Auth', `${caller.mistakes} PINs ou senhas errados em seguida de: ${address}`);
+    }
+  }
+}
+
+const waitAfter = (mistakes: number, longest: number): number =>
+  mistakes < FREE_MISTAKES ? 0 : Math.min(1000 * 2 ** (mistakes - FREE_MISTAKES), longest);
+
+/** Counted by the time since the program's start: a clock that is put right locks nobody out. */
+function refuseBefore(time: number): void {
+  const seconds = Math.ceil((time - performance.now()) / 1000);
+  if (seconds <= 0) return;
+  const wait = seconds < 60 ? `${seconds} s` : `${Math.ceil(seconds / 60)} min`;
+  throw new Refusal(`Muitas tentativas erradas. Aguarde ${wait} e tente de novo.`);
+}
+
+export const guessGuard = new GuessGuard();
