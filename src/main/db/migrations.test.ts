@@ -27,7 +27,7 @@ test('a column that is there already stops neither its migration nor the later o
     ALTER TABLE categories DROP COLUMN ifood_category_id`);
   await runMigrations();
   expect(sqlite.prepare('SELECT ifood_category_id FROM categories').all()).toEqual([]);
-  expect(sqlite.prepare('SELECT count(*) FROM applied_migrations').pluck().get()).toBe(29);
+  expect(sqlite.prepare('SELECT count(*) FROM applied_migrations').pluck().get()).toBe(30);
 });
 
 test('without its migrations the database is refused', async () => {

@@ -4,6 +4,7 @@ import { announce } from '@main/events';
 import { showNotification } from '@main/shell/pages';
 import { Refusal, textFor } from '@main/utils/errors';
 import { type Notice, type NoticeData, type NotificationsConfig } from '@shared/channels/notifications';
+import type { ReturnedItem } from '@shared/channels/tables';
 import { isRecord } from '@shared/utils/json';
 
 import { loggerService } from './logger.service';
@@ -109,6 +110,17 @@ export class NotificationsService {
     const text = (STOCK_ALERTS[type] ?? STOCK_ALERTS.low_stock!)(productName, currentStock);
     const data = { productName, type, currentStock, minThreshold };
     this.notifyWithText({ type: 'stock_alert', ...text, data, sound: 'warning' });
+  }
+
+  notifyReturnedItem(item: ReturnedItem): void {
+    const { tableNumber, productName, quantity, reason } = item;
+    this.notifyWithText({
+      type: 'item_cancelled',
+      title: `Item Cancelado - Mesa ${tableNumber}`,
+      message: `${quantity}x ${productName} cancelado. Motivo: ${reason}`,
+      data: { ...item },
+      sound: 'cancel_order.wav',
+    });
   }
 
   /** Paper that didn't come out: without a word, the kitchen would never hear of the order. */

@@ -4,7 +4,7 @@ import { finalizeSale } from './orders/counter-sale';
 import { createOrder } from './orders/creation';
 import { sendWhatsAppStatusNotification } from './orders/customer-messages';
 import { payOrder } from './orders/payment';
-import { acknowledgeItemCancellation, addNote, getOrder, getStats, listOrders } from './orders/records';
+import { acknowledgeItemCancellation, addNote, findOrders, getOrder, getStats, listOrders } from './orders/records';
 import { updateOrderFull } from './orders/rewrite';
 import { updateStatus } from './orders/status-changes';
 
@@ -12,6 +12,7 @@ import { updateStatus } from './orders/status-changes';
 export class OrderService {
   readonly listOrders = listOrders;
   readonly getOrder = getOrder;
+  readonly findOrders = findOrders;
   readonly getStats = getStats;
   readonly addNote = addNote;
   readonly acknowledgeItemCancellation = acknowledgeItemCancellation;

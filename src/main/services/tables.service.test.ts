@@ -1,8 +1,16 @@
 import { db } from '@main/db';
-import { orders, tables } from '@shared/db/schema';
+import type { NewOrderLine } from '@shared/channels/orders';
+import type { PayItemsRequest } from '@shared/channels/tables';
+import { auditLogs, customers, orderItems, orders, tables, waiters } from '@shared/db/schema';
+import type { Order } from '@shared/types/records';
+import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
-import { expect, test } from 'vitest';
+import { line, openForSales, storedOrder } from '@tests/support/selling';
+import { eq } from 'drizzle-orm';
+import { beforeEach, describe, expect, test } from 'vitest';
 
+import { cashierService } from './cashier.service';
+import { orderService } from './order.service';
 import { tablesService } from './tables.service';
 
 test('a table is occupied as long as something on it is unpaid, whatever is stored', async () => {
@@ -14,15 +22,248 @@ test('a table is occupied as long as something on it is unpaid, whatever is stor
   db.insert(orders)
     .values([
       { ...order, status: 'delivered', total: 10.1, createdAt: '2026-12-25 18:00:00' },
-      { ...order, status: 'new', total: 20.2, createdAt: '2026-12-25 18:30:00' },
+      { ...order, status: 'ready', total: 20.2, createdAt: '2026-12-25 18:30:00' },
       { ...order, status: 'cancelled', total: 99 },
       { ...order, status: 'delivered', total: 99, tableNumber: 2, paymentStatus: 'paid' },
     ])
     .run();
 
+  const owed = { totalAmount: 30.3, occupiedSince: '2026-12-25 18:00:00' };
   expect(tablesService.list()).toMatchObject([
-    { number: 1, status: 'occupied', activeOrderCount: 2, totalAmount: 30.3, occupiedSince: '2026-12-25 18:00:00' },
+    { number: 1, status: 'occupied', activeOrderCount: 2, hasReadyOrders: true, ...owed },
     { number: 2, status: 'available', activeOrderCount: 0, totalAmount: 0, occupiedSince: null },
     { number: 3, status: 'reserved' },
   ]);
+  expect(tablesService.get(1)).toMatchObject({
+    status: 'occupied',
+    orders: [{ total: 20.2 }, { total: 10.1 }],
+    ...owed,
+  });
+  expect(tablesService.get(9)).toBeNull();
+});
+
+describe('the floor', () => {
+  beforeEach(freshDatabase);
+
+  test('new tables take the usual values, and a number only once', () => {
+    const { id } = tablesService.create({ number: 3, seats: 0 });
+    expect(tablesService.get(id)).toMatchObject({ label: 'Mesa 3', seats: 4, shape: 'square', area: 'Salão' });
+    expect(() => tablesService.create({ number: 3 })).toThrow('Já existe a mesa 3');
+    expect(() => tablesService.create({ number: 0 })).toThrow('Informe o número da mesa');
+    expect(tablesService.generate(12)).toEqual({ created: 11 });
+    expect(tablesService.list().at(-1)).toMatchObject({ number: 12, label: 'Mesa 12', posX: 150, posY: 300 });
+  });
+
+  test('a bill that is open holds its table and its number', () => {
+    const { id } = tablesService.create({ number: 4 });
+    tablesService.create({ number: 5 });
+    const bill = { source: 'counter', orderType: 'table', tableNumber: 4, status: 'delivered', total: 10 } as const;
+    db.insert(orders).values(bill).run();
+    const refusal = 'Mesa possui pedidos abertos. Feche a conta antes de remover.';
+    expect(() => tablesService.delete(id)).toThrow(refusal);
+    expect(() => tablesService.change({ id, number: 14 })).toThrow(refusal);
+    // A screen sends back all that it was shown.
+    tablesService.change({ ...tablesService.list()[0]!, posX: 70 });
+    expect(tablesService.get(id)).toMatchObject({ number: 4, posX: 70 });
+
+    db.update(orders).set({ paymentStatus: 'paid' }).run();
+    expect(() => tablesService.change({ id, number: 5 })).toThrow('Já existe a mesa 5');
+    tablesService.delete(id);
+    expect(tablesService.get(id)).toBeNull();
+  });
+});
+
+describe('a bill', () => {
+  let pizza: NewOrderLine;
+  let juice: NewOrderLine;
+
+  beforeEach(async () => {
+    const { addProduct } = await openForSales();
+    tablesService.generate(7);
+    const cheese = { name: 'Queijo', price: 2.5, quantity: 2 };
+    pizza = { ...line(addProduct({ price: 30 })), extras: [cheese] }; // 35.00 with its cheese
+    juice = line(addProduct({ name: 'Suco', price: 10 }), 3);
+  });
+
+  const order = (items: NewOrderLine[], tableNumber = 5) => tablesService.addOrder({ tableNumber, items }).orderId;
+  const pay = (request: Partial<PayItemsRequest>) =>
+    tablesService.payItems({ tableNumber: 5, selectedItems: [], paymentMethod: 'pix', ...request });
+  const payment = (): Order =>
+    storedOrder(
+      Math.max(
+        ...db
+          .select()
+          .from(orders)
+          .all()
+          .map(({ id }) => id),
+      ),
+    );
+  const drawer = () => cashierService.getSessionTotals(cashierService.getCurrentSession()!.id);
+  const tableFive = () => tablesService.list()[4]!;
+
+  test('extras are ordered, paid and returned at their price', () => {
+    const orderId = order([{ ...pizza, quantity: 3 }]);
+    expect(tableFive()).toMatchObject({ status: 'occupied', totalAmount: 105 });
+
+    expect(pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }] })).toEqual({ fullyPaid: false });
+    expect(payment()).toMatchObject({ subtotal: 35, total: 35, isBillPayment: true, paymentMethod: 'pix' });
+    tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Veio fria' });
+    expect(tableFive()).toMatchObject({ totalAmount: 35 });
+
+    expect(pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }], paymentMethod: 'cash' })).toEqual({
+      fullyPaid: true,
+    });
+    expect(tableFive()).toMatchObject({ status: 'cleaning', totalAmount: 0, activeOrderCount: 0 });
+    expect(storedOrder(orderId)).toMatchObject({ status: 'delivered', paymentStatus: 'paid', total: 0 });
+    expect(drawer()).toMatchObject({ expectedCash: 35, expectedPix: 35, totalSales: 70 });
+    expect(
+      db
+        .select()
+        .from(auditLogs)
+        .all()
+        .map(({ details }) => details),
+    ).toEqual([
+      'Pago 1x Pizza da Mesa 5',
+      'Pagamento parcial Mesa 5: R$ 35.00 recebido via pix',
+      'Cancelou 1x Pizza da Mesa 5. Motivo: Veio fria',
+      'Pago 1x Pizza da Mesa 5',
+      'Pagamento parcial Mesa 5: R$ 35.00 recebido via cash',
+    ]);
+  });
+
+  test('a discount is used once, whichever orders it came with', () => {
+    const items = [juice]; // 30.00 each
+    tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
+    tablesService.addOrder({ tableNumber: 5, items, discount: 2 });
+    expect(tablesService.get(5)).toMatchObject({ totalAmount: 54, discount: 6 });
+
+    pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 3 }], discount: 5, serviceFee: 3 });
+    expect(payment()).toMatchObject({ subtotal: 30, discount: 5, serviceFee: 3, total: 28 });
+    expect(tablesService.get(5)).toMatchObject({ totalAmount: 29, discount: 1 });
+
+    // More than the payment comes to.
+    pay({ selectedItems: [{ orderItemId: 2, quantityToPay: 1 }], discount: 50 });
+    expect(payment()).toMatchObject({ discount: 10, total: 0 });
+    expect(tablesService.get(5)).toMatchObject({ totalAmount: 20, discount: 0 });
+  });
+
+  test('a payment that was sent twice is taken once', () => {
+    order([juice]);
+    const request = { selectedItems: [{ orderItemId: 1, quantityToPay: 3 }], requestId: 'a1' };
+    expect([pay(request), pay(request)]).toEqual([{ fullyPaid: true }, { fullyPaid: true }]);
+    const again = { tableNumber: 5, items: [juice], requestId: 'b2' };
+    expect(tablesService.addOrder(again)).toEqual(tablesService.addOrder(again));
+    expect(drawer().totalSales).toBe(30);
+    expect(tableFive()).toMatchObject({ activeOrderCount: 1, totalAmount: 30 });
+  });
+
+  test.each([
+    ['more than remains', { selectedItems: [{ orderItemId: 2, quantityToPay: 3.02 }] }, 'maior do que a restante (3)'],
+    ['nothing', { selectedItems: [{ orderItemId: 2, quantityToPay: 0 }] }, 'deve ser maior que zero'],
+    ['less than nothing', { selectedItems: [{ orderItemId: 2, quantityToPay: -1 }] }, 'deve ser maior que zero'],
+    ['without a quantity', { selectedItems: [{ orderItemId: 2 } as never] }, 'Quantidade a pagar'],
+    ['what nobody ordered', { selectedItems: [{ orderItemId: 99, quantityToPay: 1 }] }, 'Item 99 não encontrado'],
+    ['from another table', { selectedItems: [{ orderItemId: 3, quantityToPay: 1 }] }, 'Suco não está mais na conta'],
+    ['in no known way', { paymentMethod: 'fiado' }, 'Escolha a forma de pagamento'],
+  ])('a refused payment (%s) leaves everything as it was', (_case, request: Partial<PayItemsRequest>, refusal) => {
+    order([pizza, juice]);
+    order([juice], 6);
+    const stored = () => [db.select().from(orders).all(), db.select().from(orderItems).all(), drawer().totalSales];
+    const before = stored();
+    const announced = recordAnnouncements();
+    const good = { orderItemId: 1, quantityToPay: 1 };
+    expect(() => pay({ ...request, selectedItems: [good, ...(request.selectedItems ?? [])] })).toThrow(refusal);
+    expect(stored()).toEqual(before);
+    expect(announced).toEqual([]);
+  });
+
+  test('a dialog that was left open pays or returns nothing that was settled elsewhere', () => {
+    order([juice]);
+    expect(tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' })).toEqual({
+      totalPaid: 30,
+      orderCount: 1,
+    });
+    expect(() => pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 3 }] })).toThrow('Nenhum pedido pendente');
+    expect(() => tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Frio' })).toThrow('não está mais');
+    expect(() => tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' })).toThrow('Nenhum pedido pendente');
+    expect(drawer()).toMatchObject({ expectedCash: 30, totalSales: 30 });
+  });
+
+  test('without an open register nothing is paid', () => {
+    order([juice]);
+    cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
+    expect(() => pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }] })).toThrow('CAIXA_FECHADO');
+  });
+
+  test('closing puts the fee and the discount on the newest order, as far as they fit', () => {
+    const [older, newer] = [order([pizza]), order([{ ...juice, quantity: 1 }])];
+    const closing = { tableNumber: 5, paymentMethod: 'debit', discount: 15, serviceFee: 4 };
+    expect(tablesService.closeBill(closing)).toEqual({ totalPaid: 34, orderCount: 2 });
+    expect(storedOrder(newer)).toMatchObject({ total: 0, discount: 14, serviceFee: 4, status: 'delivered' });
+    expect(storedOrder(older)).toMatchObject({ total: 34, discount: 1, paymentMethod: 'debit', paymentStatus: 'paid' });
+    order([pizza]);
+    expect(tablesService.closeBill({ ...closing, discount: 1000 }).totalPaid).toBe(0);
+  });
+
+  test('a bill is divided among guests who pay in different ways', () => {
+    order([{ ...juice, quantity: 1 }]);
+    const split = { tableNumber: 5, splitCount: 3, payments: [{ method: 'cash' }, { method: 'pix' }] };
+    expect(tablesService.splitBill(split)).toEqual({ grandTotal: 10, splitAmount: 3.33, splitCount: 3 });
+    expect(drawer()).toMatchObject({ expectedCash: 6.66, expectedPix: 3.34, totalSales: 10 });
+    expect(tableFive().status).toBe('cleaning');
+  });
+
+  test('a bill moves to another table, or joins the one that is there', () => {
+    order([juice]);
+    order([pizza], 7);
+    tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });
+    expect(tableFive()).toMatchObject({ status: 'available', totalAmount: 0 });
+    expect(tablesService.list()[6]).toMatchObject({ status: 'occupied', totalAmount: 65, activeOrderCount: 2 });
+    expect(() => tablesService.transferBill({ fromTableNumber: 7, toTableNumber: 99 })).toThrow('Mesa não encontrada');
+  });
+
+  test('what is all taken back is cancelled, and the kitchen hears of it', () => {
+    const orderId = order([{ ...juice, quantity: 1 }]);
+    const announced = recordAnnouncements();
+    tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Desistiu' });
+    expect(storedOrder(orderId)).toMatchObject({ status: 'cancelled', itemCancelledAlert: true, total: 0 });
+    expect(announced).toMatchObject([
+      { event: 'order:statusChanged', payload: { orderId, status: 'item_cancelled', tableNumber: 5 } },
+      { event: 'item:cancelled', payload: { productName: 'Suco', quantity: 1, reason: 'Desistiu' } },
+      { event: 'tables:updated', payload: { tableNumber: 5 } },
+      {
+        event: 'notification:new',
+        payload: { title: 'Item Cancelado - Mesa 5', message: '1x Suco cancelado. Motivo: Desistiu' },
+      },
+    ]);
+  });
+
+  test('a guest is known by what they paid, served or not', () => {
+    const guest = db.insert(customers).values({ phone: '1' }).returning().get();
+    const spent = () => db.select().from(customers).get()!.totalSpent;
+    const served = order([juice]);
+    db.update(orders).set({ customerId: guest.id }).run();
+    pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }] });
+    expect(spent()).toBe(10);
+    orderService.updateStatus(served, 'delivered');
+    expect(spent()).toBe(30);
+    tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Frio' });
+    pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }] });
+    expect(spent()).toBe(20);
+  });
+
+  test('a sale belongs to the waiter who took it', () => {
+    db.insert(waiters)
+      .values([
+        { name: 'Rui', pin: '' },
+        { name: 'Bia', pin: '' },
+      ])
+      .run();
+    for (const waiterId of [1, 2]) tablesService.addOrder({ tableNumber: 5, items: [juice] }, { waiterId });
+    pay({ selectedItems: [{ orderItemId: 2, quantityToPay: 1 }] });
+    expect(payment().waiterId).toBe(2);
+    pay({ selectedItems: [1, 2].map((orderItemId) => ({ orderItemId, quantityToPay: 1 })) });
+    expect(payment().waiterId).toBeNull();
+    expect(db.select().from(orders).where(eq(orders.isBillPayment, true)).all()).toHaveLength(2);
+  });
 });

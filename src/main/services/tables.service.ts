@@ -1,47 +1,52 @@
-import { db } from '@main/db';
-import type { TableSummary } from '@shared/channels/tables';
-import { orders, tables } from '@shared/db/schema';
-import type { DiningTable } from '@shared/types/records';
-import { roundToCents } from '@shared/utils/money';
-import { and, asc, count, eq, min, notInArray, sum } from 'drizzle-orm';
+import { readInput } from '@main/utils/read-input';
+import type { PreBillRequest } from '@shared/channels/tables';
+import { preBill } from '@shared/schemas/tables';
 
-/** What a table owes: served orders stay on its bill until they are paid. */
-const onOpenBill = and(
-  eq(orders.orderType, 'table'),
-  eq(orders.paymentStatus, 'pending'),
-  notInArray(orders.status, ['delivering', 'cancelled']),
-);
+import { printerService } from './printer.service';
+import { audit } from './tables/audit';
+import {
+  changeTable,
+  changeTableStatus,
+  createTable,
+  deleteTable,
+  generateTables,
+  getTable,
+  listTables,
+} from './tables/floor';
+import { payItems } from './tables/item-payment';
+import { returnItem } from './tables/item-return';
+import { addOrder } from './tables/new-order';
+import { openOrdersOf } from './tables/open-bill';
+import { closeBill, splitBill, transferBill } from './tables/whole-bill';
 
-class TablesService {
-  list(): TableSummary[] {
-    const bills = db
-      .select({
-        number: orders.tableNumber,
-        activeOrderCount: count(),
-        totalAmount: sum(orders.total).mapWith(Number),
-        occupiedSince: min(orders.createdAt),
-      })
-      .from(orders)
-      .where(onOpenBill)
-      .groupBy(orders.tableNumber)
-      .all();
-    const billOf = new Map(bills.map(({ number, ...bill }) => [number, bill]));
-    return db
-      .select()
-      .from(tables)
-      .orderBy(asc(tables.number))
-      .all()
-      .map((table) => summarise(table, billOf.get(table.number)));
+/** The dining room. A table has no bill of its own: it owes its unpaid orders, whoever took them. */
+export class TablesService {
+  readonly list = listTables;
+  readonly get = getTable;
+  readonly create = createTable;
+  readonly change = changeTable;
+  readonly changeStatus = changeTableStatus;
+  readonly delete = deleteTable;
+  readonly generate = generateTables;
+
+  readonly openOrdersOf = openOrdersOf;
+  readonly addOrder = addOrder;
+  readonly payItems = payItems;
+  readonly returnItem = returnItem;
+  readonly closeBill = closeBill;
+  readonly splitBill = splitBill;
+  readonly transferBill = transferBill;
+
+  /** For the guests to check before they pay. */
+  async printPreBill(request: PreBillRequest): Promise<void> {
+    const { tableNumber, selectedItems, includeServiceFee } = readInput(preBill, request);
+    if (selectedItems.length > 0)
+      await printerService.printPreConta(tableNumber, selectedItems, includeServiceFee ?? true);
+    else await printerService.printTableBill(tableNumber, openOrdersOf(tableNumber));
+    const what = selectedItems.length > 0 ? 'itens selecionados' : 'completa';
+    const details = `Imprimiu pré-conta da Mesa ${tableNumber} (${what})`;
+    audit('bill_printed', { tableNumber, userName: 'Sistema', details });
   }
-}
-
-type Bill = Pick<TableSummary, 'activeOrderCount' | 'totalAmount' | 'occupiedSince'>;
-
-/** The orders say whether a table is occupied; what is stored says the rest. */
-function summarise(table: DiningTable, bill: Bill | undefined): TableSummary {
-  if (bill) return { ...table, ...bill, status: 'occupied', totalAmount: roundToCents(bill.totalAmount) };
-  const status = table.status === 'occupied' ? 'available' : table.status;
-  return { ...table, status, activeOrderCount: 0, totalAmount: 0, occupiedSince: null };
 }
 
 export const tablesService = new TablesService();

@@ -8,6 +8,9 @@ type PricedUnit = Pick<OrderItem, 'unitPrice'> & { extras?: BillExtra[] };
 /** Below this nothing remains: three thirds of a pizza leave a crumb that nobody owes. */
 export const CRUMB = 0.01;
 
+/** Quantities have four decimals: enough for every part that a screen offers, and no trace of sums of reals. */
+export const roundPart = (quantity: number): number => Math.round(quantity * 10_000) / 10_000;
+
 /** What a guest pays for one unit: its own price and that of the extras chosen for it. */
 export function unitPriceWithExtras({ unitPrice, extras = [] }: PricedUnit): number {
   return roundToCents(unitPrice + extras.reduce((sum, extra) => sum + extra.extraPrice * extra.quantity, 0));
@@ -15,7 +18,7 @@ export function unitPriceWithExtras({ unitPrice, extras = [] }: PricedUnit): num
 
 /** What is neither paid nor taken back. */
 export function remainingQuantity({ quantity, paidQuantity, cancelledQuantity }: Quantities): number {
-  const remaining = quantity - paidQuantity - cancelledQuantity;
+  const remaining = roundPart(quantity - paidQuantity - cancelledQuantity);
   return remaining < CRUMB ? 0 : remaining;
 }
 

@@ -6,6 +6,7 @@ import { customers } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { isStatusAdvance } from '@shared/utils/status.utils';
+import { seededChance } from '@tests/support/chance';
 import { line, openForSales, storedOrder } from '@tests/support/selling';
 import { expect, test, vi } from 'vitest';
 
@@ -252,15 +253,4 @@ function refusalOf(action: () => unknown): string | undefined {
   } catch (error) {
     return messageOf(error);
   }
-}
-
-/** The same evening every time. */
-function seededChance(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
-  };
 }

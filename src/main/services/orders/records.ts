@@ -34,6 +34,10 @@ export function getOrder(id: number): OrderDetails | null {
   return order ? addLines([order])[0]! : null;
 }
 
+/** With their lines, newest first. */
+export const findOrders = (condition: SQL | undefined): OrderDetails[] =>
+  addLines(selectOrders().where(condition).orderBy(desc(createdAt), desc(orders.id)).all().map(asOrder));
+
 /** Newest first. */
 export function listOrders(filters: OrderListFilters = {}): OrderListEntry[] {
   const { page = 1, limit = PAGE_SIZE, includeDetails = false } = filters;

@@ -69,6 +69,8 @@ export const orders = sqliteTable('orders', {
   cashSessionId: integer('cash_session_id').references(() => cashSessions.id),
   /** The screen's own mark for one sale: sent again after a lost answer, it isn't sold twice. */
   requestId: text('request_id').unique(),
+  /** Money taken for some of a table's bill: what was sold stands with the table's orders. */
+  isBillPayment: integer('is_bill_payment', { mode: 'boolean' }).notNull().default(false),
 });
 
 export const orderItems = sqliteTable('order_items', {

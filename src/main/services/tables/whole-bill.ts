@@ -1,0 +1,99 @@
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
+import { loggerService } from '@main/services/logger.service';
+import { orderService } from '@main/services/order.service';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { CloseBillRequest, SplitBillRequest } from '@shared/channels/tables';
+import { orders } from '@shared/db/schema';
+import { billClosing, billMove, billSplit } from '@shared/schemas/tables';
+import { toSqlUtc } from '@shared/utils/dates';
+import { roundToCents, sumMoney } from '@shared/utils/money';
+import { remainingQuantity } from '@shared/utils/table-bill';
+import { inArray } from 'drizzle-orm';
+
+import { payItems } from './item-payment';
+import { findTable, hasOpenBill, openOrdersOf, requireOpenBill, setTableStatus } from './open-bill';
+
+/** One payment for all that is open: the orders themselves carry the money. */
+export function closeBill(request: CloseBillRequest): { totalPaid: number; orderCount: number } {
+  const { tableNumber, paymentMethod, serviceFee, ...payment } = readInput(billClosing, request);
+  return transaction(() => {
+    const bill = requireOpenBill(tableNumber);
+    const due = sumMoney([...bill.map(({ total }) => total), serviceFee]);
+    const discount = Math.min(payment.discount, due);
+
+    // The newest order takes the fee, and the discount as far as it goes.
+    let left = discount;
+    for (const [index, order] of bill.entries()) {
+      const fee = index === 0 ? serviceFee : 0;
+      const taken = Math.min(left, sumMoney([order.total, fee]));
+      left = sumMoney([left, -taken]);
+      orderService.payOrder({
+        id: order.id,
+        paymentMethod,
+        discount: sumMoney([order.discount, taken]),
+        serviceFee: sumMoney([order.serviceFee, fee]),
+      });
+      orderService.updateStatus(order.id, 'delivered');
+    }
+    setTableStatus(tableNumber, 'cleaning');
+
+    const totalPaid = sumMoney([due, -discount]);
+    afterCommit(() => {
+      announce('tables:updated', { tableNumber });
+      const details = `Total: R$ ${totalPaid.toFixed(2)}, Pagamento: ${paymentMethod}`;
+      loggerService.info('Tables', `Conta fechada: Mesa ${tableNumber}, ${details}`);
+    });
+    return { totalPaid, orderCount: bill.length };
+  });
+}
+
+/** Everybody pays the same part of every line, each in their own way. The last one's share takes the odd cents. */
+export function splitBill(request: SplitBillRequest): { grandTotal: number; splitAmount: number; splitCount: number } {
+  const { tableNumber, splitCount, payments } = readInput(billSplit, request);
+  return transaction(() => {
+    const grandTotal = sumMoney(requireOpenBill(tableNumber).map(({ total }) => total));
+    for (let guest = 0; guest < splitCount && hasOpenBill(tableNumber); guest++) {
+      payShare(tableNumber, splitCount - guest, (payments[guest] ?? payments[0])?.method ?? 'cash');
+    }
+    const splitAmount = roundToCents(grandTotal / splitCount);
+    loggerService.info('Tables', `Conta dividida: Mesa ${tableNumber}, ${splitCount}x R$ ${splitAmount.toFixed(2)}`);
+    return { grandTotal, splitAmount, splitCount };
+  });
+}
+
+function payShare(tableNumber: number, guestsLeft: number, paymentMethod: string): void {
+  const bill = openOrdersOf(tableNumber);
+  const open = bill.flatMap(({ items }) => items).filter((line) => remainingQuantity(line) > 0);
+  payItems({
+    tableNumber,
+    paymentMethod,
+    selectedItems: open.map((line) => ({
+      orderItemId: line.id,
+      quantityToPay: remainingQuantity(line) / guestsLeft,
+    })),
+    discount: sumMoney(bill.map(({ discount }) => discount)) / guestsLeft,
+  });
+}
+
+/** The guests sit somewhere else now. Two bills at one table become one. */
+export function transferBill(request: { fromTableNumber: number; toTableNumber: number }): void {
+  const { fromTableNumber, toTableNumber } = readInput(billMove, request);
+  transaction(() => {
+    if (!findTable(toTableNumber)) throw new Refusal('Mesa não encontrada');
+    const moved = requireOpenBill(fromTableNumber).map(({ id }) => id);
+    db.update(orders)
+      .set({ tableNumber: toTableNumber, updatedAt: toSqlUtc(new Date()) })
+      .where(inArray(orders.id, moved))
+      .run();
+    setTableStatus(fromTableNumber, 'available');
+    setTableStatus(toTableNumber, 'occupied');
+    afterCommit(() => {
+      loggerService.info('Tables', `Transferência: Mesa ${fromTableNumber} → Mesa ${toTableNumber}`);
+      announce('tables:updated', {});
+      // The kitchen's cards name the table.
+      for (const orderId of moved) announce('order:statusChanged', { orderId });
+    });
+  });
+}

@@ -1,0 +1,155 @@
+import { z } from 'zod';
+
+import { TABLE_SHAPES, TABLE_STATUSES } from '../types/values';
+import { PAYMENT_METHOD_OPTIONS, paymentMethodCode } from '../utils/payment-methods';
+import { roundPart } from '../utils/table-bill';
+import { cents, flag, number, recordId, text, wholeNumber } from './fields';
+
+/** What may be asked of tables and their bills: it may come from a phone. */
+
+/** Orders name their table by it. It may come as text. */
+export const tableNumber = z.coerce.number().pipe(wholeNumber('Número da mesa').min(1, 'Informe o número da mesa'));
+
+const columns = z.object({
+  number: tableNumber,
+  label: text('Nome da mesa').nullable(),
+  seats: wholeNumber('Lugares').min(1, 'Lugares: pelo menos 1'),
+  posX: number('Posição'),
+  posY: number('Posição'),
+  status: z.enum(TABLE_STATUSES, 'Situação de mesa desconhecida'),
+  shape: z.enum(TABLE_SHAPES, 'Formato de mesa desconhecido'),
+  area: text('Área'),
+  active: flag('Ativa'),
+});
+
+export const tableChange = columns.partial().extend({ id: recordId });
+export const tableStatusChange = z.object({ tableId: recordId, status: columns.shape.status });
+
+/** Whatever is empty, 0 or missing takes its usual value. */
+const orElse = <Field extends z.ZodType>(field: Field, usual: z.output<Field>) =>
+  z.preprocess((value) => value || usual, field);
+
+export const newTable = z
+  .object({
+    number: tableNumber,
+    label: columns.shape.label.optional(),
+    seats: orElse(columns.shape.seats, 4),
+    posX: orElse(columns.shape.posX, 0),
+    posY: orElse(columns.shape.posY, 0),
+    shape: orElse(columns.shape.shape, 'square'),
+    area: orElse(columns.shape.area, 'Salão'),
+  })
+  .transform((table) => ({ ...table, label: table.label || `Mesa ${table.number}` }));
+
+export const tableCount = wholeNumber('Quantidade de mesas')
+  .min(0, 'Quantidade de mesas: não pode ser negativa')
+  .max(1000, 'Quantidade de mesas: no máximo 1000');
+
+const amount = (field: string) =>
+  cents(field)
+    .nullish()
+    .transform((value) => value ?? 0);
+const part = (field: string) =>
+  number(field)
+    .transform(roundPart)
+    .pipe(z.number().positive(`${field}: deve ser maior que zero`));
+const units = (field: string) => wholeNumber(field).min(1, `${field}: pelo menos 1`);
+const requestId = text('Pedido').max(100).nullish();
+const userName = text('Usuário')
+  .nullish()
+  .transform((name) => name || 'Sistema');
+const paymentMethod = text('Escolha a forma de pagamento')
+  .transform(paymentMethodCode)
+  .pipe(
+    z.enum(
+      PAYMENT_METHOD_OPTIONS.map(({ code }) => code),
+      'Escolha a forma de pagamento',
+    ),
+  );
+
+export const itemsPayment = z.object({
+  tableNumber,
+  selectedItems: z.array(
+    z.object({ orderItemId: z.coerce.number(), quantityToPay: part('Quantidade a pagar') }),
+    'Escolha os itens a pagar',
+  ),
+  paymentMethod,
+  discount: amount('Desconto'),
+  serviceFee: amount('Taxa de serviço'),
+  userName,
+  requestId,
+});
+
+export const itemReturn = z.object({
+  orderItemId: z.coerce.number(),
+  quantity: part('Quantidade a devolver'),
+  reason: text('Informe o motivo da devolução').trim().min(1, 'Informe o motivo da devolução'),
+  userName,
+});
+
+export const billClosing = z.object({
+  tableNumber,
+  paymentMethod,
+  discount: amount('Desconto'),
+  serviceFee: amount('Taxa de serviço'),
+});
+
+export const billSplit = z.object({
+  tableNumber,
+  splitCount: wholeNumber('Número de pessoas')
+    .min(1, 'Número de pessoas: pelo menos 1')
+    .max(20, 'Número de pessoas: no máximo 20'),
+  payments: z
+    .array(z.object({ method: paymentMethod.optional() }))
+    .nullish()
+    .transform((payments) => payments ?? []),
+});
+
+/** `unitPrice` leaves the extras out. */
+const preBillItem = z.object({
+  productName: text('Produto'),
+  quantity: part('Quantidade'),
+  unitPrice: cents('Preço'),
+  extras: z
+    .array(z.object({ extraName: text('Adicional'), extraPrice: cents('Adicional'), quantity: units('Adicional') }))
+    .optional(),
+  amount: cents('Valor').optional(),
+});
+
+export const preBill = z.object({
+  tableNumber,
+  selectedItems: z
+    .array(preBillItem)
+    .nullish()
+    .transform((items) => items ?? []),
+  includeServiceFee: flag('Taxa de serviço').nullish(),
+});
+
+export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });
+
+const extra = z.object({
+  name: text('Adicional'),
+  price: amount('Adicional'),
+  quantity: units('Adicional').default(1),
+});
+
+const orderLine = z.object({
+  productId: recordId.nullish().transform((id) => id ?? null),
+  productName: text('Produto').min(1, 'Produto: informe o nome'),
+  unitPrice: cents('Preço'),
+  quantity: units('Quantidade'),
+  notes: text('Observação').nullish(),
+  extras: z
+    .array(extra)
+    .nullish()
+    .transform((extras) => extras ?? []),
+});
+
+export const tableOrder = z.object({
+  tableNumber,
+  items: z.array(orderLine, 'Escolha os itens').min(1, 'Escolha os itens'),
+  paymentMethod: text('Forma de pagamento').nullish(),
+  discount: amount('Desconto'),
+  notes: text('Observação').nullish(),
+  requestId,
+});
