@@ -125,10 +125,18 @@ test('the channels say how they stand, and a pause reaches the back end', async 
   await element('Ir para Configurações').click();
   await page.waitForFunction(() => location.hash === '#/settings?tab=iFood');
 
+  // Neither WhatsApp nor a web menu is there: the header claims nothing.
+  await page.waitForSelector('header ::-p-text(Bot Inativo)');
+  await page.waitForSelector('header ::-p-text(Cardápio OFF)');
+  await answer({ 'digitalMenu:getStatus': { active: true, connected: true } });
+  await open('/kitchen');
+  await page.waitForSelector('aside', { hidden: true });
+  await open('/settings');
   await page.locator('header ::-p-text(Cardápio ON)').click();
+  await answer({});
   await element('Desconectar / Pausar Cardápio').click();
   await page.locator('header ::-p-text(Cardápio Pausado)').wait();
-  expect(await ask('digitalMenu:getStatus')).toEqual({ active: false });
+  expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: false });
 });
 
 test('a pass of the menu shows how far it is, and why it failed', async () => {

@@ -95,7 +95,7 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await press('Configurar Receita');
   await page.locator('#ingredient-search').fill('FARINHA');
   await page.locator('[role=dialog] li ::-p-text(Farinha de trigo)').click();
-  await fill('Quantidade de Farinha de trigo', '0,25');
+  await fill('Quantidade de Farinha de trigo', '0.25');
   await press('Salvar Ficha Técnica');
   await see('Ficha Técnica (composição) salva com sucesso!');
   await press('Concluir');
@@ -114,7 +114,7 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   // Made elsewhere before the new order is saved.
   await ask('menu:createProduct', { categoryId: pizzas, name: 'Napolitana', price: 52 });
   await press('Salvar');
-  await see('Alterações salvas e sincronizadas!');
+  await see('Alterações salvas!');
 
   const menu = await readMenu();
   expect(menu).toEqual([
@@ -177,7 +177,7 @@ test('support staff find their tools behind ten presses and a code, and have mis
   await press('Gerar Imagens');
   await see('1 imagem(ns) gerada(s) com sucesso!');
   await press('Salvar');
-  await see('Alterações salvas e sincronizadas!');
+  await see('Alterações salvas!');
   const drinks = (await ask('menu:getCategories')).find(({ name }) => name === 'Bebidas')!;
   expect(await ask('menu:getProducts', drinks.id)).toMatchObject([
     { imagePath: expect.stringMatching(/^media:/) as string },
@@ -200,4 +200,41 @@ test('of a thousand products only those in view are drawn, down to the last one'
   await page.$eval('[aria-label="Produtos"]', (table) => table.scrollTo(0, table.scrollHeight));
   await see('Produto 1000');
   expect((await page.$$('[data-index]')).length).toBeLessThan(40);
+  // Only the table scrolls.
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
+});
+
+test('a price saved in the dialog stays, and so does the order of categories dragged by the mouse', async () => {
+  const categories = await ask('menu:getCategories');
+  const [first, second] = categories.map(({ name }) => name);
+  const pizza = (await ask('menu:getProducts', categories[0]!.id))[0]!;
+  // As the cloud gave it back.
+  await ask('menu:updateProduct', { id: pizza.id, imagePath: `${central.url}/foto.png` });
+  await page.reload();
+  await element(`Selecionar ${pizza.name}`).click();
+  await expect.poll(() => central.requests.some(({ path }) => path === '/foto.png')).toBe(true);
+
+  await press('Reajustar');
+  await fill('Valor (%)', '12.5');
+  await press('Aplicar Reajuste');
+  await press('Reajustar');
+  await see('Preços reajustados em memória!');
+  const adjusted = pizza.price * 1.125;
+  await press('Editar produto');
+  // What the page shows as unsaved is what the dialog starts from.
+  const typed = await page.waitForSelector('input[name=ifoodPrice]');
+  expect(await typed!.evaluate((input) => (input as HTMLInputElement).value)).toBe(
+    adjusted.toLocaleString('pt-BR', { minimumFractionDigits: 2 }),
+  );
+  await typed!.click({ count: 3 });
+  await page.keyboard.type('9900');
+  await press('Salvar Produto');
+  await see('Produto atualizado com sucesso!');
+
+  await press('Edição Rápida');
+  await drag(first!, second!);
+  await press('Salvar');
+  await see('Alterações salvas!');
+  expect((await ask('menu:getCategories')).map(({ name }) => name).slice(0, 2)).toEqual([second, first]);
+  expect(await ask('menu:getProduct', pizza.id)).toMatchObject({ ifoodPrice: 99, ninefoodPrice: adjusted });
 });

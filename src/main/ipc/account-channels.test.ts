@@ -119,19 +119,24 @@ test.each<[string, (rules: object) => unknown]>([
 });
 
 test('the web menu is open until it is paused', async () => {
-  expect(await ask('digitalMenu:getStatus')).toEqual({ active: true });
+  expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: true });
   await ask('digitalMenu:setStatus', { active: false });
-  expect([await ask('digitalMenu:getStatus'), readSetting('digital_menu_paused')]).toEqual([{ active: false }, true]);
+  expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: false });
+  expect(readSetting('digital_menu_paused')).toBe(true);
 });
 
 test('a new slug joins the cloud record; without an account, or with a damaged record, nothing is asked', async () => {
   writeRawSetting('license_data', '{"token":');
   expect(await cloudAccount.updateSlug('Açaí & Cia')).toMatchObject({ success: false });
-  expect([await ask('license:getSlug'), cloud.requests]).toEqual([{ slug: null, userId: null }, []]);
+  expect([await ask('license:getSlug'), cloud.requests]).toEqual([{ slug: null, userId: null, address: null }, []]);
 
   writeSetting('license_data', { token: 'token', slug: 'cantina', userId: 'conta-1', plan: 'anual' });
   expect(await cloudAccount.updateSlug('Açaí & Cia')).toEqual({ success: true, slug: 'acai-cia' });
-  expect(await ask('license:getSlug')).toEqual({ slug: 'acai-cia', userId: 'conta-1' });
+  expect(await ask('license:getSlug')).toEqual({
+    slug: 'acai-cia',
+    userId: 'conta-1',
+    address: `${process.env.ZARNFOOD_MENU_URL}/cardapio/acai-cia`,
+  });
 
   cloud.behave('/sync/update-slug', { status: 200, body: { success: true } });
   expect(await cloudAccount.updateSlug('Outro')).toEqual({ success: true, slug: 'acai-cia' });

@@ -11,7 +11,11 @@ const PAUSED = 'digital_menu_paused';
 
 /** The web menu's settings, and what the restaurant asks of the central server for itself. */
 export function registerLicenseHandlers(): void {
-  handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => ({ active: !readSetting(PAUSED) }), 'staff');
+  handle(
+    IpcChannel.DIGITAL_MENU_GET_STATUS,
+    () => ({ active: !readSetting(PAUSED), connected: digitalMenuSyncService.isConnected() }),
+    'staff',
+  );
 
   handle(IpcChannel.DIGITAL_MENU_SET_STATUS, (_window, status) => {
     const active = status?.active === true;
@@ -37,12 +41,5 @@ export function registerLicenseHandlers(): void {
     cloudAccountService.updateSlug(restaurantName),
   );
 
-  handle(
-    'license:getSlug',
-    () => {
-      const { slug, userId } = cloudAccountService.getStoreData() ?? {};
-      return { slug: slug || null, userId: userId || null };
-    },
-    'staff',
-  );
+  handle('license:getSlug', () => cloudAccountService.getMenuAddress(), 'staff');
 }

@@ -2,6 +2,7 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import type { CloudAccount } from '@shared/schemas/cloud-account';
 import type { Outcome } from '@shared/types/outcome';
 
+import { APP_CONFIG } from '../config/app.config';
 import { type CentralServer, centralServer } from './cloud/central-server';
 import { loggerService } from './logger.service';
 
@@ -25,6 +26,17 @@ export class CloudAccountService {
   /** Admits the calls that act for the account. */
   getAiToken(): string | undefined {
     return this.getStoreData()?.token || undefined;
+  }
+
+  /** Where customers find the web menu; without an address while there is no account. */
+  getMenuAddress(): { slug: string | null; userId: string | null; address: string | null } {
+    const { slug, userId } = this.getStoreData() ?? {};
+    const key = slug || userId;
+    return {
+      slug: slug || null,
+      userId: userId || null,
+      address: key ? `${APP_CONFIG.CARDAPIO_URL}/cardapio/${key}` : null,
+    };
   }
 
   async scheduleSupport(email: string, phone: string, subject: string): Promise<Outcome> {

@@ -18,6 +18,12 @@ test('a burst of edits is one upload, and a failed one is tried again by itself'
   expect(upload).toHaveBeenCalledTimes(3);
 });
 
-test('without a web menu nobody reads that it was brought up to date', async () => {
-  await expect(new DigitalMenuSyncService().syncCatalogImmediately()).rejects.toThrow('não está conectado');
+test('a web menu counts as connected once it has taken the catalogue, and nobody reads so before', async () => {
+  const webMenu = new DigitalMenuSyncService();
+  await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('não está conectado');
+  expect(webMenu.isConnected()).toBe(false);
+
+  vi.spyOn(webMenu, 'syncCatalog').mockResolvedValue(true);
+  await webMenu.syncCatalogImmediately();
+  expect(webMenu.isConnected()).toBe(true);
 });

@@ -9,9 +9,15 @@ const RETRY_DELAY = 5 * 60_000;
 /** Keeps the web menu as the restaurant's own. */
 export class DigitalMenuSyncService {
   private syncTimeout: NodeJS.Timeout | undefined;
+  private connected = false;
 
   start(): Promise<void> {
     return Promise.resolve();
+  }
+
+  /** Whether a web menu has taken the catalogue since the program started. */
+  isConnected(): boolean {
+    return this.connected;
   }
 
   /** Uploads the catalogue once no further edit has come for a while. */
@@ -21,7 +27,9 @@ export class DigitalMenuSyncService {
 
   /** For whoever waits to hear that the web menu shows the present catalogue. */
   async syncCatalogImmediately(): Promise<void> {
-    if (!(await this.upload())) throw new Refusal('O cardápio digital ainda não está conectado');
+    if (!(await this.upload())) {
+      throw new Refusal('O cardápio digital ainda não está conectado', { code: 'web_menu_not_connected' });
+    }
   }
 
   /** Answers whether there is a web menu to send the catalogue to. None is connected yet. */
@@ -33,7 +41,8 @@ export class DigitalMenuSyncService {
   private async upload(): Promise<boolean> {
     this.cancelScheduledSync();
     try {
-      return await this.syncCatalog();
+      this.connected = await this.syncCatalog();
+      return this.connected;
     } catch (error) {
       // An edit made meanwhile has an upload of its own on its way.
       if (!this.syncTimeout) this.scheduleSync(RETRY_DELAY);

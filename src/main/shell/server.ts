@@ -13,11 +13,15 @@ import { proxy } from 'hono/proxy';
 import type { WSEvents } from 'hono/ws';
 import { WebSocketServer } from 'ws';
 
+import { APP_CONFIG } from '../config/app.config';
 import { appFolder, isPackaged } from '../config/paths';
 import { placeBridge } from './bridge';
 import { Page } from './pages';
 
 const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
+
+/** A menu that came back from the cloud refers to its pictures there. */
+const PICTURE_HOSTS = [APP_CONFIG.LICENSE_SERVER_URL, APP_CONFIG.CARDAPIO_URL].map((url) => new URL(url).origin);
 
 export interface ShellServer {
   port: number;
@@ -97,7 +101,11 @@ function connectPage(): WSEvents {
 }
 
 async function readInterface(folder: string): Promise<string> {
-  if (isPackaged) return readFile(join(folder, 'index.html'), 'utf8');
+  const html = isPackaged ? await readFile(join(folder, 'index.html'), 'utf8') : await readDevelopmentPage();
+  return html.replace("img-src 'self'", `$& ${PICTURE_HOSTS.join(' ')}`);
+}
+
+async function readDevelopmentPage(): Promise<string> {
   const html = await (await fetch(DEVELOPMENT_PAGES)).text();
   // The live reload has a connection of its own.
   return html.replace("connect-src 'self'", `$& ${DEVELOPMENT_PAGES.replace('http', 'ws')}`);

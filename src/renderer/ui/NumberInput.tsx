@@ -1,9 +1,10 @@
 import { NumberField } from '@base-ui/react/number-field';
 import { cn } from '@renderer/lib/cn';
 import { Minus, Plus } from 'lucide-react';
-import type { Ref } from 'react';
+import type { ChangeEvent, Ref } from 'react';
 
 import { CONTROL, CONTROL_LARGE } from './styles';
+import { withOneMark } from './typed-number';
 
 type Value =
   /** An emptied field is `min`, or 0. */
@@ -43,10 +44,22 @@ export function NumberInput(props: NumberInputProps) {
     else props.onChange(value ?? min ?? 0);
   }
 
+  /** Runs before the field reads its text. */
+  function tidy({ currentTarget: input }: ChangeEvent<HTMLInputElement>) {
+    const text = withOneMark(input.value, decimals);
+    if (text === input.value) return;
+    const afterCaret = input.value.length - (input.selectionEnd ?? 0);
+    input.value = text;
+    input.setSelectionRange(text.length - afterCaret, text.length - afterCaret);
+  }
+
   const input = (
     <NumberField.Input
       ref={ref}
       onBlur={onBlur}
+      onChange={tidy}
+      // Pasted text then arrives like typed one.
+      onPaste={(event) => event.preventBaseUIHandler()}
       aria-label={props['aria-label']}
       placeholder={placeholder}
       className={cn(
@@ -65,7 +78,8 @@ export function NumberInput(props: NumberInputProps) {
       max={max}
       step={step}
       locale="pt-BR"
-      format={{ maximumFractionDigits: decimals }}
+      // Without marks for the thousands: in a text that is being changed, theirs would be taken for the decimal one.
+      format={{ maximumFractionDigits: decimals, useGrouping: false }}
       disabled={props.disabled}
       readOnly={props.readOnly}
       name={props.name}

@@ -62,7 +62,8 @@ export function TableFrame({ label, className, children }: { label: string; clas
       // What scrolls must be reachable for those who scroll by keyboard.
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
       tabIndex={0}
-      className={cn('overflow-auto rounded-lg border border-line bg-surface', className)}
+      // Relative: hidden texts and inputs of the rows scroll with them. Measured from the window, they would lengthen it.
+      className={cn('relative overflow-auto rounded-lg border border-line bg-surface', className)}
     >
       <table className="w-full border-separate border-spacing-0 text-base">{children}</table>
     </section>

@@ -11,4 +11,4 @@ export const LIST_ITEM =
 export const CONTROL =
   'h-11 w-full min-w-0 rounded-md border border-line-strong bg-surface px-3 text-base text-ink outline-none transition-[border-color,box-shadow] placeholder:text-muted placeholder-shown:text-ellipsis focus-visible:border-brand focus-visible:ring-3 focus-visible:ring-focus/40 disabled:bg-sunken disabled:text-muted data-invalid:border-danger data-popup-open:border-brand';
 
-export const CONTROL_LARGE = 'h-14 px-4 text-xl font-semibold';
+export const CONTROL_LARGE = 'h-14 px-4 text-xl font-semibold placeholder:font-normal';

@@ -15,7 +15,7 @@ import { NotificationCentre } from './NotificationCentre';
 import { ProfileDialog } from './ProfileDialog';
 import { QuickConfigButton } from './QuickConfig';
 import { Sidebar } from './Sidebar';
-import { StatusChips } from './StatusChips';
+import { StatusChips, type StatusChipsProps } from './StatusChips';
 import { DigitalMenuPopup, IFoodPopup, NineFoodPopup, type StoreName } from './StorePopup';
 import { useNotices } from './useNotices';
 import { usePrinter } from './usePrinter';
@@ -30,7 +30,7 @@ type OpenDialog = StoreName | 'profile' | 'search';
 export function AppLayout() {
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
-  const digitalMenu = useRequest(IpcChannel.DIGITAL_MENU_GET_STATUS, []);
+  const digitalMenu = useRequest(IpcChannel.DIGITAL_MENU_GET_STATUS, [], { every: 30_000 });
   const navigate = useNavigate();
 
   const closeMenu = useCallback(() => setMenuOpen(false), []);
@@ -55,12 +55,8 @@ export function AppLayout() {
       />
       <div className="flex min-w-0 flex-1 flex-col">
         <ConnectionWarning />
-        <Header
-          isDigitalMenuActive={digitalMenu.data?.active}
-          onOpenMenu={() => setMenuOpen(true)}
-          onOpenDialog={setDialog}
-        />
-        <main className="min-h-0 flex-1 overflow-y-auto p-4 lg:p-6">
+        <Header digitalMenu={digitalMenu.data} onOpenMenu={() => setMenuOpen(true)} onOpenDialog={setDialog} />
+        <main className="relative min-h-0 flex-1 overflow-y-auto p-4 lg:p-6">
           <Suspense fallback={<LoadingScreen />}>
             <Outlet />
           </Suspense>
@@ -79,12 +75,12 @@ export function AppLayout() {
 }
 
 interface HeaderProps {
-  isDigitalMenuActive: boolean | undefined;
+  digitalMenu: StatusChipsProps['digitalMenu'];
   onOpenMenu: () => void;
   onOpenDialog: (dialog: OpenDialog) => void;
 }
 
-function Header({ isDigitalMenuActive, onOpenMenu, onOpenDialog }: HeaderProps) {
+function Header({ digitalMenu, onOpenMenu, onOpenDialog }: HeaderProps) {
   const quickConfig = useQuickConfig();
   const printer = usePrinter();
   return (
@@ -103,9 +99,9 @@ function Header({ isDigitalMenuActive, onOpenMenu, onOpenDialog }: HeaderProps) 
         className="flex min-w-0 flex-1 [scrollbar-width:none] items-center gap-2 overflow-x-auto py-1 max-md:order-last max-md:-mx-3 max-md:basis-full max-md:px-3 max-md:pb-2"
       >
         <StatusChips
-          isBotActive={quickConfig.quickConfig.aiEnabled}
+          aiEnabled={quickConfig.quickConfig.aiEnabled}
           printer={printer}
-          isDigitalMenuActive={isDigitalMenuActive}
+          digitalMenu={digitalMenu}
           onOpenStore={onOpenDialog}
         />
       </section>

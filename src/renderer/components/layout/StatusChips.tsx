@@ -1,7 +1,10 @@
 import { cn } from '@renderer/lib/cn';
+import { useRequest } from '@renderer/lib/useRequest';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useNineFoodStore } from '@renderer/stores/ninefood-store';
 import { TINTS, type Tone, Tooltip } from '@renderer/ui';
+import type { Channels } from '@shared/channels';
+import { IpcChannel } from '@shared/types/ipc.types';
 import { BookOpen, Bot, type LucideIcon, Printer, Scale, ShoppingBag, Store } from 'lucide-react';
 import { useNavigate } from 'react-router';
 
@@ -28,7 +31,13 @@ function Chip({ icon: Icon, tone, text, tooltip, pulse, onClick }: ChipProps) {
       {text}
     </>
   );
-  if (!onClick) return <span className={look}>{content}</span>;
+  if (!onClick) {
+    return (
+      <span title={tooltip} className={look}>
+        {content}
+      </span>
+    );
+  }
   const button = (
     <button type="button" onClick={onClick} className={cn(look, 'touch-area transition-[filter] hover:brightness-95')}>
       {content}
@@ -43,19 +52,22 @@ function Chip({ icon: Icon, tone, text, tooltip, pulse, onClick }: ChipProps) {
   );
 }
 
-interface StatusChipsProps {
-  isBotActive: boolean;
+type DigitalMenuStatus = ReturnType<Channels['digitalMenu:getStatus']>;
+
+export interface StatusChipsProps {
+  /** Whether the attendant is switched on. */
+  aiEnabled: boolean;
   printer: ReturnType<typeof usePrinter>;
   /** Undefined while nobody has read it. */
-  isDigitalMenuActive: boolean | undefined;
+  digitalMenu: DigitalMenuStatus | undefined;
   onOpenStore: (store: StoreName) => void;
 }
 
 /** How the printer and each way of selling stand, in words and colour. */
-export function StatusChips({ isBotActive, printer, isDigitalMenuActive, onOpenStore }: StatusChipsProps) {
+export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: StatusChipsProps) {
   return (
     <>
-      <Chip icon={Bot} tone={isBotActive ? 'success' : 'neutral'} text={isBotActive ? 'Bot Ativo' : 'Bot Inativo'} />
+      <Chip {...useBotLook(aiEnabled)} icon={Bot} />
       <Chip
         {...describePrinter(printer)}
         icon={Printer}
@@ -63,7 +75,7 @@ export function StatusChips({ isBotActive, printer, isDigitalMenuActive, onOpenS
         onClick={() => void printer.reconnect()}
       />
       <Chip {...useIfoodLook()} icon={ShoppingBag} onClick={() => onOpenStore('ifood')} />
-      <Chip {...describeDigitalMenu(isDigitalMenuActive)} icon={BookOpen} onClick={() => onOpenStore('digital_menu')} />
+      <Chip {...describeDigitalMenu(digitalMenu)} icon={BookOpen} onClick={() => onOpenStore('digital_menu')} />
       <Chip {...useNineFoodLook()} icon={Store} onClick={() => onOpenStore('ninefood')} />
       <DisputesChip />
     </>
@@ -72,17 +84,29 @@ export function StatusChips({ isBotActive, printer, isDigitalMenuActive, onOpenS
 
 type Look = Pick<ChipProps, 'tone' | 'text' | 'tooltip'>;
 
+/** It answers customers only where they can write to it. */
+function useBotLook(aiEnabled: boolean): Look {
+  const whatsapp = useRequest(IpcChannel.ZARNZAP_GET_SESSION_STATUS, [], { every: 30_000 });
+  if (!aiEnabled) return { tone: 'neutral', text: 'Bot Inativo', tooltip: 'Garçom Virtual desligado' };
+  return whatsapp.data?.status === 'CONNECTED'
+    ? { tone: 'success', text: 'Bot Ativo', tooltip: 'Respondendo clientes no WhatsApp' }
+    : { tone: 'neutral', text: 'Bot Inativo', tooltip: 'WhatsApp Não Conectado' };
+}
+
 const describePrinter = ({ online, connecting }: { online: boolean; connecting: boolean }): Look => ({
   tone: online ? 'success' : 'danger',
   text: connecting ? 'Conectando...' : online ? 'Impressora ON' : 'Impressora OFF',
   tooltip: online ? 'Impressora Online' : 'Impressora Offline - Clique para reconectar',
 });
 
-function describeDigitalMenu(isActive: boolean | undefined): Look {
-  if (isActive === undefined) return { tone: 'neutral', text: 'Cardápio OFF', tooltip: 'Cardápio Offline' };
-  return isActive
+function describeDigitalMenu(status: DigitalMenuStatus | undefined): Look {
+  if (!status) return { tone: 'neutral', text: 'Cardápio OFF', tooltip: 'Cardápio Offline' };
+  if (!status.active) {
+    return { tone: 'warning', text: 'Cardápio Pausado', tooltip: 'Cardápio Pausado (Clique para conectar)' };
+  }
+  return status.connected
     ? { tone: 'success', text: 'Cardápio ON', tooltip: 'Cardápio Online (Clique para desconectar)' }
-    : { tone: 'warning', text: 'Cardápio Pausado', tooltip: 'Cardápio Pausado (Clique para conectar)' };
+    : { tone: 'neutral', text: 'Cardápio OFF', tooltip: 'Cardápio Não Conectado' };
 }
 
 function useIfoodLook(): Look {

@@ -127,7 +127,7 @@ function NotConnected({ name, onClose, ...dialog }: PopupProps & { name: string;
         variant: 'primary',
         run: () => {
           onClose();
-          void navigate(`/settings?tab=${name}`);
+          void navigate(`/settings?tab=${encodeURIComponent(name)}`);
         },
       }}
     >
@@ -137,7 +137,7 @@ function NotConnected({ name, onClose, ...dialog }: PopupProps & { name: string;
 }
 
 interface DigitalMenuPopupProps extends PopupProps {
-  status: RequestState<{ active: boolean }>;
+  status: RequestState<{ active: boolean; connected: boolean }>;
 }
 
 export function DigitalMenuPopup({ status, onClose }: DigitalMenuPopupProps) {
@@ -163,6 +163,7 @@ export function DigitalMenuPopup({ status, onClose }: DigitalMenuPopupProps) {
       </StoreDialog>
     );
   }
+  if (status.data.active && !status.data.connected) return <NotConnected {...dialog} name="Cardápio Digital" />;
   if (status.data.active) {
     return (
       <StoreDialog

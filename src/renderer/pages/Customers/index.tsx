@@ -105,7 +105,7 @@ export default function CustomersPage() {
   });
 
   return (
-    <>
+    <div className="flex flex-col lg:h-full">
       <PageHeader
         title="Clientes"
         description={list.data && `(${list.data.data.length} na lista)`}
@@ -137,6 +137,7 @@ export default function CustomersPage() {
               rows={data}
               rowKey={({ id }) => id}
               onRowClick={(customer) => setDialog({ name: 'profile', customer })}
+              className="min-h-0"
               empty={<EmptyState icon={Users} title="Nenhum cliente encontrado." />}
             />
             <Pagination page={page} pageCount={totalPages} onChange={setPage} />
@@ -154,6 +155,6 @@ export default function CustomersPage() {
           onClose={closeDialog}
         />
       )}
-    </>
+    </div>
   );
 }

@@ -167,7 +167,7 @@ export default function MenuPage() {
               onClick={() => setDialog({ name: 'category' })}
             />
           </header>
-          <div className="min-h-0 flex-1 overflow-y-auto p-2">{categoryList}</div>
+          <div className="relative min-h-0 flex-1 overflow-y-auto p-2">{categoryList}</div>
         </section>
 
         <div className="flex min-w-0 flex-1 flex-col gap-3">

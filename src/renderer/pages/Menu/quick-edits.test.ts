@@ -30,6 +30,18 @@ test('what is typed or dragged while a save runs is still there after it', () =>
   expect(hasEdits(edits())).toBe(false);
 });
 
+test('a field that the dialog has stored is no longer pending, the others are', () => {
+  edits().editProducts([
+    [1, { price: 40, available: false }],
+    [2, { price: 30 }],
+  ]);
+  edits().dropFields(1, { name: 'Pizza', price: 42 });
+  expect([...edits().pendingChanges]).toEqual([
+    [1, { available: false }],
+    [2, { price: 30 }],
+  ]);
+});
+
 test('a dragged order holds for rows that are read again, and new ones stand at the end', () => {
   const rows = [{ id: 1 }, { id: 9 }, { id: 2 }, { id: 3 }];
   expect(inOrder(rows, [3, 1, 2]).map(({ id }) => id)).toEqual([3, 1, 2, 9]);

@@ -33,6 +33,8 @@ interface QuickEditStore extends QuickEdits {
   editProducts: (edits: Iterable<readonly [id: number, edit: QuickEdit]>) => void;
   moveCategories: (order: readonly number[]) => void;
   moveProducts: (categoryId: number, order: readonly number[]) => void;
+  /** These fields of a product were stored by another way: an older edit must not replace them later. */
+  dropFields: (id: number, written: object) => void;
   forgetProduct: (id: number) => void;
   discard: () => void;
   /** What was typed or dragged while the save ran stays. */
@@ -52,6 +54,10 @@ export const useQuickEditStore = create<QuickEditStore>()((set, get) => ({
   moveCategories: (categoryOrder) => set({ categoryOrder }),
   moveProducts: (categoryId, order) =>
     set(({ productOrders }) => ({ productOrders: new Map(productOrders).set(categoryId, order) })),
+  dropFields: (id, written) =>
+    set(({ pendingChanges }) => ({
+      pendingChanges: keepFields(pendingChanges, (each, field) => each !== id || !(field in written)),
+    })),
   forgetProduct: (id) =>
     set(({ pendingChanges }) => ({ pendingChanges: new Map([...pendingChanges].filter(([each]) => each !== id)) })),
   discard: () => set(NOTHING),
@@ -62,18 +68,27 @@ export const hasEdits = ({ pendingChanges, categoryOrder, productOrders }: Quick
   pendingChanges.size > 0 || categoryOrder !== null || productOrders.size > 0;
 
 export function withoutSaved(present: QuickEdits, saved: QuickEdits): QuickEdits {
-  const unsaved = [...present.pendingChanges].map(([id, edit]) => {
-    const sent = saved.pendingChanges.get(id) ?? {};
-    const rest = Object.entries(edit).filter(([field, value]) => sent[field as keyof QuickEdit] !== value);
-    return [id, Object.fromEntries(rest) as QuickEdit] as const;
-  });
   return {
-    pendingChanges: new Map(unsaved.filter(([, edit]) => Object.keys(edit).length > 0)),
+    pendingChanges: keepFields(
+      present.pendingChanges,
+      (id, field, value) => saved.pendingChanges.get(id)?.[field] !== value,
+    ),
     categoryOrder: present.categoryOrder === saved.categoryOrder ? null : present.categoryOrder,
     productOrders: new Map(
       [...present.productOrders].filter(([categoryId, order]) => order !== saved.productOrders.get(categoryId)),
     ),
   };
+}
+
+function keepFields(
+  pendingChanges: QuickEdits['pendingChanges'],
+  isKept: (id: number, field: keyof QuickEdit, value: unknown) => boolean,
+): QuickEdits['pendingChanges'] {
+  const kept = [...pendingChanges].map(([id, edit]) => {
+    const fields = Object.entries(edit).filter(([field, value]) => isKept(id, field as keyof QuickEdit, value));
+    return [id, Object.fromEntries(fields) as QuickEdit] as const;
+  });
+  return new Map(kept.filter(([, edit]) => Object.keys(edit).length > 0));
 }
 
 /** Rows as they were dragged. One that came later stands at the end. */

@@ -11,16 +11,16 @@ import { useQuickEditStore } from './quick-edits';
 export function useProductActions(reload: () => Promise<void>) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);
-  const { setProductField, forgetProduct } = useQuickEditStore.getState();
+  const { setProductField, dropFields, forgetProduct } = useQuickEditStore.getState();
 
-  /** Null when it can't be had; the reason is shown. */
+  /** As the page shows it, with its unsaved edits. Null when it can't be had; the reason is shown. */
   async function read(id: number): Promise<ProductDetails | null> {
     const product = await orToast(invoke(IpcChannel.MENU_GET_PRODUCT, id), 'Erro ao abrir produto');
     if (product === null) {
       complain('Este produto não existe mais.');
       void reload();
     }
-    return product || null;
+    return product ? { ...product, ...useQuickEditStore.getState().pendingChanges.get(id) } : null;
   }
 
   async function save(id: number | undefined, values: ProductFormResult): Promise<boolean> {
@@ -29,6 +29,7 @@ export function useProductActions(reload: () => Promise<void>) {
       : invoke(IpcChannel.MENU_CREATE_PRODUCT, values);
     const saved = await orReason(request, 'Erro ao salvar produto. Verifique se o Código PDV já existe.');
     if (saved === false) return false;
+    if (id) dropFields(id, values);
     if (saved === null) complain('Este produto não existe mais.');
     else say(id ? 'Produto atualizado com sucesso!' : 'Produto criado com sucesso!');
     void reload();

@@ -13,25 +13,30 @@ interface Pairing {
   qrCode?: string;
 }
 
+const isDown = (pairing: Pairing | undefined) =>
+  pairing?.status === 'DISCONNECTED' || pairing?.status === 'NOT_RUNNING';
+
 /** Watches the WhatsApp client until a phone is paired, and starts it once by itself if it doesn't answer. */
 export function useWhatsAppPairing() {
   const { invoke } = useIpc();
   const [pairing, setPairing] = useState<Pairing>();
+  // Each look makes it try again: only a second one that finds it down says that it can't be had now.
+  const [failed, setFailed] = useState(false);
   const [starting, start] = usePending(() => startClient(invoke));
 
   useEffect(() => {
     let left = false;
     let timer: ReturnType<typeof setTimeout>;
-    let wasRunning = true;
+    let last: Pairing | undefined;
 
     async function poll() {
       const next = await readPairing(invoke);
       if (left) return;
       if (next) {
         setPairing(next);
-        const isRunning = next.status !== 'NOT_RUNNING';
-        if (wasRunning && !isRunning) start();
-        wasRunning = isRunning;
+        setFailed(isDown(last) && isDown(next));
+        if (next.status === 'NOT_RUNNING' && last?.status !== 'NOT_RUNNING') start();
+        last = next;
       }
       if (next?.status !== 'CONNECTED') timer = setTimeout(() => void poll(), POLL_MS);
     }
@@ -43,7 +48,7 @@ export function useWhatsAppPairing() {
     };
   }, [invoke, start]);
 
-  return { status: pairing?.status, qrCode: pairing?.qrCode, starting, start };
+  return { status: pairing?.status, qrCode: pairing?.qrCode, failed, starting, start };
 }
 
 /** Undefined when nothing can be said about it now. */
@@ -65,11 +70,11 @@ async function readPairing(invoke: IpcClient['invoke']): Promise<Pairing | undef
   }
 }
 
+/** Whether it worked shows in the status. */
 async function startClient(invoke: IpcClient['invoke']): Promise<void> {
   try {
     const answer = await invoke(IpcChannel.ZARNZAP_DOWNLOAD_AND_OPEN);
     if (isFailure(answer)) toast.error(`Erro ao iniciar WhatsApp: ${answer.error}`);
-    else toast.success('WhatsApp iniciado!');
   } catch (error) {
     console.error('Erro ao iniciar WhatsApp:', errorText(error));
     toast.error('Falha na comunicação com o sistema');

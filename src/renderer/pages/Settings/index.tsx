@@ -24,8 +24,8 @@ export default function SettingsPage() {
         value={tab.name}
         onChange={(name) => void navigate(tabPath(name), { replace: true })}
       />
-      {/* The key begins each tab at its top. The padding leaves room for the focus ring. */}
-      <div key={tab.name} className="min-w-0 flex-1 lg:-m-1 lg:overflow-y-auto lg:p-1">
+      {/* The key begins each tab at its top. The padding leaves room for the focus ring, and below it reaches the window's edge. */}
+      <div key={tab.name} className="relative min-w-0 flex-1 lg:-m-1 lg:-mb-6 lg:overflow-y-auto lg:p-1 lg:pb-6">
         <header className="mb-5">
           <p className="text-muted flex items-center gap-1 text-sm font-medium">
             Ajustes
@@ -54,7 +54,7 @@ function SideBar({ current }: { current: SettingsTab }) {
   return (
     <nav
       aria-label="Configurações"
-      className="border-line bg-surface hidden w-80 shrink-0 overflow-y-auto rounded-lg border p-3 lg:block"
+      className="border-line bg-surface relative hidden w-80 shrink-0 overflow-y-auto rounded-lg border p-3 lg:block"
     >
       <div className="flex items-center gap-3 p-2">
         <span className="bg-brand text-on-brand flex size-11 shrink-0 items-center justify-center rounded-md">
@@ -104,10 +104,10 @@ function Entry({ tab: { name, description, icon: Icon }, isCurrent }: { tab: Set
               <span className="sr-only">(atualização disponível)</span>
             </span>
           )}
+          <ChevronRight aria-hidden className="text-muted ml-auto size-3.5 shrink-0" />
         </span>
         <span className="text-muted block truncate text-xs">{description}</span>
       </span>
-      <ChevronRight aria-hidden className="text-muted size-3.5 shrink-0" />
     </Link>
   );
 }

@@ -8,6 +8,7 @@ afterEach(() => {
 });
 
 const refused = async () => ({ success: false, error: 'Servidor fora do ar' });
+const nowhere = async () => ({ success: false, error: 'Não conectado', code: 'web_menu_not_connected' });
 const broken = async () => {
   throw new Error('A conexão com o ZarnFood caiu');
 };
@@ -15,6 +16,7 @@ const broken = async () => {
 test.each([
   ['an upload that arrived', async () => ({ success: true }), 'Configurações salvas e sincronizadas!'],
   ['a refused one', refused, 'Configurações salvas, mas ainda não sincronizadas'],
+  ['one that has nowhere to go', nowhere, 'Configurações salvas!'],
   ['a broken one', broken, 'Configurações salvas, mas ainda não sincronizadas'],
 ])('%s is reported as it went', async (_case, upload, title) => {
   vi.stubGlobal('window', { desktop: { invoke: upload } });

@@ -4,8 +4,9 @@ import { toast } from '@renderer/ui';
 
 /** Brings what has just been saved to the web menu, and says how far it got: "Configurações salvas" begins the text. */
 export async function syncWebMenu(saved: string): Promise<void> {
-  if (await upload()) {
-    toast.success(`${saved} e sincronizadas!`);
+  const result = await upload();
+  if (result !== 'late') {
+    toast.success(result === 'done' ? `${saved} e sincronizadas!` : `${saved}!`);
     return;
   }
   toast.warning(`${saved}, mas ainda não sincronizadas`, {
@@ -14,11 +15,13 @@ export async function syncWebMenu(saved: string): Promise<void> {
   });
 }
 
-async function upload(): Promise<boolean> {
+async function upload(): Promise<'done' | 'late' | 'no web menu'> {
   try {
-    return !isFailure(await ipcClient.invoke('menu:syncOnline'));
+    const answer = await ipcClient.invoke('menu:syncOnline');
+    if (!isFailure(answer)) return 'done';
+    return answer.code === 'web_menu_not_connected' ? 'no web menu' : 'late';
   } catch (error) {
     console.error('Erro ao sincronizar o cardápio digital:', error);
-    return false;
+    return 'late';
   }
 }

@@ -2,7 +2,6 @@ import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { toast } from '@renderer/ui';
-import { SHARED_CONFIG } from '@shared/constants';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 /** Where customers find the web menu; undefined for a restaurant without one. */
@@ -41,5 +40,5 @@ export function useWebMenuLink() {
     }
   }
 
-  return { address: data?.slug ? `${SHARED_CONFIG.CARDAPIO_URL}/cardapio/${data.slug}` : undefined, renew };
+  return { address: (data?.slug && data.address) || undefined, renew };
 }

@@ -135,11 +135,11 @@ export function BulkPriceAdjustDialog({
             />
           </Field>
           <fieldset>
-            <div className="mb-1.5 flex items-center justify-between gap-2">
-              <legend className="contents text-sm font-semibold">Canais de Destino (Onde Aplicar)</legend>
+            <div className="mb-1.5 flex items-center justify-between gap-2 text-sm font-semibold">
+              <legend className="contents">Canais de Destino (Onde Aplicar)</legend>
               <button
                 type="button"
-                className="touch-area text-brand text-sm font-semibold"
+                className="touch-area text-brand"
                 onClick={() => set({ targets: allChosen ? [] : candidates })}
               >
                 {allChosen ? 'Desmarcar Todos' : 'Marcar Todos'}

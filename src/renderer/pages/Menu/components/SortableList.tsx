@@ -78,7 +78,7 @@ export function useSortableRow(id: number, disabled: boolean) {
     row: {
       ref: setNodeRef,
       style: { transform: CSS.Translate.toString(transform), transition },
-      className: isDragging ? 'relative z-5 opacity-60 shadow-md' : undefined,
+      className: isDragging ? 'relative z-5 bg-raised shadow-lg' : undefined,
     },
     handle: { ref: setActivatorNodeRef, ...attributes, ...listeners },
   };
@@ -92,7 +92,8 @@ export function DragHandle({ label, ...rest }: DragHandleProps) {
       type="button"
       {...rest}
       aria-label={label}
-      className="text-muted hover:text-ink flex h-11 w-8 shrink-0 cursor-grab touch-none items-center justify-center rounded-md active:cursor-grabbing"
+      // Above the row's own button, which may cover it whole.
+      className="text-muted hover:text-ink relative z-1 flex h-11 w-8 shrink-0 cursor-grab touch-none items-center justify-center rounded-md active:cursor-grabbing"
     >
       <GripVertical aria-hidden className="size-5" />
     </button>

@@ -22,7 +22,7 @@ export function MenuStep({ onDone }: { onDone: () => void }) {
   return (
     <Step
       title="Cadastre seu Cardápio (Opcional)"
-      description="Cole o texto do seu cardápio, PDFs ou menus em imagem e deixe nossa IA gerar todo o catálogo em segundos."
+      description="Fotografe seu cardápio e deixe nossa IA gerar todo o catálogo em segundos."
       footer={
         <Button variant={hasMenu ? 'primary' : 'secondary'} size="lg" onClick={onDone}>
           {hasMenu ? 'Avançar' : 'Pular'}

@@ -1,5 +1,5 @@
 import { Badge, Button, Spinner } from '@renderer/ui';
-import { CircleCheck, QrCode } from 'lucide-react';
+import { CircleCheck, QrCode, Unplug } from 'lucide-react';
 import { useEffect } from 'react';
 
 import { useWhatsAppPairing } from '../useWhatsAppPairing';
@@ -22,7 +22,11 @@ export function WhatsAppStep({ onDone }: { onDone: () => void }) {
   return (
     <Step
       title="Conectar WhatsApp"
-      description="Escaneie o QR Code abaixo para habilitar o atendimento automático por IA."
+      description={
+        pairing.qrCode
+          ? 'Escaneie o QR Code abaixo para habilitar o atendimento automático por IA.'
+          : 'Com o WhatsApp conectado, a IA pode atender seus clientes.'
+      }
       footer={
         <>
           <Button size="lg" onClick={onDone}>
@@ -41,7 +45,7 @@ export function WhatsAppStep({ onDone }: { onDone: () => void }) {
   );
 }
 
-function PairingPanel({ status, qrCode, starting, start }: ReturnType<typeof useWhatsAppPairing>) {
+function PairingPanel({ status, qrCode, failed, starting, start }: ReturnType<typeof useWhatsAppPairing>) {
   if (starting) {
     return (
       <Panel
@@ -83,6 +87,19 @@ function PairingPanel({ status, qrCode, starting, start }: ReturnType<typeof use
         <Badge tone="warning">
           <Dot /> Aguardando Leitura
         </Badge>
+      </Panel>
+    );
+  }
+  if (failed) {
+    return (
+      <Panel
+        icon={Unplug}
+        title="WhatsApp não conectado"
+        description="Não foi possível conectar agora. Você pode continuar sem o WhatsApp."
+      >
+        <Button size="sm" onClick={start}>
+          Tentar Novamente
+        </Button>
       </Panel>
     );
   }

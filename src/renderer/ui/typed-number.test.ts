@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest';
+
+import { withOneMark } from './typed-number';
+
+test.each([
+  ['0.150', 3, '0.150'],
+  ['12,5', 2, '12,5'],
+  ['1.234,56', 2, '1234,56'],
+  ['1.234,', 2, '1234,'], // on the way there
+  ['1.234.567', 2, '1234567'],
+  ['R$ 1,234.56', 2, '1234.56'],
+  ['1.500', 3, '1.500'],
+  ['1.500', 0, '1500'],
+  ['1,250,', 3, '1,250'], // one press too many
+  ['12,5.', 2, '12,5'],
+  ['-2.5', 1, '-2.5'],
+])('"%s" with %i decimals is "%s"', (typed, decimals, text) => {
+  expect(withOneMark(typed, decimals)).toBe(text);
+});
