@@ -23,11 +23,13 @@ test('a new installation gets every table as the schema declares it, once', asyn
 });
 
 test('a column that is there already stops neither its migration nor the later ones', async () => {
+  const countApplied = () => sqlite.prepare('SELECT count(*) FROM applied_migrations').pluck().get();
+  const all = countApplied();
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag IN ('0020_goofy_sunspot', '0024_dear_cloak');
     ALTER TABLE categories DROP COLUMN ifood_category_id`);
   await runMigrations();
   expect(sqlite.prepare('SELECT ifood_category_id FROM categories').all()).toEqual([]);
-  expect(sqlite.prepare('SELECT count(*) FROM applied_migrations').pluck().get()).toBe(30);
+  expect(countApplied()).toBe(all);
 });
 
 test('without its migrations the database is refused', async () => {

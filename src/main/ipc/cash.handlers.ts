@@ -41,10 +41,7 @@ export function registerCashHandlers(): void {
     },
     'staff',
   );
-  handle(IpcChannel.CASH_MOVEMENT_CANCEL, (_event, { id, reason }) => {
-    if (!id || !reason) throw new Refusal('ID e motivo são obrigatórios.');
-    return cashierService.cancelMovement(id, reason);
-  });
+  handle(IpcChannel.CASH_MOVEMENT_CANCEL, (_event, cancellation) => cashierService.cancelMovement(cancellation));
   handle(
     IpcChannel.CASH_CLOSE,
     async (_event, { pin, ...counted }) => {
@@ -54,7 +51,7 @@ export function registerCashHandlers(): void {
     'staff',
   );
   handle(IpcChannel.CASH_CATEGORY_LIST, () => cashierService.listCategories(), 'staff');
-  handle(IpcChannel.CASH_CATEGORY_CREATE, (_event, { name }) => cashierService.createCategory(name));
+  handle(IpcChannel.CASH_CATEGORY_CREATE, (_event, category) => cashierService.createCategory(category));
   handle(IpcChannel.CASH_CATEGORY_DELETE, (_event, { id }) => cashierService.deleteCategory(id));
   handle(IpcChannel.CASH_SESSION_DETAILS, (_event, request) => cashierService.getSessionTotals(sessionIdOf(request)));
   handle(IpcChannel.CASH_RECONCILE, async (_event, { pin, notes, ...reconciliation }) => {

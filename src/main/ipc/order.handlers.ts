@@ -10,7 +10,11 @@ const DONE = { success: true } as const;
 export function registerOrderHandlers(): void {
   handle(IpcChannel.ORDERS_LIST, (_event, filters) => orderService.listOrders(filters), 'staff');
   handle(IpcChannel.ORDERS_GET, (_event, id) => orderService.getOrder(id), 'staff');
-  handle(IpcChannel.ORDERS_CREATE, (_event, request) => orderService.createOrder(request), 'staff');
+  handle(
+    IpcChannel.ORDERS_CREATE,
+    (window, request) => orderService.createOrder(request, { isOnNetwork: !window }),
+    'staff',
+  );
   handle(IpcChannel.ORDERS_UPDATE_STATUS, (_event, { id, status }) => orderService.updateStatus(id, status), 'staff');
   handle(IpcChannel.ORDERS_CANCEL, (_event, { id, reason }) => orderService.cancelOrder(id, reason), 'staff');
   handle(

@@ -7,7 +7,7 @@ import { orderService } from '../services/order.service';
 import { handle } from './register';
 
 export function registerPosHandlers(): void {
-  handle(IpcChannel.POS_FINALIZE, (_event, sale) => orderService.finalizeSale(sale), 'staff');
+  handle(IpcChannel.POS_FINALIZE, (window, sale) => orderService.finalizeSale(sale, { isOnNetwork: !window }), 'staff');
   handle(
     IpcChannel.POS_GET_TABLES,
     () => {

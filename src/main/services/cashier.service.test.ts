@@ -117,10 +117,19 @@ test('a drawer of small coins closes without a difference', () => {
 test('what is no amount is refused before anything is written', async () => {
   await ask('cash:open', { pin: '1111' });
   const add = (movement: object) => ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 1, ...movement });
-  await expect(add({ amount: -5 })).rejects.toThrow('Valor: valor inválido');
-  await expect(add({ amount: undefined })).rejects.toThrow('Valor: valor inválido');
+  await expect(add({ amount: -5 })).rejects.toThrow('Valor: não pode ser negativo');
+  await expect(add({ amount: undefined })).rejects.toThrow('Valor: informe um número');
   await expect(add({ type: 'closing' })).rejects.toThrow('Tipo de movimentação inválido');
   expect(db.select().from(cashMovements).all()).toHaveLength(1);
+});
+
+test('money that is moved again after a lost answer was moved once', async () => {
+  await ask('cash:open', { pin: '1111' });
+  const gas = { pin: '1111', type: 'cashout', amount: 90, requestId: 'a1' } as const;
+  const { id } = await ask('cash:movementAdd', gas);
+  expect((await ask('cash:movementAdd', gas)).id).toBe(id);
+  expect((await ask('cash:movementAdd', { ...gas, requestId: 'a2' })).id).not.toBe(id);
+  expect(await ask('cash:current', { full: true })).toMatchObject({ cashouts: 180 });
 });
 
 test('without cash control an order belongs to no session, even while one is open', () => {

@@ -1,13 +1,25 @@
 import { db, transaction } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
-import { readMoney } from '@main/utils/amounts';
 import { Refusal } from '@main/utils/errors';
-import { type CashCategory, type CashSettings, type CountedMoney, type StaffMember } from '@shared/channels/cash';
+import { readInput } from '@main/utils/read-input';
+import { type CashCategory, type CashSettings, type StaffMember } from '@shared/channels/cash';
 import { cashCategories, cashMovements, cashSessions, orders, waiters } from '@shared/db/schema';
+import {
+  cashMovement,
+  type CashMovementRequest,
+  confirmedMoney,
+  countedMoney,
+  type MovementCancellation,
+  movementCancellation,
+  newCashCategory,
+  sessionsShown,
+} from '@shared/schemas/cash';
+import { cents } from '@shared/schemas/fields';
 import type { CashMovement, CashSession, Order } from '@shared/types/records';
 import type { StaffRole } from '@shared/types/values';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { and, asc, desc, eq, inArray } from 'drizzle-orm';
+import type { z } from 'zod';
 
 import { guessGuard } from './auth/guess-guard';
 import { findSession, getSessionTotals } from './cash/session-totals';
@@ -18,19 +30,6 @@ import { printerService } from './printer.service';
 
 /** What an order from elsewhere may open by itself: nobody stands at the register when it comes. */
 const OPENS_REGISTER = ['ifood', 'whatsapp'];
-
-interface MovementRequest {
-  type: 'cashin' | 'cashout';
-  amount: number;
-  description?: string;
-  categoryId?: number | null;
-}
-
-interface FinalMoney {
-  finalCash: number;
-  finalCard: number;
-  finalPix: number;
-}
 
 /** The register: one session at a time takes the money, is counted and then confirmed by a manager. */
 export class CashierService {
@@ -60,7 +59,7 @@ export class CashierService {
   }
 
   openSession(opening: { initialFloat: number; openedBy: string; openedByUserId?: number }): CashSession {
-    const initialFloat = readMoney(opening.initialFloat, 'Saldo inicial');
+    const initialFloat = readInput(cents('Saldo inicial'), opening.initialFloat);
     return transaction(() => {
       if (this.getCurrentSession()) throw new Refusal('Já existe um caixa aberto.');
       const session = db
@@ -78,19 +77,16 @@ export class CashierService {
     });
   }
 
-  addMovement({ type, amount, description, categoryId }: MovementRequest, createdBy: string): CashMovement {
-    if (type !== 'cashin' && type !== 'cashout') throw new Refusal('Tipo de movimentação inválido');
-    const money = readMoney(amount, 'Valor');
+  addMovement(request: CashMovementRequest, createdBy: string): CashMovement {
+    const movement = readInput(cashMovement, request);
     return transaction(() => {
-      const session = this.requireOpenSession();
-      return addMovement(session.id, { type, amount: money, description, categoryId, createdBy });
+      const recorded = movement.requestId ? findMovement(movement.requestId) : undefined;
+      return recorded ?? addMovement(this.requireOpenSession().id, { ...movement, createdBy });
     });
   }
 
-  closeSession(closing: CountedMoney & { closedBy: string; closedByUserId?: number; notes?: string }): CashSession {
-    const countedCash = readMoney(closing.countedCash ?? 0, 'Dinheiro contado');
-    const countedCard = readMoney(closing.countedCard ?? 0, 'Cartão contado');
-    const countedPix = readMoney(closing.countedPix ?? 0, 'Pix contado');
+  closeSession(closing: z.input<typeof countedMoney> & { closedBy: string; closedByUserId?: number }): CashSession {
+    const { countedCash, countedCard, countedPix, notes } = readInput(countedMoney, closing);
     return transaction(() => {
       const { id } = this.requireOpenSession();
       const { expectedCash, totalExpected } = getSessionTotals(id);
@@ -110,24 +106,21 @@ export class CashierService {
         countedCard,
         countedPix,
         difference: roundToCents(sumMoney([countedCash, countedCard, countedPix]) - totalExpected),
-        notes: closing.notes ?? '',
+        notes: notes ?? '',
       });
     });
   }
 
   /** May be done again: the last word counts and every one leaves its movement. */
   reconcileSession(
-    reconciliation: FinalMoney & {
+    reconciliation: z.input<typeof confirmedMoney> & {
       sessionId: number;
       reconciledBy: string;
       reconciledByUserId?: number;
-      finalNotes?: string;
     },
   ): CashSession {
-    const { sessionId, reconciledBy, reconciledByUserId, finalNotes = null } = reconciliation;
-    const finalCash = readMoney(reconciliation.finalCash ?? 0, 'Dinheiro conferido');
-    const finalCard = readMoney(reconciliation.finalCard ?? 0, 'Cartão conferido');
-    const finalPix = readMoney(reconciliation.finalPix ?? 0, 'Pix conferido');
+    const { sessionId, reconciledBy, reconciledByUserId } = reconciliation;
+    const { finalCash, finalCard, finalPix, finalNotes = null } = readInput(confirmedMoney, reconciliation);
     return transaction(() => {
       const { session, totalExpected } = getSessionTotals(sessionId);
       if (session.status !== 'closed') throw new Refusal('O caixa precisa estar fechado para ser conferido.');
@@ -157,12 +150,12 @@ export class CashierService {
     await printerService.printSessionReport(totals.session, totals, readSetting('cash_report_config'));
   }
 
-  listSessions(limit = 30): CashSession[] {
+  listSessions(limit?: number): CashSession[] {
     return db
       .select()
       .from(cashSessions)
       .orderBy(desc(cashSessions.openedAt), desc(cashSessions.id))
-      .limit(limit)
+      .limit(readInput(sessionsShown, limit))
       .all();
   }
 
@@ -176,7 +169,8 @@ export class CashierService {
   }
 
   /** The movement stays, out of every sum. Answers how many rows changed. */
-  cancelMovement(id: number, reason: string): number {
+  cancelMovement(request: MovementCancellation): number {
+    const { id, reason } = readInput(movementCancellation, request);
     return db.update(cashMovements).set({ cancelled: true, cancelReason: reason }).where(eq(cashMovements.id, id)).run()
       .changes;
   }
@@ -190,8 +184,8 @@ export class CashierService {
       .all();
   }
 
-  createCategory(name: string): CashCategory {
-    return db.insert(cashCategories).values({ name }).returning().get();
+  createCategory(category: { name: string }): CashCategory {
+    return db.insert(cashCategories).values(readInput(newCashCategory, category)).returning().get();
   }
 
   /** Movements and financial records may refer to it: it is only offered no more. */
@@ -230,6 +224,9 @@ async function findByPin(pin: string, roles: StaffRole[]): Promise<StaffMember> 
   }
   throw new Refusal('PIN inválido');
 }
+
+const findMovement = (requestId: string): CashMovement | undefined =>
+  db.select().from(cashMovements).where(eq(cashMovements.requestId, requestId)).get();
 
 const addMovement = (sessionId: number, movement: Omit<typeof cashMovements.$inferInsert, 'sessionId'>): CashMovement =>
   db

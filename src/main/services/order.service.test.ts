@@ -15,11 +15,16 @@ import { printerService } from './printer.service';
 import { stockService } from './stock.service';
 import { zarnZapService } from './zarnzap.service';
 
+/** A line with this quantity fails while it is written. */
+const UNWRITABLE = 77;
+
 let restaurant: Awaited<ReturnType<typeof openForSales>>;
 let printed: string[];
 
 beforeEach(async () => {
   restaurant = await openForSales();
+  sqlite.exec(`CREATE TEMP TRIGGER IF NOT EXISTS broken BEFORE INSERT ON order_items WHEN NEW.quantity = ${UNWRITABLE}
+    BEGIN SELECT RAISE(ABORT, 'disco com defeito'); END`);
   printed = [];
   vi.spyOn(printerService, 'printOrder').mockImplementation(async (order, type) => {
     printed.push(`${type} #${order.id}`);
@@ -73,10 +78,8 @@ describe('a new order', () => {
     const announced = recordAnnouncements();
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 3 });
     const customer = addCustomer();
-    const nameless = { ...line(pizza), productName: undefined as unknown as string };
-    expect(() =>
-      orderService.createOrder(counterSale([line(pizza), nameless], { customerId: customer.id, status: 'confirmed' })),
-    ).toThrow('product_name');
+    const half = counterSale([line(pizza), line(pizza, UNWRITABLE)], { customerId: customer.id, status: 'confirmed' });
+    expect(() => orderService.createOrder(half)).toThrow('disco');
 
     writeSetting('stock_enabled', true);
     writeSetting('stock_allow_negative', false);
@@ -125,10 +128,14 @@ describe('a new order', () => {
     expect(storedOrder(sell({ total: -15, discount: 55 })).total).toBe(0);
     expect(storedOrder(sell({ total: 0.1 + 0.2 })).total).toBe(0.3);
     // A sum that failed in a browser arrives as null.
-    expect(() => sell({ total: null })).toThrow('Total: valor inválido');
-    expect(() => sell({ discount: -5 })).toThrow('Desconto: valor inválido');
-    expect(() => sell({ status: 'served' })).toThrow('status "served"');
-    expect(() => orderService.createOrder(counterSale([line(pizza, 0.5)]))).toThrow('Pizza: quantidade inválida');
+    expect(() => sell({ total: null })).toThrow('Total: informe um número');
+    expect(() => sell({ discount: -5 })).toThrow('Desconto: não pode ser negativo');
+    expect(() => sell({ changeFor: Infinity })).toThrow('Troco para: informe um número');
+    expect(() => sell({ status: 'served' })).toThrow('Status do pedido desconhecido');
+    expect(() => sell({ createdAt: 'ontem' })).toThrow('Criado em: data inválida');
+    expect(() => orderService.createOrder(counterSale([line(pizza, 0.5)]))).toThrow(
+      'Quantidade: informe um número inteiro',
+    );
   });
 
   test('sells by its name a product that was deleted while it lay in the cart', () => {
@@ -309,6 +316,43 @@ describe('paying', () => {
   });
 });
 
+describe('money that is taken after a shift has ended', () => {
+  const counted = { countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' };
+  const expected = (sessionId: number) => cashierService.getSessionTotals(sessionId).expectedCash;
+
+  test('is in the drawer that is open then, and stays there', () => {
+    const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
+    cashierService.closeSession(counted);
+    const evening = cashierService.openSession({ initialFloat: 0, openedBy: 'Rui' });
+    orderService.payOrder({ id: orderId, paymentMethod: 'cash' });
+    expect([expected(restaurant.session.id), expected(evening.id)]).toEqual([0, 40]);
+
+    cashierService.closeSession(counted);
+    const night = cashierService.openSession({ initialFloat: 0, openedBy: 'Léo' });
+    orderService.payOrder({ id: orderId, discount: 5 });
+    expect([expected(evening.id), expected(night.id)]).toEqual([35, 0]);
+  });
+
+  test('is taken once, when two terminals take it', () => {
+    const { orderId: id } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
+    orderService.payOrder({ id, paymentMethod: 'pix', onlyIfPending: true });
+    expect(() => orderService.payOrder({ id, paymentMethod: 'cash', onlyIfPending: true })).toThrow('já foi pago');
+    expect(storedOrder(id).paymentMethod).toBe('pix');
+  });
+});
+
+test('a phone on the network can neither open the register nor sell into another day or shift', () => {
+  const items = [line(restaurant.addProduct())];
+  const claims = { source: 'ifood', cashSessionId: 99, createdAt: '2020-01-01 00:00:00' } as const;
+  const { orderId } = orderService.createOrder(counterSale(items, claims), { isOnNetwork: true });
+  const stored = storedOrder(orderId);
+  expect(stored).toMatchObject({ source: 'counter', cashSessionId: restaurant.session.id });
+  expect(stored.createdAt).not.toMatch(/^2020/);
+
+  cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
+  expect(() => orderService.finalizeSale(counterSale(items, claims), { isOnNetwork: true })).toThrow('sessão aberta');
+});
+
 test('a rewritten order holds the stock of its new lines', () => {
   const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
   const soda = restaurant.addProduct({ name: 'Soda', manageStock: true, stockQuantity: 10 });
@@ -319,9 +363,9 @@ test('a rewritten order holds the stock of its new lines', () => {
   expect(() =>
     orderService.updateOrderFull(orderId, {
       order: { total: 1 },
-      items: [{ ...line(pizza), productName: undefined as unknown as string }],
+      items: [line(pizza), line(pizza, UNWRITABLE)],
     }),
-  ).toThrow('product_name');
+  ).toThrow('disco');
   expect(storedLines()).toMatchObject([{ productName: 'Soda', quantity: 2 }]);
   expect(storedOrder(orderId).total).toBe(80);
 

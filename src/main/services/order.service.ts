@@ -1,3 +1,5 @@
+import { readInput } from '@main/utils/read-input';
+import { cancelReason } from '@shared/schemas/orders';
 import type { Outcome } from '@shared/types/outcome';
 
 import { finalizeSale } from './orders/counter-sale';
@@ -26,7 +28,7 @@ export class OrderService {
   readonly sendWhatsAppStatusNotification = sendWhatsAppStatusNotification;
 
   cancelOrder(orderId: number, reason: string): Outcome {
-    return updateStatus(orderId, 'cancelled', { reason });
+    return updateStatus(orderId, 'cancelled', { reason: readInput(cancelReason, reason) });
   }
 }
 

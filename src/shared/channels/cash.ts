@@ -1,6 +1,7 @@
 import { z } from 'zod';
 
 import type { cashCategories } from '../db/schema';
+import type { CashMovementRequest, MovementCancellation } from '../schemas/cash';
 import type { Outcome } from '../types/outcome';
 import type { CashMovement, CashSession, Order } from '../types/records';
 import type { StaffRole } from '../types/values';
@@ -104,15 +105,9 @@ export interface CashChannels {
   /** Null while no register is open. The sums come only with `full`. */
   'cash:current': (view?: { full?: boolean }) => CurrentCash | null;
   'cash:open': (opening: { pin: string; initialFloat?: number }) => CashSession;
-  'cash:movementAdd': (movement: {
-    pin: string;
-    type: 'cashin' | 'cashout';
-    amount: number;
-    description?: string;
-    categoryId?: number | null;
-  }) => CashMovement;
+  'cash:movementAdd': (movement: CashMovementRequest & { pin: string }) => CashMovement;
   /** Answers how many rows changed. */
-  'cash:movementCancel': (cancellation: { id: number; reason: string }) => number;
+  'cash:movementCancel': (cancellation: MovementCancellation) => number;
   'cash:close': (closing: CountedMoney & { pin: string; notes?: string }) => CashCloseResult;
   'cash:categoryList': () => CashCategory[];
   'cash:categoryCreate': (category: { name: string }) => CashCategory;

@@ -1,6 +1,7 @@
+import type { OrderFields, OrderListFilters, PayOrderRequest } from '../schemas/orders';
 import type { Outcome } from '../types/outcome';
 import type { Customer, Order, OrderItem, OrderItemExtra } from '../types/records';
-import type { OrderSource, OrderStatus, OrderType } from '../types/values';
+import type { OrderSource, OrderStatus } from '../types/values';
 import type { IFoodOrderChannels } from './ifood-orders';
 
 export interface OrderLine extends OrderItem {
@@ -20,20 +21,6 @@ export interface OrderListEntry extends Order {
   customer: Customer | null;
   itemsCount?: number;
   items?: OrderLine[];
-}
-
-export interface OrderListFilters {
-  status?: OrderStatus | readonly OrderStatus[];
-  source?: OrderSource;
-  orderType?: OrderType;
-  /** Both bounds belong to the range. Any stored form of a time will do. */
-  dateRange?: { start: string; end: string };
-  /** Part of the order's number or of the customer's name. */
-  search?: string;
-  page?: number;
-  /** 50 when absent; a screen that must miss nothing asks for more. */
-  limit?: number;
-  includeDetails?: boolean;
 }
 
 export interface OrderStats {
@@ -56,21 +43,11 @@ export interface NewOrderLine {
   extras?: NewOrderExtra[];
 }
 
-/** What a caller may say of an order; the rest takes its default. */
-export type OrderFields = Partial<Omit<Order, 'id'>>;
-
 export interface CreateOrderRequest {
   order: OrderFields & { source: OrderSource };
   items: NewOrderLine[];
   /** Nothing prints by itself. */
   silent?: boolean;
-}
-
-export interface PayOrderRequest {
-  id: number;
-  paymentMethod?: string | null;
-  discount?: number;
-  serviceFee?: number;
 }
 
 /** Every request but the two status changes is refused by a failure whose message is for the user. */

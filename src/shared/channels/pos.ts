@@ -1,5 +1,6 @@
+import type { OrderFields } from '../schemas/orders';
 import type { DiningTable } from '../types/records';
-import type { NewOrderLine, OrderFields } from './orders';
+import type { NewOrderLine } from './orders';
 
 export interface FinalizeSaleRequest {
   /** The source is the counter unless it says otherwise; the status is never the caller's choice. */

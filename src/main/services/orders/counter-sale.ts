@@ -8,16 +8,16 @@ import { eq } from 'drizzle-orm';
 
 import { printAutomatically, wantsReceipt } from './auto-print';
 import { createOrder } from './creation';
+import { readOrderFields, type Sender } from './order-fields';
 
 /** Turns a cart into an order that the kitchen starts at once. */
-export function finalizeSale({ order, items, silent = false }: FinalizeSaleRequest): {
-  success: true;
-  orderId: number;
-} {
+export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { success: true; orderId: number } {
+  const { items, silent = false } = request;
+  const order = readOrderFields(request.order, sender);
   const sold = order.requestId ? findSale(order.requestId) : undefined;
   if (sold) return { success: true, orderId: sold.id };
 
-  const tableNumber = Number(order.tableNumber) || null;
+  const tableNumber = order.tableNumber || null;
   const sale = createOrder({
     order: {
       ...order,

@@ -5,7 +5,8 @@ import { cashierService } from '@main/services/cashier.service';
 import { loggerService } from '@main/services/logger.service';
 import { notificationsService } from '@main/services/notification.service';
 import { messageOf, Refusal } from '@main/utils/errors';
-import type { CreateOrderRequest, NewOrderLine, OrderFields } from '@shared/channels/orders';
+import type { CreateOrderRequest, NewOrderLine } from '@shared/channels/orders';
+import type { OrderFields } from '@shared/schemas/orders';
 import type { Order } from '@shared/types/records';
 import type { OrderSource } from '@shared/types/values';
 import { toSqlUtc } from '@shared/utils/dates';
@@ -13,7 +14,7 @@ import { isStatusAdvance } from '@shared/utils/status.utils';
 
 import { printConfirmedOrder } from './auto-print';
 import { findPreparation, type Preparation, withoutMissingProducts, writeLines } from './lines';
-import { readLines, readOrderFields } from './order-fields';
+import { readLines, readNewOrder, type Sender } from './order-fields';
 import { insertOrder, statements } from './statements';
 import { holdsStock, moveStock, refuseIfShort } from './stock';
 
@@ -24,8 +25,8 @@ const REGISTER_CLOSED =
  * The one way in which an order of ours is born. All of it is kept or nothing; the screens, the printers and the
  * customer hear of it afterwards, and none of them can undo it.
  */
-export function createOrder(request: CreateOrderRequest): { success: true; orderId: number } {
-  const fields = readOrderFields(request.order);
+export function createOrder(request: CreateOrderRequest, sender: Sender = {}): { success: true; orderId: number } {
+  const fields = readNewOrder(request.order, sender);
   const requestedLines = readLines(request.items);
 
   return transaction(() => {

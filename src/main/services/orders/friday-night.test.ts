@@ -138,7 +138,8 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
       const refusal = refusalOf(() => orderService.payOrder({ id, paymentMethod: method, discount: reais(discount) }));
       expect(refusal).toBe(sale.status === 'cancelled' ? 'Pedido cancelado não pode ser pago' : undefined);
       if (refusal) return;
-      Object.assign(sale, { method, cents: Math.max(0, sale.goods - discount) });
+      const session = sale.method ? sale.session : cashierService.getCurrentSession()!.id;
+      Object.assign(sale, { method, session, cents: Math.max(0, sale.goods - discount) });
     },
     rewrite() {
       const id = pickSale();
@@ -154,7 +155,7 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
     moveCash() {
       const type = oneOf(['cashin', 'cashout'] as const);
       const { id } = cashierService.addMovement({ type, amount: reais(Math.floor(chance() * 5000)) }, 'Ana');
-      if (chance() < 0.2) cashierService.cancelMovement(id, 'engano');
+      if (chance() < 0.2) cashierService.cancelMovement({ id, reason: 'engano' });
     },
     changeShift() {
       if (chance() < 0.9) return;

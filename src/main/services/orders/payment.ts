@@ -1,10 +1,11 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { cashierService } from '@main/services/cashier.service';
-import { readMoney } from '@main/utils/amounts';
 import { Refusal } from '@main/utils/errors';
-import type { PayOrderRequest } from '@shared/channels/orders';
+import { readInput } from '@main/utils/read-input';
 import { orders } from '@shared/db/schema';
+import { orderPayment, type PayOrderRequest } from '@shared/schemas/orders';
+import type { Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
 import { roundToCents } from '@shared/utils/money';
 import { amountDue, goodsAmount, isMarketplace } from '@shared/utils/order-totals';
@@ -14,16 +15,18 @@ import { eq } from 'drizzle-orm';
 import { addToSpending } from './status-changes';
 
 /** Settles an order's bill; its status stays. */
-export function payOrder({ id, paymentMethod, discount, serviceFee }: PayOrderRequest): void {
+export function payOrder(request: PayOrderRequest): void {
+  const { id, paymentMethod, discount, serviceFee = 0, onlyIfPending } = readInput(orderPayment, request);
   transaction(() => {
     const order = db.select().from(orders).where(eq(orders.id, id)).get();
     if (!order) throw new Refusal('Pedido não encontrado');
     if (order.status === 'cancelled') throw new Refusal('Pedido cancelado não pode ser pago');
+    if (onlyIfPending && order.paymentStatus === 'paid') throw new Refusal('Este pedido já foi pago');
 
     const charges = {
       deliveryFee: order.deliveryFee,
-      discount: readMoney(discount ?? order.discount, 'Desconto'),
-      serviceFee: readMoney(serviceFee ?? 0, 'Taxa de serviço'),
+      discount: discount ?? order.discount,
+      serviceFee,
     };
     const goods = goodsAmount(order);
     // A marketplace's goods are worked out back from its total: more discount than they cost would make them dearer.
@@ -37,8 +40,7 @@ export function payOrder({ id, paymentMethod, discount, serviceFee }: PayOrderRe
         total,
         paymentStatus: 'paid',
         paymentMethod: paymentMethodCode(paymentMethod || order.paymentMethod || 'cash'),
-        // Money taken at the door for a marketplace's order is in the drawer too.
-        cashSessionId: order.cashSessionId ?? openSessionId(),
+        cashSessionId: drawerFor(order),
         updatedAt: toSqlUtc(new Date()),
       })
       .where(eq(orders.id, id))
@@ -48,6 +50,12 @@ export function payOrder({ id, paymentMethod, discount, serviceFee }: PayOrderRe
     }
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status: 'paid' }));
   });
+}
+
+/** The one that is open now takes the money, also for an order of an earlier shift or of a marketplace. */
+function drawerFor({ paymentStatus, cashSessionId }: Order): number | null {
+  const isCountedAlready = paymentStatus === 'paid' && cashSessionId !== null;
+  return isCountedAlready ? cashSessionId : (openSessionId() ?? cashSessionId);
 }
 
 const openSessionId = (): number | null =>

@@ -1,8 +1,10 @@
 import { afterCommit, db } from '@main/db';
 import { isAmong, mentions } from '@main/db/conditions';
 import { announce } from '@main/events';
-import type { OrderDetails, OrderLine, OrderListEntry, OrderListFilters, OrderStats } from '@shared/channels/orders';
+import { readInput } from '@main/utils/read-input';
+import type { OrderDetails, OrderLine, OrderListEntry, OrderStats } from '@shared/channels/orders';
 import { customers, orderItemExtras, orderItems, orders, products } from '@shared/db/schema';
+import { orderFilters, type OrderListFilters, orderNote } from '@shared/schemas/orders';
 import type { Customer, Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
 import { roundToCents } from '@shared/utils/money';
@@ -25,8 +27,6 @@ import {
 
 import { createdAt, instant } from './created-at';
 
-const PAGE_SIZE = 50;
-
 type OrderWithCustomer = Order & { customer: Customer | null };
 
 export function getOrder(id: number): OrderDetails | null {
@@ -40,9 +40,9 @@ export const findOrders = (condition: SQL | undefined): OrderDetails[] =>
 
 /** Newest first. */
 export function listOrders(filters: OrderListFilters = {}): OrderListEntry[] {
-  const { page = 1, limit = PAGE_SIZE, includeDetails = false } = filters;
+  const { page, limit, includeDetails, ...wanted } = readInput(orderFilters, filters);
   const found = selectOrders()
-    .where(conditionsOf(filters))
+    .where(conditionsOf(wanted))
     .orderBy(desc(createdAt), desc(orders.id))
     .limit(limit)
     .offset((page - 1) * limit)
@@ -150,7 +150,8 @@ export function getStats(now = new Date()): OrderStats {
 }
 
 /** Adds a line to the order's notes. */
-export function addNote(id: number, note: string): void {
+export function addNote(id: number, text: string): void {
+  const note = readInput(orderNote, text);
   const withNote = sql`CASE WHEN ${orders.notes} <> '' THEN ${orders.notes} || char(10) || ${note} ELSE ${note} END`;
   db.update(orders).set({ notes: withNote }).where(eq(orders.id, id)).run();
 }

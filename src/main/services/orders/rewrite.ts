@@ -2,8 +2,9 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { loggerService } from '@main/services/logger.service';
 import { Refusal } from '@main/utils/errors';
-import type { NewOrderLine, OrderFields } from '@shared/channels/orders';
+import type { NewOrderLine } from '@shared/channels/orders';
 import { orderItems, orders } from '@shared/db/schema';
+import type { OrderFields } from '@shared/schemas/orders';
 import { eq } from 'drizzle-orm';
 
 import { findPreparation, withoutMissingProducts, writeLines } from './lines';

@@ -1,4 +1,5 @@
 import { errorText, useIpc, useRequest } from '@renderer/lib';
+import { requestIds } from '@renderer/lib/request-ids';
 import { Button, Dialog, Spinner, toast, usePending } from '@renderer/ui';
 import type { CashCloseResult } from '@shared/channels/cash';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -40,6 +41,7 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   const settings = useRequest(IpcChannel.CASH_GET_SETTINGS, []);
   const isMovement = type === 'expense' || type === 'income';
   const categories = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
+  const [idOf] = useState(requestIds);
   const [pin, setPin] = useState('');
   const [operator, setOperator] = useState<string | null>(null);
   const [entries, setEntries] = useState<Partial<CashEntries>>({});
@@ -75,8 +77,9 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
     if (type === 'open') return invoke(IpcChannel.CASH_OPEN, { pin, initialFloat: amount ?? 0 });
     if (type === 'close') return setClosing(await invoke(IpcChannel.CASH_CLOSE, { pin, ...counted, notes }));
     if (!amount) throw new Error('Informe um valor maior que zero');
-    const direction = type === 'expense' ? 'cashout' : 'cashin';
-    return invoke(IpcChannel.CASH_MOVEMENT_ADD, { pin, type: direction, amount, description, categoryId });
+    const direction = type === 'expense' ? ('cashout' as const) : ('cashin' as const);
+    const movement = { pin, type: direction, amount, description, categoryId };
+    return invoke(IpcChannel.CASH_MOVEMENT_ADD, { ...movement, requestId: idOf(movement) });
   }
 
   if (closing) {

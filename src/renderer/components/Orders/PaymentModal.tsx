@@ -1,5 +1,5 @@
 import { formatCurrency, formatQuantity } from '@renderer/lib';
-import { Button, Checkbox, Dialog, RadioGroup, SegmentedControl, usePending } from '@renderer/ui';
+import { Button, Checkbox, Dialog, RadioGroup, SegmentedControl, toast, usePending } from '@renderer/ui';
 import type { OrderType, PaymentStatus } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
 import { amountDue, changeFor } from '@shared/utils/order-totals';
@@ -108,15 +108,19 @@ export function PaymentModal({
   const due = amountDue(bill.totalAmount, charges);
   const change = method === 'cash' && received ? changeFor(received, due) : 0;
 
-  const [sending, confirm] = usePending(() =>
-    onConfirm({
+  // An order may come with a method of its channel's own, which no drawer expects.
+  const chosenMethod = METHODS.find(({ value }) => value === method)?.value ?? null;
+
+  const [sending, confirm] = usePending(() => {
+    if (paymentStatus === 'paid' && !chosenMethod) return toast.error('Escolha a forma de pagamento');
+    return onConfirm({
       paymentMethod: method,
       discount,
       serviceFee: charges.serviceFee,
       changeFor: change > 0 ? received : null,
       paymentStatus,
-    }),
-  );
+    });
+  });
 
   function chooseMethod(chosen: PaymentMethodOption) {
     setMethod(chosen);
@@ -171,7 +175,7 @@ export function PaymentModal({
             label="Forma de Pagamento"
             columns={2}
             options={METHODS}
-            value={METHODS.find(({ value }) => value === method)?.value ?? null}
+            value={chosenMethod}
             onChange={chooseMethod}
           />
           <div className="bg-sunken space-y-2 rounded-lg p-4">

@@ -130,9 +130,9 @@ export default function OrdersPage() {
           <OrderModal
             order={details}
             onClose={() => setDetails(null)}
-            onUpdateStatus={(status) => actions.advance(details, status)}
+            onUpdateStatus={() => actions.act(details)}
             onCancel={(reason) => actions.cancel(details, reason)}
-            onProcessPayment={() => setQuestion({ name: 'payment', order: details })}
+            onProcessPayment={() => actions.askPayment(details)}
           />
         </ErrorBoundary>
       )}

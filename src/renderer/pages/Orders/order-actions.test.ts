@@ -80,6 +80,16 @@ test('what is paid at the door is concluded, but an iFood order only with its co
   expect(coded.seen).toMatchObject({ changes: ['orders:pay'], question: 'deliveryCode' });
 });
 
+test('money that another terminal has taken is neither asked for nor taken again', async () => {
+  const stale = openBoard({ status: 'delivering', orderType: 'delivery' });
+  const shown = { ...stale.order };
+  stale.order.paymentStatus = 'paid';
+  await stale.actions.act(shown);
+  expect(stale.seen).toMatchObject({ question: null, details: null });
+  await stale.actions.pay(shown, CASH);
+  expect(stale.seen.changes).toEqual([]);
+});
+
 test('"Pagar na Entrega" neither pays nor moves the order', async () => {
   const { order, actions, seen } = openBoard({ status: 'delivering', orderType: 'delivery' });
   await actions.pay(order, { ...CASH, paymentStatus: 'pending' });
@@ -89,8 +99,8 @@ test('"Pagar na Entrega" neither pays nor moves the order', async () => {
 test.each(['orders:updateStatus', 'orders:cancel', 'orders:pay'])(
   'a refused %s leaves the dialog open and reads the board again',
   async (refuses) => {
-    const { order, actions, seen, readings } = openBoard({ status: 'ready' }, { refuses });
-    if (refuses === 'orders:updateStatus') await actions.advance(order, 'delivered');
+    const { order, actions, seen, readings } = openBoard({ status: 'ready', orderType: 'delivery' }, { refuses });
+    if (refuses === 'orders:updateStatus') await actions.act(order);
     if (refuses === 'orders:cancel') await actions.cancel(order, 'Desistiu');
     if (refuses === 'orders:pay') await actions.pay(order, CASH);
     expect(seen).toMatchObject({ changes: [], details: order });

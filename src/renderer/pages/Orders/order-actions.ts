@@ -47,16 +47,29 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
     }
   }
 
+  /** Another terminal may have taken the money since the order was shown here. */
+  async function readUnpaid(order: ShownOrder): Promise<ShownOrder | null> {
+    const current = await read(order);
+    if (current?.paymentStatus !== 'paid') return current;
+    toast.info(`O pedido #${order.id} já foi pago`);
+    ask(null);
+    closeDetails(order.id);
+    await reload();
+    return null;
+  }
+
+  async function askPayment(order: ShownOrder) {
+    const current = await readUnpaid(order);
+    if (current) ask({ name: 'payment', order: current });
+  }
+
   async function openDetails(order: ShownOrder) {
     showDetails(await read(order));
   }
 
-  /** The card's button: one step forward, or first what that step needs. */
+  /** The button of a card or of its details: one step forward, or first what that step needs. */
   async function act(order: ShownOrder) {
-    if (owesAtHandOver(order)) {
-      const current = await read(order);
-      return ask(current && { name: 'payment', order: current });
-    }
+    if (owesAtHandOver(order)) return askPayment(order);
     const status = nextStatus(order.status, order.orderType);
     if (status === 'preparing' && isScheduled(order)) return ask({ name: 'preparation', order });
     return advance(order, status);
@@ -90,8 +103,9 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
       return ask(null);
     }
 
+    if (!(await readUnpaid(order))) return;
     // The service fee stays the order's own: the dialog was given it as part of the goods.
-    const payment = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee };
+    const payment = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, onlyIfPending: true };
     if (!(await succeeds(invoke(IpcChannel.ORDERS_PAY, payment), 'Erro ao confirmar pagamento'))) return;
     say('Pagamento confirmado!');
     ask(null);
@@ -109,7 +123,7 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
     await reload();
   }
 
-  return { openDetails, act, advance, move, cancel, pay };
+  return { openDetails, act, askPayment, move, cancel, pay };
 }
 
 export type OrderActions = ReturnType<typeof createOrderActions>;

@@ -1,5 +1,6 @@
 import { PaymentModal, type CloseBillResult } from '@renderer/components/Orders/PaymentModal';
 import { cn, errorText, formatCurrency, useIpc } from '@renderer/lib';
+import { requestIds } from '@renderer/lib/request-ids';
 import { Button, ErrorState, LoadingScreen, toast, usePending } from '@renderer/ui';
 import type { ProductDetails, ProductSummary } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -14,7 +15,6 @@ import { CartPanel } from './components/CartPanel';
 import { type ProductChoice, ProductOptionsModal } from './components/ProductOptionsModal';
 import { ProductPicker } from './components/ProductPicker';
 import { recoveredSale, useRecovery } from './left-sale';
-import { markRequests } from './request-id';
 import { finalizeRequest, type Sale, startSale, totalsOf } from './sale';
 import { useSaleKeys } from './useSaleKeys';
 
@@ -36,7 +36,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
   const [toSetUp, setToSetUp] = useState<ProductDetails[]>([]);
   const [isPaying, setIsPaying] = useState(false);
   const [showsCart, setShowsCart] = useState(false);
-  const [mark] = useState(markRequests);
+  const [idOf] = useState(requestIds);
   const forgetCart = useRecovery(sale);
   const searchField = useRef<HTMLInputElement>(null);
 
@@ -66,7 +66,9 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
 
   async function sell(payment?: CloseBillResult) {
     try {
-      await invoke(IpcChannel.POS_FINALIZE, mark(finalizeRequest(sale, catalog.deliveryFee, payment)));
+      const request = finalizeRequest(sale, catalog.deliveryFee, payment);
+      const order = { ...request.order, requestId: idOf(request) };
+      await invoke(IpcChannel.POS_FINALIZE, { ...request, order });
     } catch (error) {
       toast.error(errorText(error, 'Erro ao processar pedido'));
       return;

@@ -61,6 +61,8 @@ export const cashMovements = sqliteTable('cash_movements', {
   categoryId: integer('category_id').references(() => cashCategories.id),
   cancelled: integer({ mode: 'boolean' }).notNull().default(false),
   cancelReason: text('cancel_reason'),
+  /** The screen's own mark for one movement: sent again after a lost answer, it isn't recorded twice. */
+  requestId: text('request_id').unique(),
 });
 
 export const financialRecords = sqliteTable('financial_records', {

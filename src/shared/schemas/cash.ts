@@ -1,0 +1,41 @@
+import { z } from 'zod';
+
+import { cents, recordId, text, wholeNumber } from './fields';
+
+const notes = text('Observações').nullish();
+
+export const cashMovement = z.object({
+  type: z.enum(['cashin', 'cashout'], 'Tipo de movimentação inválido'),
+  amount: cents('Valor'),
+  description: text('Descrição').nullish(),
+  categoryId: recordId.nullish(),
+  /** The screen's own mark: sent again after a lost answer, the money isn't moved twice. */
+  requestId: text('Código do envio').nullish(),
+});
+
+const REASON_MISSING = 'ID e motivo são obrigatórios.';
+export const movementCancellation = z.object({
+  id: z.int(REASON_MISSING).positive(REASON_MISSING),
+  reason: z.string(REASON_MISSING).min(1, REASON_MISSING),
+});
+
+/** What isn't counted is nothing. */
+export const countedMoney = z.object({
+  countedCash: cents('Dinheiro contado').default(0),
+  countedCard: cents('Cartão contado').default(0),
+  countedPix: cents('Pix contado').default(0),
+  notes,
+});
+
+export const confirmedMoney = z.object({
+  finalCash: cents('Dinheiro conferido').default(0),
+  finalCard: cents('Cartão conferido').default(0),
+  finalPix: cents('Pix conferido').default(0),
+  finalNotes: notes,
+});
+
+export const newCashCategory = z.object({ name: text('Nome da categoria').regex(/\S/, 'Informe o nome da categoria') });
+export const sessionsShown = wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(30);
+
+export type CashMovementRequest = z.input<typeof cashMovement>;
+export type MovementCancellation = z.input<typeof movementCancellation>;

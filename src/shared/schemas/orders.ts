@@ -1,0 +1,117 @@
+import { z } from 'zod';
+
+import { ORDER_SOURCES, ORDER_STATUSES, ORDER_TYPES, PAYMENT_STATUSES } from '../types/values';
+import { roundToCents } from '../utils/money';
+import { cents, flag, number, recordId, text, time, wholeNumber } from './fields';
+
+const MOST_UNITS = 100_000;
+
+const count = (field: string) => wholeNumber(field).min(0, `${field}: não pode ser negativo`);
+const quantity = count('Quantidade').max(MOST_UNITS, 'Quantidade: alta demais');
+
+/** A discount above the sum makes the order free, not a debt to the customer. */
+const total = number('Total').transform((reais) => Math.max(0, roundToCents(reais)));
+
+/** What a caller may say of an order; the rest takes its default. Its number is never the caller's choice. */
+export const orderFields = z
+  .object({
+    source: z.enum(ORDER_SOURCES, 'Origem do pedido desconhecida'),
+    isAi: flag('Atendente virtual'),
+    customerId: recordId.nullable(),
+    conversationId: recordId.nullable(),
+    waiterId: recordId.nullable(),
+    externalId: text('Código externo').nullable(),
+    externalStatus: text('Status externo').nullable(),
+    externalCustomerName: text('Nome do cliente').nullable(),
+    externalCustomerPhone: text('Telefone do cliente').nullable(),
+    status: z.enum(ORDER_STATUSES, 'Status do pedido desconhecido'),
+    orderType: z.enum(ORDER_TYPES, 'Tipo do pedido desconhecido'),
+    tableNumber: count('Mesa').nullable(),
+    subtotal: cents('Subtotal'),
+    discount: cents('Desconto'),
+    deliveryFee: cents('Taxa de entrega'),
+    serviceFee: cents('Taxa de serviço'),
+    total,
+    paymentMethod: text('Forma de pagamento').nullable(),
+    paymentStatus: z.enum(PAYMENT_STATUSES, 'Situação do pagamento desconhecida'),
+    changeFor: cents('Troco para').nullable(),
+    pickupCode: text('Código de retirada').nullable(),
+    customerDocument: text('Documento do cliente').nullable(),
+    orderTiming: text('Agendamento').nullable(),
+    deliveryDateTime: time('Hora da entrega').nullable(),
+    paymentDetails: text('Detalhes do pagamento').nullable(),
+    deliveryObservations: text('Observações da entrega').nullable(),
+    additionalFees: cents('Taxas adicionais'),
+    benefits: cents('Benefícios'),
+    benefitsDetails: text('Detalhes dos benefícios').nullable(),
+    addressSnapshot: text('Endereço').nullable(),
+    notes: text('Observações').nullable(),
+    cancelReason: text('Motivo do cancelamento').nullable(),
+    estimatedTimeMin: count('Tempo estimado').nullable(),
+    printed: flag('Impresso'),
+    itemCancelledAlert: flag('Item devolvido'),
+    externalCancellationRequested: flag('Cancelamento pedido'),
+    externalCancellationReason: text('Motivo do pedido de cancelamento').nullable(),
+    externalCancellationDisputeId: text('Disputa').nullable(),
+    handshakeValidationType: text('Código de entrega').nullable(),
+    createdAt: time('Criado em'),
+    updatedAt: time('Atualizado em'),
+    confirmedAt: time('Confirmado em').nullable(),
+    readyAt: time('Pronto em').nullable(),
+    deliveringAt: time('Despachado em').nullable(),
+    deliveredAt: time('Entregue em').nullable(),
+    cashSessionId: recordId.nullable(),
+    /** The screen's own mark for one sale: sent again after a lost answer, it isn't sold twice. */
+    requestId: text('Código do envio').nullable(),
+  })
+  .partial();
+
+const extra = z.object({
+  name: text('Nome do adicional'),
+  price: cents('Preço do adicional').default(0),
+  quantity: quantity.default(1),
+});
+
+/** One line of a sale: also a line of the counter's cart. `unitPrice` leaves the extras out. */
+const orderLine = z.object({
+  productId: recordId.nullable().default(null),
+  productName: text('Nome do produto'),
+  unitPrice: cents('Preço'),
+  quantity,
+  notes: text('Observações do item').nullish(),
+  extras: z.array(extra).default([]),
+});
+
+export const orderLines = z.array(orderLine, 'Itens do pedido: informe uma lista');
+
+export const orderPayment = z.object({
+  id: recordId,
+  paymentMethod: text('Forma de pagamento').nullish(),
+  discount: cents('Desconto').optional(),
+  serviceFee: cents('Taxa de serviço').optional(),
+  /** Refused when somebody else has taken the money meanwhile. */
+  onlyIfPending: flag('Só se pendente').optional(),
+});
+
+export const cancelReason = text('Motivo do cancelamento').optional();
+export const orderNote = text('Observação');
+
+export const orderFilters = z.object({
+  status: z
+    .union([z.enum(ORDER_STATUSES), z.array(z.enum(ORDER_STATUSES)).readonly()], 'Status do pedido desconhecido')
+    .optional(),
+  source: z.enum(ORDER_SOURCES, 'Origem do pedido desconhecida').optional(),
+  orderType: z.enum(ORDER_TYPES, 'Tipo do pedido desconhecido').optional(),
+  /** Both bounds belong to the range. Any stored form of a time will do. */
+  dateRange: z.object({ start: time('Início'), end: time('Fim') }).optional(),
+  /** Part of the order's number or of the customer's name. */
+  search: text('Busca').optional(),
+  page: wholeNumber('Página').min(1, 'Página: deve ser pelo menos 1').default(1),
+  /** A screen that must miss nothing asks for more. */
+  limit: wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(50),
+  includeDetails: flag('Com detalhes').default(false),
+});
+
+export type OrderFields = z.input<typeof orderFields>;
+export type PayOrderRequest = z.input<typeof orderPayment>;
+export type OrderListFilters = z.input<typeof orderFilters>;
