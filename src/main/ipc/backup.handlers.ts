@@ -2,7 +2,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 
 import { backupService } from '../services/backup.service';
-import { messageOf } from '../utils/errors';
+import { failureOf } from './attempt';
 import { handle } from './register';
 
 export function registerBackupHandlers(): void {
@@ -48,6 +48,6 @@ async function outcomeOf<Data extends object>(action: () => Promise<Data>): Prom
   try {
     return { success: true, ...(await action()) };
   } catch (error) {
-    return { success: false, error: messageOf(error) };
+    return failureOf(error);
   }
 }

@@ -29,7 +29,7 @@ export function registerOrderHandlers(): void {
     IpcChannel.ORDERS_PRINT,
     async (_event, { id, type = 'full' }) => {
       const order = orderService.getOrder(id);
-      if (!order) throw new Refusal('Order not found');
+      if (!order) throw new Refusal('Order not found', { code: 'order_not_found' });
       await printerService.printOrder(order, type);
     },
     'staff',

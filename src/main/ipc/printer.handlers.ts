@@ -49,7 +49,7 @@ export function registerPrinterHandlers(): void {
     IpcChannel.PRINTER_PRINT_ORDER,
     async (_event, request) => {
       const order = request?.orderId ? orderService.getOrder(request.orderId) : null;
-      if (!order) throw new Refusal('Order not found');
+      if (!order) throw new Refusal('Order not found', { code: 'order_not_found' });
       await printerService.printOrder(order, request.type);
       return DONE;
     },

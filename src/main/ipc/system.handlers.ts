@@ -11,7 +11,7 @@ import { updaterService } from '../services/updater.service';
 import { waiterService } from '../services/waiter.service';
 import { isAutoStartEnabled, openExternal, setAutoStart } from '../shell/system';
 import { createKitchenWindow, getKitchenWindow } from '../shell/windows';
-import { messageOf } from '../utils/errors';
+import { textFor } from '../utils/errors';
 import { handle } from './register';
 
 export function registerSystemHandlers(): void {
@@ -55,7 +55,7 @@ function registerUpdates(): void {
     try {
       return updaterService.check();
     } catch (error) {
-      return { hasUpdate: false, latestVersion: appVersion, error: messageOf(error) };
+      return { hasUpdate: false, latestVersion: appVersion, error: textFor(error) };
     }
   });
   handle(

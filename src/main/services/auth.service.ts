@@ -13,7 +13,7 @@ import type { Outcome } from '@shared/types/outcome';
 import bcrypt from 'bcrypt';
 import { eq } from 'drizzle-orm';
 
-import { isRefusal, messageOf, Refusal } from '../utils/errors';
+import { isRefusal, messageOf, Refusal, textFor } from '../utils/errors';
 import {
   CloudSignIn,
   findUser,
@@ -22,6 +22,7 @@ import {
   PASSWORD_COST,
   UNKNOWN_USER,
   type User,
+  wrongCredentials,
 } from './auth/cloud-sign-in';
 import { type GuessGuard, guessGuard } from './auth/guess-guard';
 import { savedSignIn } from './auth/saved-sign-in';
@@ -31,9 +32,6 @@ import { cloudAccountService } from './cloud-account.service';
 import { type CentralServer, centralServer } from './cloud/central-server';
 import { loggerService } from './logger.service';
 import { store } from './store.service';
-
-/** A saved sign-in that fails with one of these never works again. */
-const USELESS_CREDENTIALS = /Senha|E-mail|autenticação|não encontrado/;
 
 /** Somebody whom this computer knows doesn't wait longer for the cloud. */
 const CLOUD_WAIT_MS = 4000;
@@ -81,22 +79,22 @@ export class AuthService {
     menu?: MenuChoice,
   ): Promise<{ user: User; cloud?: CloudLink }> {
     const known = findUser(email.toLowerCase());
-    if (known && !known.active) throw new Refusal(UNKNOWN_USER);
+    if (known && !known.active) throw wrongCredentials(UNKNOWN_USER);
     const missed = known && missedByCloud(known);
     if (missed && (await bcrypt.compare(password, known.passwordHash))) {
       return { user: known, cloud: await this.soon(this.cloud.catchUp(known, password, missed, menu)) };
     }
     // Registered without the cloud, an account may have been given another password than it has there.
-    if (missed && (!missed.isRegistration || missed.formerPassword)) throw new Refusal('Senha incorreta');
+    if (missed && (!missed.isRegistration || missed.formerPassword)) throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
     const cloud = await (known ? this.soon(answer) : answer).catch((error: unknown) => {
-      throw missed && isRefusal(error) ? new Refusal('Senha incorreta') : error;
+      throw missed && isRefusal(error) ? wrongCredentials('Senha incorreta') : error;
     });
     const user = findUser(email.toLowerCase());
-    if (!user?.active) throw new Refusal(UNKNOWN_USER);
+    if (!user?.active) throw wrongCredentials(UNKNOWN_USER);
     if (await bcrypt.compare(password, user.passwordHash)) return { user, cloud };
-    throw new Refusal('Senha incorreta. Sem resposta da nuvem, vale a última senha usada neste computador.');
+    throw wrongCredentials('Senha incorreta. Sem resposta da nuvem, vale a última senha usada neste computador.');
   }
 
   /** What comes of it in time. Otherwise it goes on by itself. */
@@ -127,15 +125,14 @@ export class AuthService {
     try {
       return { success: true, ...(await this.login(saved.email, saved.password)) };
     } catch (error) {
-      const message = messageOf(error) || 'Falha no login automático';
       loggerService.error('Auth', 'Falha no login silencioso', error);
-      if (USELESS_CREDENTIALS.test(message)) {
+      if (isRefusal(error, 'wrong_credentials')) {
         store.delete('token');
         store.delete('user');
         savedSignIn.forget();
         loggerService.info('Auth', 'Login salvo removido: as credenciais não valem mais.');
       }
-      return { success: false, error: message };
+      return { success: false, error: textFor(error) };
     }
   }
 

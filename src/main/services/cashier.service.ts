@@ -53,7 +53,7 @@ export class CashierService {
     if (!this.isCashControlEnabled()) return undefined;
     const session = this.getCurrentSession();
     if (session) return session;
-    if (!OPENS_REGISTER.includes(source)) throw new Refusal('CAIXA_FECHADO');
+    if (!OPENS_REGISTER.includes(source)) throw new Refusal('CAIXA_FECHADO', { code: 'register_closed' });
     loggerService.info('CASHIER', `Abrindo caixa automaticamente para pedido ${source}`);
     return this.openSession({ initialFloat: 0, openedBy: `Auto: ${source}` });
   }

@@ -134,7 +134,7 @@ describe('a product and its options', () => {
     ['a negative price', { price: -1 }, 'Preço: não pode ser negativo'],
     ['a price that is no number', { price: '12' as unknown as number }, 'Preço: informe um número'],
     ['no category', { categoryId: 0 }, 'Escolha uma categoria'],
-    ['a category that is gone', { categoryId: 99 }, 'FOREIGN KEY'],
+    ['a category that is gone', { categoryId: 99 }, 'Esta categoria não existe mais'],
   ])('%s refuses the whole save', (_, change, message) => {
     const id = withOptions();
     const before = [menuService.getProducts(), menuService.getProduct(id), queued()];
@@ -171,7 +171,7 @@ test('a bulk change is kept whole or not at all, and queued product by product',
       { id: first.id, price: 10 },
       { id: second.id, categoryId: 99 },
     ]),
-  ).toThrow('FOREIGN KEY');
+  ).toThrow('Esta categoria não existe mais');
   expect(queued()).toEqual([]);
 
   menuService.batchQuickUpdate([
@@ -232,7 +232,7 @@ describe('deleting', () => {
       .run();
     const ifood = vi.spyOn(ifoodService, 'pushItemsStatus');
 
-    expect(() => menuService.deleteCategory(pizzas)).toThrow('FOREIGN KEY');
+    expect(() => menuService.deleteCategory(pizzas)).toThrow('Há estoque ou compras registrados');
     expect(menuService.getCategories()).toMatchObject([{ productCount: 1, ingredientCount: 1 }]);
     expect(ifood).not.toHaveBeenCalled();
     expect(queued()).not.toContain(`digital_menu category ${pizzas} delete`);

@@ -1,6 +1,6 @@
 import { db, transaction } from '@main/db';
 import { writeSetting } from '@main/db/settings';
-import { Refusal } from '@main/utils/errors';
+import { refuseBrokenLink, Refusal } from '@main/utils/errors';
 import { namesColumns, readInput } from '@main/utils/read-input';
 import type { CategorySummary, ProductDetails, ProductSummary } from '@shared/channels/menu';
 import { categories, orderItems, productExtraGroups, products } from '@shared/db/schema';
@@ -34,6 +34,8 @@ import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
 import { SYNC_PENDING, tellOutlets } from './menu/option-pushes';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
 import { enqueueSync } from './sync/sync-queue';
+
+const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
 
 const isOnTheMenu = ne(products.productType, 'ingredient');
 
@@ -81,7 +83,9 @@ export class MenuService {
     const id = readInput(recordId, categoryId);
     transaction(() => {
       deleteProducts(eq(products.categoryId, id));
-      db.delete(categories).where(eq(categories.id, id)).run();
+      refuseBrokenLink('Há contagens de estoque desta categoria. Desative-a em vez de excluir.', () =>
+        db.delete(categories).where(eq(categories.id, id)).run(),
+      );
       queue('category', id, 'delete', 'Erro ao enfileirar sync de exclusão de categoria');
     });
   }
@@ -219,11 +223,13 @@ export class MenuService {
 
 function insertProduct(columns: typeof products.$inferInsert): Product {
   const sortOrder = columns.sortOrder ?? placeIn(columns.categoryId);
-  return db
-    .insert(products)
-    .values({ ...columns, sortOrder })
-    .returning()
-    .get();
+  return refuseBrokenLink(CATEGORY_IS_GONE, () =>
+    db
+      .insert(products)
+      .values({ ...columns, sortOrder })
+      .returning()
+      .get(),
+  );
 }
 
 const placeIn = (categoryId: number): number => placeOfNew(products, eq(products.categoryId, categoryId));
@@ -247,7 +253,9 @@ function changeProduct(id: number, columns: Partial<typeof products.$inferInsert
   if (externalCode !== undefined) change.externalCode = withTypedCode(stored.externalCode, externalCode);
   if (categoryId !== stored.categoryId) change.sortOrder ??= placeIn(categoryId);
   if (!namesColumns(change)) return stored;
-  return db.update(products).set(change).where(eq(products.id, id)).returning().get();
+  return refuseBrokenLink(CATEGORY_IS_GONE, () =>
+    db.update(products).set(change).where(eq(products.id, id)).returning().get(),
+  );
 }
 
 function setAvailable(which: SQL, available: boolean, except?: SyncPlatform): Product[] {
@@ -263,7 +271,9 @@ function deleteProducts(which: SQL): void {
   const deleted = db.select().from(products).where(which).all();
   const ids = deleted.map(({ id }) => id);
   db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, ids)).run();
-  db.delete(products).where(inArray(products.id, ids)).run();
+  refuseBrokenLink('Há estoque ou compras registrados. Desative em vez de excluir.', () =>
+    db.delete(products).where(inArray(products.id, ids)).run(),
+  );
 
   tellOutlets('Erro ao indisponibilizar produtos excluídos em um canal de venda', (outlet) =>
     outlet.productsDeleted?.(deleted),

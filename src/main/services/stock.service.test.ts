@@ -94,8 +94,9 @@ describe('the ledger', () => {
     const meat = addProduct('Carne', { stockQuantity: 5 });
     const batch = [meat, 999].map((productId) => ({ productId, quantity: 1, type: 'adjustment_in' as const }));
     expect(() => stockService.batchAdjust(batch)).toThrow('Produto 999 não encontrado');
-    expect(() => stockService.adjustStock({ productId: meat, quantity: 1, type: 'sale', orderId: 999 })).toThrow(
-      'FOREIGN KEY',
+    const ofNoOrder = { productId: meat, quantity: 1, type: 'sale', orderId: 999 } as const;
+    expect(() => stockService.adjustStock(ofNoOrder)).toThrow(
+      expect.objectContaining({ code: 'SQLITE_CONSTRAINT_FOREIGNKEY' }),
     );
     expect(() =>
       transaction(() => {

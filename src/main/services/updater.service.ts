@@ -8,7 +8,7 @@ import type { Outcome } from '@shared/types/outcome';
 import { APP_CONFIG } from '../config/app.config';
 import { appVersion, tempFolder } from '../config/paths';
 import { openPath, quit } from '../shell/system';
-import { messageOf } from '../utils/errors';
+import { messageOf, textFor } from '../utils/errors';
 import { loggerService } from './logger.service';
 import { hasValidSignature } from './updates/installer-signature';
 import { versionService } from './version.service';
@@ -72,13 +72,13 @@ export class UpdaterService {
         await this.outside.open(INSTALLER_FILE);
       } catch (error) {
         loggerService.error('Updater', `Failed to open installer: ${messageOf(error)}`, error);
-        return refuse(`Falha ao abrir o instalador: ${messageOf(error)}`);
+        return refuse(`Falha ao abrir o instalador: ${textFor(error)}`);
       }
       setTimeout(() => void this.outside.quit(), QUIT_DELAY_MS);
       return { success: true };
     } catch (error) {
       loggerService.error('Updater', `Install failed: ${messageOf(error)}`, error);
-      return refuse(`Falha ao iniciar o instalador: ${messageOf(error)}`);
+      return refuse(`Falha ao iniciar o instalador: ${textFor(error)}`);
     }
   }
 

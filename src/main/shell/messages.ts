@@ -8,6 +8,7 @@ export type PageMessage =
 
 export type ShellMessage =
   | { call: number; result?: unknown }
+  /** The code is there where the request was refused, and only there. */
   | { call: number; error: string; code?: string }
   | { event: string; payload: unknown }
   | { choose: string; accept: string[] }

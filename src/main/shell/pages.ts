@@ -76,7 +76,7 @@ export class Page implements CallingWindow {
       this.tell({ call, result: await handler(this, ...args) });
     } catch (error) {
       loggerService.error('IPC', `Falha em ${channel}`, error);
-      const { error: text, code } = failureOf(error);
+      const { error: text, code = error instanceof Refusal ? 'refused' : undefined } = failureOf(error);
       this.tell({ call, error: text, code });
     }
   }

@@ -45,6 +45,9 @@ beforeAll(async () => {
   answer('test:fails', () => {
     throw new Refusal('Senha incorreta');
   });
+  answer('test:breaks', () => {
+    throw new TypeError('x is undefined');
+  });
   answer('test:choose', async (window) => {
     const file = await window.chooseFile({ accept: ['.png'] });
     return file && `${file.name}: ${file.bytes.toString()}`;
@@ -64,6 +67,14 @@ test('a page calls the back end, before and after a reload', async () => {
     expect(await invoke(page, 'test:unknown')).toContain('Nenhum handler registrado para o canal: test:unknown');
     await page.reload();
   }
+});
+
+test('a refusal carries a code, a fault of ours neither a code nor its own words', async () => {
+  const page = await openPage(shell.url);
+  const failureOf = (channel: string) =>
+    page.evaluate(`desktop.invoke('${channel}').catch(({ message, code }) => [message, code])`);
+  expect(await failureOf('test:fails')).toEqual([expect.stringContaining('Senha incorreta'), 'refused']);
+  expect(await failureOf('test:breaks')).toEqual([expect.stringContaining('Algo deu errado'), null]);
 });
 
 test('a dropped connection fails the calls that wait on it, and comes back', async () => {

@@ -20,6 +20,16 @@ export class Refusal extends Error {
 export const isRefusal = (error: unknown, code?: string): error is Refusal =>
   error instanceof Refusal && (code === undefined || error.code === code);
 
+/** Rows may name each other, and the database breaks no such link: where the action would, it is refused with this text. */
+export function refuseBrokenLink<Result>(text: string, action: () => Result): Result {
+  try {
+    return action();
+  } catch (error) {
+    const isLink = (error as { code?: unknown }).code === 'SQLITE_CONSTRAINT_FOREIGNKEY';
+    throw isLink ? new Refusal(text, { cause: error }) : error;
+  }
+}
+
 /** What was thrown, in its own words: for logs. People read `textFor`. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
@@ -27,11 +37,13 @@ const NO_SPACE = 'Não há espaço no disco deste computador. Libere espaço e t
 const FILE_IN_USE = 'Outro programa está usando o arquivo. Aguarde um momento e tente de novo.';
 const NO_CONNECTION = 'Sem conexão com a internet. Verifique a rede e tente de novo.';
 const NO_ANSWER = 'O servidor não respondeu a tempo. Tente de novo em instantes.';
+const OUTDATED = 'Isto não combina com o que já está gravado. Atualize a tela e tente de novo.';
 const UNEXPECTED = 'Algo deu errado no ZarnFood. Tente de novo; se continuar, chame o suporte.';
 
 /** What SQLite, Node and the network call their failures, and what a cashier can do about them. */
 const SYSTEM_FAILURES: [code: RegExp, text: string][] = [
   [/^(SQLITE_FULL|ENOSPC|EDQUOT)$/, NO_SPACE],
+  [/^SQLITE_CONSTRAINT_(FOREIGNKEY|UNIQUE)$/, OUTDATED],
   [/^(EBUSY|EPERM|EACCES|SQLITE_BUSY.*|SQLITE_LOCKED.*)$/, FILE_IN_USE],
   [/^(SQLITE_CORRUPT.*|SQLITE_NOTADB)$/, 'O banco de dados está danificado. Restaure um backup em Configurações.'],
   [/^(ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|EHOSTUNREACH|ENETUNREACH|UND_ERR_SOCKET)$/, NO_CONNECTION],

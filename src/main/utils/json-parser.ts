@@ -1,4 +1,4 @@
-import { messageOf } from './errors';
+import { messageOf, Refusal } from './errors';
 
 const CODE_BLOCK = /```(?:json)?\s*([\s\S]*?)```/;
 const CLOSING: Record<string, string> = { '{': '}', '[': ']' };
@@ -8,7 +8,7 @@ const CLOSING: Record<string, string> = { '{': '}', '[': ']' };
  * with its brackets still open.
  */
 export function extractJson(raw: string | null | undefined): unknown {
-  if (!raw) throw new Error('Resposta da IA vazia.');
+  if (!raw) throw new Refusal('Resposta da IA vazia.');
   const text = (CODE_BLOCK.exec(raw)?.[1] ?? raw).trim();
   const repaired = text + missingBrackets(text);
 
@@ -21,7 +21,7 @@ export function extractJson(raw: string | null | undefined): unknown {
     }
   }
   console.error('[JsonParser] Falha crítica ao parsear JSON:', { text, repaired, fault });
-  throw new Error(`Falha no parse do JSON da IA: ${fault}`);
+  throw new Refusal('Falha no parse do JSON da IA: a resposta está incompleta ou em outro formato.');
 }
 
 function betweenBrackets(text: string): string {

@@ -2,6 +2,7 @@ import type { ErrorReport } from '@shared/channels/logger';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { ErrorTracker } from './error-tracker';
+import { RequestRefused } from './errors';
 
 let sent: ErrorReport[];
 let tracker: ErrorTracker;
@@ -46,4 +47,25 @@ test('a back end out of reach fails nobody', async () => {
   vi.stubGlobal('window', { desktop: { invoke: () => Promise.reject(new Error('sem conexão')) } });
   vi.spyOn(console, 'warn').mockReturnValue();
   await expect(tracker.report({})).resolves.toBeUndefined();
+});
+
+test('what fails is reported, what the back end refuses is not', () => {
+  const { error } = console;
+  console.error = () => {};
+  vi.stubGlobal('document', { addEventListener: () => {} });
+  const rejected: ((event: { reason: unknown }) => void)[] = [];
+  Object.assign(window, {
+    addEventListener: (event: string, hear: () => void) => event === 'unhandledrejection' && rejected.push(hear),
+  });
+  tracker.init();
+  for (const reason of [
+    new RequestRefused({ success: false, error: 'Senha incorreta' }),
+    Object.assign(new Error('O pedido não existe mais.'), { code: 'order_not_found' }),
+    new TypeError('x is undefined'),
+  ]) {
+    console.error('Erro ao salvar:', reason);
+    rejected[0]!({ reason });
+  }
+  console.error = error;
+  expect(sent.map(({ errorMessage }) => errorMessage)).toEqual(['Erro ao salvar: x is undefined', 'x is undefined']);
 });

@@ -11,6 +11,10 @@ interface Breadcrumb {
 
 type ReportRequest = ErrorReport & { extraData?: Record<string, unknown> };
 
+/** What the back end refuses is its answer, not a failure, and it knows of it already. Only refusals carry such a code. */
+const isRefusal = (value: unknown): boolean =>
+  value instanceof Error && typeof (value as { code?: unknown }).code === 'string';
+
 const PRESSABLE = 'button, a, [role="button"], input[type="submit"], input[type="button"]';
 const REPEAT_AFTER = 10_000;
 
@@ -130,6 +134,7 @@ export class ErrorTracker {
   }
 
   private reportRejection(reason: unknown): void {
+    if (isRefusal(reason)) return;
     const { name, message, stack } = readError(reason);
     void this.report({
       errorName: name || 'UnhandledRejection',
@@ -146,7 +151,7 @@ export class ErrorTracker {
       try {
         const text = line.map(describe).join(' ');
         if (text.startsWith('Warning:') && !text.includes('Error')) return;
-        if (text.includes('React DevTools')) return;
+        if (text.includes('React DevTools') || line.some(isRefusal)) return;
         const error = line.find((part) => part instanceof Error);
         void this.report({
           errorName: error?.name || 'RendererError',

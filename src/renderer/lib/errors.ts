@@ -1,10 +1,15 @@
-import { toast } from '@renderer/ui/toast';
+import { toast, type ToastOptions } from '@renderer/ui/toast';
 import type { Failure } from '@shared/types/outcome';
 
-/** What a failed request says to a person: the shell puts the channel's name before the message. */
-export function errorText(error: unknown, unknown = 'Erro desconhecido'): string {
-  const message = error instanceof Error ? error.message : typeof error === 'string' ? error : '';
-  return message.replace(/^Error invoking remote method '[^']*': /, '').replace(/^(\w*Error): /, '') || unknown;
+/** What the back end answered instead of doing what it was asked. */
+export class RequestRefused extends Error {
+  override readonly name = 'RequestRefused';
+  readonly code: string;
+
+  constructor({ error, code = 'refused' }: Failure) {
+    super(error);
+    this.code = code;
+  }
 }
 
 /** An answer without its failures. */
@@ -13,20 +18,58 @@ export type Succeeded<Answer> = Exclude<Answer, Failure>;
 export const isFailure = (answer: unknown): answer is Failure =>
   typeof answer === 'object' && answer !== null && 'success' in answer && answer.success === false;
 
+/** Waits for a request. An answer that reports a failure fails like a request that got none. */
+export async function orThrow<Answer>(request: Promise<Answer>): Promise<Succeeded<Answer>> {
+  const answer = await request;
+  if (isFailure(answer)) throw new RequestRefused(answer);
+  return answer as Succeeded<Answer>;
+}
+
 /**
  * Waits for a request, and if it fails in either way, by an answer or by an error, says so in a toast:
  *
  *     const answer = await orToast(invoke(IpcChannel.TABLES_PAY_ITEMS, payment), 'Erro ao receber');
  *     if (answer === false) return;
  */
-export async function orToast<Answer>(request: Promise<Answer>, title: string): Promise<Succeeded<Answer> | false> {
+export const orToast = <Answer>(
+  request: Promise<Answer>,
+  title: string,
+  options?: ToastOptions,
+): Promise<Succeeded<Answer> | false> => orShow(request, title, (error) => `${title}: ${errorText(error)}`, options);
+
+/** The same with the reason alone, where it needs no introduction. `fallback` stands in for a reason without words. */
+export const orReason = <Answer>(
+  request: Promise<Answer>,
+  fallback: string,
+  options?: ToastOptions,
+): Promise<Succeeded<Answer> | false> => orShow(request, fallback, (error) => errorText(error, fallback), options);
+
+async function orShow<Answer>(
+  request: Promise<Answer>,
+  what: string,
+  describe: (error: unknown) => string,
+  options?: ToastOptions,
+): Promise<Succeeded<Answer> | false> {
   try {
-    const answer = await request;
-    if (!isFailure(answer)) return answer as Succeeded<Answer>;
-    toast.error(`${title}: ${answer.error}`);
+    return await orThrow(request);
   } catch (error) {
-    console.error(`${title}:`, error);
-    toast.error(`${title}: ${errorText(error)}`);
+    console.error(`${what}:`, error);
+    toast.error(describe(error), options);
+    return false;
   }
-  return false;
+}
+
+/** Refusals whose own words are for programs. */
+const TEXTS: Readonly<Record<string, string>> = {
+  order_not_found: 'O pedido não existe mais.',
+  status_not_allowed: 'O pedido já tinha mudado de situação.',
+  register_closed: 'O caixa está fechado. Abra o caixa para receber.',
+};
+
+/** What a failed request says to a person: the shell puts the channel's name before the message. */
+export function errorText(error: unknown, unknown = 'Erro desconhecido'): string {
+  const { code } = (error ?? {}) as { code?: unknown };
+  if (typeof code === 'string' && Object.hasOwn(TEXTS, code)) return TEXTS[code]!;
+  const message = error instanceof Error ? error.message : typeof error === 'string' ? error : '';
+  return message.replace(/^Error invoking remote method '[^']*': /, '').replace(/^(\w*Error): /, '') || unknown;
 }

@@ -1,7 +1,7 @@
 import type { ChannelName, Channels, EventName } from '@shared/channels';
 import { useCallback, useEffect, useRef, useState } from 'react';
 
-import { errorText, isFailure, type Succeeded } from './errors';
+import { errorText, orThrow, type Succeeded } from './errors';
 import { useIpc } from './ipc';
 
 export interface RequestState<Data> {
@@ -56,8 +56,7 @@ export function useRequest<C extends ChannelName>(
     const turn = ++asked.current;
     let outcome: { data: Data } | { error: string };
     try {
-      const result = await invoke(channel, ...sent);
-      outcome = isFailure(result) ? { error: result.error } : { data: result as Data };
+      outcome = { data: (await orThrow(invoke(channel, ...sent))) as Data };
     } catch (error) {
       console.error(`Erro ao carregar ${channel}:`, error);
       outcome = { error: errorText(error) };

@@ -1,4 +1,4 @@
-import { messageOf, Refusal } from '@main/utils/errors';
+import { Refusal, textFor } from '@main/utils/errors';
 import { extractJson } from '@main/utils/json-parser';
 import type { MenuPhoto } from '@shared/channels/menu';
 import type { MenuImportItem } from '@shared/schemas/menu';
@@ -58,7 +58,7 @@ export class MenuImportService {
       return items;
     } catch (error) {
       loggerService.error('MenuImport', 'Erro na análise de imagens', error);
-      throw new Refusal(`Falha na análise das imagens: ${messageOf(error)}`, { cause: error });
+      throw new Refusal(`Falha na análise das imagens: ${textFor(error)}`, { cause: error });
     }
   }
 

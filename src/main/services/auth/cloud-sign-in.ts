@@ -15,8 +15,8 @@ import { unsentChanges } from './unsent-changes';
 export const PASSWORD_COST = 10;
 export const UNKNOWN_USER = 'Usuário não encontrado ou inativo';
 
-/** The words by which the central server says that the credentials themselves are wrong. */
-const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
+/** Also a saved sign-in is useless then. */
+export const wrongCredentials = (text: string): Refusal => new Refusal(text, { code: 'wrong_credentials' });
 
 export type User = typeof users.$inferSelect;
 
@@ -53,7 +53,7 @@ export class CloudSignIn {
         return this.adopt(answer.reply, { email: email.toLowerCase(), password, known, choice });
       case 'refused': {
         const error = answer.error ?? 'Falha na autenticação no servidor central';
-        if (WRONG_CREDENTIALS.test(error)) throw new Refusal(error);
+        if (answer.wrongCredentials) throw wrongCredentials(error);
         loggerService.warn('Auth', `Servidor recusou sem falar das credenciais: ${error}`);
         return 'offline';
       }
@@ -115,7 +115,7 @@ export class CloudSignIn {
     try {
       return transaction(() => {
         const user = known && findUserById(known.id);
-        if (user ? !user.active : !isOurAccount(reply, email)) throw new Refusal(UNKNOWN_USER);
+        if (user ? !user.active : !isOurAccount(reply, email)) throw wrongCredentials(UNKNOWN_USER);
         if (user && user.passwordHash !== known.passwordHash) return linkAccount(reply, choice);
         if (user) {
           db.update(users).set({ passwordHash }).where(eq(users.id, user.id)).run();

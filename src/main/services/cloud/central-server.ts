@@ -3,6 +3,8 @@ import { messageOf } from '@main/utils/errors';
 import { cloudAccount } from '@shared/schemas/cloud-account';
 import { z } from 'zod';
 
+import { loggerService } from '../logger.service';
+
 /**
  * What came of a call. Only the server's own "no" counts as a refusal: behind an error page or a connection that
  * broke it may think anything, and the restaurant works on without it.
@@ -11,7 +13,8 @@ export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
   /** It answered in good order, but not that it did what was asked. */
   | { kind: 'declined'; error?: string }
-  | { kind: 'refused'; status: number; error?: string }
+  /** With wrong credentials no other try will do; any other refusal may pass. */
+  | { kind: 'refused'; status: number; error?: string; wrongCredentials: boolean }
   /** No connection, too late, a failure of its own, or something that isn't JSON. */
   | { kind: 'unanswered'; error: string };
 
@@ -109,7 +112,7 @@ export class CentralServer {
       return accepted.success ? { kind: 'accepted', reply: accepted.data } : { kind: 'declined', error };
     }
     return response.status >= 400 && response.status < 500
-      ? { kind: 'refused', status: response.status, error }
+      ? { kind: 'refused', status: response.status, error, wrongCredentials: !error || WRONG_CREDENTIALS.test(error) }
       : { kind: 'unanswered', error: error ?? `Erro do servidor (${response.status})` };
   }
 }
@@ -120,6 +123,9 @@ interface CentralServerOptions {
   patience?: number;
 }
 
+/** The server has no codes: these are the words by which it says that the credentials themselves are wrong. */
+const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
+
 const errorText = z.object({ error: z.string().min(1).optional().catch(undefined) });
 
 function describeFailure(error: unknown): string {
@@ -127,7 +133,8 @@ function describeFailure(error: unknown): string {
   if (error instanceof Error && error.name === 'TimeoutError') return 'O servidor central demorou demais a responder';
   // fetch says only "fetch failed"; the cause tells whether the name, the connection or the certificate did.
   const cause = error instanceof Error && error.cause ? error.cause : error;
-  return `Sem conexão com o servidor central (${messageOf(cause)})`;
+  loggerService.warn('CentralServer', `Sem conexão: ${messageOf(cause)}`);
+  return 'Sem conexão com o servidor central. Verifique a internet e tente de novo.';
 }
 
 export const centralServer = new CentralServer({ baseUrl: APP_CONFIG.LICENSE_SERVER_URL });

@@ -4,7 +4,7 @@ import { announce } from '@main/events';
 import { cashierService } from '@main/services/cashier.service';
 import { loggerService } from '@main/services/logger.service';
 import { notificationsService } from '@main/services/notification.service';
-import { messageOf, Refusal } from '@main/utils/errors';
+import { isRefusal, Refusal } from '@main/utils/errors';
 import type { CreateOrderRequest, NewOrderLine } from '@shared/channels/orders';
 import type { OrderFields } from '@shared/schemas/orders';
 import type { Order } from '@shared/types/records';
@@ -70,7 +70,7 @@ function findCashSession(source: OrderSource): number | undefined {
   try {
     return cashierService.ensureOpenSession(source)?.id;
   } catch (error) {
-    if (messageOf(error) === 'CAIXA_FECHADO') throw new Refusal(REGISTER_CLOSED, { cause: error });
+    if (isRefusal(error, 'register_closed')) throw new Refusal(REGISTER_CLOSED, { cause: error });
     loggerService.error('OrderService', 'Erro ao vincular caixa', error);
     return undefined;
   }

@@ -1,4 +1,4 @@
-import { errorText, useIpc, useRequest } from '@renderer/lib';
+import { orReason, useIpc, useRequest } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
 import { Button, Dialog, Spinner, toast, usePending } from '@renderer/ui';
 import type { CashCloseResult } from '@shared/channels/cash';
@@ -51,23 +51,15 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
 
   async function identify() {
     if (pin.length < 4) return toast.error('PIN inválido');
-    try {
-      const answer = await invoke(IpcChannel.CASH_VERIFY_PIN, { pin, roles: ['admin', 'cashier'] });
-      if (answer.success) return setOperator(answer.user.name);
-      toast.error(answer.error || 'PIN incorreto');
-      setPin('');
-    } catch (error) {
-      toast.error(errorText(error, 'Erro ao verificar PIN'));
-    }
+    const request = invoke(IpcChannel.CASH_VERIFY_PIN, { pin, roles: ['admin', 'cashier'] });
+    const answer = await orReason(request, 'Erro ao verificar PIN');
+    if (answer) setOperator(answer.user.name);
+    else setPin('');
   }
 
   async function act() {
-    try {
-      await send(shown);
-    } catch (error) {
-      toast.error(errorText(error, 'Erro ao realizar operação'));
-      return;
-    }
+    if (isMovement && !shown.amount) return toast.error('Informe um valor maior que zero');
+    if ((await orReason(send(shown), 'Erro ao realizar operação')) === false) return;
     toast.success(ACTIONS[type].done);
     onSuccess();
     if (type !== 'close') onClose();
@@ -76,9 +68,8 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   async function send({ amount, categoryId, description, counted, notes }: CashEntries) {
     if (type === 'open') return invoke(IpcChannel.CASH_OPEN, { pin, initialFloat: amount ?? 0 });
     if (type === 'close') return setClosing(await invoke(IpcChannel.CASH_CLOSE, { pin, ...counted, notes }));
-    if (!amount) throw new Error('Informe um valor maior que zero');
     const direction = type === 'expense' ? ('cashout' as const) : ('cashin' as const);
-    const movement = { pin, type: direction, amount, description, categoryId };
+    const movement = { pin, type: direction, amount: amount ?? 0, description, categoryId };
     return invoke(IpcChannel.CASH_MOVEMENT_ADD, { ...movement, requestId: idOf(movement) });
   }
 

@@ -1,4 +1,4 @@
-import { useIpc } from '@renderer/lib';
+import { orToast, useIpc } from '@renderer/lib';
 import { Button, Dialog, Field, TextInput, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
@@ -32,19 +32,18 @@ export function NewCustomerModal({
     if (!name.trim() || !phone.trim()) return toast.error('Nome e telefone são obrigatórios');
     if (isDelivery && !street) return toast.error('O endereço é obrigatório para pedidos de entrega');
     const addresses = street ? [{ id: String(Date.now()), label: 'Principal', street, default: true }] : [];
-    try {
-      const customer = await invoke(IpcChannel.CUSTOMERS_CREATE, {
+    const customer = await orToast(
+      invoke(IpcChannel.CUSTOMERS_CREATE, {
         name: name.trim(),
         phone: phone.trim(),
         addresses: JSON.stringify(addresses),
-      });
-      toast.success('Cliente cadastrado!');
-      onSave(customer);
-      onClose();
-    } catch (error) {
-      console.error('Erro ao cadastrar cliente:', error);
-      toast.error('Erro ao cadastrar cliente');
-    }
+      }),
+      'Erro ao cadastrar cliente',
+    );
+    if (!customer) return;
+    toast.success('Cliente cadastrado!');
+    onSave(customer);
+    onClose();
   }
 
   return (

@@ -1,4 +1,4 @@
-import { errorText, isFailure, useIpc } from '@renderer/lib';
+import { orReason, orToast, useIpc } from '@renderer/lib';
 import { Button, Dialog, Spinner, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';
@@ -43,39 +43,24 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
       imageBase64: dataUrl.slice(dataUrl.indexOf(',') + 1),
       mimeType: file.type || 'image/jpeg',
     }));
-    let failure: string;
-    try {
-      const answer = await invoke(IpcChannel.MENU_IMPORT_FROM_IMAGE, { images });
-      if (isGone()) return;
-      if (answer.success) {
-        setItems(answer.items.map(toReview));
-        return setStep('review');
-      }
-      failure = answer.error || 'Falha na análise da IA';
-    } catch (error) {
-      if (isGone()) return;
-      failure = `Erro ao processar imagem: ${errorText(error)}`;
-    }
-    toast.error(failure);
-    setStep('photos');
+    const answer = await orReason(invoke(IpcChannel.MENU_IMPORT_FROM_IMAGE, { images }), 'Falha na análise da IA');
+    if (isGone()) return;
+    if (answer) setItems(answer.items.map(toReview));
+    setStep(answer ? 'review' : 'photos');
   }
 
   async function save() {
     if (selected.length === 0) return toast.error('Selecione ao menos um item');
     setSaving(true);
-    try {
-      const answer = await invoke(IpcChannel.MENU_IMPORT_SAVE, {
-        items: selected.map(({ key: _key, selected: _selected, ...item }) => item),
-      });
-      if (isFailure(answer)) return toast.error(answer.error || 'Erro ao salvar itens');
-      say(`${selected.length} itens importados com sucesso!`);
-      onImportSuccess();
-      onClose();
-    } catch (error) {
-      toast.error(`Erro ao salvar: ${errorText(error)}`);
-    } finally {
-      setSaving(false);
-    }
+    const request = invoke(IpcChannel.MENU_IMPORT_SAVE, {
+      items: selected.map(({ key: _key, selected: _selected, ...item }) => item),
+    });
+    const saved = await orToast(request, 'Erro ao salvar');
+    setSaving(false);
+    if (!saved) return;
+    say(`${selected.length} itens importados com sucesso!`);
+    onImportSuccess();
+    onClose();
   }
 
   return (

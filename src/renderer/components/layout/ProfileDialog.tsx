@@ -1,4 +1,4 @@
-import { errorText } from '@renderer/lib/errors';
+import { orReason } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { signInPath } from '@renderer/lib/sign-in';
 import { useAuthStore } from '@renderer/stores/auth-store';
@@ -80,17 +80,12 @@ function ProfileForm({ check, change, texts, onSaved, children }: ProfileFormPro
     const problem = check();
     if (problem) return toast.error(problem);
     setSaving(true);
-    try {
-      const answer = await invoke(IpcChannel.AUTH_UPDATE_PROFILE, change);
-      if (!answer.success) throw new Error(answer.error);
-      useAuthStore.getState().renew(answer);
-      onSaved?.();
-      toast.success(texts.done);
-    } catch (error) {
-      toast.error(errorText(error, texts.failed));
-    } finally {
-      setSaving(false);
-    }
+    const answer = await orReason(invoke(IpcChannel.AUTH_UPDATE_PROFILE, change), texts.failed);
+    setSaving(false);
+    if (!answer) return;
+    useAuthStore.getState().renew(answer);
+    onSaved?.();
+    toast.success(texts.done);
   }
 
   return (

@@ -1,10 +1,9 @@
-import { isFailure } from '@renderer/lib/errors';
+import { orThrow, orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { toast } from '@renderer/ui';
 import type { ConfigurationChanges } from '@shared/channels/ai';
 import { IpcChannel } from '@shared/types/ipc.types';
-import type { Outcome } from '@shared/types/outcome';
 import { useEffect, useState } from 'react';
 
 export interface QuickConfig {
@@ -41,12 +40,11 @@ export function useQuickConfig() {
     ...switched,
   };
 
-  async function write(key: keyof QuickConfig, value: boolean): Promise<void> {
-    const configure = async (changes: ConfigurationChanges) =>
-      check(await invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
+  async function write(key: keyof QuickConfig, value: boolean): Promise<unknown> {
+    const configure = (changes: ConfigurationChanges) => orThrow(invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
     switch (key) {
       case 'aiEnabled':
-        return check(await invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
+        return orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
       case 'autoConfirm':
         await configure({ global_auto_confirm: value });
         // Refused where iFood isn't connected, and there it doesn't matter.
@@ -55,7 +53,7 @@ export function useQuickConfig() {
       case 'autoPrint':
         await configure({ global_auto_print: value });
         // The counter sale looks there.
-        return check(await invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: value }));
+        return orThrow(invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: value }));
       case 'autoPrintKitchen':
         return configure({ global_auto_print_kitchen: value });
     }
@@ -66,21 +64,13 @@ export function useQuickConfig() {
     if (!ready || key in switched) return;
     const value = !quickConfig[key];
     setSwitched((last) => ({ ...last, [key]: value }));
-    try {
-      await write(key, value);
-      toast.success('Configuração atualizada', { id: 'quick-config' });
-    } catch (error) {
-      console.error('Erro ao atualizar configuração:', error);
-      toast.error('Erro ao atualizar configuração', { id: 'quick-config' });
-    }
+    const id = 'quick-config';
+    const answer = await orToast(write(key, value), 'Erro ao atualizar configuração', { id });
+    if (answer !== false) toast.success('Configuração atualizada', { id });
     // After a failure too: a part of it may have been written.
     await Promise.all([reloadRestaurant(), reloadConfiguration()]);
     setSwitched(({ [key]: _written, ...others }) => others);
   }
 
   return { quickConfig, toggleSetting };
-}
-
-function check(answer: Outcome): void {
-  if (isFailure(answer)) throw new Error(answer.error);
 }

@@ -1,4 +1,4 @@
-import { errorText } from '@renderer/lib/errors';
+import { orReason } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useUpdateStore } from '@renderer/stores/update-store';
 import { Button, Dialog, Notice, ProgressBar, toast } from '@renderer/ui';
@@ -18,24 +18,15 @@ export function UpdateModal() {
   async function update() {
     setProgress(0);
     setStatus('downloading');
-    try {
-      const download = await invoke(IpcChannel.SYSTEM_DOWNLOAD_UPDATE);
-      if (!download.success) return fail(download.error);
-      setDownloadPath(download.path);
-      setStatus('ready');
-      toast.info('Iniciando instalador...', { duration: INSTALLER_NOTICE });
-      const installation = await invoke(IpcChannel.SYSTEM_INSTALL_UPDATE, { filePath: download.path });
-      if (!installation.success) fail(installation.error);
-    } catch (error) {
-      console.error('Erro na atualização:', errorText(error));
-      fail('Ocorreu um erro no download da atualização.');
-    }
-  }
-
-  /** The dialog offers the download again. */
-  function fail(reason: string) {
-    toast.error(reason);
-    setStatus('available');
+    const failure = 'Ocorreu um erro no download da atualização.';
+    const download = await orReason(invoke(IpcChannel.SYSTEM_DOWNLOAD_UPDATE), failure);
+    // After a failure the dialog offers the download again.
+    if (!download) return setStatus('available');
+    setDownloadPath(download.path);
+    setStatus('ready');
+    toast.info('Iniciando instalador...', { duration: INSTALLER_NOTICE });
+    const installation = invoke(IpcChannel.SYSTEM_INSTALL_UPDATE, { filePath: download.path });
+    if (!(await orReason(installation, failure))) setStatus('available');
   }
 
   return (

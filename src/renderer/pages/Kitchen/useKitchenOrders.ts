@@ -1,5 +1,4 @@
-import { changeOrder } from '@renderer/components/Orders/change-order';
-import { useIpc, useRequest } from '@renderer/lib';
+import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { toast } from '@renderer/ui';
 import type { OrderListEntry, OrdersEvents } from '@shared/channels/orders';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -53,7 +52,7 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const advance = useCallback(
     async ({ id, status }: OrderListEntry) => {
       const next = status === 'confirmed' ? 'preparing' : 'ready';
-      await changeOrder(invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status: next }), 'Erro ao avançar o pedido');
+      await orToast(invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status: next }), 'Erro ao avançar o pedido');
       await reload();
     },
     [invoke, reload],

@@ -1,10 +1,10 @@
-import { errorText, isFailure, useIpc } from '@renderer/lib';
+import { orReason, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { CategorySummary } from '@shared/channels/menu';
 import type { CategoryFormValues } from '@shared/schemas/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { complain, isDeleted, orReason, say } from '../../components/Menu/notices';
+import { say } from '../../components/Menu/notices';
 import type { MenuData } from './useMenu';
 
 export function useCategoryActions({ selectedCategory, reload, reloadWithoutSelection }: MenuData) {
@@ -37,7 +37,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
     });
     if (!confirmed) return;
     const deletion = invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id);
-    if (!(await isDeleted(deletion, 'Erro ao excluir categoria.'))) return;
+    if (!(await orReason(deletion, 'Erro ao excluir categoria.'))) return;
     void (category.id === selectedCategory?.id ? reloadWithoutSelection() : reload());
     say('Categoria excluída');
   }
@@ -51,13 +51,9 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
       variant: active ? 'success' : 'warning',
     });
     if (!confirmed) return;
-    try {
-      const answer = await invoke(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, { categoryId: id, active });
-      if (isFailure(answer)) complain(answer.error || 'Erro ao alterar status da categoria.');
-      else say(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
-    } catch (error) {
-      console.error(errorText(error));
-      complain('Erro de conexão ao atualizar categoria.');
+    const change = invoke(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, { categoryId: id, active });
+    if (await orReason(change, 'Erro ao alterar status da categoria.')) {
+      say(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
     }
     // Also after a failure: the menu here may have changed before a marketplace refused.
     await reload();

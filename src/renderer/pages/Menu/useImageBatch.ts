@@ -1,4 +1,4 @@
-import { errorText, isFailure, useIpc } from '@renderer/lib';
+import { orThrow, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -20,9 +20,7 @@ export function useImageBatch(listed: readonly Product[], selection: Selection) 
 
   async function paint({ name, description }: Product): Promise<string> {
     const subject = description ? { name, description } : { name };
-    const answer = await invoke(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, subject);
-    if (isFailure(answer)) throw new Error(answer.error);
-    return answer.imagePath;
+    return (await orThrow(invoke(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, subject))).imagePath;
   }
 
   async function generate() {
@@ -57,7 +55,7 @@ export function useImageBatch(listed: readonly Product[], selection: Selection) 
         setProductField(product.id, 'imagePath', await paint(product));
         made++;
       } catch (error) {
-        console.error(`Imagem de "${product.name}":`, errorText(error));
+        console.error(`Imagem de "${product.name}":`, error);
       }
     }
     setProgress(null);

@@ -1,10 +1,10 @@
-import { isFailure, orToast, useIpc } from '@renderer/lib';
+import { orReason, orToast, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { ProductDetails } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 
-import { complain, isDeleted, orReason, say } from '../../components/Menu/notices';
+import { complain, say } from '../../components/Menu/notices';
 import type { ProductFormResult } from './components/product-form';
 import { useQuickEditStore } from './quick-edits';
 
@@ -45,7 +45,7 @@ export function useProductActions(reload: () => Promise<void>) {
       variant: 'danger',
     });
     if (!confirmed) return false;
-    if (!(await isDeleted(invoke(IpcChannel.MENU_DELETE_PRODUCT, id), 'Erro ao excluir produto.'))) return false;
+    if (!(await orReason(invoke(IpcChannel.MENU_DELETE_PRODUCT, id), 'Erro ao excluir produto.'))) return false;
     forgetProduct(id);
     void reload();
     say('Produto excluído');
@@ -72,16 +72,8 @@ export function useProductActions(reload: () => Promise<void>) {
 
   async function move(productIds: number[], categoryId: number): Promise<boolean> {
     const changes = productIds.map((id) => ({ id, categoryId }));
-    try {
-      const answer = await invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes);
-      if (isFailure(answer)) {
-        complain(answer.error || 'Erro ao alterar categoria dos produtos.');
-        return false;
-      }
-    } catch {
-      complain('Erro ao conectar para alterar categoria.');
-      return false;
-    }
+    const request = invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes);
+    if (!(await orReason(request, 'Erro ao alterar categoria dos produtos.'))) return false;
     say('Categoria dos produtos alterada com sucesso!');
     void reload();
     return true;

@@ -1,7 +1,6 @@
-import { errorText, isFailure, useIpc } from '@renderer/lib';
+import { errorText, orThrow, useIpc } from '@renderer/lib';
 import type { IpcClient } from '@renderer/lib/ipc';
 import { IpcChannel } from '@shared/types/ipc.types';
-import type { Outcome } from '@shared/types/outcome';
 import { useEffect, useState } from 'react';
 
 import { complain, say } from '../../components/Menu/notices';
@@ -63,32 +62,18 @@ async function sendEdits(invoke: IpcClient['invoke'], { pendingChanges, category
   const changes = [...pendingChanges].map(([id, edit]) => ({ id, ...edit }));
   if (changes.some(({ name }) => name?.trim() === '')) throw new Error('Há um produto sem nome.');
   if (changes.length > 0) {
-    await accepted(
-      invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes),
-      'Erro ao atualizar dados rápidos dos produtos.',
-    );
+    await orThrow(invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes));
   }
   if (categoryOrder) {
     const categories = await invoke(IpcChannel.MENU_GET_CATEGORIES);
-    await accepted(
-      invoke(IpcChannel.MENU_REORDER_CATEGORIES, toSortOrders(categories, categoryOrder)),
-      'Erro ao salvar reordenação de categorias.',
-    );
+    await orThrow(invoke(IpcChannel.MENU_REORDER_CATEGORIES, toSortOrders(categories, categoryOrder)));
   }
   for (const [categoryId, order] of productOrders) {
     const products = await invoke(IpcChannel.MENU_GET_PRODUCTS, categoryId);
-    await accepted(
-      invoke(IpcChannel.MENU_REORDER_PRODUCTS, toSortOrders(products, order)),
-      'Erro ao salvar reordenação de produtos.',
-    );
+    await orThrow(invoke(IpcChannel.MENU_REORDER_PRODUCTS, toSortOrders(products, order)));
   }
 }
 
 /** Of every row that is there now: one that came after the dragging stays where the page shows it. */
 const toSortOrders = (rows: readonly { id: number }[], order: readonly number[]) =>
   inOrder(rows, order).map(({ id }, sortOrder) => ({ id, sortOrder }));
-
-async function accepted(request: Promise<Outcome>, fallback: string) {
-  const answer = await request;
-  if (isFailure(answer)) throw new Error(answer.error || fallback);
-}

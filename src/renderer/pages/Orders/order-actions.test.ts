@@ -29,7 +29,8 @@ function openBoard(fields: Partial<Order>, { refuses = '' } = {}) {
   let readings = 0;
   const invoke = async (channel: string, request: { status?: Order['status'] }) => {
     if (channel === 'orders:get') return order;
-    if (refuses === channel) return { success: false, error: 'Status transition not allowed' };
+    if (refuses === channel)
+      return { success: false, error: 'Status transition not allowed', code: 'status_not_allowed' };
     seen.changes.push(request.status ?? channel);
     return { success: true };
   };

@@ -1,4 +1,5 @@
 import type { CloseBillResult } from '@renderer/components/Orders/PaymentModal';
+import { orToast } from '@renderer/lib/errors';
 import { toast } from '@renderer/ui';
 import type { Invoke } from '@shared/channels';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -7,7 +8,6 @@ import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { nextStatus } from '@shared/utils/order-flow';
 
-import { changeOrder } from '../../components/Orders/change-order';
 import type { ShownOrder } from '../../components/Orders/order-details';
 
 /** What must be answered before an order can move on. */
@@ -32,7 +32,7 @@ const say = (text: string) => toast.success(text, { id: 'board' });
 /** What staff do with an order from the board. Each refusal is shown, and the board then shows how things really are. */
 export function createOrderActions({ invoke, reload, showDetails, closeDetails, ask }: Board) {
   async function succeeds(request: Promise<Outcome>, failure: string): Promise<boolean> {
-    const isDone = await changeOrder(request, failure);
+    const isDone = (await orToast(request, failure)) !== false;
     if (!isDone) await reload();
     return isDone;
   }

@@ -1,5 +1,5 @@
 import { PaymentModal, type CloseBillResult } from '@renderer/components/Orders/PaymentModal';
-import { cn, errorText, formatCurrency, useIpc } from '@renderer/lib';
+import { cn, formatCurrency, orReason, useIpc } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
 import { Button, ErrorState, LoadingScreen, toast, usePending } from '@renderer/ui';
 import type { ProductDetails, ProductSummary } from '@shared/channels/menu';
@@ -65,14 +65,9 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
   );
 
   async function sell(payment?: CloseBillResult) {
-    try {
-      const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-      const order = { ...request.order, requestId: idOf(request) };
-      await invoke(IpcChannel.POS_FINALIZE, { ...request, order });
-    } catch (error) {
-      toast.error(errorText(error, 'Erro ao processar pedido'));
-      return;
-    }
+    const request = finalizeRequest(sale, catalog.deliveryFee, payment);
+    const order = { ...request.order, requestId: idOf(request) };
+    if (!(await orReason(invoke(IpcChannel.POS_FINALIZE, { ...request, order }), 'Erro ao processar pedido'))) return;
     toast.success('Pedido enviado com sucesso!');
     forgetCart();
     leave();

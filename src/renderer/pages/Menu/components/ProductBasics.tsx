@@ -1,5 +1,5 @@
 import { RecipeEditor } from '@renderer/components/Stock/RecipeEditor';
-import { errorText, isFailure, useIpc, useSupportModeStore } from '@renderer/lib';
+import { errorText, orThrow, useIpc, useSupportModeStore } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import {
   Button,
@@ -102,11 +102,10 @@ function ProductPicture({ form }: { form: ProductFormState }) {
     }
     try {
       const description = form.getValues('description').trim();
-      const answer = await invoke(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, { name, description });
+      const { imagePath } = await orThrow(invoke(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, { name, description }));
       // The picture belongs to the product that was open, not to whichever is open now.
       if (isGone()) return;
-      if (isFailure(answer)) throw new Error(answer.error || 'Erro na geração da imagem');
-      field.onChange(answer.imagePath);
+      field.onChange(imagePath);
       toast.success('Imagem gerada por IA com sucesso!');
     } catch (error) {
       if (!isGone()) toast.error(`Falha ao gerar imagem: ${errorText(error)}`);

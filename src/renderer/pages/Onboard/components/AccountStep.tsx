@@ -1,4 +1,4 @@
-import { errorText, isFailure } from '@renderer/lib/errors';
+import { orReason } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { Button, Field, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -19,21 +19,11 @@ export function AccountStep({ onDone }: { onDone: (email: string) => void }) {
 
   async function register() {
     const { name, email, password, isRegister } = account;
-    try {
-      const answer = await invoke(IpcChannel.AUTH_REGISTER_ADMIN, {
-        name: isRegister ? name : '',
-        email,
-        password,
-        pin,
-        isRegister,
-      });
-      if (isFailure(answer)) throw new Error(answer.error);
-      toast.success(isRegister ? 'Conta criada!' : 'Conta conectada!');
-      onDone(email);
-    } catch (error) {
-      toast.error(errorText(error, 'Erro ao processar cadastro'));
-      setView('account');
-    }
+    const registration = { name: isRegister ? name : '', email, password, pin, isRegister };
+    const answer = await orReason(invoke(IpcChannel.AUTH_REGISTER_ADMIN, registration), 'Erro ao processar cadastro');
+    if (!answer) return setView('account');
+    toast.success(isRegister ? 'Conta criada!' : 'Conta conectada!');
+    onDone(email);
   }
 
   return view === 'account' ? (

@@ -1,4 +1,5 @@
 import { OpeningHoursEditor } from '@renderer/components/shared/OpeningHoursEditor';
+import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { readWeek, type WeekHours } from '@renderer/lib/opening-hours';
 import { useRequest } from '@renderer/lib/useRequest';
@@ -29,14 +30,10 @@ function HoursForm({ stored, onDone }: { stored: WeekHours; onDone: () => void }
   }
 
   async function save() {
-    try {
-      await invoke(IpcChannel.RESTAURANT_UPDATE, { openingHours: JSON.stringify(week) });
-      toast.success('Horários salvos!');
-      onDone();
-    } catch (error) {
-      console.error('Erro ao salvar horários:', error);
-      toast.error('Erro ao salvar horários');
-    }
+    const request = invoke(IpcChannel.RESTAURANT_UPDATE, { openingHours: JSON.stringify(week) });
+    if (!(await orToast(request, 'Erro ao salvar horários'))) return;
+    toast.success('Horários salvos!');
+    onDone();
   }
 
   return (

@@ -1,4 +1,4 @@
-import { errorText, isFailure } from '@renderer/lib/errors';
+import { errorText, orThrow } from '@renderer/lib/errors';
 import { type IpcClient, useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Field, TextInput, toast } from '@renderer/ui';
@@ -52,8 +52,7 @@ export function IfoodStep({ accountEmail, onDone }: IfoodStepProps) {
 /** The wizard goes on without it; whoever is left without an appointment must know, and can ask again. */
 async function requestSupport(invoke: IpcClient['invoke'], contact: { email: string; phone: string }): Promise<void> {
   try {
-    const answer = await invoke(IpcChannel.LICENSE_SCHEDULE_SUPPORT, { ...contact, subject: 'Homologação iFood' });
-    if (isFailure(answer)) throw new Error(answer.error);
+    await orThrow(invoke(IpcChannel.LICENSE_SCHEDULE_SUPPORT, { ...contact, subject: 'Homologação iFood' }));
     toast.success('Solicitação de agendamento enviada!');
   } catch (error) {
     console.error('Erro ao agendar suporte iFood:', error);

@@ -1,3 +1,4 @@
+import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { formatPostalCode, postalCodeDigits, usePostalCode } from '@renderer/lib/postal-code';
 import { useRequest } from '@renderer/lib/useRequest';
@@ -55,15 +56,11 @@ function ProfileForm({ stored, onDone }: { stored: Restaurant | undefined; onDon
       toast.error('O nome do restaurante é obrigatório');
       return setFocus('name');
     }
-    try {
-      const serviceFeePercent = stored?.serviceFeePercent || USUAL_SERVICE_FEE;
-      await invoke(IpcChannel.RESTAURANT_UPDATE, { ...profile, name: profile.name.trim(), serviceFeePercent });
-      toast.success('Perfil salvo!');
-      onDone();
-    } catch (error) {
-      console.error('Erro ao salvar restaurante:', error);
-      toast.error('Erro ao salvar restaurante');
-    }
+    const serviceFeePercent = stored?.serviceFeePercent || USUAL_SERVICE_FEE;
+    const request = invoke(IpcChannel.RESTAURANT_UPDATE, { ...profile, name: profile.name.trim(), serviceFeePercent });
+    if (!(await orToast(request, 'Erro ao salvar restaurante'))) return;
+    toast.success('Perfil salvo!');
+    onDone();
   }
 
   return (

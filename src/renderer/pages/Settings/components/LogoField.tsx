@@ -1,4 +1,4 @@
-import { errorText } from '@renderer/lib/errors';
+import { orToast } from '@renderer/lib/errors';
 import { resolveImageUrl } from '@renderer/lib/image-url';
 import { useIpc } from '@renderer/lib/ipc';
 import { Button, toast } from '@renderer/ui';
@@ -14,15 +14,10 @@ export function LogoField({ value, onChange }: LogoFieldProps) {
   const { invoke } = useIpc();
 
   async function choose() {
-    try {
-      const reference = await invoke('app:uploadImage', 'logos');
-      if (!reference) return;
-      onChange(reference);
-      toast.success('Imagem da logo selecionada!');
-    } catch (error) {
-      console.error('Erro ao carregar imagem:', error);
-      toast.error('Erro ao carregar imagem', { description: errorText(error) });
-    }
+    const reference = await orToast(invoke('app:uploadImage', 'logos'), 'Erro ao carregar imagem');
+    if (!reference) return;
+    onChange(reference);
+    toast.success('Imagem da logo selecionada!');
   }
 
   function remove() {

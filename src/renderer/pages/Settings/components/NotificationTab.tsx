@@ -1,5 +1,5 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
-import { isFailure } from '@renderer/lib/errors';
+import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Card, Loaded, Slider, toast } from '@renderer/ui';
@@ -22,15 +22,10 @@ export default function NotificationTab() {
 
   async function save(changed: NotificationsConfig) {
     config.setData(() => changed);
-    const answer = await invoke(IpcChannel.NOTIFICATIONS_UPDATE_CONFIG, changed).catch((error: unknown) => {
-      console.error('Erro ao salvar configurações:', error);
-    });
-    if (answer && !isFailure(answer)) {
-      toast.success('Configurações salvas', { id: 'notifications' });
-      return;
-    }
-    toast.error('Erro ao salvar configurações', { id: 'notifications' });
-    await config.reload(); // the controls show what is kept, not what was wished
+    const id = 'notifications';
+    const request = invoke(IpcChannel.NOTIFICATIONS_UPDATE_CONFIG, changed);
+    if (await orToast(request, 'Erro ao salvar configurações', { id })) toast.success('Configurações salvas', { id });
+    else await config.reload(); // the controls show what is kept, not what was wished
   }
 
   const test = (type: 'new_order' | 'new_message') => invoke('notification:test', type).catch(console.error);

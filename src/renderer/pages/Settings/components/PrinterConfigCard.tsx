@@ -1,4 +1,4 @@
-import { errorText, isFailure } from '@renderer/lib/errors';
+import { errorText, orThrow, orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Badge, Button, Card, Field, IconButton, Loaded, NumberInput, Select, toast } from '@renderer/ui';
@@ -57,8 +57,7 @@ export function PrinterConfigCard({ title, target, ports, onReloadPorts }: Print
     const id = `printer-conn-${target}`;
     toast.loading(isSerial ? 'Conectando...' : 'Salvando e testando...', { id });
     try {
-      const saved = await invoke(channels.save, { portPath: port });
-      if (isFailure(saved)) throw new Error(saved.error);
+      await orThrow(invoke(channels.save, { portPath: port }));
       const found = await invoke(channels.connect, { portPath: port });
       if (found) toast.success(`${title} ${isSerial ? 'conectada!' : 'configurada com sucesso!'}`, { id });
       else if (isSerial) toast.error('Falha ao conectar. Verifique os parâmetros.', { id });
@@ -71,37 +70,19 @@ export function PrinterConfigCard({ title, target, ports, onReloadPorts }: Print
   }
 
   async function disconnect() {
-    try {
-      await invoke(channels.disconnect);
-      toast.info(`${title} desconectada`);
-    } catch (error) {
-      toast.error(`Erro técnico: ${errorText(error, 'Desconhecido')}`);
-    }
+    if (await orToast(invoke(channels.disconnect), 'Erro técnico')) toast.info(`${title} desconectada`);
     await status.reload();
   }
 
   async function save(changes: PrinterConfig, texts: { saved: string; failed: string }) {
     config.setData((last) => ({ ...last, ...changes }));
     const id = `printer-paper-${target}`;
-    try {
-      const answer = await invoke(channels.save, changes);
-      if (isFailure(answer)) throw new Error(answer.error);
-      toast.success(texts.saved, { id });
-    } catch (error) {
-      console.error(`${texts.failed}:`, error);
-      toast.error(texts.failed, { id });
-      await config.reload();
-    }
+    if (await orToast(invoke(channels.save, changes), texts.failed, { id })) toast.success(texts.saved, { id });
+    else await config.reload();
   }
 
   async function test() {
-    try {
-      await invoke(channels.test);
-      toast.success('Impressão de teste enviada');
-    } catch (error) {
-      console.error('Erro ao imprimir teste:', error);
-      toast.error('Erro ao imprimir teste', { description: errorText(error) });
-    }
+    if (await orToast(invoke(channels.test), 'Erro ao imprimir teste')) toast.success('Impressão de teste enviada');
   }
 
   return (

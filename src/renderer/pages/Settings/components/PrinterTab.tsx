@@ -1,5 +1,5 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
-import { isFailure } from '@renderer/lib/errors';
+import { orThrow, orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Card, Field, Loaded, NumberInput, RadioGroup, Select, toast } from '@renderer/ui';
@@ -40,15 +40,9 @@ export default function PrinterTab() {
 
   async function changeMode(chosen: PrinterMode) {
     mode.setData(() => ({ mode: chosen }));
-    try {
-      const answer = await invoke(IpcChannel.PRINTER_SET_MODE, { mode: chosen });
-      if (isFailure(answer)) throw new Error(answer.error);
+    if (await orToast(invoke(IpcChannel.PRINTER_SET_MODE, { mode: chosen }), 'Erro ao alterar modo')) {
       toast.success(`Modo: ${MODES.find(({ value }) => value === chosen)!.label}`);
-    } catch (error) {
-      console.error('Erro ao alterar modo:', error);
-      toast.error('Erro ao alterar modo');
-      await mode.reload();
-    }
+    } else await mode.reload();
   }
 
   const printer = { ports: ports.data ?? [], onReloadPorts: ports.reload };
@@ -93,23 +87,17 @@ function Rules() {
 
   async function save(changes: Partial<Configuration>, texts: { saved: string; failed: string }) {
     config.setData((last) => last && { ...last, ...changes });
-    try {
-      const answer = await invoke(IpcChannel.AI_UPDATE_CONFIG, changes);
-      if (isFailure(answer)) throw new Error(answer.error);
-      if ('global_auto_print' in changes) await keepWithPrinter(changes.global_auto_print !== 'none');
-      toast.success(texts.saved, { id: 'printing-rules' });
-      window.dispatchEvent(new Event('config-updated'));
-    } catch (error) {
-      console.error(`${texts.failed}:`, error);
-      toast.error(texts.failed, { id: 'printing-rules' });
-      await config.reload();
-    }
+    const id = 'printing-rules';
+    if (!(await orToast(write(changes), texts.failed, { id }))) return config.reload();
+    toast.success(texts.saved, { id });
+    window.dispatchEvent(new Event('config-updated'));
   }
 
-  /** The printer's own record says the same. */
-  async function keepWithPrinter(autoPrint: boolean) {
-    const answer = await invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint });
-    if (isFailure(answer)) throw new Error(answer.error);
+  async function write(changes: Partial<Configuration>) {
+    const answer = await orThrow(invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
+    if (!('global_auto_print' in changes)) return answer;
+    // The printer's own record says the same.
+    return invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: changes.global_auto_print !== 'none' });
   }
 
   const changeReceipts = (receipts: ReceiptPrinting) =>

@@ -1,4 +1,5 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
+import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { useUpdateStore } from '@renderer/stores/update-store';
@@ -76,15 +77,11 @@ function AutoStart({ isPackaged }: { isPackaged: boolean }) {
   const autoStart = useRequest(IpcChannel.SYSTEM_GET_AUTO_START, []);
 
   async function change(enabled: boolean) {
-    try {
-      const { success } = await invoke(IpcChannel.SYSTEM_SET_AUTO_START, { enabled });
-      if (!success) return;
-      autoStart.setData(() => ({ enabled }));
-      toast.success(enabled ? 'Inicialização automática ativada' : 'Inicialização automática desativada');
-    } catch (error) {
-      console.error('[AutoStart] Erro ao alterar:', error);
-      toast.error('Erro ao alterar configuração de inicialização');
-    }
+    const request = invoke(IpcChannel.SYSTEM_SET_AUTO_START, { enabled });
+    const answer = await orToast(request, 'Erro ao alterar configuração de inicialização');
+    if (!answer || !answer.success) return;
+    autoStart.setData(() => ({ enabled }));
+    toast.success(enabled ? 'Inicialização automática ativada' : 'Inicialização automática desativada');
   }
 
   const row = (
