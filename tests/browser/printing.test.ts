@@ -1,18 +1,21 @@
+import { mkdtempSync } from 'node:fs';
+import { join } from 'node:path';
+
 import { tabPath } from '@renderer/pages/Settings/tabs';
-import type { Invoke } from '@shared/channels';
-import { openPage } from '@tests/support/hub';
-import { openRestaurant } from '@tests/support/restaurant';
+import { openPage, startHub } from '@tests/support/hub';
+import { openRestaurant, type Restaurant } from '@tests/support/restaurant';
 import { SerialPrinter } from '@tests/support/serial-printer';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
 const device = new SerialPrinter();
+const dataFolder = mkdtempSync(join(process.env.ZARNFOOD_DATA!, 'hub-'));
+let restaurant: Restaurant;
 let page: Page;
-let ask: Invoke;
 
 beforeAll(async () => {
-  const restaurant = await openRestaurant();
-  ask = restaurant.ask;
+  restaurant = await openRestaurant({ dataFolder });
+  const { ask } = restaurant;
   await ask('cash:open', { pin: '1234' });
   await ask('ai:updateConfig', { global_auto_print: 'all', global_auto_print_kitchen: true });
   await ask('printer:saveSettings', { portPath: device.path });
@@ -24,14 +27,14 @@ const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 async function sell(): Promise<void> {
   const items = [{ productId: null, productName: 'Pizza', unitPrice: 40, quantity: 1 }];
   const order = { orderType: 'pickup', subtotal: 40, total: 40, paymentMethod: 'pix' } as const;
-  expect(await ask('pos:finalize', { order, items })).toMatchObject({ success: true });
+  expect(await restaurant.ask('pos:finalize', { order, items })).toMatchObject({ success: true });
 }
 
 /** Which papers came out, in their order. */
 const papers = () => device.paper.match(/(PEDIDO: |COZINHA )#\d+/g) ?? [];
 const PATIENCE = { timeout: 15_000 };
 
-test('sales go on while the printer is gone; each paper comes out once, and later ones once it is back', async () => {
+test('sales go on while the printer is gone, and each paper comes out once when it is back, also after a power cut', async () => {
   await device.plugIn();
   await page.locator('::-p-aria([name="Conectar"])').click();
   await see('Impressora conectada!');
@@ -47,11 +50,16 @@ test('sales go on while the printer is gone; each paper comes out once, and late
   await sell();
   const bell = await page.waitForSelector('[aria-label^="Notificações"]');
   await bell!.evaluate((button) => (button as HTMLElement).click());
-  await see('Pedido #2: Impressora principal nao conectada');
-  await see('Pedido #3: Impressora principal nao conectada');
+  await see('Cozinha #2, cupom #3, cozinha #3: Impressora principal nao conectada');
 
+  await restaurant.hub.kill();
+  const { url } = await startHub({ dataFolder });
   await device.plugIn();
-  await sell();
-  await ask('printer:printOrder', { orderId: 2, type: 'kitchen' });
-  await expect.poll(papers, PATIENCE).toEqual([...first, 'PEDIDO: #0002', 'PEDIDO: #0004', 'COZINHA #4', 'COZINHA #2']);
-}, 60_000);
+  const second = [...first, 'PEDIDO: #0002', 'COZINHA #2', 'PEDIDO: #0003', 'COZINHA #3'];
+  await expect.poll(papers, { timeout: 30_000 }).toEqual(second);
+
+  page = await openPage(`${url}#/orders`);
+  await page.locator('::-p-text(#2)').click();
+  await page.locator('::-p-aria([name="Imprimir Cozinha"])').click();
+  await expect.poll(papers, PATIENCE).toEqual([...second, 'COZINHA #2']);
+}, 90_000);

@@ -5,7 +5,7 @@ import { attempt } from './attempt';
 import { handle } from './register';
 
 export function registerNotificationsHandlers(): void {
-  handle(IpcChannel.NOTIFICATIONS_GET_CONFIG, () => notificationsService.getSettings(), 'staff');
+  handle(IpcChannel.NOTIFICATIONS_GET_CONFIG, () => notificationsService.greetScreen(), 'staff');
   handle(IpcChannel.NOTIFICATIONS_UPDATE_CONFIG, (_event, config) =>
     attempt('Notifications', 'Erro ao salvar notificações', () => notificationsService.updateSettings(config)),
   );

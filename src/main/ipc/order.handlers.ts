@@ -1,8 +1,6 @@
-import { Refusal } from '@main/utils/errors';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { orderService } from '../services/order.service';
-import { printerService } from '../services/printer.service';
 import { handle } from './register';
 
 const DONE = { success: true } as const;
@@ -25,15 +23,7 @@ export function registerOrderHandlers(): void {
     },
     'staff',
   );
-  handle(
-    IpcChannel.ORDERS_PRINT,
-    async (_event, { id, type = 'full' }) => {
-      const order = orderService.getOrder(id);
-      if (!order) throw new Refusal('Order not found', { code: 'order_not_found' });
-      await printerService.printOrder(order, type);
-    },
-    'staff',
-  );
+  handle(IpcChannel.ORDERS_PRINT, (_event, { id, type = 'full' }) => orderService.printOrder(id, type), 'staff');
   handle(IpcChannel.ORDERS_GET_STATS, () => orderService.getStats(), 'staff');
   handle(
     IpcChannel.ORDERS_PAY,

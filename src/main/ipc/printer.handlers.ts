@@ -48,9 +48,7 @@ export function registerPrinterHandlers(): void {
   handle(
     IpcChannel.PRINTER_PRINT_ORDER,
     async (_event, request) => {
-      const order = request?.orderId ? orderService.getOrder(request.orderId) : null;
-      if (!order) throw new Refusal('Order not found', { code: 'order_not_found' });
-      await printerService.printOrder(order, request.type);
+      await orderService.printOrder(request?.orderId, request?.type);
       return DONE;
     },
     'staff',

@@ -2,7 +2,7 @@ import { afterCommit } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { showNotification } from '@main/shell/pages';
-import { Refusal, textFor } from '@main/utils/errors';
+import { Refusal } from '@main/utils/errors';
 import { type Notice, type NoticeData, type NotificationsConfig } from '@shared/channels/notifications';
 import type { ReturnedItem } from '@shared/channels/tables';
 import { isRecord } from '@shared/utils/json';
@@ -34,6 +34,17 @@ const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: 
  * of its failures reaches the caller.
  */
 export class NotificationsService {
+  /** What was to be read before the first screen listened: how the last run ended, and what is missing at the start. */
+  private unread: Notice[] | undefined = [];
+
+  /** Asked by each screen as it begins to listen. */
+  greetScreen(): NotificationsConfig {
+    const unread = this.unread ?? [];
+    this.unread = undefined;
+    for (const notice of unread) announce('notification:new', notice);
+    return this.getSettings();
+  }
+
   /** Read at every alert: a change applies to the next one. */
   getSettings(): NotificationsConfig {
     return readSetting('notifications_config');
@@ -124,8 +135,7 @@ export class NotificationsService {
   }
 
   /** Paper that didn't come out: without a word, the kitchen would never hear of the order. */
-  notifyPrintFailure(orderId: number, error: unknown): void {
-    const message = `Pedido #${orderId}: ${textFor(error)}`;
+  notifyPrintFailure(orderId: number, message: string): void {
     this.notifyWithText({
       type: 'print_failed',
       title: 'Erro ao imprimir',
@@ -150,7 +160,9 @@ export class NotificationsService {
   private notifyWithText(notice: Notice & { title: string; message: string }): void {
     const { sounds, system } = this.getSettings();
     if (system) showDesktopNotice({ title: notice.title, body: notice.message, silent: !sounds });
-    announce('notification:new', { ...notice, sound: sounds ? notice.sound : null });
+    const told = { ...notice, sound: sounds ? notice.sound : null };
+    this.unread?.push(told);
+    announce('notification:new', told);
   }
 }
 

@@ -26,7 +26,7 @@ beforeEach(async () => {
   sqlite.exec(`CREATE TEMP TRIGGER IF NOT EXISTS broken BEFORE INSERT ON order_items WHEN NEW.quantity = ${UNWRITABLE}
     BEGIN SELECT RAISE(ABORT, 'disco com defeito'); END`);
   printed = [];
-  vi.spyOn(printerService, 'printOrder').mockImplementation(async (order, type) => {
+  vi.spyOn(printerService, 'printOnce').mockImplementation(async (order, type) => {
     printed.push(`${type} #${order.id}`);
   });
 });
@@ -57,7 +57,7 @@ describe('a new order', () => {
   test('stands whatever fails beside it', () => {
     writeRawSetting('notifications_config', '{"sounds":');
     writeSetting('global_auto_print', 'all');
-    vi.spyOn(printerService, 'printOrder').mockRejectedValue(new Refusal('sem papel'));
+    vi.spyOn(printerService, 'printOnce').mockRejectedValue(new Refusal('sem papel'));
     vi.spyOn(stockService, 'processOrderStock').mockImplementation(() => {
       throw new Error('balança');
     });
@@ -186,12 +186,11 @@ describe('a status change', () => {
 
     expect(orderService.updateStatus(orderId, 'delivered')).toEqual({ success: true });
     expect(storedOrder(orderId).deliveredAt).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/);
-    expect(pushed.mock.calls).toEqual([['8a1b2c3d-4e5f', 'delivered']]);
     expect(orderService.getOrder(orderId)?.customer?.totalSpent).toBe(45.9);
 
     const toldByPlatform = sell({ source: 'ifood', externalId: '9f8e7d6c-1a2b' });
     orderService.updateStatus(toldByPlatform, 'cancelled', { reason: 'Cliente desistiu', skipExternalSync: true });
-    expect(pushed).toHaveBeenCalledTimes(1);
+    await vi.waitFor(() => expect(pushed.mock.calls).toEqual([['8a1b2c3d-4e5f', 'delivered']]));
     expect(storedOrder(toldByPlatform).cancelReason).toBe('Cliente desistiu');
     expect(announced).toContainEqual({
       event: 'notification:new',
@@ -246,25 +245,22 @@ describe('automatic printing', () => {
     ['also at the counter', BOTH, sold({}), ['full #1', 'kitchen #1']],
     ['a table pays at the end', BOTH, created({ orderType: 'table' }), ['kitchen #1']],
     ['deliveries only', { global_auto_print: 'delivery' }, created({ orderType: 'delivery' }), ['full #1']],
+    [
+      'in copies, between which the kitchen has its turn',
+      { ...BOTH, global_delivery_print_copies: 3 },
+      created({ orderType: 'delivery' }),
+      ['full #1', 'kitchen #1', 'full #1', 'full #1'],
+    ],
     ['no delivery', { global_auto_print: 'delivery' }, created({}), []],
     ['a silent sale holds back the receipt', BOTH, sold({}, true), ['kitchen #1']],
     ['the counter says no', { ...BOTH, printer_config: { autoPrintCounter: false } }, sold({}), ['kitchen #1']],
     ['the counter says yes', { printer_config: { autoPrintCounter: true } }, sold({ orderType: 'table' }), ['full #1']],
     ['nothing asked for', {}, sold({}), []],
-  ])('%s', (_name, settings, act, expected) => {
+  ])('%s', async (_name, settings, act, expected) => {
     for (const [key, value] of Object.entries(settings)) writeRequestedSetting(key, value);
     act();
+    await vi.waitFor(() => expect(rowsOf('outbox')).toBe(0));
     expect(printed).toEqual(expected);
-  });
-
-  test('that fails is shown', async () => {
-    writeSetting('global_auto_print_kitchen', true);
-    vi.spyOn(printerService, 'printOrder').mockRejectedValue(new Refusal('sem papel'));
-    const announced = recordAnnouncements();
-    created({})();
-    await vi.waitFor(() =>
-      expect(announced.at(-1)?.payload).toMatchObject({ type: 'print_failed', message: 'Pedido #1: sem papel' }),
-    );
   });
 });
 

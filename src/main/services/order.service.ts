@@ -2,6 +2,7 @@ import { readInput } from '@main/utils/read-input';
 import { cancelReason } from '@shared/schemas/orders';
 import type { Outcome } from '@shared/types/outcome';
 
+import { printOrder } from './orders/auto-print';
 import { finalizeSale } from './orders/counter-sale';
 import { createOrder } from './orders/creation';
 import { sendWhatsAppStatusNotification } from './orders/customer-messages';
@@ -23,6 +24,7 @@ export class OrderService {
   readonly finalizeSale = finalizeSale;
   readonly updateOrderFull = updateOrderFull;
   readonly payOrder = payOrder;
+  readonly printOrder = printOrder;
 
   readonly updateStatus = updateStatus;
   readonly sendWhatsAppStatusNotification = sendWhatsAppStatusNotification;

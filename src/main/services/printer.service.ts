@@ -1,5 +1,6 @@
 import { db } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
+import { beforeQuit } from '@main/shell/system';
 import { Refusal } from '@main/utils/errors';
 import type { CashReportConfig, SessionTotals } from '@shared/channels/cash';
 import type { OrderDetails } from '@shared/channels/orders';
@@ -11,7 +12,8 @@ import {
   type PrinterMode,
 } from '@shared/channels/printer';
 import { restaurants } from '@shared/db/schema';
-import type { CashSession, Restaurant } from '@shared/types/records';
+import type { CashSession, Order, Restaurant } from '@shared/types/records';
+import type { OrderPaper } from '@shared/types/values';
 import { isSerialPath } from '@shared/utils/serial-path';
 
 import { loggerService } from './logger.service';
@@ -21,7 +23,7 @@ import { kitchenTicket } from './printing/kitchen-ticket';
 import { orderReceipt } from './printing/order-receipt';
 import type { Line } from './printing/paper';
 import { openPrinterLink } from './printing/ports';
-import { type OpenLink, Printer } from './printing/printer';
+import { type BeforePaper, type OpenLink, Printer } from './printing/printer';
 import { changePrinterConfig, type PrinterRole, readPaper, readPrinterConfig } from './printing/printer-config';
 import { selectionBill, tableBill } from './printing/table-bill';
 import { testPage } from './printing/test-page';
@@ -54,6 +56,7 @@ export class PrinterService {
 
   /** Connects the printers that were in use. One that is still off is looked for again at its first job. */
   async init(): Promise<void> {
+    beforeQuit(() => this.whenIdle());
     await this.connectSaved('main');
     if (this.getPrinterMode() === 'dual') await this.connectSaved('kitchen');
   }
@@ -93,15 +96,21 @@ export class PrinterService {
     if (mode === 'single') await this.disconnectKitchen();
   }
 
-  /** Prints what it is asked for and nothing else. */
-  async printOrder(order: OrderDetails, type: 'full' | 'kitchen'): Promise<void> {
+  /** Prints what it is asked for and nothing else, a receipt in all its copies. */
+  async printOrder(order: OrderDetails, type: OrderPaper, begin?: BeforePaper): Promise<void> {
+    const copies = type === 'full' ? receiptCopies(order) : 1;
+    for (let copy = 0; copy < copies; copy++) await this.printOnce(order, type, begin);
+  }
+
+  printOnce(order: OrderDetails, type: OrderPaper, begin?: BeforePaper): Promise<void> {
     loggerService.info('PrinterService', `Pedido #${order.id}: ${type}`);
-    if (type !== 'full') {
-      return this.print(this.kitchenTicketPrinter(), 'Print order error', (columns) => kitchenTicket(order, columns));
-    }
-    for (let copy = 0; copy < receiptCopies(order); copy++) {
-      await this.print('main', 'Print order error', (columns, restaurant) => orderReceipt(order, restaurant, columns));
-    }
+    const layOut: Layout = (columns, restaurant) =>
+      type === 'full' ? orderReceipt(order, restaurant, columns) : kitchenTicket(order, columns);
+    return this.print(this.printerOf(type), 'Print order error', layOut, begin);
+  }
+
+  printerOf(type: OrderPaper): PrinterRole {
+    return type !== 'full' && this.getPrinterMode() === 'dual' ? 'kitchen' : 'main';
   }
 
   printTableBill(tableNumber: number, orders: BillOrder[]): Promise<void> {
@@ -129,19 +138,20 @@ export class PrinterService {
   }
 
   printTestKitchen(): Promise<void> {
-    const printer = this.kitchenTicketPrinter();
-    return this.print(printer, 'Test print error', (columns) => testPage('TESTE DA COZINHA', columns));
+    return this.print(this.printerOf('kitchen'), 'Test print error', (columns) =>
+      testPage('TESTE DA COZINHA', columns),
+    );
   }
 
-  private kitchenTicketPrinter(): PrinterRole {
-    return this.getPrinterMode() === 'dual' ? 'kitchen' : 'main';
+  private async whenIdle(): Promise<void> {
+    await Promise.all([this.printers.main.whenIdle(), this.printers.kitchen.whenIdle()]);
   }
 
-  private async print(role: PrinterRole, failure: string, layOut: Layout): Promise<void> {
+  private async print(role: PrinterRole, failure: string, layOut: Layout, begin?: BeforePaper): Promise<void> {
     try {
       const paper = readPaper(role);
       const restaurant = db.select().from(restaurants).get();
-      await this.printers[role].print(encodeDocument(layOut(paper.columns, restaurant), paper));
+      await this.printers[role].print(encodeDocument(layOut(paper.columns, restaurant), paper), begin);
     } catch (error) {
       loggerService.error('PrinterService', failure, error);
       throw error;
@@ -172,7 +182,7 @@ export class PrinterService {
 }
 
 /** The customer's, the courier's, the counter's: as many as the settings ask for, for deliveries only. */
-function receiptCopies({ orderType }: OrderDetails): number {
+export function receiptCopies({ orderType }: Order): number {
   return orderType === 'delivery' ? readSetting('global_delivery_print_copies') : 1;
 }
 

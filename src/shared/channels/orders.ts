@@ -1,7 +1,7 @@
 import type { OrderFields, OrderListFilters, PayOrderRequest } from '../schemas/orders';
 import type { Outcome } from '../types/outcome';
 import type { Customer, Order, OrderItem, OrderItemExtra } from '../types/records';
-import type { OrderSource, OrderStatus } from '../types/values';
+import type { OrderPaper, OrderSource, OrderStatus } from '../types/values';
 import type { IFoodOrderChannels } from './ifood-orders';
 
 export interface OrderLine extends OrderItem {
@@ -60,7 +60,7 @@ export interface OrdersChannels extends IFoodOrderChannels {
   'orders:cancel': (cancellation: { id: number; reason: string }) => Outcome;
   'orders:addNote': (note: { id: number; note: string }) => { success: true };
   /** Answers once it has printed. */
-  'orders:print': (print: { id: number; type?: 'full' | 'kitchen' }) => void;
+  'orders:print': (print: { id: number; type?: OrderPaper }) => void;
   'orders:getStats': () => OrderStats;
   'orders:pay': (payment: PayOrderRequest) => { success: true };
   'orders:acknowledgeItemCancellation': (order: { id: number }) => { success: true };

@@ -1,5 +1,6 @@
 import type { Outcome } from '../types/outcome';
 import type { Order, OrderItem, OrderItemExtra } from '../types/records';
+import type { OrderPaper } from '../types/values';
 
 /** One printer prints everything, or the kitchen has one of its own. */
 export const PRINTER_MODES = ['single', 'dual'] as const;
@@ -67,7 +68,7 @@ export interface PrinterChannels {
   'printer:saveSettings': (changes: PrinterConfig) => Outcome;
   'printer:saveKitchenSettings': (changes: PrinterConfig) => Outcome;
   'printer:printTest': () => { success: true };
-  'printer:printOrder': (print: { orderId: number; type: 'full' | 'kitchen' }) => { success: true };
+  'printer:printOrder': (print: { orderId: number; type: OrderPaper }) => { success: true };
   'printer:printTableBill': (bill: { tableNumber: number; orders: BillOrder[] }) => { success: true };
   'printer:getMode': () => { mode: PrinterMode };
   'printer:setMode': (change: { mode: PrinterMode }) => Outcome;

@@ -16,8 +16,10 @@ export const ORDER_STATUSES = [
   'cancelled',
 ] as const;
 export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
-/** The place that an order came from is told its status; its customer gets a message. */
-export const OUTBOX_KINDS = ['status', 'message'] as const;
+/** An order prints as its receipt or as the kitchen's ticket. */
+export const ORDER_PAPERS = ['full', 'kitchen'] as const;
+/** The place that an order came from is told its status; its customer gets a message; its papers print. */
+export const OUTBOX_KINDS = ['status', 'message', ...ORDER_PAPERS] as const;
 export const PAYMENT_STATUSES = ['pending', 'paid'] as const;
 
 export const DISPUTE_STATUSES = [
@@ -79,6 +81,8 @@ export type UserRole = (typeof USER_ROLES)[number];
 export type StaffRole = (typeof STAFF_ROLES)[number];
 export type OrderSource = (typeof ORDER_SOURCES)[number];
 export type OrderStatus = (typeof ORDER_STATUSES)[number];
+export type OrderPaper = (typeof ORDER_PAPERS)[number];
+export type OutboxKind = (typeof OUTBOX_KINDS)[number];
 export type OrderType = (typeof ORDER_TYPES)[number];
 export type PaymentStatus = (typeof PAYMENT_STATUSES)[number];
 export type StockMovementType = (typeof STOCK_MOVEMENT_TYPES)[number];

@@ -1,11 +1,16 @@
+import { db } from '@main/db';
 import { readSetting } from '@main/db/settings';
-import { loggerService } from '@main/services/logger.service';
 import { notificationsService } from '@main/services/notification.service';
-import { printerService } from '@main/services/printer.service';
-import type { OrderDetails } from '@shared/channels/orders';
+import { printerService, receiptCopies } from '@main/services/printer.service';
+import { NOT_PRINTED } from '@main/services/printing/printer';
+import { isRefusal, Refusal, textFor } from '@main/utils/errors';
+import { outbox } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
-import type { OrderType } from '@shared/types/values';
+import { ORDER_PAPERS, type OrderPaper, type OrderType } from '@shared/types/values';
+import { isFinalStatus } from '@shared/utils/status.utils';
+import { and, asc, eq, inArray, isNull } from 'drizzle-orm';
 
+import { defineErrand, type Errand, noteErrands, type OutboxEntry } from './outbox';
 import { getOrder } from './records';
 
 /** Whether the settings ask for the receipts of such orders by themselves. */
@@ -14,26 +19,74 @@ export function wantsReceipt(orderType: OrderType | undefined): boolean {
   return mode === 'all' || (mode === 'delivery' && orderType === 'delivery');
 }
 
-export function printConfirmedOrder({ id, orderType }: Order): void {
+export function printConfirmedOrder(order: Order): void {
   // A table pays at the end: its receipt is the bill.
-  printAutomatically(id, { receipt: orderType !== 'table' && wantsReceipt(orderType) });
+  printAutomatically(order, { receipt: order.orderType !== 'table' && wantsReceipt(order.orderType) });
 }
 
-/** At most one receipt and one kitchen ticket. Nobody waits for them. */
-export function printAutomatically(orderId: number, { receipt }: { receipt: boolean }): void {
-  const ticket = readSetting('global_auto_print_kitchen');
-  const order = receipt || ticket ? getOrder(orderId) : null;
-  if (order && receipt) void print(order, 'full');
-  if (order && ticket) void print(order, 'kitchen');
+/**
+ * At most one receipt, in its copies, and one kitchen ticket. To be called in the order's own transaction: what can't
+ * print now waits for its printer, whatever happens to the program.
+ */
+export function printAutomatically(order: Order, { receipt }: { receipt: boolean }): void {
+  const papers: OrderPaper[] = receipt ? Array(receiptCopies(order)).fill('full') : [];
+  // The kitchen doesn't wait for the further copies.
+  if (readSetting('global_auto_print_kitchen')) papers.splice(1, 0, 'kitchen');
+  noteErrands(order, papers);
 }
 
-async function print(order: OrderDetails, type: 'full' | 'kitchen'): Promise<void> {
-  const paper = type === 'full' ? 'cupom' : 'cozinha';
-  loggerService.info('OrderService', `Auto-print ${paper} para #${order.id}`);
-  try {
-    await printerService.printOrder(order, type);
-  } catch (error) {
-    loggerService.error('OrderService', `Erro no auto-print ${paper}`, error);
-    notificationsService.notifyPrintFailure(order.id, error);
-  }
+/** On demand, again and again. If this paper still waits to print by itself, this is it. */
+export async function printOrder(orderId: number, paper: OrderPaper): Promise<void> {
+  const order = orderId ? getOrder(orderId) : null;
+  if (!order) throw new Refusal('Order not found', { code: 'order_not_found' });
+  await printerService.printOrder(order, paper, () => {
+    db.delete(outbox)
+      .where(and(eq(outbox.orderId, orderId), eq(outbox.kind, paper), isNull(outbox.startedAt)))
+      .run();
+    return true;
+  });
+}
+
+const PAPER_NAMES: Record<OrderPaper, string> = { full: 'cupom', kitchen: 'cozinha' };
+const MOST_NAMED = 4;
+
+const isPaper = ({ kind }: OutboxEntry): boolean => (ORDER_PAPERS as readonly string[]).includes(kind);
+
+const printing: Errand = {
+  queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
+  // What is handed over at once still gets its receipt; what a printer held up is of use only while the order is open.
+  holds: ({ attempts }, { status }) => status !== 'cancelled' && (attempts === 0 || !isFinalStatus(status)),
+  async carryOut(entry, { id }) {
+    if (entry.startedAt) return notify([entry], 'O ZarnFood fechou durante a impressão. Confira o papel.');
+    try {
+      await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () => markStarted(entry, Date.now()));
+    } catch (error) {
+      // Whoever finds half a paper prints it again: two whole tickets would be cooked twice.
+      if (!isRefusal(error, NOT_PRINTED)) return notify([entry], textFor(error));
+      markStarted(entry, null);
+      throw error;
+    }
+  },
+  onDelay(entry, error) {
+    const queue = printing.queueOf(entry);
+    const untold = db.select().from(outbox).where(eq(outbox.attempts, 0)).orderBy(asc(outbox.id)).all();
+    const heldUp = untold.filter((other) => isPaper(other) && printing.queueOf(other) === queue);
+    if (heldUp.length === 0) return;
+    const ids = heldUp.map(({ id }) => id);
+    db.update(outbox).set({ attempts: 1 }).where(inArray(outbox.id, ids)).run();
+    notify(heldUp, `${textFor(error)} Sai sozinho quando ela voltar.`);
+  },
+  longestWaitMs: 15_000,
+};
+for (const paper of ORDER_PAPERS) defineErrand(paper, printing);
+
+/** Answers false when somebody has printed the paper by hand meanwhile. */
+const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
+  db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
+
+function notify(papers: OutboxEntry[], reason: string): void {
+  const names = [...new Set(papers.map(({ kind, orderId }) => `${PAPER_NAMES[kind as OrderPaper]} #${orderId}`))];
+  const more = names.length > MOST_NAMED ? ` e mais ${names.length - MOST_NAMED}` : '';
+  const list = names.slice(0, MOST_NAMED).join(', ') + more;
+  notificationsService.notifyPrintFailure(papers[0]!.orderId, `${list[0]!.toUpperCase()}${list.slice(1)}: ${reason}`);
 }

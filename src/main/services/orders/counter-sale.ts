@@ -1,4 +1,4 @@
-import { afterCommit, db } from '@main/db';
+import { afterCommit, db, transaction } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
@@ -18,23 +18,26 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
   if (sold) return { success: true, orderId: sold.id };
 
   const tableNumber = order.tableNumber || null;
-  const sale = createOrder({
-    order: {
-      ...order,
-      source: order.source || 'counter',
-      tableNumber,
-      paymentStatus: order.paymentStatus || (order.paymentMethod ? 'paid' : 'pending'),
-      changeFor: order.changeFor || null,
-      status: 'confirmed',
-      confirmedAt: new Date().toISOString(),
-    },
-    items,
-    // The receipt has a rule of its own here.
-    silent: true,
+  return transaction(() => {
+    const sale = createOrder({
+      order: {
+        ...order,
+        source: order.source || 'counter',
+        tableNumber,
+        paymentStatus: order.paymentStatus || (order.paymentMethod ? 'paid' : 'pending'),
+        changeFor: order.changeFor || null,
+        status: 'confirmed',
+        confirmedAt: new Date().toISOString(),
+      },
+      items,
+      // The receipt has a rule of its own here.
+      silent: true,
+    });
+    if (order.orderType === 'table' && tableNumber) afterCommit(() => occupyTable(tableNumber));
+    const stored = db.select().from(orders).where(eq(orders.id, sale.orderId)).get()!;
+    printAutomatically(stored, { receipt: !silent && wantsSaleReceipt(order.orderType) });
+    return sale;
   });
-  if (order.orderType === 'table' && tableNumber) afterCommit(() => occupyTable(tableNumber));
-  afterCommit(() => printAutomatically(sale.orderId, { receipt: !silent && wantsSaleReceipt(order.orderType) }));
-  return sale;
 }
 
 const findSale = (requestId: string) =>

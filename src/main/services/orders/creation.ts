@@ -84,5 +84,5 @@ function tellOfNewOrder(order: Order, silent: boolean): void {
     afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
     if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
   }
-  if (status === 'confirmed' && !silent) afterCommit(() => printConfirmedOrder(order));
+  if (status === 'confirmed' && !silent) printConfirmedOrder(order);
 }

@@ -56,7 +56,7 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
     if (chance() < 0.2) throw new Error('falha');
   };
   onAnnounce(failSometimes);
-  vi.spyOn(printerService, 'printOrder').mockImplementation(async () => failSometimes());
+  vi.spyOn(printerService, 'printOnce').mockImplementation(async () => failSometimes());
   vi.spyOn(ifoodService, 'updateOrderStatus').mockImplementation(() => {
     failSometimes();
     return Promise.reject(new Error('fora do ar'));

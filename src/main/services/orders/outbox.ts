@@ -1,99 +1,125 @@
-import { afterCommit, db } from '@main/db';
+import { afterCommit, db, sqlite } from '@main/db';
 import { loggerService } from '@main/services/logger.service';
-import { notificationsService } from '@main/services/notification.service';
-import { outletOf } from '@main/services/outlets';
+import { beforeQuit } from '@main/shell/system';
 import { messageOf } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 import { orders, outbox } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
-import type { OrderStatus } from '@shared/types/values';
+import type { OutboxKind } from '@shared/types/values';
 import { asc, eq } from 'drizzle-orm';
 
-import { hearsByMessage, sendStatusMessage } from './customer-messages';
+export type OutboxEntry = typeof outbox.$inferSelect;
 
-type Entry = typeof outbox.$inferSelect;
+/** What must still come of an order's change, also when the program ends or the outside isn't there. */
+export interface Errand {
+  /** The name of the queue that an entry waits in. One that can't be carried out now holds up those behind it. */
+  queueOf: (entry: OutboxEntry) => string;
+  /** Whether anybody still wants it. */
+  holds: (entry: OutboxEntry, order: Order) => boolean;
+  /** Fails when it is to be tried again. */
+  carryOut: (entry: OutboxEntry, order: Order) => Promise<void>;
+  /** Called after each failure, before the entry counts it. */
+  onDelay?: (entry: OutboxEntry, error: unknown) => void;
+  longestWaitMs: number;
+}
 
-const STANDS_FOR_MS = { status: 24 * 60 * 60_000, message: 30 * 60_000 };
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-const LONGEST_WAIT_MS = 10 * 60_000;
-/** By then it is more than a hiccup, and somebody should look at the marketplace's own page. */
-const ATTEMPTS_BEFORE_NOTICE = 4;
+/** When the program closes, it waits for five: what begins later than this would be torn. */
+const LAST_START_MS = 3000;
 
-/**
- * Keeps, in the transaction of a status change, what has to be told outside. A program that ends before it could tell
- * does so at its next start.
- */
-export function noteStatusChange(order: Order, status: OrderStatus, { skipOutlet }: { skipOutlet: boolean }): void {
-  const note = (kind: Entry['kind']) =>
-    db.insert(outbox).values({ orderId: order.id, kind, status, notedAt: Date.now() }).run();
-  if (!skipOutlet && order.externalId && outletOf(order.source)?.pushStatus) note('status');
-  if (hearsByMessage(order)) note('message');
-  afterCommit(() => void tellWhatIsDue());
+const errands = new Map<OutboxKind, Errand>();
+const inHand = new Map<number, Promise<void>>();
+let isClosing = false;
+
+/** Called by whoever knows how to carry out such entries, as it is loaded. */
+export function defineErrand(kind: OutboxKind, errand: Errand): void {
+  errands.set(kind, errand);
 }
 
-/** To be called once the channels have connected. */
+/** To be called in the transaction of the change itself: both are kept, or neither. */
+export function noteErrands({ id: orderId, status }: Pick<Order, 'id' | 'status'>, kinds: OutboxKind[]): void {
+  if (kinds.length === 0) return;
+  const notedAt = Date.now();
+  db.insert(outbox)
+    .values(kinds.map((kind) => ({ orderId, kind, status, notedAt })))
+    .run();
+  afterCommit(carryOutSoon);
+}
+
+/** To be called once the channels and the printers have connected. */
 export function startOutbox(): void {
-  void tellWhatIsDue();
-  repeat('recados dos pedidos', PASS_EVERY_MS, tellWhatIsDue);
+  carryOutWhatIsDue();
+  repeat('recados dos pedidos', PASS_EVERY_MS, carryOutWhatIsDue);
+  beforeQuit(finish);
 }
 
-/** The queues that are being worked off now, by order and kind: each is told in the order of its changes. */
-const busy = new Set<string>();
+let isCalled = false;
 
-async function tellWhatIsDue(): Promise<void> {
-  const queues = new Map<string, Entry[]>();
+/** However much was noted at once, it is looked through once. */
+function carryOutSoon(): void {
+  if (isCalled) return;
+  isCalled = true;
+  queueMicrotask(() => {
+    isCalled = false;
+    carryOutWhatIsDue();
+  });
+}
+
+/** Begins with the first entry of every queue; each one that is done calls for the next. */
+function carryOutWhatIsDue(): void {
+  // A restore closes the database before the program ends.
+  if (isClosing || !sqlite.open) return;
+  const queues = new Set<string>();
   for (const entry of db.select().from(outbox).orderBy(asc(outbox.id)).all()) {
-    const queue = `${entry.kind} ${entry.orderId}`;
-    queues.set(queue, [...(queues.get(queue) ?? []), entry]);
+    const errand = errands.get(entry.kind);
+    const queue = errand?.queueOf(entry);
+    if (!errand || !queue || queues.has(queue)) continue;
+    queues.add(queue);
+    if (isDue(entry, errand) && !inHand.has(entry.id)) inHand.set(entry.id, takeInHand(entry, errand));
   }
-  await Promise.all([...queues].map(([queue, entries]) => workOff(queue, entries)));
 }
 
-async function workOff(queue: string, entries: Entry[]): Promise<void> {
-  if (busy.has(queue)) return;
-  busy.add(queue);
-  try {
-    for (const entry of entries) if (!(await tell(entry))) return;
-  } finally {
-    busy.delete(queue);
-  }
-  // Noted while the others were told.
-  const next = db.select().from(outbox).where(eq(outbox.orderId, entries[0]!.orderId)).all();
-  if (next.some(({ attempts }) => attempts === 0)) await tellWhatIsDue();
+/** A longer wait than was ever given comes from a clock that has been put right since. */
+function isDue({ dueAt }: OutboxEntry, { longestWaitMs }: Errand): boolean {
+  const wait = dueAt - Date.now();
+  return wait <= 0 || wait > longestWaitMs;
 }
 
-/** Answers whether the next entry's turn has come. */
-async function tell(entry: Entry): Promise<boolean> {
-  if (entry.dueAt > Date.now()) return false;
-  const order = db.select().from(orders).where(eq(orders.id, entry.orderId)).get();
+async function takeInHand(entry: OutboxEntry, errand: Errand): Promise<void> {
+  const isDone = await carryOut(entry, errand).catch((error: unknown) => {
+    loggerService.error('OrderService', `Pedido #${entry.orderId}: o recado não pôde ser guardado`, error);
+    return false;
+  });
+  inHand.delete(entry.id);
+  if (isDone) carryOutWhatIsDue();
+}
+
+async function carryOut(entry: OutboxEntry, errand: Errand): Promise<boolean> {
   try {
-    if (order && holds(entry, order)) {
-      if (entry.kind === 'status') await outletOf(order.source)?.pushStatus?.(order, entry.status);
-      else await sendStatusMessage(order, entry.status);
-    }
+    const order = db.select().from(orders).where(eq(orders.id, entry.orderId)).get();
+    if (order && errand.holds(entry, order)) await errand.carryOut(entry, order);
     db.delete(outbox).where(eq(outbox.id, entry.id)).run();
     return true;
   } catch (error) {
-    postpone(entry, error);
+    postpone(entry, errand, error);
     return false;
   }
 }
 
-/** A marketplace wants every step, unless the order is off. A customer wants to know how things stand now. */
-function holds({ kind, status, notedAt }: Entry, order: Order): boolean {
-  if (Date.now() - notedAt > STANDS_FOR_MS[kind]) return false;
-  return status === order.status || (kind === 'status' && order.status !== 'cancelled');
-}
-
-function postpone({ id, orderId, kind, attempts: before }: Entry, error: unknown): void {
-  const attempts = before + 1;
-  const wait = Math.min(FIRST_WAIT_MS * 3 ** before, LONGEST_WAIT_MS);
+function postpone(entry: OutboxEntry, errand: Errand, error: unknown): void {
+  errand.onDelay?.(entry, error);
+  const { id, orderId, kind, attempts } = entry;
+  const wait = Math.min(FIRST_WAIT_MS * 3 ** attempts, errand.longestWaitMs);
   db.update(outbox)
-    .set({ attempts, dueAt: Date.now() + wait, lastError: messageOf(error) })
+    .set({ attempts: attempts + 1, dueAt: Date.now() + wait, lastError: messageOf(error) })
     .where(eq(outbox.id, id))
     .run();
-  const what = kind === 'status' ? 'O status não chegou à plataforma' : 'O cliente não recebeu o aviso';
-  loggerService.warn('OrderService', `Pedido #${orderId}: ${what} (tentativa ${attempts})`, error);
-  if (kind === 'status' && attempts === ATTEMPTS_BEFORE_NOTICE) notificationsService.notifyUnsentStatus(orderId);
+  loggerService.warn('OrderService', `Pedido #${orderId}: "${kind}" fica para daqui a ${wait / 1000} s`, error);
+}
+
+/** What can still be done in the seconds that a closing program has is done now, the rest at the next start. */
+async function finish(): Promise<void> {
+  setTimeout(() => (isClosing = true), LAST_START_MS);
+  while (inHand.size > 0) await Promise.all(inHand.values());
 }

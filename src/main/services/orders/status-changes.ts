@@ -9,7 +9,7 @@ import { isStatusAdvance } from '@shared/utils/status.utils';
 import { eq, sql } from 'drizzle-orm';
 
 import { printConfirmedOrder } from './auto-print';
-import { noteStatusChange } from './outbox';
+import { noteStatusChange } from './status-news';
 import { holdsStock, moveStock } from './stock';
 
 export interface StatusChangeOptions {
@@ -74,7 +74,7 @@ function tellOfStatus(order: Order, status: OrderStatus, { skipExternalSync = fa
   }
   afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
   if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
-  if (status === 'confirmed') afterCommit(() => printConfirmedOrder(order));
+  if (status === 'confirmed') printConfirmedOrder({ ...order, status });
   noteStatusChange(order, status, { skipOutlet: skipExternalSync });
 }
 

@@ -20,6 +20,12 @@ export interface PrinterAddress {
 /** Fails when the printer isn't there. */
 export type OpenLink = (address: PrinterAddress) => Promise<PrinterLink>;
 
+/** The code of a refusal after which nothing of the paper can have come out. */
+export const NOT_PRINTED = 'not_printed';
+
+/** Asked when the printer is there and the paper's turn has come. Where the answer is false, it isn't printed. */
+export type BeforePaper = () => boolean;
+
 interface PrinterOptions {
   /** Begins the log's lines. */
   name: string;
@@ -66,9 +72,9 @@ export class Printer {
   }
 
   /** Ends when the job has printed. */
-  async print(bytes: Uint8Array): Promise<void> {
+  async print(bytes: Uint8Array, begin: BeforePaper = () => true): Promise<void> {
     const { name, notConnected } = this.options;
-    if (!this.address) throw new Refusal(notConnected);
+    if (!this.address) throw new Refusal(notConnected, { code: NOT_PRINTED });
     const tag = `[${name}#${Math.random().toString(36).slice(2, 7)}]`;
     loggerService.info('PrinterService', `${tag} Na fila: ${bytes.length} bytes`);
 
@@ -81,17 +87,25 @@ export class Printer {
           error: messageOf(error),
         });
       }
-      await this.send(bytes);
+      await this.send(bytes, begin);
       loggerService.info('PrinterService', `${tag} Impresso`);
     })();
     this.lastJob = job;
     await job;
   }
 
-  private async send(bytes: Uint8Array): Promise<void> {
+  /** Ends when nothing is printing or waits to. */
+  async whenIdle(): Promise<void> {
+    const { lastJob } = this;
+    await lastJob.catch(() => {});
+    if (this.lastJob !== lastJob) await this.whenIdle();
+  }
+
+  private async send(bytes: Uint8Array, begin: BeforePaper): Promise<void> {
     if (!this.isConnected) await this.inTurn(() => this.openLink());
     const { link } = this;
-    if (!link) throw new Refusal(this.options.notConnected);
+    if (!link) throw new Refusal(this.options.notConnected, { code: NOT_PRINTED });
+    if (!begin()) return;
     try {
       await link.send(bytes);
     } catch (error) {

@@ -2,7 +2,7 @@ import { loggerService } from '@main/services/logger.service';
 import { messageOf, Refusal } from '@main/utils/errors';
 import { type RunProgram, runProgram, runScript, temporaryFile, withFile } from '@main/utils/powershell';
 
-import type { PrinterLink } from './printer';
+import { NOT_PRINTED, type PrinterLink } from './printer';
 
 const LIST_SCRIPT = `
 [Console]::OutputEncoding = [System.Text.Encoding]::UTF8
@@ -81,6 +81,9 @@ const PRINT_FAILURES: Record<string, string> = {
   5: 'A impressora não recebeu a impressão inteira.',
 };
 
+/** Windows took nothing of the paper. */
+const NOTHING_CAME_OUT = new Set(['2', '3', '4']);
+
 /** They only print to files or elsewhere. */
 const NO_RECEIPT_PRINTERS = [
   'microsoft print to pdf',
@@ -143,7 +146,8 @@ export class WindowsSpooler {
       await withFile(filePath, bytes, () => runScript(this.run, PRINT_SCRIPT, { printerName, filePath }));
     } catch (cause) {
       const status = String((cause as { code?: unknown }).code);
-      throw new Refusal(PRINT_FAILURES[status] ?? 'O Windows não conseguiu imprimir.', { cause });
+      const code = NOTHING_CAME_OUT.has(status) ? NOT_PRINTED : undefined;
+      throw new Refusal(PRINT_FAILURES[status] ?? 'O Windows não conseguiu imprimir.', { cause, code });
     }
   }
 

@@ -2,10 +2,10 @@ import { SourceBadge } from '@renderer/components/Orders/SourceBadge';
 import { formatTime, orToast, useIpc } from '@renderer/lib';
 import { Badge, Button, Dialog } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
-import type { OrderStatus } from '@shared/types/values';
+import type { OrderPaper, OrderStatus } from '@shared/types/values';
 import { nextStatus } from '@shared/utils/order-flow';
 import { isFinalStatus } from '@shared/utils/status.utils';
-import { ArrowRight, HandCoins, Printer, X } from 'lucide-react';
+import { ArrowRight, ChefHat, HandCoins, Printer, X } from 'lucide-react';
 import { useRef, useState } from 'react';
 
 import { CancelOrderDialog } from './CancelOrderDialog';
@@ -32,8 +32,8 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
   const isFinal = isFinalStatus(order.status);
   const next = nextStatus(order.status, order.orderType);
 
-  const print = () =>
-    orToast(invoke(IpcChannel.PRINTER_PRINT_ORDER, { orderId: order.id, type: 'full' }), 'Erro ao imprimir pedido');
+  const print = (type: OrderPaper) =>
+    orToast(invoke(IpcChannel.PRINTER_PRINT_ORDER, { orderId: order.id, type }), 'Erro ao imprimir pedido');
 
   return (
     <>
@@ -61,7 +61,10 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
                 Cancelar Pedido
               </Button>
             )}
-            <Button icon={Printer} onClick={print}>
+            <Button icon={ChefHat} onClick={() => print('kitchen')}>
+              Imprimir Cozinha
+            </Button>
+            <Button icon={Printer} onClick={() => print('full')}>
               Imprimir Via
             </Button>
             {onProcessPayment && order.paymentStatus !== 'paid' && order.status !== 'cancelled' && (

@@ -99,7 +99,7 @@ export const orderItemExtras = sqliteTable('order_item_extras', {
   quantity: integer().notNull().default(1),
 });
 
-/** What somebody outside must still be told of an order. A row goes once it was told, or no longer holds. */
+/** What must still be told outside of an order, or printed. A row goes once it is done, or no longer holds. */
 export const outbox = sqliteTable('outbox', {
   id: integer().primaryKey({ autoIncrement: true }),
   orderId: integer('order_id')
@@ -113,6 +113,8 @@ export const outbox = sqliteTable('outbox', {
   /** Not to be tried before, in milliseconds since 1970. */
   dueAt: integer('due_at').notNull().default(0),
   lastError: text('last_error'),
+  /** A paper that has begun to come out never does again by itself. */
+  startedAt: integer('started_at'),
 });
 
 export const orderDisputes = sqliteTable('order_disputes', {

@@ -1,0 +1,86 @@
+import { db } from '@main/db';
+import { writeRawSetting, writeSetting } from '@main/db/settings';
+import { orderService } from '@main/services/order.service';
+import { printerService } from '@main/services/printer.service';
+import { NOT_PRINTED } from '@main/services/printing/printer';
+import { Refusal } from '@main/utils/errors';
+import { orders, outbox } from '@shared/db/schema';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { startOutbox } from './outbox';
+
+/** Each printer's state; a jammed one fails when half the paper is out. */
+const printers = { main: 'ready', kitchen: 'ready' };
+let printed: string[];
+let notices: () => (string | undefined)[];
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  await freshDatabase();
+  writeRawSetting('printer_mode', 'dual');
+  writeSetting('global_auto_print', 'all');
+  writeSetting('global_auto_print_kitchen', true);
+  Object.assign(printers, { main: 'ready', kitchen: 'ready' });
+  printed = [];
+  vi.spyOn(printerService, 'printOnce').mockImplementation(async (order, type, begin) => {
+    const state = printers[printerService.printerOf(type)];
+    if (state === 'away') throw new Refusal('Sem impressora.', { code: NOT_PRINTED });
+    if (begin?.() === false) return;
+    printed.push(`${type} #${order.id}`);
+    if (state === 'jammed') throw new Refusal('Parou no meio.');
+  });
+  const announced = recordAnnouncements();
+  notices = () =>
+    announced.flatMap(({ payload }) =>
+      'message' in Object(payload) ? [(payload as { message?: string }).message] : [],
+    );
+});
+
+function confirmOrder(): number {
+  const { id } = db.insert(orders).values({ source: 'counter', orderType: 'pickup' }).returning().get();
+  orderService.updateStatus(id, 'confirmed');
+  return id;
+}
+const somePasses = () => vi.advanceTimersByTimeAsync(60_000);
+const waiting = () => db.select().from(outbox).all().length;
+
+test("what an absent printer missed comes out once it is back, for the orders that are still open; the other printer doesn't wait", async () => {
+  printers.kitchen = 'away';
+  startOutbox();
+  const [, taken, cancelled] = [1, 2, 3, 4, 5, 6].map(confirmOrder);
+  await somePasses();
+  expect(printed).toEqual([1, 2, 3, 4, 5, 6].map((id) => `full #${id}`));
+  // One notice for all, once.
+  expect(notices()).toEqual([
+    'Cozinha #1, cozinha #2, cozinha #3, cozinha #4 e mais 2: Sem impressora. Sai sozinho quando ela voltar.',
+  ]);
+
+  orderService.updateStatus(taken!, 'delivered');
+  orderService.cancelOrder(cancelled!, 'Desistiu');
+  // Printed by hand as soon as the printer is there: it must not be cooked twice.
+  printers.kitchen = 'ready';
+  await orderService.printOrder(5, 'kitchen');
+  await somePasses();
+  expect(printed.slice(6)).toEqual(['kitchen #5', 'kitchen #1', 'kitchen #4', 'kitchen #6']);
+  expect(waiting()).toBe(0);
+});
+
+test('a paper that began to come out is never printed again by itself, but somebody is told', async () => {
+  printers.main = 'jammed';
+  startOutbox();
+  const id = confirmOrder();
+  await somePasses();
+  expect(printed).toEqual(['full #1', 'kitchen #1']);
+
+  // As a program that is killed while it prints leaves it.
+  db.insert(outbox).values({ orderId: id, kind: 'kitchen', status: 'confirmed', notedAt: 0, startedAt: 1 }).run();
+  await somePasses();
+  expect(printed).toHaveLength(2);
+  expect(notices()).toEqual([
+    'Cupom #1: Parou no meio.',
+    'Cozinha #1: O ZarnFood fechou durante a impressão. Confira o papel.',
+  ]);
+  expect(waiting()).toBe(0);
+});

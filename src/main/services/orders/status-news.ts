@@ -1,0 +1,44 @@
+import { notificationsService } from '@main/services/notification.service';
+import { outletOf } from '@main/services/outlets';
+import type { Order } from '@shared/types/records';
+import type { OrderStatus, OutboxKind } from '@shared/types/values';
+
+import { hearsByMessage, sendStatusMessage } from './customer-messages';
+import { defineErrand, noteErrands, type OutboxEntry } from './outbox';
+
+const STATUS_STANDS_FOR_MS = 24 * 60 * 60_000;
+const MESSAGE_STANDS_FOR_MS = 30 * 60_000;
+const LONGEST_WAIT_MS = 10 * 60_000;
+/** By then it is more than a hiccup, and somebody should look at the marketplace's own page. */
+const ATTEMPTS_BEFORE_NOTICE = 4;
+
+/** Who outside hears of a status change: the place that the order came from, and its customer. */
+export function noteStatusChange(order: Order, status: OrderStatus, { skipOutlet }: { skipOutlet: boolean }): void {
+  const kinds: OutboxKind[] = [];
+  if (!skipOutlet && order.externalId && outletOf(order.source)?.pushStatus) kinds.push('status');
+  if (hearsByMessage(order)) kinds.push('message');
+  noteErrands({ id: order.id, status }, kinds);
+}
+
+const queueOf = ({ kind, orderId }: OutboxEntry): string => `${kind} ${orderId}`;
+const age = ({ notedAt }: OutboxEntry): number => Date.now() - notedAt;
+
+defineErrand('status', {
+  queueOf,
+  // A marketplace wants every step, unless the order is off.
+  holds: (entry, order) =>
+    age(entry) <= STATUS_STANDS_FOR_MS && (order.status !== 'cancelled' || entry.status === 'cancelled'),
+  carryOut: async ({ status }, order) => outletOf(order.source)?.pushStatus?.(order, status),
+  onDelay: ({ attempts, orderId }) => {
+    if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) notificationsService.notifyUnsentStatus(orderId);
+  },
+  longestWaitMs: LONGEST_WAIT_MS,
+});
+
+defineErrand('message', {
+  queueOf,
+  // A customer wants to know how things stand now.
+  holds: (entry, order) => age(entry) <= MESSAGE_STANDS_FOR_MS && entry.status === order.status,
+  carryOut: ({ status }, order) => sendStatusMessage(order, status),
+  longestWaitMs: LONGEST_WAIT_MS,
+});
