@@ -28,6 +28,9 @@ import { changePrinterConfig, type PrinterRole, readPaper, readPrinterConfig } f
 import { selectionBill, tableBill } from './printing/table-bill';
 import { testPage } from './printing/test-page';
 
+/** A slip of the finger must not run the roll through. */
+const MOST_COPIES = 20;
+
 type Layout = (columns: number, restaurant: Restaurant | undefined) => Line[];
 
 /**
@@ -183,7 +186,7 @@ export class PrinterService {
 
 /** The customer's, the courier's, the counter's: as many as the settings ask for, for deliveries only. */
 export function receiptCopies({ orderType }: Order): number {
-  return orderType === 'delivery' ? readSetting('global_delivery_print_copies') : 1;
+  return orderType === 'delivery' ? Math.min(readSetting('global_delivery_print_copies'), MOST_COPIES) : 1;
 }
 
 export const printerService = new PrinterService();
