@@ -64,7 +64,8 @@ async function readMenu() {
 }
 
 test('a menu is built, priced, put in order, exported, wiped and imported again', async () => {
-  await press('Nova Categoria');
+  // A product needs a category: without one, that is what is asked for first.
+  await press('Novo Produto');
   await fill('Nome', 'Pizzas');
   await press('Salvar');
   await see('Categoria criada com sucesso!');

@@ -92,6 +92,12 @@ export default function MenuPage() {
     if (product && turn === lastAsked.current) setDialog((open) => open ?? { name: 'product', product });
   }
 
+  function addProduct() {
+    if (menu.categoriesRequest.data?.length !== 0) return setDialog({ name: 'product' });
+    toast.info('Crie primeiro a categoria do produto.');
+    setDialog({ name: 'category' });
+  }
+
   const categoryList = (
     <Loaded request={menu.categoriesRequest}>
       {() => (
@@ -141,12 +147,7 @@ export default function MenuPage() {
             <Button icon={Link} className="max-sm:flex-1 max-sm:px-2" onClick={copyMenuLink}>
               Copiar Link
             </Button>
-            <Button
-              variant="primary"
-              icon={Plus}
-              className="max-sm:w-full"
-              onClick={() => setDialog({ name: 'product' })}
-            >
+            <Button variant="primary" icon={Plus} className="max-sm:w-full" onClick={addProduct}>
               Novo Produto
             </Button>
           </>
@@ -213,7 +214,19 @@ export default function MenuPage() {
             </>
           ) : (
             menu.categoriesRequest.data && (
-              <EmptyState icon={UtensilsCrossed} title="Selecione uma categoria para ver os produtos" />
+              <EmptyState
+                icon={UtensilsCrossed}
+                title="Selecione uma categoria para ver os produtos"
+                {...(categories.length === 0 && {
+                  description:
+                    'Ainda não há nenhuma. Crie a primeira, como "Pizzas" ou "Bebidas", e depois os produtos dela.',
+                  action: (
+                    <Button icon={Plus} onClick={() => setDialog({ name: 'category' })}>
+                      Criar Categoria
+                    </Button>
+                  ),
+                })}
+              />
             )
           )}
         </div>

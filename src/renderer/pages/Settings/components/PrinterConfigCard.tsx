@@ -97,7 +97,7 @@ export function PrinterConfigCard({ title, target, ports, onReloadPorts }: Print
     >
       <Loaded request={config}>
         {(stored) => (
-          <div className="flex flex-col gap-5">
+          <div className="@container flex flex-col gap-5">
             <div className="flex items-end gap-2">
               <Field label="Dispositivo / Porta" className="flex-1">
                 <Select
@@ -114,7 +114,7 @@ export function PrinterConfigCard({ title, target, ports, onReloadPorts }: Print
                 onClick={onReloadPorts}
               />
             </div>
-            <div className="grid gap-5 sm:grid-cols-2">
+            <div className="grid items-end gap-5 @md:grid-cols-2">
               <Field label="Largura do Papel">
                 <Select
                   options={WIDTH_OPTIONS}
