@@ -10,7 +10,13 @@ const ROUNDS = 9;
 const BOUND = 6;
 
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
-const env = { ...process.env, ZARNFOOD_DATA: folder, ZARNFOOD_WINDOW: 'off', LOG_LEVEL: 'silent' };
+const env = {
+  ...process.env,
+  ZARNFOOD_DATA: folder,
+  ZARNFOOD_NETWORK_PORT: '0',
+  ZARNFOOD_WINDOW: 'off',
+  LOG_LEVEL: 'silent',
+};
 const openDatabase = `new (require('better-sqlite3'))(${JSON.stringify(join(folder, 'restaurante.db'))})`;
 
 const times = { ours: [] as number[], bare: [] as number[] };

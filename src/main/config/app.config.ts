@@ -12,6 +12,10 @@ const address = (name: string, builtIn: string): string => override(name, builtI
 const duration = (name: string, builtIn: string): string =>
   /^\d+[dhms]$/.test(process.env[name] ?? '') ? process.env[name]! : builtIn;
 
+/** 0 lets the system choose a free one. */
+const port = (name: string, builtIn: number): number =>
+  /^\d{1,5}$/.test(process.env[name] ?? '') ? Number(process.env[name]) : builtIn;
+
 /** The back end's configuration, fixed for the life of the process. What users set lives in the settings table. */
 export const APP_CONFIG = {
   LICENSE_SERVER_URL: address('ZARNFOOD_CENTRAL_URL', SHARED_CONFIG.LICENSE_SERVER_URL),
@@ -23,5 +27,6 @@ export const APP_CONFIG = {
   JWT_SECRET: override('JWT_SECRET', secrets.jwtSecret),
   TOKEN_EXPIRY: duration('TOKEN_EXPIRY', SHARED_CONFIG.TOKEN_EXPIRY),
   AI_PROVIDER: override('AI_PROVIDER', 'gemini'),
+  NETWORK_PORT: port('ZARNFOOD_NETWORK_PORT', 3003),
   DATABASE_NAME: 'restaurante.db',
 } as const;

@@ -21,8 +21,10 @@ export function registerNetworkHandlers(): void {
   handle(IpcChannel.NETWORK_START, () =>
     attempt('NetworkHandlers', 'Falha ao iniciar servidor', () => waiterService.start()),
   );
-  handle(IpcChannel.NETWORK_STOP, () =>
-    attempt('NetworkHandlers', 'Falha ao parar servidor', () => waiterService.stop()),
+  handle(
+    IpcChannel.NETWORK_STOP,
+    () => attempt('NetworkHandlers', 'Falha ao parar servidor', () => waiterService.stop()),
+    'window',
   );
   handle(IpcChannel.NETWORK_GET_LOCAL_IP, () => networkService.getLocalIp());
 

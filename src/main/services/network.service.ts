@@ -2,11 +2,8 @@ import { networkInterfaces } from 'node:os';
 
 import type { ServerUrls } from '@shared/channels/network';
 
-import { isPackaged } from '../config/paths';
-
 /** Best first: phones are on the wireless network. */
 const PREFERRED_INTERFACES = ['wi-fi', 'wlan', 'en0', 'eth0', 'ethernet', 'wlp'];
-const DEVELOPMENT_PORT = 5183;
 
 /** Knows under which address other devices reach this computer. */
 export class NetworkService {
@@ -31,11 +28,10 @@ export class NetworkService {
   getServerUrls(port: number): ServerUrls {
     const ip = this.getLocalIp();
     const served = `http://${ip}:${port}`;
-    const live = `http://${ip}:${DEVELOPMENT_PORT}/#`;
     return {
-      comanda: isPackaged ? `${served}/comanda` : `${live}/comanda`,
-      kitchen: isPackaged ? `${served}/pdvremoto/#/kitchen` : `${live}/kitchen`,
-      pdvremoto: isPackaged ? `${served}/pdvremoto` : `${live}/pdvremoto`,
+      comanda: `${served}/comanda`,
+      kitchen: `${served}/pdvremoto/#/kitchen`,
+      pdvremoto: `${served}/pdvremoto`,
       rootCa: '',
     };
   }

@@ -12,11 +12,12 @@ import {
   generateTables,
   getTable,
   listTables,
+  releaseTable,
 } from './tables/floor';
 import { payItems } from './tables/item-payment';
 import { returnItem } from './tables/item-return';
 import { addOrder } from './tables/new-order';
-import { openOrdersOf } from './tables/open-bill';
+import { findTable, openOrdersOf } from './tables/open-bill';
 import { closeBill, splitBill, transferBill } from './tables/whole-bill';
 
 /** The dining room. A table has no bill of its own: it owes its unpaid orders, whoever took them. */
@@ -28,6 +29,9 @@ export class TablesService {
   readonly changeStatus = changeTableStatus;
   readonly delete = deleteTable;
   readonly generate = generateTables;
+
+  readonly findByNumber = findTable;
+  readonly release = releaseTable;
 
   readonly openOrdersOf = openOrdersOf;
   readonly addOrder = addOrder;

@@ -1,20 +1,90 @@
-/** The server for phones and browsers on the restaurant's network. It doesn't listen yet. */
-class WaiterService {
-  start(): Promise<void> {
-    return Promise.resolve();
+import { once } from 'node:events';
+import type { Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+import { APP_CONFIG } from '@main/config/app.config';
+import { onAnnounce } from '@main/events';
+import type { EventName } from '@shared/channels';
+import type { TableCallRequest } from '@shared/channels/tables';
+import { ORDER_STATUSES } from '@shared/types/values';
+import { isRecord } from '@shared/utils/json';
+
+import { loggerService } from './logger.service';
+import { EventStream } from './waiter/event-stream';
+import { createServer } from './waiter/server';
+import { type TableCall, TableCalls } from './waiter/table-calls';
+
+const EVERY_ADDRESS = '0.0.0.0';
+/** What is being answered when the server stops gets this long. */
+const FAREWELL_MS = 1000;
+
+/** The one door from the restaurant's network into the hub: the waiters' phones, the remote counter and the kitchen. */
+export class WaiterService {
+  private server: Server | undefined;
+  private readonly events = new EventStream();
+  private readonly calls = new TableCalls();
+
+  constructor() {
+    onAnnounce((event, payload) => {
+      if (isForTheNetwork(event, payload)) this.broadcastEvent(event, payload);
+    });
   }
 
-  stop(): Promise<void> {
-    return Promise.resolve();
+  async start(): Promise<void> {
+    if (this.server) return;
+    const server = createServer({ events: this.events, calls: this.calls });
+    this.server = server;
+    try {
+      server.listen(APP_CONFIG.NETWORK_PORT, EVERY_ADDRESS);
+      await once(server, 'listening');
+    } catch (error) {
+      this.server = undefined;
+      loggerService.error('WaiterService', 'Erro CRÍTICO ao iniciar servidor', error);
+      throw error;
+    }
+    loggerService.info('WaiterService', `Servidor HTTP pronto na porta ${this.getPort()} em ${EVERY_ADDRESS}`);
+  }
+
+  async stop(): Promise<void> {
+    const { server } = this;
+    if (!server) return;
+    this.events.close();
+    const closed = once(server, 'close');
+    server.close();
+    const farewell = setTimeout(() => server.closeAllConnections(), FAREWELL_MS);
+    await closed;
+    clearTimeout(farewell);
+    this.server = undefined;
   }
 
   isRunning(): boolean {
-    return false;
+    return this.server?.listening ?? false;
   }
 
   getPort(): number {
-    return 3003;
+    const address = this.server?.address() as AddressInfo | null | undefined;
+    return address?.port ?? APP_CONFIG.NETWORK_PORT;
   }
+
+  /** For the apps on the network that listen all the time; our own pages ask from time to time. */
+  broadcastEvent(event: string, data: unknown): void {
+    this.events.broadcast(event, data);
+  }
+
+  addTableCall(call: TableCallRequest): void {
+    this.calls.add(call);
+    this.broadcastEvent('table:call', call);
+  }
+
+  getTableCalls(): TableCall[] {
+    return this.calls.list();
+  }
+}
+
+/** Of an order the apps want to know how far it is; that it was paid or rewritten moves no card of theirs. */
+function isForTheNetwork(event: EventName, payload: unknown): boolean {
+  if (event !== 'order:statusChanged') return event === 'tables:updated' || event === 'item:cancelled';
+  return isRecord(payload) && (ORDER_STATUSES as readonly unknown[]).includes(payload.status);
 }
 
 export const waiterService = new WaiterService();

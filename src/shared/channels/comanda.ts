@@ -1,17 +1,9 @@
 import type { waiters } from '../db/schema';
+import type { NewTeamMember, TeamMemberChange } from '../schemas/team';
 import type { Outcome } from '../types/outcome';
-import type { StaffRole } from '../types/values';
 
 /** Whoever signs in with a PIN. Nobody is ever shown the PIN, nor what is stored of it. */
 export type TeamMember = Omit<typeof waiters.$inferSelect, 'pin'>;
-
-export interface NewTeamMember {
-  name: string;
-  pin: string;
-  /** A waiter when absent. */
-  role?: StaffRole;
-  active?: boolean;
-}
 
 export interface ComandaChannels {
   'comanda:start': () => Outcome;
@@ -22,7 +14,7 @@ export interface ComandaChannels {
   /** Refused for somebody who has taken orders: they can only be made inactive. */
   'comanda:removeWaiter': (id: number) => Outcome;
   /** Without a new PIN the old one stays. */
-  'comanda:updateWaiter': (change: { id: number; data: Partial<NewTeamMember> }) => Outcome;
+  'comanda:updateWaiter': (change: TeamMemberChange) => Outcome;
 }
 
 export interface ComandaEvents {

@@ -41,6 +41,9 @@ export interface TableOrderRequest {
   items: NewOrderLine[];
   paymentMethod?: string | null;
   discount?: number;
+  notes?: string | null;
+  /** The caller's own mark for one order: sent again after a lost answer, it reaches the kitchen once. */
+  requestId?: string | null;
 }
 
 export interface PayItemsRequest {

@@ -1,9 +1,11 @@
 import { z } from 'zod';
 
-import { TABLE_SHAPES, TABLE_STATUSES } from '../types/values';
+import { ORDER_TYPES, TABLE_SHAPES, TABLE_STATUSES } from '../types/values';
+import { isRecord } from '../utils/json';
 import { PAYMENT_METHOD_OPTIONS, paymentMethodCode } from '../utils/payment-methods';
 import { roundPart } from '../utils/table-bill';
 import { cents, flag, number, recordId, text, wholeNumber } from './fields';
+import { orderLines } from './orders';
 
 /** What may be asked of tables and their bills: it may come from a phone. */
 
@@ -127,29 +129,40 @@ export const preBill = z.object({
 
 export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });
 
-const extra = z.object({
-  name: text('Adicional'),
-  price: amount('Adicional'),
-  quantity: units('Adicional').default(1),
-});
+/** Some apps on the network name the price of an extra as it is stored. */
+const withExtraPrices = (lines: unknown): unknown =>
+  asList(lines).map((line) => ({
+    ...line,
+    extras: asList(line.extras).map((extra) => ({ price: extra.extraPrice, ...extra })),
+  }));
+const asList = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
 
-const orderLine = z.object({
-  productId: recordId.nullish().transform((id) => id ?? null),
-  productName: text('Produto').min(1, 'Produto: informe o nome'),
-  unitPrice: cents('Preço'),
-  quantity: units('Quantidade'),
-  notes: text('Observação').nullish(),
-  extras: z
-    .array(extra)
-    .nullish()
-    .transform((extras) => extras ?? []),
-});
+/** Nothing can be ordered by none of it. */
+const orderedLines = z.preprocess(
+  withExtraPrices,
+  orderLines
+    .min(1, 'Escolha os itens')
+    .refine((lines) => lines.every(({ quantity }) => quantity > 0), 'Quantidade: pelo menos 1'),
+);
 
 export const tableOrder = z.object({
   tableNumber,
-  items: z.array(orderLine, 'Escolha os itens').min(1, 'Escolha os itens'),
+  items: orderedLines,
   paymentMethod: text('Forma de pagamento').nullish(),
   discount: amount('Desconto'),
   notes: text('Observação').nullish(),
+  requestId,
+});
+
+/** From a phone, for the counter. */
+export const counterOrder = z.object({
+  items: orderedLines,
+  orderType: z
+    .enum(ORDER_TYPES, 'Tipo do pedido desconhecido')
+    .nullish()
+    .transform((type) => type ?? 'pickup'),
+  customerId: recordId.nullish(),
+  externalCustomerName: text('Nome do cliente').nullish(),
+  discount: amount('Desconto'),
   requestId,
 });

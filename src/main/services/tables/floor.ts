@@ -112,6 +112,13 @@ export function changeTableStatus(request: { tableId: number; status: DiningTabl
   tellOfTables();
 }
 
+/** It was cleaned: the next guests may sit down. */
+export function releaseTable(number: number): void {
+  const table = findTable(number);
+  if (!table) throw new Refusal('Mesa não encontrada');
+  changeTableStatus({ tableId: table.id, status: 'available' });
+}
+
 export function generateTables(request: number): { created: number } {
   const count = readInput(tableCount, request);
   return transaction(() => {
@@ -144,4 +151,4 @@ function refuseTakenNumber(number: number): void {
   if (findTable(number)) throw new Refusal(`Já existe a mesa ${number}`);
 }
 
-const tellOfTables = () => afterCommit(() => announce('tables:updated', {}));
+const tellOfTables = (tableNumber?: number) => afterCommit(() => announce('tables:updated', { tableNumber }));

@@ -1,0 +1,47 @@
+import { db } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { TeamMember } from '@shared/channels/comanda';
+import { orders, waiters } from '@shared/db/schema';
+import { type NewTeamMember, newTeamMember, type TeamMemberChange, teamMemberChange } from '@shared/schemas/team';
+import bcrypt from 'bcrypt';
+import { asc, eq, getTableColumns } from 'drizzle-orm';
+
+import { PASSWORD_COST } from './auth/cloud-sign-in';
+
+const { pin: _pin, ...PUBLIC_COLUMNS } = getTableColumns(waiters);
+
+/** Waiters, cashiers and managers: whoever signs in with a PIN. */
+export class TeamService {
+  list(): TeamMember[] {
+    return db.select(PUBLIC_COLUMNS).from(waiters).orderBy(asc(waiters.id)).all();
+  }
+
+  async add(request: NewTeamMember): Promise<{ id: number }> {
+    const { pin, ...member } = readInput(newTeamMember, request);
+    const hash = await bcrypt.hash(pin, PASSWORD_COST);
+    return db
+      .insert(waiters)
+      .values({ ...member, pin: hash })
+      .returning({ id: waiters.id })
+      .get();
+  }
+
+  async change(request: TeamMemberChange): Promise<void> {
+    const { id, data } = readInput(teamMemberChange, request);
+    const { pin, ...member } = data;
+    const hash = pin ? await bcrypt.hash(pin, PASSWORD_COST) : undefined;
+    db.update(waiters)
+      .set({ ...member, pin: hash, updatedAt: new Date().toISOString() })
+      .where(eq(waiters.id, id))
+      .run();
+  }
+
+  remove(id: number): void {
+    const order = db.select({ id: orders.id }).from(orders).where(eq(orders.waiterId, id)).limit(1).get();
+    if (order) throw new Refusal('Esta pessoa já lançou pedidos: em vez de remover, deixe-a inativa');
+    db.delete(waiters).where(eq(waiters.id, id)).run();
+  }
+}
+
+export const teamService = new TeamService();

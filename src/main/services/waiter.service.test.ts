@@ -1,0 +1,243 @@
+import { once } from 'node:events';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { request as httpRequest } from 'node:http';
+import { connect, type Socket } from 'node:net';
+import { join } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
+
+import { userDataFolder } from '@main/config/paths';
+import { db } from '@main/db';
+import { registerIpcHandlers } from '@main/ipc';
+import { categories, products, tables, users, waiters } from '@shared/db/schema';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { freshDatabase } from '@tests/support/database';
+import { storedOrder } from '@tests/support/selling';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+
+import { signToken } from './auth/session-token';
+import { cashierService } from './cashier.service';
+import { teamService } from './team.service';
+import { waiterService } from './waiter.service';
+
+beforeAll(async () => {
+  registerIpcHandlers();
+  await waiterService.start();
+});
+afterAll(() => waiterService.stop());
+
+const address = () => `http://127.0.0.1:${waiterService.getPort()}`;
+let token = '';
+
+beforeEach(async () => {
+  await freshDatabase();
+  cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  db.insert(tables)
+    .values([{ number: 7 }, { number: 5 }])
+    .run();
+  await teamService.add({ name: 'Rui', pin: '4321' });
+  token = ((await ask('POST', '/auth', { pin: '4321' })) as { body: { token: string } }).body.token;
+});
+
+interface Answer {
+  status: number;
+  body: unknown;
+}
+
+async function ask(
+  method: string,
+  path: string,
+  body?: unknown,
+  headers: Record<string, string> = {},
+): Promise<Answer> {
+  const response = await fetch(`${address()}/comanda/api${path}`, {
+    method,
+    headers: { Authorization: `Bearer ${token}`, ...headers },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  });
+  const text = await response.text();
+  return { status: response.status, body: text && JSON.parse(text) };
+}
+const juice = { productId: null, productName: 'Suco', unitPrice: 10, quantity: 2, notes: '' };
+
+test('a waiter runs a table from a phone', async () => {
+  const announced = recordAnnouncements();
+  const order = {
+    tableNumber: 5,
+    requestId: 'r1',
+    items: [{ ...juice, extras: [{ name: 'Gelo', extraPrice: 0.5, quantity: 2 }] }],
+  };
+  const added = await ask('POST', '/orders', order);
+  expect(added).toEqual({ status: 201, body: { success: true, orderId: 1 } });
+  expect(await ask('POST', '/orders', order)).toEqual(added); // the first answer was lost on the way
+  expect(storedOrder(1)).toMatchObject({
+    waiterId: 1,
+    externalCustomerName: 'Garçom: Rui',
+    total: 22,
+    status: 'confirmed',
+  });
+  expect(await ask('GET', '/tables')).toMatchObject({
+    body: [{ number: 5, status: 'occupied', activeOrderCount: 1, totalAmount: 22 }, { number: 7 }],
+  });
+
+  expect(await ask('POST', '/orders/1/serve')).toMatchObject({ status: 200 });
+  expect(await ask('POST', '/orders/1/serve')).toMatchObject({
+    status: 400,
+    body: { error: expect.any(String) as string },
+  });
+  await ask('POST', '/tables/5/bill-request');
+  expect(announced.at(-1)).toEqual({ event: 'comanda:bill_request', payload: { tableNumber: 5, waiterName: 'Rui' } });
+
+  const part = { selectedItems: [{ orderItemId: 1, quantityToPay: 1 }], paymentMethod: 'pix', userName: 'Ana' };
+  expect(await ask('POST', '/tables/5/pay-items', part)).toEqual({
+    status: 200,
+    body: { success: true, fullyPaid: false },
+  });
+  expect(await ask('GET', '/tables/5')).toMatchObject({
+    body: { totalAmount: 11, serviceFeePercent: 0, orders: [{ items: [{}] }] },
+  });
+  const payment = { paymentMethod: 'cash', discount: 0, serviceFee: 1, requestId: 'c1' };
+  for (const _ of ['sent', 'sent again']) {
+    expect(await ask('POST', '/tables/5/close-bill', payment)).toEqual({ status: 200, body: { success: true } });
+  }
+  expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedPix: 11, expectedCash: 12 });
+  expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'cleaning' } });
+  await ask('POST', '/tables/5/release');
+  expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'available' } });
+});
+
+test.each([
+  ['POST', '/orders', { tableNumber: 5, items: [] }, 400, 'Mesa e itens são obrigatórios'],
+  ['POST', '/orders', { tableNumber: 99, items: [juice] }, 400, 'Mesa não encontrada'],
+  ['POST', '/orders', { tableNumber: 5, items: [{ ...juice, quantity: -1 }] }, 400, 'Quantidade'],
+  ['POST', '/orders', { tableNumber: 5, items: 'x' }, 400, 'Escolha os itens'],
+  ['POST', '/tables/5/close-bill', { paymentMethod: 'cash' }, 400, 'Nenhum pedido pendente'],
+  ['POST', '/orders/counter', { items: [juice], orderType: 'delivery' }, 400, 'Cliente obrigatório para entrega'],
+  ['GET', '/tables/99', undefined, 404, 'Mesa não encontrada'],
+  ['GET', '/nowhere', undefined, 404, 'Rota não encontrada'],
+  ['POST', '/auth', {}, 400, 'PIN obrigatório'],
+  ['POST', '/auth', { pin: '1' }, 401, 'PIN inválido'],
+  ['POST', '/orders', { notes: 'x'.repeat(600_000) }, 413, 'grande demais'],
+])('%s %s is refused', async (method, path, body, status, error) => {
+  const answer = await ask(method, path, body);
+  expect(answer).toMatchObject({ status, body: { error: expect.stringContaining(error) as string } });
+});
+
+test('a closed register reaches the waiter in its own words', async () => {
+  cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
+  expect(await ask('POST', '/orders', { tableNumber: 5, items: [juice] })).toMatchObject({
+    status: 400,
+    body: { error: expect.stringContaining('não há uma sessão aberta') as string },
+  });
+});
+
+test('the menu has what is on sale, with its options', async () => {
+  const [drinks] = db
+    .insert(categories)
+    .values([{ name: 'Bebidas' }, { name: 'Velha', active: false }])
+    .returning()
+    .all();
+  const categoryId = drinks!.id;
+  db.insert(products)
+    .values([
+      { categoryId, name: 'Suco', price: 10 },
+      { categoryId, name: 'Gelo', price: 0, productType: 'ingredient' },
+      { categoryId, name: 'Esgotado', price: 1, available: false },
+    ])
+    .run();
+  expect(await ask('GET', '/menu')).toMatchObject({
+    body: [{ name: 'Bebidas', products: [{ name: 'Suco', extraGroups: [] }] }],
+  });
+});
+
+test('whoever is dismissed is out at once', async () => {
+  expect((await ask('GET', '/tables')).status).toBe(200);
+  await teamService.change({ id: 1, data: { active: false } });
+  expect(await ask('GET', '/tables')).toEqual({ status: 401, body: { error: 'Não autorizado' } });
+  expect((await ask('POST', '/kitchen-ipc', { channel: 'tables:list' })).status).toBe(401);
+});
+
+test('browsers ask what their user may, and nothing that belongs to this computer', async () => {
+  const bridge = (channel: string, ...args: unknown[]) => ask('POST', '/kitchen-ipc', { channel, args });
+  expect(await bridge('tables:get', 1)).toMatchObject({ status: 200, body: { number: 7 } });
+  expect(await bridge('tables:get', 99)).toMatchObject({ status: 200, body: null });
+  expect((await bridge('comanda:listWaiters')).status).toBe(403);
+  expect(await bridge('nada')).toMatchObject({
+    status: 400,
+    body: { error: 'Nenhum handler registrado para o canal: nada' },
+  });
+
+  db.update(waiters).set({ role: 'admin' }).run();
+  const members = await bridge('comanda:listWaiters');
+  expect(members).toMatchObject({ status: 200, body: [{ name: 'Rui', role: 'admin' }] });
+  expect(JSON.stringify(members)).not.toContain('pin');
+  expect((await bridge('network:stop')).status).toBe(403);
+});
+
+test('a user who is no team member takes orders as nobody', async () => {
+  const user = { id: 1, email: 'ana@exemplo.com', name: 'Ana', role: 'operator' } as const;
+  db.insert(users)
+    .values({ ...user, passwordHash: 'x' })
+    .run();
+  token = await signToken({ id: 1, email: user.email, role: user.role });
+  await ask('POST', '/orders', { tableNumber: 5, items: [juice] });
+  expect(storedOrder(1)).toMatchObject({ waiterId: null, externalCustomerName: 'Garçom: Ana' });
+});
+
+test.each([
+  ['a name that was made to lead here', { Host: 'evil.example' }, 403],
+  ['a page from elsewhere', { Origin: 'http://evil.example' }, 403],
+  ['its own page', { Origin: 'own' }, 200],
+])('%s', async (_case, headers: Record<string, string>, status) => {
+  if (headers.Origin === 'own') headers.Origin = address();
+  const call = httpRequest(`${address()}/status`, { headers }).end();
+  const [response] = (await once(call, 'response')) as [{ statusCode: number; headers: object }];
+  expect(response.statusCode).toBe(status);
+  expect(Object.keys(response.headers).join(' ')).not.toContain('access-control');
+  call.destroy();
+});
+
+test.each([
+  ['a%C3%A7a%C3%AD%201.png', 200, 'picture'],
+  ['missing.png', 204, ''],
+  ['..%2F..%2Fsecrets.json', 204, ''],
+])('the picture %s', async (name, status, text) => {
+  mkdirSync(join(userDataFolder, 'images/products'), { recursive: true });
+  writeFileSync(join(userDataFolder, 'images/products/açaí 1.png'), 'picture');
+  const response = await fetch(`${address()}/api/images/products/${name}?v=2`);
+  expect([response.status, await response.text()]).toEqual([status, text]);
+});
+
+test('a phone that sleeps holds up nobody who listens', async () => {
+  const listen = async (): Promise<Socket> => {
+    const socket = connect(waiterService.getPort(), '127.0.0.1');
+    socket.write(`GET /api/events HTTP/1.1\r\nHost: 127.0.0.1:${waiterService.getPort()}\r\n\r\n`);
+    await once(socket, 'readable');
+    return socket;
+  };
+  const [sleeping, awake] = [await listen(), await listen()];
+  let heard = '';
+  awake.on('data', (data: Buffer) => (heard += data.toString()));
+  const news = { text: 'x'.repeat(100_000) };
+  const dropped = once(sleeping, 'close');
+  for (let count = 0; count < 200; count++) {
+    waiterService.broadcastEvent('test', news);
+    await setImmediate();
+  }
+  waiterService.addTableCall({ id: 'c 1', tableNumber: 5, type: 'WAITER' });
+  await expect
+    .poll(() => heard.slice(-200))
+    .toContain('event: table:call\ndata: {"id":"c 1","tableNumber":5,"type":"WAITER"}');
+  sleeping.resume();
+  await dropped;
+
+  expect(await ask('GET', '/table-calls')).toMatchObject({ body: [{ id: 'c 1', tableNumber: 5 }] });
+  await ask('POST', '/table-calls/c%201/acknowledge');
+  expect(await ask('GET', '/table-calls')).toEqual({ status: 200, body: [] });
+  await expect.poll(() => heard.slice(-200)).toContain('event: table:call_acknowledged\ndata: {"id":"c 1"}');
+
+  const ended = once(awake, 'end');
+  await waiterService.stop();
+  await ended;
+  expect(waiterService.isRunning()).toBe(false);
+  await waiterService.start();
+});

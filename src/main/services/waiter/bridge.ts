@@ -1,0 +1,26 @@
+import { ipcDispatcher } from '@main/ipc/dispatcher';
+import { accessTo } from '@main/ipc/register';
+import type { SessionUser } from '@shared/channels/auth';
+import { Hono } from 'hono';
+
+import { type Env, limitBody, readBody, signedIn } from './requests';
+
+/** Photos of a menu on paper are read from the remote counter too. */
+const LARGEST_REQUEST = 32 * 1024 * 1024;
+
+/** The screens in a browser ask as those in a window do, for what their user may. */
+export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(LARGEST_REQUEST), async (c) => {
+  const { channel, args } = await readBody<{ channel: string; args: unknown[] }>(c);
+  const name = String(channel);
+  if (ipcDispatcher.getHandler(name) && !mayAsk(c.get('user'), name)) {
+    return c.json({ error: 'Você não tem permissão para isto' }, 403);
+  }
+  const result = await ipcDispatcher.dispatch(name, ...(Array.isArray(args) ? args : []));
+  // A handler that answers nothing has no JSON.
+  return c.body(JSON.stringify(result) ?? '', 200, { 'Content-Type': 'application/json' });
+});
+
+function mayAsk({ role }: SessionUser, channel: string): boolean {
+  const access = accessTo(channel);
+  return access === 'staff' || (access === 'managers' && role === 'admin');
+}

@@ -1,0 +1,86 @@
+import { randomUUID } from 'node:crypto';
+import type { ServerResponse } from 'node:http';
+
+import type { HttpBindings } from '@hono/node-server';
+import { loggerService } from '@main/services/logger.service';
+
+/** Routers in restaurants forget a connection after some 15 s of silence. */
+const HEARTBEAT_MS = 10_000;
+const HEARTBEAT = ': ping\n\n';
+/** In bytes: far more than a burst of events, which a phone on a working network takes at once. */
+const MOST_WAITING = 256 * 1024;
+const MOST_FROM_ONE_ADDRESS = 20;
+
+interface Client {
+  response: ServerResponse;
+  address: string | undefined;
+}
+
+/** Tells the apps on the network what happens, as it happens. Whoever can't keep up is dropped, and connects again. */
+export class EventStream {
+  private readonly clients = new Map<string, Client>();
+  private heartbeat: NodeJS.Timeout | undefined;
+
+  open({ incoming, outgoing: response }: HttpBindings): void {
+    const { socket } = incoming;
+    socket.setKeepAlive(true, 10_000);
+    socket.setNoDelay(true);
+    socket.setTimeout(0);
+
+    const id = randomUUID();
+    const address = socket.remoteAddress;
+    this.makeRoom(address);
+    response.writeHead(200, {
+      'Content-Type': 'text/event-stream',
+      'Cache-Control': 'no-cache, no-store, must-revalidate',
+      Connection: 'keep-alive',
+      'X-Accel-Buffering': 'no',
+    });
+    response.write(`retry: 3000\n${eventText('connected', { id })}`);
+    this.clients.set(id, { response, address });
+    this.heartbeat ??= setInterval(() => this.send(HEARTBEAT), HEARTBEAT_MS).unref();
+    this.log(`Cliente conectado: ${id}`);
+    response.on('error', () => {});
+    response.on('close', () => {
+      if (this.clients.delete(id)) this.log(`Cliente desconectado: ${id}`);
+    });
+  }
+
+  broadcast(event: string, data: unknown): void {
+    this.send(eventText(event, data));
+  }
+
+  close(): void {
+    clearInterval(this.heartbeat);
+    this.heartbeat = undefined;
+    for (const [id, { response }] of this.clients) {
+      this.clients.delete(id);
+      response.end();
+    }
+  }
+
+  private send(text: string): void {
+    for (const [id, { response }] of this.clients) {
+      response.write(text);
+      if (response.writableLength > MOST_WAITING) this.drop(id);
+    }
+  }
+
+  /** What waits to be sent to a phone that is gone would wait for good. */
+  private drop(id: string): void {
+    this.clients.get(id)?.response.destroy();
+    this.clients.delete(id);
+    this.log(`Cliente inativo removido: ${id}`);
+  }
+
+  private makeRoom(address: string | undefined): void {
+    const theirs = [...this.clients].filter(([, client]) => client.address === address);
+    if (theirs.length >= MOST_FROM_ONE_ADDRESS) this.drop(theirs[0]![0]);
+  }
+
+  private log(what: string): void {
+    loggerService.info('SSE', `${what}. Total: ${this.clients.size}`);
+  }
+}
+
+const eventText = (event: string, data: unknown): string => `event: ${event}\ndata: ${JSON.stringify(data)}\n\n`;

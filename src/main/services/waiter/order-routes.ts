@@ -1,0 +1,106 @@
+import { customerService } from '@main/services/customer.service';
+import { orderService } from '@main/services/order.service';
+import { tablesService } from '@main/services/tables.service';
+import { findRequest } from '@main/services/tables/open-bill';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { TableOrderRequest } from '@shared/channels/tables';
+import { counterOrder } from '@shared/schemas/tables';
+import type { OrderStatus } from '@shared/types/values';
+import { linesTotal } from '@shared/utils/order-totals';
+import type { WaiterOrder } from '@shared/waiter-api';
+import { type Context, Hono } from 'hono';
+import { etag } from 'hono/etag';
+
+import type { EventStream } from './event-stream';
+import { readMenu } from './menu';
+import { type Env, readBody } from './requests';
+import { signatureOf } from './table-routes';
+
+const RECENT_ORDERS = 200;
+
+/** The menu, orders and their customers, for phones. */
+export const orderRoutes = (events: EventStream): Hono<Env> =>
+  new Hono<Env>()
+    // It is the longest answer of all, and the same all evening.
+    .get('/menu', etag(), (c) => c.json(readMenu()))
+    .get('/orders', (c) => c.json(recentOrders(c.req.query())))
+    .post('/orders', async (c) => {
+      const { tableNumber, items, notes, requestId } = await readBody<WaiterOrder>(c);
+      if (!tableNumber || !items?.length) throw new Refusal('Mesa e itens são obrigatórios');
+      const { id, email } = c.get('user');
+      const order: TableOrderRequest = { tableNumber, items, notes, requestId };
+      // A user's number is no team member's.
+      const added = tablesService.addOrder(order, {
+        waiterId: email ? null : id,
+        externalCustomerName: signatureOf(c),
+      });
+      events.broadcast('order:new', { orderId: added.orderId, tableNumber });
+      return c.json(added, 201);
+    })
+    .post('/orders/counter', async (c) => {
+      const added = addCounterOrder(await readBody(c));
+      events.broadcast('order:new', { id: added.orderId });
+      return c.json(added, 201);
+    })
+    .post('/orders/:id{\\d+}/status', async (c) => {
+      const { status } = await readBody<{ status: OrderStatus }>(c);
+      return moveOrder(c, status as OrderStatus);
+    })
+    .post('/orders/:id{\\d+}/serve', (c) => moveOrder(c, 'delivered'))
+    .get('/customers/*', (c) => {
+      const { search, phone } = c.req.query();
+      const term = search || phone;
+      return c.json(customerService.list({ search: term, limit: term ? 20 : 50 }).data);
+    })
+    .post('/customers', async (c) => {
+      const { name, phone, address } = await readBody<{ name: string; phone: string; address: string }>(c);
+      if (!name || !phone) throw new Refusal('Nome e telefone são obrigatórios');
+      const addresses = JSON.stringify(address ? [{ id: 1, label: 'Principal', street: address }] : []);
+      const { id } = customerService.register({ name, phone, addresses });
+      return c.json({ success: true, id }, 201);
+    });
+
+function moveOrder(c: Context, status: OrderStatus): Response {
+  const answer = orderService.updateStatus(Number(c.req.param('id')), status);
+  return answer.success ? c.json(answer) : c.json(answer, 400);
+}
+
+/** Phones that only wait for what is ready get no more than they need to say so. */
+function recentOrders({ status, channel }: Record<string, string>): object[] {
+  const isWanted = (order: { status: string; source: string }) =>
+    (!status || order.status === status) && (!channel || channel === 'all' || order.source === channel);
+  if (status !== 'ready') {
+    return orderService.listOrders({ limit: RECENT_ORDERS, includeDetails: true }).filter(isWanted);
+  }
+  return orderService
+    .listOrders({ limit: RECENT_ORDERS })
+    .filter(isWanted)
+    .map(({ id, tableNumber, status, orderType, waiterId, createdAt }) => ({
+      id,
+      tableNumber,
+      status,
+      orderType,
+      waiterId,
+      createdAt,
+    }));
+}
+
+function addCounterOrder(request: unknown): { success: true; orderId: number } {
+  const { items, ...order } = readInput(counterOrder, request);
+  if (order.orderType === 'delivery' && !order.customerId) throw new Refusal('Cliente obrigatório para entrega');
+  const known = findRequest(order.requestId);
+  if (known) return { success: true, orderId: known.id };
+  const subtotal = linesTotal(items);
+  return orderService.createOrder({
+    order: {
+      ...order,
+      source: 'counter',
+      subtotal,
+      total: subtotal - order.discount,
+      status: 'new',
+      paymentStatus: 'pending',
+    },
+    items,
+  });
+}

@@ -1,0 +1,37 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
+import { expect, test } from 'vitest';
+
+import { pages } from './pages';
+
+const build = join(userDataFolder, 'build');
+mkdirSync(join(build, 'assets'), { recursive: true });
+writeFileSync(join(build, 'index.html'), 'screens');
+writeFileSync(join(build, 'comanda.html'), 'waiters');
+writeFileSync(join(build, 'assets/main-Ab12_cd3.js'), 'script');
+writeFileSync(join(userDataFolder, 'secret.txt'), 'secret');
+
+test.each([
+  ['/comanda/', 200, 'waiters', 'text/html'],
+  ['/comanda/dashboard', 200, 'waiters', 'text/html'],
+  ['/comanda/assets/main-Ab12_cd3.js', 200, 'script', 'text/javascript'],
+  ['/comanda/assets/gone.js', 404, '404 Not Found', 'text/plain'],
+  ['/pdvremoto/', 200, 'screens', 'text/html'],
+  ['/pdvremoto/assets/main-Ab12_cd3.js', 200, 'script', 'text/javascript'],
+  ['/pdvremoto/assets/gone.js', 404, '404 Not Found', 'text/plain'],
+  ['/assets/main-Ab12_cd3.js', 200, 'script', 'text/javascript'],
+  ['/comanda/..%2Fsecret.txt', 404, '404 Not Found', 'text/plain'],
+  ['/comanda//../secret.txt', 404, '404 Not Found', 'text/plain'],
+  ['/comanda/assets', 200, 'waiters', 'text/html'],
+])('%s answers %i', async (path, status, text, type) => {
+  const response = await pages(build).request(path);
+  expect([response.status, await response.text()]).toEqual([status, text]);
+  expect(response.headers.get('Content-Type')).toContain(type);
+});
+
+test.each(['/', '/comanda', '/pdvremoto'])('%s leads to the place beside its files', async (path) => {
+  const response = await pages(build).request(path);
+  expect(response.headers.get('Location')).toBe(path === '/' ? '/comanda/' : `${path}/`);
+});

@@ -1,0 +1,57 @@
+import { readFile } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+
+import { serveStatic } from '@hono/node-server/serve-static';
+import { appFolder, isPackaged, userDataFolder } from '@main/config/paths';
+import { type Context, Hono } from 'hono';
+import { proxy } from 'hono/proxy';
+
+const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
+/** Each app's page, built together: its files lie beside it. */
+const PAGES: Record<string, string> = { comanda: 'comanda.html', pdvremoto: 'index.html' };
+/** The build names a file by its content: under the same name it never changes. */
+const NAMED_BY_CONTENT = /-[\w-]{8}\.\w+$/;
+
+/** The waiters' app under /comanda/, the remote counter and the kitchen under /pdvremoto/. */
+export function pages(folder = join(appFolder, 'dist', 'renderer')): Hono {
+  const app = new Hono();
+  // Without the last slash a page would look for its files in the wrong place. The route after "#" stays.
+  app.get('/', (c) => c.redirect('/comanda/'));
+  for (const name of Object.keys(PAGES)) app.get(`/${name}`, (c) => c.redirect(`/${name}/`));
+
+  if (!isPackaged)
+    return app.get('*', (c) => proxy(`${DEVELOPMENT_PAGES}${fileOf(c.req.path)}${new URL(c.req.url).search}`));
+  return app.get(
+    '*',
+    serveStatic({
+      root: folder,
+      rewriteRequestPath: fileOf,
+      onFound: (path, c) => {
+        c.header('Cache-Control', NAMED_BY_CONTENT.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache');
+      },
+    }),
+  );
+}
+
+/** "/comanda/assets/a.js" is "/assets/a.js" of the build; what names no file is a route of the app's page. */
+function fileOf(path: string): string {
+  const [, name = 'comanda', file = path] = /^\/(comanda|pdvremoto)(\/.*)$/.exec(path) ?? [];
+  return file.includes('.') || file.startsWith('/@') ? file : `/${PAGES[name]}`;
+}
+
+const IMAGE_FOLDERS = ['images/products', 'images/categories', 'images/logos', 'products', 'media', 'menu_images'];
+const IMAGE_TYPES: Record<string, string> = { '.png': 'image/png', '.webp': 'image/webp', '.gif': 'image/gif' };
+
+/** A picture of the menu, by its file's name alone. */
+export async function sendImage(c: Context): Promise<Response> {
+  const name = c.req.param('name') ?? '';
+  // Names of folders, and whatever leads out of them, name no picture.
+  const isFileName = name === basename(name) && !/^\.{0,2}$|[\\\0]/.test(name);
+  for (const folder of isFileName ? IMAGE_FOLDERS : []) {
+    const bytes = await readFile(join(userDataFolder, folder, name)).catch(() => undefined);
+    if (!bytes) continue;
+    const type = IMAGE_TYPES[extname(name).toLowerCase()] ?? 'image/jpeg';
+    return c.body(new Uint8Array(bytes), 200, { 'Content-Type': type, 'Cache-Control': 'public, max-age=86400' });
+  }
+  return c.body(null, 204);
+}

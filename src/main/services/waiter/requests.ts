@@ -1,0 +1,46 @@
+import type { HttpBindings } from '@hono/node-server';
+import { failureOf } from '@main/ipc/attempt';
+import { authService } from '@main/services/auth.service';
+import { loggerService } from '@main/services/logger.service';
+import { Refusal } from '@main/utils/errors';
+import type { SessionUser } from '@shared/channels/auth';
+import type { Context, ErrorHandler, MiddlewareHandler } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+
+export interface Env {
+  Bindings: HttpBindings;
+  Variables: { user: SessionUser };
+}
+
+export const limitBody = (maxSize: number) =>
+  bodyLimit({
+    maxSize,
+    // What it still sends isn't read, so no other request can follow on the connection.
+    onError: (c) => c.json({ error: 'O envio é grande demais' }, 413, { Connection: 'close' }),
+  });
+
+/** Whoever was dismissed, or has a new PIN, is out at once: a token alone says nothing. */
+export const signedIn: MiddlewareHandler<Env> = async (c, next) => {
+  const [, token] = /^Bearer (.+)$/.exec(c.req.header('Authorization') ?? '') ?? [];
+  const check = token ? await authService.validateToken(token) : undefined;
+  if (!check?.valid) return c.json({ error: 'Não autorizado' }, 401);
+  c.set('user', check.user);
+  return next();
+};
+
+/** The services look at what is in it: its type is only what a well-meaning caller sends. */
+export async function readBody<Body>(c: Context): Promise<Partial<Body>> {
+  const text = await c.req.text();
+  try {
+    const body: unknown = text ? JSON.parse(text) : {};
+    return typeof body === 'object' && body !== null ? body : {};
+  } catch (error) {
+    throw new Refusal('Invalid JSON', { cause: error });
+  }
+}
+
+/** The rules' own refusals are for whoever asked; our faults are for the log. */
+export const answerFailure: ErrorHandler = (error, c) => {
+  loggerService.error('ZarnComanda', `Erro na requisição ${c.req.method} ${c.req.path}`, error);
+  return c.json(failureOf(error), error instanceof Refusal ? 400 : 500);
+};

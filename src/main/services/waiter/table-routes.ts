@@ -1,0 +1,73 @@
+import { announce } from '@main/events';
+import { restaurantService } from '@main/services/restaurant.service';
+import { tablesService } from '@main/services/tables.service';
+import type { CancelItemRequest, CloseBillRequest, PayItemsRequest, PreBillRequest } from '@shared/channels/tables';
+import { sumMoney } from '@shared/utils/money';
+import type { WaiterPayment, WaiterTableDetails } from '@shared/waiter-api';
+import { type Context, Hono } from 'hono';
+
+import { type Env, readBody } from './requests';
+
+const DONE = { success: true } as const;
+
+/** Tables and their bills, for the waiters' phones. */
+export const tableRoutes = new Hono<Env>()
+  .get('/tables', (c) => c.json(tablesService.list()))
+  .get('/tables/:number{\\d+}', (c) => {
+    const table = tablesService.findByNumber(numberOf(c));
+    if (!table) return c.json({ error: 'Mesa não encontrada' }, 404);
+    const orders = tablesService.openOrdersOf(table.number).toReversed();
+    const details: WaiterTableDetails = {
+      ...table,
+      orders,
+      totalAmount: sumMoney(orders.map(({ total }) => total)),
+      serviceFeePercent: restaurantService.get()?.serviceFeePercent ?? 0,
+    };
+    return c.json(details);
+  })
+  .get('/tables/:number{\\d+}/orders', (c) => c.json(tablesService.openOrdersOf(numberOf(c))))
+  .post('/tables/:number{\\d+}/release', (c) => {
+    tablesService.release(numberOf(c));
+    return c.json(DONE);
+  })
+  .post('/tables/:number{\\d+}/bill-request', (c) => {
+    announce('comanda:bill_request', { tableNumber: numberOf(c), waiterName: c.get('user').name });
+    return c.json(DONE);
+  })
+  .post('/tables/:number{\\d+}/close-bill', async (c) => {
+    const { requestId, ...payment } = await readBody<WaiterPayment>(c);
+    answerOnce(requestId, () => tablesService.closeBill({ ...payment, tableNumber: numberOf(c) } as CloseBillRequest));
+    return c.json(DONE);
+  })
+  .post('/tables/:number{\\d+}/pay-items', async (c) => {
+    const payment = await readBody<PayItemsRequest>(c);
+    const request = { ...payment, tableNumber: numberOf(c), userName: signatureOf(c) } as PayItemsRequest;
+    return c.json({ ...DONE, ...tablesService.payItems(request) });
+  })
+  .post('/tables/:number{\\d+}/cancel-item', async (c) => {
+    const { requestId, ...item } = await readBody<CancelItemRequest & { requestId: string }>(c);
+    answerOnce(requestId, () => tablesService.returnItem({ ...item, userName: signatureOf(c) } as CancelItemRequest));
+    return c.json(DONE);
+  })
+  .post('/tables/:number{\\d+}/print-preconta', async (c) => {
+    const bill = await readBody<PreBillRequest>(c);
+    await tablesService.printPreBill({ ...bill, tableNumber: numberOf(c) });
+    return c.json(DONE);
+  });
+
+const numberOf = (c: Context): number => Number(c.req.param('number'));
+
+/** How a waiter's actions stand in the audit log: under the name that they signed in with. */
+export const signatureOf = (c: Context<Env>): string => `Garçom: ${c.get('user').name}`;
+
+const answered = new Set<string>();
+
+/** A phone that heard no answer asks again: what was done already isn't done twice, nor refused. */
+function answerOnce(requestId: string | undefined, action: () => unknown): void {
+  if (requestId && answered.has(requestId)) return;
+  action();
+  if (!requestId) return;
+  answered.add(requestId);
+  const [oldest] = answered;
+  if (answered.size > 1000) answered.delete(oldest!);
+}
