@@ -20,6 +20,21 @@ export async function attempt<D extends Data>(
   }
 }
 
+/** For a request whose answer has no room for a failure: it is logged, and the fallback answered. */
+export async function attemptOr<Result, Fallback>(
+  fallback: Fallback,
+  module: string,
+  failure: string,
+  action: () => Result | Promise<Result>,
+): Promise<Result | Fallback> {
+  try {
+    return await action();
+  } catch (error) {
+    loggerService.error(module, failure, error);
+    return fallback;
+  }
+}
+
 export const failureOf = (error: unknown): Failure => ({
   success: false,
   error: textFor(error),

@@ -2,32 +2,23 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 
 import { backupService } from '../services/backup.service';
-import { failureOf } from './attempt';
+import { attemptOr, failureOf } from './attempt';
 import { handle } from './register';
+
+const MODULE = 'Backup';
 
 export function registerBackupHandlers(): void {
   handle(IpcChannel.BACKUP_CREATE, () => outcomeOf(async () => ({ path: await backupService.createBackup() })));
 
-  handle(IpcChannel.BACKUP_LIST, async () => {
-    try {
-      return await backupService.listBackups();
-    } catch (error) {
-      console.error('Failed to list backups:', error);
-      return [];
-    }
-  });
+  handle(IpcChannel.BACKUP_LIST, () =>
+    attemptOr([], MODULE, 'Failed to list backups', () => backupService.listBackups()),
+  );
 
   // Whoever may sell from a phone may not take the restaurant's data back to last month.
   handle(
     IpcChannel.BACKUP_DELETE,
-    async (_event, filename) => {
-      try {
-        return await backupService.deleteBackup(filename);
-      } catch (error) {
-        console.error('Failed to delete backup:', error);
-        return false;
-      }
-    },
+    (_event, filename) =>
+      attemptOr(false, MODULE, 'Failed to delete backup', () => backupService.deleteBackup(filename)),
     'window',
   );
   handle(

@@ -1,8 +1,10 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { customerService } from '../services/customer.service';
-import { loggerService } from '../services/logger.service';
+import { attemptOr } from './attempt';
 import { handle } from './register';
+
+const MODULE = 'Customers';
 
 export function registerCustomerHandlers(): void {
   handle(IpcChannel.CUSTOMERS_LIST, (_event, filters) => customerService.list(filters), 'staff');
@@ -15,27 +17,20 @@ export function registerCustomerHandlers(): void {
   });
   handle(IpcChannel.CUSTOMERS_BLOCK, (_event, block) => customerService.block(block));
   handle(IpcChannel.CUSTOMERS_UNBLOCK, (_event, id) => customerService.unblock(id));
+
+  // The profile opens without the part that can't be read.
   handle(
     IpcChannel.CUSTOMERS_GET_ORDERS,
-    (_event, id) => readOr([], 'CUSTOMERS_GET_ORDERS', () => customerService.getOrders(Number(id))),
+    (_event, id) => attemptOr([], MODULE, 'Erro ao ler os pedidos', () => customerService.getOrders(Number(id))),
     'staff',
   );
   handle(
     IpcChannel.CUSTOMERS_GET_CONVERSATIONS,
-    (_event, id) => readOr([], 'CUSTOMERS_GET_CONVERSATIONS', () => customerService.getConversations(Number(id))),
+    (_event, id) =>
+      attemptOr([], MODULE, 'Erro ao ler as conversas', () => customerService.getConversations(Number(id))),
     'staff',
   );
   handle(IpcChannel.CUSTOMERS_RECALCULATE_STATS, (_event, id) =>
-    readOr(null, 'CUSTOMERS_RECALCULATE_STATS', () => customerService.recalculateStats(Number(id))),
+    attemptOr(null, MODULE, 'Erro ao recontar os pedidos', () => customerService.recalculateStats(Number(id))),
   );
-}
-
-/** The profile opens without the part that can't be read. */
-function readOr<Result, Fallback>(fallback: Fallback, request: string, read: () => Result): Result | Fallback {
-  try {
-    return read();
-  } catch (error) {
-    loggerService.error('Customers', `[IPC] Erro em ${request}:`, error);
-    return fallback;
-  }
 }

@@ -1,4 +1,3 @@
-import { readSetting, writeSetting } from '@main/db/settings';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { cloudAccountService } from '../services/cloud-account.service';
@@ -7,30 +6,18 @@ import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
 import { attempt } from './attempt';
 import { handle } from './register';
 
-const PAUSED = 'digital_menu_paused';
-
 /** The web menu's settings, and what the restaurant asks of the central server for itself. */
 export function registerLicenseHandlers(): void {
-  handle(
-    IpcChannel.DIGITAL_MENU_GET_STATUS,
-    () => ({ active: !readSetting(PAUSED), connected: digitalMenuSyncService.isConnected() }),
-    'staff',
-  );
-
+  handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => digitalMenuSyncService.getStatus(), 'staff');
   handle(IpcChannel.DIGITAL_MENU_SET_STATUS, (_window, status) => {
-    const active = status?.active === true;
-    writeSetting(PAUSED, !active);
-    if (active) digitalMenuSyncService.triggerCatalogSync();
+    digitalMenuSyncService.setActive(status?.active === true);
     return { success: true as const };
   });
 
   handle(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, () => deliveryFeesService.getConfig(), 'staff');
 
   handle(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, (_window, config) =>
-    attempt('DigitalMenu', 'Erro ao salvar as regras de entrega', () => {
-      deliveryFeesService.saveConfig(config);
-      digitalMenuSyncService.triggerCatalogSync();
-    }),
+    attempt('DigitalMenu', 'Erro ao salvar as regras de entrega', () => deliveryFeesService.saveConfig(config)),
   );
 
   handle(IpcChannel.LICENSE_SCHEDULE_SUPPORT, (_window, { email, phone, subject }) =>

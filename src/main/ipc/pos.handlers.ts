@@ -1,9 +1,7 @@
-import { tables } from '@shared/db/schema';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { asc } from 'drizzle-orm';
 
-import { db } from '../db';
 import { orderService } from '../services/order.service';
+import { tablesService } from '../services/tables.service';
 import { handle } from './register';
 
 export function registerPosHandlers(): void {
@@ -11,8 +9,8 @@ export function registerPosHandlers(): void {
   handle(
     IpcChannel.POS_GET_TABLES,
     () => {
-      const all = db.select().from(tables).orderBy(asc(tables.number)).all();
-      return { tables: all, tableCount: all.length };
+      const tables = tablesService.list();
+      return { tables, tableCount: tables.length };
     },
     'staff',
   );

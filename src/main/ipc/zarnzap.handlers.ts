@@ -1,4 +1,3 @@
-import { writeSetting } from '@main/db/settings';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { zarnZapService } from '../services/zarnzap.service';
@@ -11,7 +10,7 @@ export function registerZarnZapHandlers(): void {
   handle(IpcChannel.ZARNZAP_GET_SESSION_STATUS, () => ({ success: true, status: 'DISCONNECTED' }) as const, 'staff');
   handle(IpcChannel.ZARNZAP_GET_QRCODE, () => ({ success: true }) as const);
   handle(IpcChannel.ZARNZAP_SAVE_TOKEN_AND_CONFIG, (_event, token) =>
-    attempt('ZarnZap', 'Erro ao salvar token', () => writeSetting('zarnzap_token', String(token))),
+    attempt('ZarnZap', 'Erro ao salvar token', () => zarnZapService.saveToken(token)),
   );
   handle(IpcChannel.ZARNZAP_DOWNLOAD_AND_OPEN, () =>
     attempt('ZarnZap', 'Erro ao iniciar o WhatsApp', () => zarnZapService.start()),

@@ -1,3 +1,4 @@
+import { readSetting, writeSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 
 import { loggerService } from './logger.service';
@@ -18,6 +19,15 @@ export class DigitalMenuSyncService {
   /** Whether a web menu has taken the catalogue since the program started. */
   isConnected(): boolean {
     return this.connected;
+  }
+
+  getStatus(): { active: boolean; connected: boolean } {
+    return { active: !readSetting('digital_menu_paused'), connected: this.connected };
+  }
+
+  setActive(active: boolean): void {
+    writeSetting('digital_menu_paused', !active);
+    if (active) this.triggerCatalogSync();
   }
 
   /** Uploads the catalogue once no further edit has come for a while. */

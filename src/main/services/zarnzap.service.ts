@@ -1,10 +1,16 @@
+import { writeSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 
 import { connectOutlet } from './outlets';
+
 /** WhatsApp isn't connected yet: everything answers as with the service switched off. */
 class ZarnZapService {
   start(): Promise<void> {
     return Promise.resolve();
+  }
+
+  saveToken(token: string): void {
+    writeSetting('zarnzap_token', String(token));
   }
 
   /** Ends when the text is on its way; fails when it can't be sent. */
