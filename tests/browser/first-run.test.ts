@@ -193,6 +193,7 @@ test(
     await choosePin(page);
     await press(page, 'Confirmar PIN e Criar Conta');
     await arriveAt(page, 'Dados do Estabelecimento');
+    await see(page, 'sua conta funciona só neste computador');
 
     // The account is there: the rest of the wizard can be had in the settings.
     await page.reload();
@@ -206,3 +207,30 @@ test(
     expect(await asksForSignIn(page)).toBe(true);
   },
 );
+
+test('a cloud menu that can’t be read holds nobody up; once it can, its owner says which menu holds', async () => {
+  const [account] = central.accounts;
+  const { menu } = account!;
+  account!.menu = { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 7 }] };
+  const page = await start();
+  await press(page, 'Já tenho conta, fazer login');
+  await fill(page, 'E-mail da Conta', 'benta@exemplo.com');
+  await fill(page, 'Senha da Conta', 'segredo');
+  await choosePin(page);
+  await press(page, 'Confirmar PIN e Entrar');
+  await arriveAt(page, 'Dados do Estabelecimento');
+  await see(page, 'O cardápio guardado na nuvem não pôde ser lido');
+
+  await page.evaluate(() => window.desktop!.invoke('menu:createCategory', { name: 'Sopas' }));
+  account!.menu = menu;
+  await page.reload();
+  await fill(page, 'E-mail de Usuário', 'benta@exemplo.com');
+  await fill(page, 'Senha de Acesso / PIN', 'segredo');
+  await press(page, 'Entrar no Sistema');
+  await see(page, 'Qual cardápio vale?');
+  expect(await findBarriers(page)).toEqual([]);
+  await press(page, 'Usar o da nuvem');
+  await see(page, 'Bem-vindo de volta');
+  const categories = await page.evaluate(() => window.desktop!.invoke('menu:getCategories'));
+  expect(categories.map(({ name }) => name)).toEqual(['Massas']);
+}, 60_000);

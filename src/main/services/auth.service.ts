@@ -82,7 +82,8 @@ export class AuthService {
     if (known && !known.active) throw wrongCredentials(UNKNOWN_USER);
     const missed = known && missedByCloud(known);
     if (missed && (await bcrypt.compare(password, known.passwordHash))) {
-      return { user: known, cloud: await this.soon(this.cloud.catchUp(known, password, missed, menu)) };
+      const link = this.cloud.catchUp(known, password, missed, menu);
+      return { user: known, cloud: await (menu ? link : this.soon(link)) }; // who has chosen waits for what comes of it
     }
     // Registered without the cloud, an account may have been given another password than it has there.
     if (missed && (!missed.isRegistration || missed.formerPassword)) throw wrongCredentials('Senha incorreta');
@@ -167,7 +168,7 @@ export class AuthService {
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
     if (answer.kind === 'refused') {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
-      loggerService.error('Auth', `Registro recusado pelo servidor: ${error}`);
+      loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);
       throw new Refusal(error);
     }
     const reply = answer.kind === 'accepted' ? answer.reply : undefined;

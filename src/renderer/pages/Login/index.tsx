@@ -3,14 +3,17 @@ import { BrandPanel } from '@renderer/components/shared/BrandPanel';
 import { errorText } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useReturnPath } from '@renderer/lib/sign-in';
+import { useTakesLong } from '@renderer/lib/useTakesLong';
 import { useAuthStore } from '@renderer/stores/auth-store';
 import { Button, Checkbox, Field, IconButton, Notice, Spinner, TextInput, toast } from '@renderer/ui';
+import type { MenuChoice } from '@shared/channels/auth';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Eye, EyeOff, Lock, Mail } from 'lucide-react';
-import { type FormEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 
 import { Keypad } from './Keypad';
+import { isQuestion, MenuQuestion, type OpenQuestion } from './MenuQuestion';
 
 export default function LoginPage() {
   return (
@@ -51,18 +54,21 @@ function SignInForm() {
   const [remember, setRemember] = useState(true);
   const [error, setError] = useState('');
   const [busy, setBusy] = useState(false);
+  const takesLong = useTakesLong(busy);
+  const [question, setQuestion] = useState<OpenQuestion>();
   const [passwordVisible, setPasswordVisible] = useState(false);
   const [keypadShown, setKeypadShown] = useState(false);
   const passwordInput = useRef<HTMLInputElement>(null);
 
-  async function signIn(event: FormEvent) {
-    event.preventDefault();
+  async function signIn(menu?: MenuChoice) {
     setError('');
     setBusy(true);
     try {
-      const { user, token } = await invoke(IpcChannel.AUTH_LOGIN, { email, password });
+      const { user, token, cloud } = await invoke(IpcChannel.AUTH_LOGIN, { email, password, menu });
       useAuthStore.getState().setAuth(user, token, remember);
-      toast.success(`Bem-vindo de volta, ${user.name || 'Operador'}!`);
+      if (user.role === 'admin' && isQuestion(cloud)) return setQuestion(cloud);
+      if (menu && cloud !== 'connected') toast.warning('A nuvem não respondeu. Escolha de novo no próximo acesso.');
+      else toast.success(`Bem-vindo de volta, ${user.name || 'Operador'}!`);
       void navigate(returnPath, { replace: true });
     } catch (failure) {
       setError(errorText(failure, 'Falha na autenticação'));
@@ -79,7 +85,13 @@ function SignInForm() {
   }
 
   return (
-    <form onSubmit={(event) => void signIn(event)} className="flex flex-col gap-4">
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        void signIn();
+      }}
+      className="flex flex-col gap-4"
+    >
       {error && <Notice tone="danger">{error}</Notice>}
 
       <Field label="E-mail de Usuário">
@@ -142,6 +154,15 @@ function SignInForm() {
           'Entrar no Sistema'
         )}
       </Button>
+      {takesLong && <output className="text-muted text-center">A internet está lenta. Aguardando a nuvem…</output>}
+      {question && (
+        <MenuQuestion
+          question={question}
+          busy={busy}
+          onChoose={(menu) => void signIn(menu)}
+          onPostpone={() => void navigate(returnPath, { replace: true })}
+        />
+      )}
     </form>
   );
 }

@@ -1,8 +1,10 @@
 import { BrandPanel } from '@renderer/components/shared/BrandPanel';
 import { ProgressBar } from '@renderer/ui';
+import type { CloudLink } from '@shared/channels/auth';
 import { useState } from 'react';
 
 import { AccountStep } from './components/AccountStep';
+import { CloudNotice } from './components/CloudNotice';
 import { DoneStep } from './components/DoneStep';
 import { HoursStep } from './components/HoursStep';
 import { IfoodStep } from './components/IfoodStep';
@@ -15,7 +17,7 @@ import { STEPS, type StepName } from './steps';
 /** The first run: from an empty database to a restaurant that can sign in. It only goes forward. */
 export default function OnboardPage({ onComplete }: { onComplete: () => void }) {
   const [step, setStep] = useState<StepName>('account');
-  const [accountEmail, setAccountEmail] = useState('');
+  const [account, setAccount] = useState<{ email: string; cloud: CloudLink }>({ email: '', cloud: 'connected' });
   const number = STEPS.findIndex(({ name }) => name === step) + 1;
 
   return (
@@ -36,17 +38,18 @@ export default function OnboardPage({ onComplete }: { onComplete: () => void }) 
             </p>
             {step === 'account' && (
               <AccountStep
-                onDone={(email) => {
-                  setAccountEmail(email);
+                onDone={(email, cloud) => {
+                  setAccount({ email, cloud });
                   setStep('restaurant');
                 }}
               />
             )}
+            {step === 'restaurant' && <CloudNotice link={account.cloud} />}
             {step === 'restaurant' && <RestaurantStep onDone={() => setStep('hours')} />}
             {step === 'hours' && <HoursStep onDone={() => setStep('whatsapp')} />}
             {step === 'whatsapp' && <WhatsAppStep onDone={() => setStep('menu')} />}
             {step === 'menu' && <MenuStep onDone={() => setStep('ifood')} />}
-            {step === 'ifood' && <IfoodStep accountEmail={accountEmail} onDone={() => setStep('done')} />}
+            {step === 'ifood' && <IfoodStep accountEmail={account.email} onDone={() => setStep('done')} />}
             {step === 'done' && <DoneStep onDone={onComplete} />}
           </div>
         </div>

@@ -1,6 +1,8 @@
 import { orReason } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
-import { Button, Field, TextInput, toast } from '@renderer/ui';
+import { useTakesLong } from '@renderer/lib/useTakesLong';
+import { Button, Field, TextInput, toast, usePending } from '@renderer/ui';
+import type { CloudLink } from '@shared/channels/auth';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';
 
@@ -10,7 +12,7 @@ import { Step } from './Step';
 const EMPTY: Account = { isRegister: true, name: '', email: '', password: '', confirmPassword: '' };
 
 /** The administrator's account in the cloud, and the PIN that goes with it here. */
-export function AccountStep({ onDone }: { onDone: (email: string) => void }) {
+export function AccountStep({ onDone }: { onDone: (email: string, cloud: CloudLink) => void }) {
   const { invoke } = useIpc();
   const [view, setView] = useState<'account' | 'pin'>('account');
   const [account, setAccount] = useState(EMPTY);
@@ -22,8 +24,8 @@ export function AccountStep({ onDone }: { onDone: (email: string) => void }) {
     const registration = { name: isRegister ? name : '', email, password, pin, isRegister };
     const answer = await orReason(invoke(IpcChannel.AUTH_REGISTER_ADMIN, registration), 'Erro ao processar cadastro');
     if (!answer) return setView('account');
-    toast.success(isRegister ? 'Conta criada!' : 'Conta conectada!');
-    onDone(email);
+    if (answer.cloud === 'connected') toast.success(isRegister ? 'Conta criada!' : 'Conta conectada!');
+    onDone(email, answer.cloud);
   }
 
   return view === 'account' ? (
@@ -143,6 +145,8 @@ function PinForm({
 }: PinFormProps) {
   const problem = findPinProblem(pin, confirmation);
   const pinsDiffer = differ(pin, confirmation);
+  const [busy, confirm] = usePending(onConfirm);
+  const takesLong = useTakesLong(busy);
 
   return (
     <Step
@@ -150,10 +154,10 @@ function PinForm({
       description="Este PIN (numérico) será usado localmente no PDV para acessar as funções de caixa e autorizar operações no app de garçons."
       footer={
         <>
-          <Button size="lg" onClick={onBack}>
+          <Button size="lg" disabled={busy} onClick={onBack}>
             Voltar
           </Button>
-          <Button variant="primary" size="lg" disabled={problem !== undefined} onClick={onConfirm}>
+          <Button variant="primary" size="lg" disabled={problem !== undefined} loading={busy} onClick={confirm}>
             {confirmLabel}
           </Button>
         </>
@@ -170,7 +174,7 @@ function PinForm({
           <PinInput placeholder="123456" value={confirmation} onChange={onChangeConfirmation} />
         </Field>
       </div>
-      <Problem text={pinsDiffer ? undefined : problem} />
+      <Problem text={takesLong ? 'A internet está lenta. Aguardando a nuvem…' : pinsDiffer ? undefined : problem} />
     </Step>
   );
 }
