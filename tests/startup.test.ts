@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
@@ -6,7 +6,8 @@ import Database from 'better-sqlite3';
 import { expect, test, vi } from 'vitest';
 
 import { startCentralServer } from './peers/central-server';
-import { startHub } from './support/hub';
+import { openPage, startHub } from './support/hub';
+import { openRestaurant } from './support/restaurant';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -37,12 +38,36 @@ test('a migration that fails keeps neither the window nor the services from star
   await hub.stop();
 });
 
-test('a damaged database is named and left as it is, not replaced by an empty one', async () => {
+test('a damaged database is replaced by the newest whole backup at a press, and kept', async () => {
   const dataFolder = newFolder();
-  const database = join(dataFolder, 'restaurante.db');
-  writeFileSync(database, 'SQLite format 3\0, and then the power went');
-  await expect(startHub({ dataFolder })).rejects.toThrow(`O banco de dados em ${dataFolder} está danificado`);
-  expect(readFileSync(database, 'utf8')).toContain('the power went');
+  const { hub: yesterday, ask } = await openRestaurant({ dataFolder });
+  await ask('backup:create');
+  await yesterday.stop();
+  writeFileSync(join(dataFolder, 'restaurante.db'), 'SQLite format 3\0, and then the power went');
+  writeFileSync(join(dataFolder, 'backups', 'torvane_backup_2099-01-01_06-00.db.gz'), 'torn');
+
+  const noteProcess = "import { appendFileSync } from 'node:fs'; appendFileSync('processes', `${process.pid}\n`)";
+  const hub = await startHub({
+    dataFolder,
+    env: { NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(noteProcess)}"` },
+  });
+  const page = await openPage(hub.url);
+  await page.locator('::-p-text(Os dados do restaurante estão danificados)').wait();
+  await page.locator('::-p-aria([name="Restaurar este backup"])').click();
+  await page.locator('::-p-aria([name="Novo Pedido"])').wait(); // Ana is still signed in
+  process.kill(Number(readFileSync(join(dataFolder, 'processes'), 'utf8').trim().split('\n').at(-1)));
+  const damaged = readdirSync(dataFolder).find((name) => name.includes('danificado'));
+  expect(readFileSync(join(dataFolder, damaged!), 'utf8')).toContain('the power went');
+});
+
+test('a data folder that can’t be used is named in the window', async () => {
+  const file = join(newFolder(), 'a-file');
+  writeFileSync(file, '');
+  const hub = await startHub({ env: { ZARNFOOD_DATA: file } });
+  const answer = await (await fetch(hub.url)).text();
+  expect(answer).toContain('A pasta de dados não está acessível');
+  expect(answer).toContain(file);
+  await hub.stop();
 });
 
 test('an exception that nobody caught is reported, and the hub works on', async () => {

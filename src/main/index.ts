@@ -1,25 +1,26 @@
+import { join } from 'node:path';
+
+import { appFolder } from './config/app-folder';
+
+// Before anything that reads its configuration is loaded. Variables that are set already win. Windows starts the
+// program in a folder of its own choice.
+for (const folder of [process.cwd(), appFolder]) {
+  try {
+    process.loadEnvFile(join(folder, '.env'));
+  } catch {
+    // An installed copy has none.
+  }
+}
+
 try {
-  // Before anything that reads its configuration is loaded. Variables that are set already win.
-  process.loadEnvFile();
-} catch {
-  // An installed copy has no .env.
+  const { claimDataFolder } = await import('./shell/instance');
+  if (await claimDataFolder()) {
+    // Opening would make an empty database where a restore was cut short.
+    await (await import('./db/restore')).finishInterruptedRestore();
+    const { start } = await import('./startup');
+    await start();
+  }
+} catch (error) {
+  const { explainTrouble } = await import('./trouble');
+  await explainTrouble(error);
 }
-
-const { claimDataFolder } = await import('./shell/instance');
-if (await claimDataFolder()) {
-  const { start } = await import('./startup').catch(explainDamage);
-  await start();
-}
-
-/** Without a readable database there is no window from which a backup could be restored. */
-async function explainDamage(error: unknown): Promise<never> {
-  if (!/^SQLITE_(NOTADB|CORRUPT)/.test(String((error as { code?: unknown }).code))) throw error;
-  const { userDataFolder } = await import('./config/paths');
-  console.error(
-    `O banco de dados em ${userDataFolder} está danificado, e o ZarnFood não pode abrir. ` +
-      'Para voltar ao último backup, descompacte o arquivo mais novo da pasta "backups" no lugar de restaurante.db, ' +
-      'apague restaurante.db-wal e restaurante.db-shm, se houver, e abra o ZarnFood de novo.',
-  );
-  process.exit(1);
-}
-export {};

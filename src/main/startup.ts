@@ -1,4 +1,6 @@
 import { runMigrations } from './db';
+import { closeDatabase } from './db/connection';
+import { readEssentials } from './db/preparation';
 import { runSeed } from './db/seed';
 import { registerIpcHandlers } from './ipc';
 import { backupService } from './services/backup.service';
@@ -12,13 +14,16 @@ import { printerService } from './services/printer.service';
 import { startSyncWorker } from './services/sync/sync-worker';
 import { waiterService } from './services/waiter.service';
 import { zarnZapService } from './services/zarnzap.service';
-import { publishAddress, readLastAddress } from './shell/instance';
+import { addressToReclaim, publishAddress } from './shell/address';
 import { startShellServer } from './shell/server';
 import { quit } from './shell/system';
 import { openMainWindow, openSplash } from './shell/windows';
-import { messageOf } from './utils/errors';
+import { isDamage, isStorageFailure, messageOf } from './utils/errors';
 
-/** From a loaded program to a working one. A step that fails is logged, and the restaurant opens without it. */
+/**
+ * From a loaded program to a working one. A step that fails is logged, and the restaurant opens without it. Only a
+ * database that can't be used ends the start: nobody could sign in to mend it.
+ */
 export async function start(): Promise<void> {
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
@@ -50,9 +55,13 @@ async function prepareDatabase(): Promise<void> {
   try {
     await runMigrations();
     await runSeed();
+    readEssentials();
     console.log('[Main] Banco de dados pronto.');
   } catch (error) {
     console.error('[Main] FALHA CRÍTICA na inicialização do banco:', error);
+    if (!isDamage(error) && !isStorageFailure(error)) return;
+    closeDatabase(); // a backup may take its place
+    throw error;
   }
 }
 
@@ -66,11 +75,8 @@ function startHousekeeping(): void {
 async function createWindow(): Promise<void> {
   await attemptStart('[Main] Erro ao criar a janela principal:', async () => {
     registerIpcHandlers();
-    const last = readLastAddress();
     const shell = await startShellServer({
-      preferredPort: last?.port,
-      // A page that is open in a browser outlives a restart that the program itself asked for.
-      key: process.env.ZARNFOOD_KEEP_KEY ? last?.key : undefined,
+      ...addressToReclaim(),
       onActivate: () => void openMainWindow(shell),
     });
     publishAddress(shell);

@@ -1,7 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { join, resolve } from 'node:path';
 
 import { version } from '../../../package.json';
 
@@ -10,12 +9,15 @@ export const isPackaged = process.env.ZARNFOOD_DEV !== '1';
 
 export const appVersion: string = version;
 
-/** The folder that holds package.json, whether this runs from src or from dist. */
-export const appFolder = findAppFolder();
+export { appFolder } from './app-folder';
 
 /** Everything that belongs to this restaurant: database, pictures, logs, backups. */
 export const userDataFolder = resolve(process.env.ZARNFOOD_DATA || join(systemAppDataFolder(), 'ZarnFood'));
-mkdirSync(userDataFolder, { recursive: true });
+try {
+  mkdirSync(userDataFolder, { recursive: true });
+} catch {
+  // Whoever needs the folder first says what is wrong with it.
+}
 
 export const tempFolder = tmpdir();
 
@@ -24,11 +26,4 @@ export function systemAppDataFolder(): string {
   if (process.platform === 'win32') return process.env.APPDATA || join(homedir(), 'AppData', 'Roaming');
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');
   return process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
-}
-
-function findAppFolder(): string {
-  const here = dirname(fileURLToPath(import.meta.url));
-  return here.includes(`${join('dist', 'main')}`)
-    ? resolve(here.slice(0, here.lastIndexOf(join('dist', 'main'))))
-    : resolve(here, '../../..');
 }

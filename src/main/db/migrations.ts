@@ -1,39 +1,25 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
+import type { Database } from 'better-sqlite3';
+
 import { appFolder } from '../config/paths';
 import { messageOf } from '../utils/errors';
-import { sqlite } from './connection';
-import { migrateAbsolutePathsToRelative } from './image-paths';
 
 interface Journal {
   entries: { tag: string; when: number }[];
 }
 
+export const MIGRATIONS_FOLDER = join(appFolder, 'migrations');
+
 const BREAKPOINT = '--> statement-breakpoint';
 
-/** Brings the database up to date: each migration is applied once in the life of the file. */
-export async function runMigrations(folder: string = join(appFolder, 'migrations')): Promise<void> {
-  console.log('[DB] Aplicando migrações...');
-  console.log('[DB] Caminho da pasta de migrações:', folder);
-  if (!existsSync(folder)) {
-    console.error('[DB] ERRO CRÍTICO: Pasta de migrações NÃO ENCONTRADA!');
-    console.error('[DB] Tentamos os caminhos:', folder);
-    throw new Error('Pasta de migrações não encontrada. O banco de dados não pôde ser inicializado.');
+/** Brings a database up to date: each migration is applied once in the life of the file. */
+export function applyMigrations(database: Database, folder: string = MIGRATIONS_FOLDER): void {
+  const applied = readApplied(database);
+  for (const { tag, when } of readJournal(folder)) {
+    if (!applied.has(tag)) apply(database, { tag, when }, readFileSync(join(folder, `${tag}.sql`), 'utf8'));
   }
-
-  try {
-    const applied = readApplied();
-    for (const { tag, when } of readJournal(folder)) {
-      if (!applied.has(tag)) apply(tag, when, readFileSync(join(folder, `${tag}.sql`), 'utf8'));
-    }
-  } catch (error) {
-    console.error('[DB] ERRO FATAL nas migrações:', messageOf(error));
-    console.error(error);
-    throw error;
-  }
-  console.log('[DB] SUCESSO: Migrações aplicadas corretamente.');
-  migrateAbsolutePathsToRelative();
 }
 
 function readJournal(folder: string): Journal['entries'] {
@@ -42,25 +28,25 @@ function readJournal(folder: string): Journal['entries'] {
   return (JSON.parse(readFileSync(file, 'utf8')) as Journal).entries;
 }
 
-function readApplied(): Set<unknown> {
-  sqlite.exec(
+function readApplied(database: Database): Set<unknown> {
+  database.exec(
     'CREATE TABLE IF NOT EXISTS applied_migrations (tag TEXT PRIMARY KEY NOT NULL, created_at INTEGER NOT NULL)',
   );
-  return new Set(sqlite.prepare('SELECT tag FROM applied_migrations').pluck().all());
+  return new Set(database.prepare('SELECT tag FROM applied_migrations').pluck().all());
 }
 
 /** The statements and their record are one transaction: a start that is killed half-way begins this migration anew. */
-function apply(tag: string, when: number, statements: string): void {
-  sqlite.transaction(() => {
-    for (const statement of statements.split(BREAKPOINT)) runStatement(statement);
-    sqlite.prepare('INSERT INTO applied_migrations (tag, created_at) VALUES (?, ?)').run(tag, when);
+function apply(database: Database, { tag, when }: Journal['entries'][number], statements: string): void {
+  database.transaction(() => {
+    for (const statement of statements.split(BREAKPOINT)) runStatement(database, statement);
+    database.prepare('INSERT INTO applied_migrations (tag, created_at) VALUES (?, ?)').run(tag, when);
   })();
 }
 
 /** A column that is there already is all that its statement wanted; the rest of the migration still runs. */
-function runStatement(statement: string): void {
+function runStatement(database: Database, statement: string): void {
   try {
-    sqlite.exec(statement);
+    database.exec(statement);
   } catch (error) {
     if (!messageOf(error).includes('duplicate column name')) throw error;
     console.warn('[DB] AVISO: Alguma coluna desta migração já existe no banco de dados SQLite.');

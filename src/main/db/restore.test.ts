@@ -5,7 +5,8 @@ import { userDataFolder } from '@main/config/paths';
 import Database from 'better-sqlite3';
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { checkDatabase, closeIntoOneFile, finishInterruptedRestore, incomingFile, replaceDatabase } from './restore';
+import { applyMigrations, MIGRATIONS_FOLDER } from './migrations';
+import { closeIntoOneFile, finishInterruptedRestore, incomingFile, prepareIncoming, replaceDatabase } from './restore';
 
 /** Once the process has died, no step of it reaches the disk any more. */
 const life = vi.hoisted(() => ({ stepsToLive: Infinity }));
@@ -47,25 +48,24 @@ beforeEach(() => {
   for (const name of remains()) fs.rmSync(join(userDataFolder, name));
 });
 
-test('a restore killed at any step leaves a start with the old or the new database, whole', () => {
+test('a restore killed at any step leaves a start with the old or the new database, whole', async () => {
   const found: unknown[] = [];
   for (let steps = 0, died = true; died; steps++) {
     const current = openDatabase(file, 'old');
     openDatabase(incomingFile(file), 'new').close();
-    checkDatabase(incomingFile(file));
     closeIntoOneFile(current);
     fs.writeFileSync(`${file}-wal`, 'left by somebody else');
 
     life.stepsToLive = steps;
     try {
-      replaceDatabase(file);
+      await replaceDatabase(file);
     } catch {
       // It died.
     }
     died = life.stepsToLive < 0;
     life.stepsToLive = Infinity;
 
-    finishInterruptedRestore(file);
+    await finishInterruptedRestore(file);
     found.push(readName());
     expect(remains()).toEqual(['restore.db']);
     fs.rmSync(file);
@@ -75,9 +75,9 @@ test('a restore killed at any step leaves a start with the old or the new databa
   expect(found.length).toBeGreaterThan(6);
 });
 
-test('when the new file cannot take its place, the old one is back', () => {
+test('when the new file cannot take its place, the old one is back', async () => {
   closeIntoOneFile(openDatabase(file, 'old'));
-  expect(() => replaceDatabase(file)).toThrow('ENOENT');
+  await expect(replaceDatabase(file)).rejects.toThrow('ENOENT');
   expect(readName()).toBe('old');
 });
 
@@ -86,18 +86,39 @@ test.each([
   ['a file of another kind', () => fs.writeFileSync(incomingFile(file), 'a text '.repeat(1000))],
   ['a database of another program', () => new Database(incomingFile(file)).exec('CREATE TABLE songs (name)').close()],
   [
+    'another program’s database with restaurants in it',
+    () => new Database(incomingFile(file)).exec('CREATE TABLE restaurants (id, stars)').close(),
+  ],
+  [
     'a database with a damaged page',
     () => {
-      const database = openDatabase(incomingFile(file), 'new');
+      const database = new Database(incomingFile(file));
+      applyMigrations(database);
       database.exec(`CREATE TABLE filling AS WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n LIMIT 9999)
         SELECT hex(randomblob(20)) AS text FROM n`);
+      const pages = database.pragma('page_count', { simple: true }) as number;
       database.close();
       const handle = fs.openSync(incomingFile(file), 'r+');
-      fs.writeSync(handle, Buffer.alloc(4096, 7), 0, 4096, 4096 * 20);
+      fs.writeSync(handle, Buffer.alloc(4096, 7), 0, 4096, 4096 * (pages - 20));
       fs.closeSync(handle);
     },
   ],
-])('%s is refused', (_what, make) => {
+])('%s is refused', async (_what, make) => {
   make();
-  expect(() => checkDatabase(incomingFile(file))).toThrow('não contém um banco de dados íntegro');
+  await expect(prepareIncoming(incomingFile(file))).rejects.toThrow('não contém um banco de dados íntegro');
+});
+
+test('a backup of an older version is brought up to date before it takes its place', async () => {
+  const folder = join(userDataFolder, 'old-migrations');
+  fs.cpSync(MIGRATIONS_FOLDER, folder, { recursive: true });
+  const journalFile = join(folder, 'meta/_journal.json');
+  const journal = JSON.parse(fs.readFileSync(journalFile, 'utf8')) as { entries: unknown[] };
+  fs.writeFileSync(journalFile, JSON.stringify({ entries: journal.entries.slice(0, 20) }));
+  const database = new Database(incomingFile(file));
+  applyMigrations(database, folder);
+  database.close();
+  await prepareIncoming(incomingFile(file));
+  const updated = new Database(incomingFile(file));
+  expect(updated.prepare('SELECT count(*) FROM applied_migrations').pluck().get()).toBe(journal.entries.length);
+  updated.close();
 });

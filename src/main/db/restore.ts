@@ -1,25 +1,59 @@
-import { closeSync, existsSync, fsyncSync, openSync, renameSync, rmSync } from 'node:fs';
+import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 
-import { Refusal } from '@main/utils/errors';
+import { isDamage, isStorageFailure, Refusal } from '@main/utils/errors';
+import * as schema from '@shared/db/schema';
 import Database from 'better-sqlite3';
+import { is } from 'drizzle-orm';
+import { drizzle } from 'drizzle-orm/better-sqlite3';
+import { SQLiteTable } from 'drizzle-orm/sqlite-core';
+
+import { whenFree } from '../utils/files';
+import { databaseFile } from './database-file';
+import { checkIntegrity } from './integrity';
+import { applyMigrations } from './migrations';
 
 /** Where a database waits, beside the one in use, to take its place. */
-export const incomingFile = (databaseFile: string): string => `${databaseFile}.tmp`;
-const previousFile = (databaseFile: string): string => `${databaseFile}.old`;
+export const incomingFile = (file: string): string => `${file}.tmp`;
+const previousFile = (file: string): string => `${file}.old`;
 
-const JOURNALS = ['-wal', '-shm', '-journal'];
+const WRITE_AHEAD_LOG = '-wal';
+const JOURNALS = [WRITE_AHEAD_LOG, '-shm', '-journal'];
 
-/** Refuses a file that isn't a whole database of this hub. What passes needs no journal beside it. */
-export function checkDatabase(file: string): void {
+/** Refuses a file that isn't a whole database of this hub, and brings one of an older version up to date. */
+export async function prepareIncoming(file: string): Promise<void> {
+  try {
+    await checkIntegrity(file);
+    const database = new Database(file, { fileMustExist: true });
+    try {
+      // Any file would get our tables by the migrations.
+      database.prepare('SELECT id FROM restaurants').get();
+      applyMigrations(database);
+      readEveryTable(database);
+    } finally {
+      database.close();
+    }
+  } catch (cause) {
+    const isTheFiles = cause instanceof Database.SqliteError && (isDamage(cause) || !isStorageFailure(cause));
+    if (!isTheFiles) throw cause;
+    throw new Refusal('O arquivo não contém um banco de dados íntegro do ZarnFood', { cause });
+  }
+}
+
+/** Fails where a table or a column is missing. */
+function readEveryTable(database: Database.Database): void {
+  const reader = drizzle({ client: database });
+  for (const table of Object.values(schema)) {
+    if (is(table, SQLiteTable)) reader.select().from(table).limit(1).all();
+  }
+}
+
+/** Gives a database that waits a setting of the one in use, or its absence. */
+export function takeOverSetting(file: string, key: string, value: string | undefined): void {
   const database = new Database(file, { fileMustExist: true });
   try {
-    database.pragma('journal_mode = DELETE');
-    const check = database.pragma('quick_check(1)', { simple: true });
-    if (check !== 'ok') throw new Error(String(check));
-    database.prepare('SELECT count(*) FROM restaurants').get();
-  } catch (cause) {
-    throw new Refusal('O arquivo não contém um banco de dados íntegro do ZarnFood', { cause });
+    database.prepare('DELETE FROM settings WHERE key = ?').run(key);
+    if (value !== undefined) database.prepare('INSERT INTO settings (key, value) VALUES (?, ?)').run(key, value);
   } finally {
     database.close();
   }
@@ -32,17 +66,24 @@ export function closeIntoOneFile(database: Database.Database): void {
   database.close();
 }
 
+/** Whoever can read more of a damaged database than we can finds it beside the one that takes its place. */
+export function keepDamagedCopy(file: string): void {
+  const copy = `${file}.danificado-${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}`;
+  copyFileSync(file, copy);
+  if (existsSync(file + WRITE_AHEAD_LOG)) copyFileSync(file + WRITE_AHEAD_LOG, copy + WRITE_AHEAD_LOG);
+}
+
 /**
- * Puts the incoming database in the place of one that `closeIntoOneFile` has closed, or leaves that one there.
- * Killed between any two steps, it leaves what `finishInterruptedRestore` needs to go on with one of the two, whole.
+ * Puts the incoming database in the place of one that is closed, or leaves that one there. Killed between any two
+ * steps, it leaves what `finishInterruptedRestore` needs to go on with one of the two, whole.
  */
-export function replaceDatabase(file: string): void {
-  removeJournals(file); // SQLite would apply them to the new file
-  renameSync(file, previousFile(file));
+export async function replaceDatabase(file: string): Promise<void> {
+  await whenFree(() => removeJournals(file)); // SQLite would apply them to the new file
+  await whenFree(() => renameSync(file, previousFile(file)));
   try {
-    renameSync(incomingFile(file), file);
+    await whenFree(() => renameSync(incomingFile(file), file));
   } catch (error) {
-    renameSync(previousFile(file), file);
+    await whenFree(() => renameSync(previousFile(file), file));
     throw error;
   }
   syncFolder(dirname(file));
@@ -50,8 +91,10 @@ export function replaceDatabase(file: string): void {
 }
 
 /** To be called before the database is opened: opening creates an empty one where the file is missing. */
-export function finishInterruptedRestore(file: string): void {
-  if (!existsSync(file) && existsSync(previousFile(file))) renameSync(previousFile(file), file);
+export async function finishInterruptedRestore(file: string = databaseFile): Promise<void> {
+  if (!existsSync(file) && existsSync(previousFile(file))) {
+    await whenFree(() => renameSync(previousFile(file), file));
+  }
   discardDatabase(previousFile(file));
   discardDatabase(incomingFile(file));
 }

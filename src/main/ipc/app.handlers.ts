@@ -1,7 +1,5 @@
 import { extname } from 'node:path';
 
-import sharp from 'sharp';
-
 import { postalCodes } from '../services/customers/postal-codes';
 import { loggerService } from '../services/logger.service';
 import type { ChosenFile } from '../shell/window';
@@ -39,7 +37,9 @@ async function storePicture({ name, bytes }: ChosenFile, folder: ImageFolder): P
 }
 
 /** As large as its place on the screen needs it, upright, and on white where it was transparent. */
-function shrink(bytes: Buffer, folder: ImageFolder): Promise<Buffer> {
+async function shrink(bytes: Buffer, folder: ImageFolder): Promise<Buffer> {
+  // Loaded here: where the system lacks a library for it, only pictures stay large.
+  const { default: sharp } = await import('sharp');
   const picture = sharp(bytes).rotate().flatten({ background: '#ffffff' });
   const sized =
     folder === 'logos'

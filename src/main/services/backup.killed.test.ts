@@ -14,7 +14,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 
 vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 }); // it starts the program many times
 
-const PROGRAM = 'node_modules/.cache/busy-evening';
+const PROGRAM = 'dist/tools/busy-evening';
 
 beforeAll(() =>
   build({
@@ -47,8 +47,8 @@ async function runAndKill(
 }
 
 /** What the next start finds. */
-function readOrders(file: string): Set<string> {
-  finishInterruptedRestore(file);
+async function readOrders(file: string): Promise<Set<string>> {
+  await finishInterruptedRestore(file);
   const database = new Database(file, { fileMustExist: true });
   try {
     expect(database.pragma('integrity_check', { simple: true })).toBe('ok');
@@ -71,7 +71,7 @@ test('killed at any moment, the hub keeps every order that it answered for, and 
     ['backup taken', 70],
   ] as const) {
     answered.push(...(await runAndKill(folder, { after, ms })).filter((line) => line.startsWith('order-')));
-    const kept = readOrders(join(folder, 'restaurante.db'));
+    const kept = await readOrders(join(folder, 'restaurante.db'));
     expect(answered.filter((order) => !kept.has(order))).toEqual([]);
   }
   expect(answered.length).toBeGreaterThan(5);
@@ -81,14 +81,14 @@ test('killed at any moment, the hub keeps every order that it answered for, and 
   for (const backup of backups) {
     const file = join(folder, 'copy.db');
     writeFileSync(file, gunzipSync(readFileSync(join(folder, 'backups', backup))));
-    readOrders(file);
+    await readOrders(file);
   }
 });
 
 test('killed at any moment of a restore, the hub starts with the old or the restored data, whole', async () => {
   const evening = join(userDataFolder, 'evening');
   await runAndKill(evening, { after: 'backup taken', ms: 100 });
-  const current = readOrders(join(evening, 'restaurante.db'));
+  const current = await readOrders(join(evening, 'restaurante.db'));
   const backup = join(
     'backups',
     readdirSync(join(evening, 'backups')).find((name) => name.endsWith('.gz'))!,
@@ -100,7 +100,7 @@ test('killed at any moment of a restore, the hub starts with the old or the rest
       cpSync(evening, folder, { recursive: true });
       const moment = ms === Infinity ? { after: 'restored', ms: 0 } : { after: 'restoring', ms };
       const told = await runAndKill(folder, { ...moment, restore: join(folder, backup) });
-      return { orders: readOrders(join(folder, 'restaurante.db')), isDone: told.includes('restored') };
+      return { orders: await readOrders(join(folder, 'restaurante.db')), isDone: told.includes('restored') };
     }),
   );
   const restored = found.at(-1)!.orders;

@@ -1,10 +1,12 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { setImmediate as breathe } from 'node:timers/promises';
 import { gunzipSync, gzipSync } from 'node:zlib';
 
 import { userDataFolder } from '@main/config/paths';
 import { sqlite } from '@main/db';
 import { writeRawSetting, writeSetting } from '@main/db/settings';
+import { textFor } from '@main/utils/errors';
 import { freshDatabase } from '@tests/support/database';
 import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -28,12 +30,12 @@ const currentName = () => sqlite.prepare('SELECT name FROM restaurants').pluck()
 const databaseFiles = () => readdirSync(userDataFolder).filter((name) => name.startsWith('restaurante.db'));
 const filenames = async () => (await backups.listBackups()).map(({ filename }) => filename);
 
-function nameIn(database: Buffer): unknown {
+function read(database: Buffer, query: string): unknown {
   const file = join(userDataFolder, 'copy.db');
   writeFileSync(file, database);
   const copy = new Database(file);
   try {
-    return copy.prepare('SELECT name FROM restaurants').pluck().get();
+    return copy.prepare(query).pluck().get();
   } finally {
     copy.close();
   }
@@ -57,7 +59,7 @@ test('backups of one minute stand side by side, each a whole database of its mom
     join(folder, 'torvane_backup_2026-12-25_02-30_2.db.gz'),
   ]);
   for (const path of paths) {
-    expect(nameIn(gunzipSync(readFileSync(path)))).toBe('Cantina');
+    expect(read(gunzipSync(readFileSync(path)), 'SELECT name FROM restaurants')).toBe('Cantina');
   }
   expect(readdirSync(folder)).toHaveLength(2);
   expect(databaseFiles().filter((name) => name.includes('snapshot'))).toEqual([]);
@@ -73,20 +75,45 @@ test('a backup that fails says so, leaves nothing in the list and does not hold 
   expect(await filenames()).toHaveLength(1);
 });
 
-test('only the hub’s own old backups are cleared away, and never the newest', async () => {
+test('a damaged database is no backup, and costs none', async () => {
+  for (let day = 40; day < 52; day++) keepFile(`torvane_backup_2026-01-01_06-${day}.db.gz`, day);
+  const known = await filenames();
+  const tableAt = (page: string) => `UPDATE sqlite_schema SET rootpage = ${page} WHERE name = 'astray'`;
+  sqlite.unsafeMode();
+  sqlite.exec('CREATE TABLE astray (x)');
+  const page = sqlite.prepare("SELECT rootpage FROM sqlite_schema WHERE name = 'astray'").pluck().get();
+  sqlite.pragma('writable_schema = ON');
+  sqlite.exec(tableAt("(SELECT rootpage FROM sqlite_schema WHERE name = 'restaurants')"));
+
+  const failure = await backups.createBackup().catch((error: unknown) => error);
+  expect(textFor(failure)).toContain('O banco de dados está danificado');
+  expect(await filenames()).toEqual(known);
+
+  sqlite.exec(tableAt(String(page)));
+  sqlite.pragma('writable_schema = RESET');
+  sqlite.exec('DROP TABLE astray');
+  sqlite.unsafeMode(false);
+  await backups.createBackup();
+});
+
+test('only the hub’s own old backups are cleared away, and never the newest ten', async () => {
+  for (let month = 1; month <= 12; month++) {
+    keepFile(`torvane_backup_2025-${String(month).padStart(2, '0')}-01_06-00.db.gz`, 400 - month);
+  }
+  keepFile('photos.gz', 500);
   writeRawSetting('backup_keep_days', 'trinta');
-  keepFile('torvane_backup_2026-01-01_06-00.db.gz', 90);
-  keepFile('torvane_backup_2026-02-01_06-00_2.db.gz', 60);
-  keepFile('photos.gz', 90);
   await expect(backups.cleanOldBackups()).rejects.toThrow('dias');
-  expect(await filenames()).toHaveLength(3);
+  expect(await filenames()).toHaveLength(13);
 
   writeSetting('backup_keep_days', 30);
   await backups.cleanOldBackups();
-  expect(await filenames()).toEqual(['torvane_backup_2026-02-01_06-00_2.db.gz', 'photos.gz']);
-  keepFile('torvane_backup_2026-03-01_06-00.db.gz', 29);
-  await backups.cleanOldBackups();
-  expect(await filenames()).toEqual(['torvane_backup_2026-03-01_06-00.db.gz', 'photos.gz']);
+  const kept = await filenames();
+  expect(kept).toHaveLength(11);
+  expect([kept[0], kept[9], kept[10]]).toEqual([
+    'torvane_backup_2025-12-01_06-00.db.gz',
+    'torvane_backup_2025-03-01_06-00.db.gz',
+    'photos.gz',
+  ]);
 });
 
 test('nothing but a listed backup can be deleted', async () => {
@@ -138,20 +165,36 @@ test('what is not a whole backup is refused while the database stays in use', as
 });
 
 // Last: it closes this file's database.
-test('a restore brings back the day of the backup and restarts the hub', async () => {
+test('a restore brings back the day of the backup, and what was answered until then can be brought back too', async () => {
   rename('Cantina');
-  const path = await backups.createBackup();
-  rename('Pizzaria');
+  writeSetting('backup_folder', join(folder, 'of-another-computer'));
+  const made = await backups.createBackup();
+  writeSetting('backup_folder', folder);
+  const path = join(folder, basename(made));
+  renameSync(made, path);
   const known = await filenames();
-  const [restored, again] = await Promise.allSettled([backups.restoreBackup(path), backups.restoreBackup(path)]);
+
+  const attempts = Promise.allSettled([backups.restoreBackup(path), backups.restoreBackup(path)]);
+  let sales = 0;
+  const sellOn = async () => {
+    for (;;) {
+      rename(`Pizzaria ${sales + 1}`);
+      sales++;
+      await breathe();
+    }
+  };
+  const refusal = await sellOn().catch((error: unknown) => error);
+  expect(textFor(refusal)).toContain('Um backup está sendo restaurado');
+  const [restored, again] = await attempts;
   expect(restored).toEqual({ status: 'fulfilled', value: true });
   expect(again.status).toBe('rejected');
   expect(restarts).toBe(1);
   expect(databaseFiles()).toEqual(['restaurante.db']);
 
-  expect(nameIn(readFileSync(sqlite.name))).toBe('Cantina');
-
-  // Whoever chose the wrong one can go back.
-  const [kept] = readdirSync(folder).filter((filename) => !known.includes(filename));
-  expect(nameIn(gunzipSync(readFileSync(join(folder, kept!))))).toBe('Pizzaria');
+  const present = readFileSync(sqlite.name);
+  expect(read(present, 'SELECT name FROM restaurants')).toBe('Cantina');
+  // The list shows the same folder, and in it what was sold since.
+  expect(read(present, "SELECT value FROM settings WHERE key = 'backup_folder'")).toBe(JSON.stringify(folder));
+  const [kept] = readdirSync(folder).filter((filename) => filename.endsWith('.gz') && !known.includes(filename));
+  expect(read(gunzipSync(readFileSync(join(folder, kept!))), 'SELECT name FROM restaurants')).toBe(`Pizzaria ${sales}`);
 });

@@ -1,26 +1,36 @@
-import { createReadStream, createWriteStream, existsSync } from 'node:fs';
-import { mkdir, readdir, rename, rm, stat, unlink } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
-import { pipeline } from 'node:stream/promises';
-import { createGunzip, createGzip } from 'node:zlib';
+import { stat, unlink } from 'node:fs/promises';
+import { basename, resolve } from 'node:path';
 
-import { Refusal } from '@main/utils/errors';
+import { isDamage, Refusal } from '@main/utils/errors';
 import type { BackupFile } from '@shared/channels/backup';
 import { Cron } from 'croner';
 
-import { userDataFolder } from '../config/paths';
 import { sqlite } from '../db/connection';
-import { checkDatabase, closeIntoOneFile, discardDatabase, incomingFile, replaceDatabase } from '../db/restore';
-import { readSetting } from '../db/settings';
-import { relaunch } from '../shell/system';
+import { checkIntegrity } from '../db/integrity';
+import {
+  closeIntoOneFile,
+  discardDatabase,
+  incomingFile,
+  keepDamagedCopy,
+  replaceDatabase,
+  takeOverSetting,
+} from '../db/restore';
+import { readRawSetting, readSetting } from '../db/settings';
+import { relaunchSoon } from '../shell/system';
+import { whenFree } from '../utils/files';
+import { DEFAULT_FOLDER, isOwnBackup, listBackupFiles, packDatabase, unpackBackup } from './backups/backup-files';
 import { loggerService } from './logger.service';
+import { notificationsService } from './notification.service';
 
-const OWN_BACKUP = /^torvane_backup_\d{4}-\d\d-\d\d_\d\d-\d\d(_\d+)?\.db\.gz$/;
 const DAY_MS = 24 * 60 * 60 * 1000;
+/** These stay whatever their age: on a computer whose clock is wrong, every backup is years old. */
+const ALWAYS_KEPT = 10;
+const RETRY_MS = 60 * 60 * 1000;
 
 /** Takes, lists, restores and clears away compressed copies of the database. */
 export class BackupService {
   private cronJob: Cron | undefined;
+  private retry: NodeJS.Timeout | undefined;
   private lastRun: Promise<unknown> = Promise.resolve();
   private readonly restart: () => void;
 
@@ -30,14 +40,14 @@ export class BackupService {
   }
 
   getBackupFolder(): Promise<string> {
-    return Promise.resolve(readSetting('backup_folder') || join(userDataFolder, 'backups'));
+    return Promise.resolve(readSetting('backup_folder') || DEFAULT_FOLDER);
   }
 
   /** Resolves with the new backup's path. */
   createBackup(): Promise<string> {
     return this.oneAtATime(async () => {
       try {
-        const path = await writeBackup(await this.getBackupFolder());
+        const path = await this.writeBackup();
         loggerService.info('Backup', `Backup created successfully: ${basename(path)}`);
         this.cleanOldBackups().catch((error: unknown) =>
           loggerService.error('Backup', 'Failed to clean old backups', error),
@@ -61,15 +71,15 @@ export class BackupService {
     if (await this.hasMissedBackup(this.cronJob)) this.runScheduledBackup();
   }
 
-  /** Deletes the hub's own backups that are too old, but never the newest: it may be the only one left. */
+  /** Deletes the hub's own backups that are too old. */
   async cleanOldBackups(): Promise<void> {
     const daysToKeep = readSetting('backup_keep_days');
     if (!(daysToKeep >= 0)) throw new Refusal('Número de dias de backups inválido');
-    const [, ...older] = (await this.listBackups()).filter(({ filename }) => OWN_BACKUP.test(filename));
-    for (const { filename, path, date } of older) {
+    const own = (await this.listBackups()).filter(isOwnBackup);
+    for (const { filename, path, date } of own.slice(ALWAYS_KEPT)) {
       if ((Date.now() - Date.parse(date)) / DAY_MS <= daysToKeep) continue;
       try {
-        await unlink(path);
+        await whenFree(() => unlink(path));
         loggerService.info('Backup', `Old backup removed: ${filename}`);
       } catch (error) {
         loggerService.warn('Backup', `Could not remove old backup: ${filename}`, error);
@@ -79,16 +89,7 @@ export class BackupService {
 
   /** The newest first. */
   async listBackups(): Promise<BackupFile[]> {
-    const folder = await this.getBackupFolder();
-    if (!existsSync(folder)) return [];
-    const backups: BackupFile[] = [];
-    for (const filename of await readdir(folder)) {
-      if (!filename.endsWith('.gz')) continue;
-      const path = join(folder, filename);
-      const file = await stat(path).catch(() => undefined); // deleted a moment ago
-      if (file?.isFile()) backups.push({ filename, date: file.mtime.toISOString(), size: file.size, path });
-    }
-    return backups.toSorted((a, b) => b.date.localeCompare(a.date));
+    return listBackupFiles(await this.getBackupFolder());
   }
 
   /** Puts a backup in the place of the database. Until it has proved to be whole, nothing is touched. */
@@ -98,16 +99,18 @@ export class BackupService {
       const backup = (await this.listBackups()).find((listed) => resolve(listed.path) === resolve(String(path)));
       if (!backup) throw new Refusal('Backup file not found');
 
+      await this.layReady(backup);
+      // A sale from here on would be in neither file.
+      sqlite.pragma('query_only = ON');
       try {
-        await unpack(backup.path, incomingFile(sqlite.name));
         await this.keepPresentData();
-        closeIntoOneFile(sqlite);
       } catch (error) {
+        sqlite.pragma('query_only = OFF');
         discardDatabase(incomingFile(sqlite.name));
         throw error;
       }
       try {
-        replaceDatabase(sqlite.name);
+        await replaceDatabase(sqlite.name);
         loggerService.info('Backup', `Database restored from: ${backup.filename}`);
       } catch (error) {
         loggerService.error('Backup', 'Failed to replace database file', error);
@@ -123,29 +126,62 @@ export class BackupService {
   async deleteBackup(filename: string): Promise<boolean> {
     const backup = (await this.listBackups()).find((listed) => listed.filename === filename);
     if (!backup) return false;
-    await unlink(backup.path);
+    await whenFree(() => unlink(backup.path));
     return true;
+  }
+
+  private async layReady(backup: BackupFile): Promise<void> {
+    try {
+      await unpackBackup(backup, sqlite.name);
+    } catch (error) {
+      loggerService.error('Backup', 'Decompression failed', error);
+      throw error;
+    }
+    // The folder belongs to this computer: the list, with the present data in it, must still be there afterwards.
+    takeOverSetting(incomingFile(sqlite.name), 'backup_folder', readRawSetting('backup_folder'));
   }
 
   /** Whoever chose the wrong backup finds this evening's orders in the list. */
   private async keepPresentData(): Promise<void> {
     try {
-      await writeBackup(await this.getBackupFolder());
+      await this.writeBackup();
+      closeIntoOneFile(sqlite);
     } catch (error) {
-      loggerService.warn('Backup', 'Could not back up the present data before the restore', error);
+      if (!isDamage(error)) throw error;
+      loggerService.warn('Backup', 'The present data are damaged and are kept as they are', error);
+      keepDamagedCopy(sqlite.name);
+      sqlite.close();
     }
   }
 
+  private async writeBackup(): Promise<string> {
+    const snapshot = `${sqlite.name}.snapshot`;
+    discardDatabase(snapshot);
+    try {
+      await sqlite.backup(snapshot);
+      await checkIntegrity(snapshot);
+      return await packDatabase(snapshot, await this.getBackupFolder());
+    } finally {
+      discardDatabase(snapshot);
+    }
+  }
+
+  /** Nobody watches at night: one that fails is told, and tried again until it succeeds. */
   private runScheduledBackup(): void {
+    clearTimeout(this.retry);
     loggerService.info('Backup', 'Running scheduled backup');
-    this.createBackup().catch((error: unknown) => loggerService.error('Backup', 'Scheduled backup failed', error));
+    this.createBackup().catch((error: unknown) => {
+      loggerService.error('Backup', 'Scheduled backup failed', error);
+      notificationsService.notifyBackupFailure(error);
+      this.retry = setTimeout(() => this.runScheduledBackup(), RETRY_MS).unref();
+    });
   }
 
   /** A computer that is switched off every night at the hour of the backup would never have one. */
   private async hasMissedBackup(job: Cron): Promise<boolean> {
     const lastHour = job.previousRuns(1)[0];
     if (!lastHour) return false;
-    const [newest] = (await this.listBackups()).filter(({ filename }) => OWN_BACKUP.test(filename));
+    const [newest] = (await this.listBackups()).filter(isOwnBackup);
     const coveredSince = newest ? new Date(newest.date) : (await stat(sqlite.name)).birthtime;
     return coveredSince < lastHour;
   }
@@ -157,44 +193,4 @@ export class BackupService {
   }
 }
 
-/** A file gets its name in the list when it is whole. */
-async function writeBackup(folder: string): Promise<string> {
-  await mkdir(folder, { recursive: true });
-  const snapshot = `${sqlite.name}.snapshot`;
-  const draft = join(folder, 'torvane_backup.part');
-  discardDatabase(snapshot);
-  try {
-    await sqlite.backup(snapshot);
-    await pipeline(createReadStream(snapshot), createGzip(), createWriteStream(draft, { flush: true }));
-    const path = freePath(folder, new Date());
-    await rename(draft, path);
-    return path;
-  } finally {
-    discardDatabase(snapshot);
-    await rm(draft, { force: true });
-  }
-}
-
-function freePath(folder: string, now: Date): string {
-  const stamp = now.toISOString().slice(0, 16).replace('T', '_').replace(':', '-');
-  const path = join(folder, `torvane_backup_${stamp}`);
-  let ending = '.db.gz';
-  for (let count = 2; existsSync(path + ending); count++) ending = `_${count}.db.gz`;
-  return path + ending;
-}
-
-async function unpack(backup: string, target: string): Promise<void> {
-  discardDatabase(target);
-  try {
-    await pipeline(createReadStream(backup), createGunzip(), createWriteStream(target, { flush: true }));
-  } catch (error) {
-    loggerService.error('Backup', 'Decompression failed', error);
-    throw error;
-  }
-  checkDatabase(target);
-}
-
-/** The delay lets the answer reach the window first. */
-const RESTART_DELAY_MS = 500;
-
-export const backupService = new BackupService(() => setTimeout(() => void relaunch(), RESTART_DELAY_MS));
+export const backupService = new BackupService(relaunchSoon);

@@ -2,7 +2,7 @@ import { afterCommit } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { showNotification } from '@main/shell/pages';
-import { Refusal } from '@main/utils/errors';
+import { Refusal, textFor } from '@main/utils/errors';
 import { type Notice, type NoticeData, type NotificationsConfig } from '@shared/channels/notifications';
 import type { ReturnedItem } from '@shared/channels/tables';
 import { isRecord } from '@shared/utils/json';
@@ -141,6 +141,17 @@ export class NotificationsService {
       title: 'Erro ao imprimir',
       message,
       data: { orderId },
+      sound: 'error',
+    });
+  }
+
+  /** Without a word, the day when a backup is needed would be the day when there is none. */
+  notifyBackupFailure(error: unknown): void {
+    this.notifyWithText({
+      type: 'backup_failed',
+      title: 'O backup automático falhou',
+      message: textFor(error),
+      data: {},
       sound: 'error',
     });
   }

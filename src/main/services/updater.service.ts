@@ -9,6 +9,7 @@ import { APP_CONFIG } from '../config/app.config';
 import { appVersion, tempFolder } from '../config/paths';
 import { openPath, quit } from '../shell/system';
 import { messageOf, textFor } from '../utils/errors';
+import { whenFree } from '../utils/files';
 import { loggerService } from './logger.service';
 import { hasValidSignature } from './updates/installer-signature';
 import { versionService } from './version.service';
@@ -107,7 +108,7 @@ export class UpdaterService {
       };
       await pipeline(response.body, count, createWriteStream(draft), { signal: silence.signal });
       if (received === 0 || received < total) throw new Error(`Only ${received} of ${total} bytes received`);
-      await rename(draft, INSTALLER_FILE);
+      await whenFree(() => rename(draft, INSTALLER_FILE));
     } finally {
       clearTimeout(timer);
       await rm(draft, { force: true });

@@ -40,3 +40,9 @@ export const sandboxArguments = (): string[] => (process.getuid?.() === 0 ? ['--
 
 /** Not even a window without an address bar starts quickly while the browser prepares that bar's suggestions. */
 export const WITHOUT_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup';
+
+/** The browser writes a drive as "C:", Node as it was given. */
+export const isSameFile = (url: string, other: string): boolean => withoutDriveCase(url) === withoutDriveCase(other);
+
+const withoutDriveCase = (url: string): string =>
+  url.replace(/^file:\/\/\/[a-z]:/i, (beginning) => beginning.toLowerCase());

@@ -1,19 +1,11 @@
-import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
-import { writeFileSync } from 'atomically';
 import Database from 'better-sqlite3';
 
 import { userDataFolder } from '../config/paths';
+import { readLastAddress } from './address';
 
-/** Where the running hub answers; kept after its end, so that the next one comes back on the same port. */
-interface Address {
-  port: number;
-  key: string;
-}
-
-const addressFile = join(userDataFolder, 'shell.json');
 let lock: Database.Database | undefined;
 
 /**
@@ -33,18 +25,6 @@ export async function claimDataFolder(): Promise<boolean> {
   console.log('O ZarnFood já está aberto com estes dados.');
   await bringForward();
   return false;
-}
-
-export function readLastAddress(): Address | undefined {
-  try {
-    return JSON.parse(readFileSync(addressFile, 'utf8')) as Address;
-  } catch {
-    return undefined; // first start
-  }
-}
-
-export function publishAddress({ port, key }: Address): void {
-  writeFileSync(addressFile, JSON.stringify({ port, key }), { mode: 0o600 });
 }
 
 async function bringForward(): Promise<void> {

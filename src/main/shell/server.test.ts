@@ -12,8 +12,9 @@ import type { Page } from 'puppeteer-core';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 
+import type { ShellServer } from './local-server';
 import { showNotification } from './pages';
-import { type ShellServer, startShellServer } from './server';
+import { startShellServer } from './server';
 import type { CallingWindow } from './window';
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -75,6 +76,14 @@ test('a refusal carries a code, a fault of ours neither a code nor its own words
     page.evaluate(`desktop.invoke('${channel}').catch(({ message, code }) => [message, code])`);
   expect(await failureOf('test:fails')).toEqual([expect.stringContaining('Senha incorreta'), 'refused']);
   expect(await failureOf('test:breaks')).toEqual([expect.stringContaining('Algo deu errado'), null]);
+});
+
+test('a port that can’t be had again is replaced by a free one', async () => {
+  for (const preferredPort of [shell.port, 70_000]) {
+    const { port } = await startShellServer({ preferredPort, onActivate: () => {} });
+    expect((await fetch(`http://127.0.0.1:${port}/`)).status).toBe(403);
+    expect(port).not.toBe(preferredPort);
+  }
 });
 
 test('a dropped connection fails the calls that wait on it, and comes back', async () => {

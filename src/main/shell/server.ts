@@ -1,21 +1,18 @@
-import { randomBytes } from 'node:crypto';
 import { statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 
-import { createAdaptorServer, upgradeWebSocket } from '@hono/node-server';
+import { upgradeWebSocket } from '@hono/node-server';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { resolvePhysicalPath } from '@main/utils/media';
-import { type Context, Hono, type MiddlewareHandler } from 'hono';
-import { getCookie, setCookie } from 'hono/cookie';
+import type { Context, MiddlewareHandler } from 'hono';
 import { proxy } from 'hono/proxy';
 import type { WSEvents } from 'hono/ws';
-import { WebSocketServer } from 'ws';
 
 import { APP_CONFIG } from '../config/app.config';
 import { appFolder, isPackaged } from '../config/paths';
 import { placeBridge } from './bridge';
+import { type ServerOptions, type ShellServer, startLocalServer } from './local-server';
 import { Page } from './pages';
 
 const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
@@ -23,70 +20,28 @@ const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
 /** A menu that came back from the cloud refers to its pictures there. */
 const PICTURE_HOSTS = [APP_CONFIG.LICENSE_SERVER_URL, APP_CONFIG.CARDAPIO_URL].map((url) => new URL(url).origin);
 
-export interface ShellServer {
-  port: number;
-  key: string;
-  /** Admits whoever opens it; a route of the interface may follow as its hash. */
-  url: string;
-}
-
-interface Options {
-  /** Taken when it is free: a page's local storage belongs to its address, the port included. */
-  preferredPort?: number;
-  /** Left out, it is a new one. */
-  key?: string;
+interface Options extends ServerOptions {
   /** Where the built pages lie. */
   pagesFolder?: string;
-  /** A second start of the program asks for the window. */
-  onActivate: () => void;
 }
 
-/**
- * Serves the windows, and nobody else: it listens on this computer only and asks for a key that is new at each start,
- * because any web page and any program on this computer can call a loopback port.
- */
+/** Serves the interface with its way to the back end, and the pictures. */
 export async function startShellServer({
-  preferredPort = 0,
-  key = randomBytes(24).toString('base64url'),
   pagesFolder = join(appFolder, 'dist', 'renderer'),
-  onActivate,
+  ...options
 }: Options): Promise<ShellServer> {
-  const app = new Hono();
-  const server = createAdaptorServer({
-    fetch: app.fetch,
-    websocket: { server: new WebSocketServer({ noServer: true }) },
-  });
-  const port = await listen(server, preferredPort);
-  const host = `127.0.0.1:${port}`;
-  // Cookies are shared by all ports of a host; the name keeps two hubs apart.
-  const cookie = `zarnfood_${port}`;
-
-  app.use(async (c, next) => {
-    const origin = c.req.header('origin');
-    if (c.req.header('host') !== host || (origin !== undefined && origin !== `http://${host}`)) {
-      return c.text('Origem recusada', 403);
-    }
-    if (c.req.query('chave') === key) setCookie(c, cookie, key, { httpOnly: true, sameSite: 'Strict' });
-    else if (getCookie(c, cookie) !== key) return c.text('Abra o ZarnFood pelo programa', 403);
-    c.header('X-Content-Type-Options', 'nosniff');
-    c.header('X-Frame-Options', 'SAMEORIGIN');
-    return next();
-  });
+  const { app, ...server } = await startLocalServer(options);
 
   app.get('/shell/socket', upgradeWebSocket(connectPage));
   app.get('/shell/bridge.js', (c) =>
     c.body(`(${placeBridge.toString()})();`, 200, { 'Content-Type': 'text/javascript' }),
   );
-  app.post('/shell/activate', (c) => {
-    onActivate();
-    return c.body(null, 204);
-  });
   app.get('/media/*', serveMedia);
   app.get('/', async (c) => c.html(withBridge(await readInterface(pagesFolder)), 200, { 'Cache-Control': 'no-cache' }));
   if (isPackaged) app.get('*', serveStatic({ root: pagesFolder }));
   else app.get('*', (c) => proxy(DEVELOPMENT_PAGES + pathOf(c)));
 
-  return { port, key, url: `http://${host}/?chave=${key}` };
+  return server;
 }
 
 function connectPage(): WSEvents {
@@ -133,15 +88,4 @@ const serveMedia: MiddlewareHandler = async (c, next) => {
 function pathOf(c: Context): string {
   const { pathname, search } = new URL(c.req.url);
   return pathname + search;
-}
-
-function listen(server: ReturnType<typeof createAdaptorServer>, preferredPort: number): Promise<number> {
-  return new Promise((resolve, reject) => {
-    server.once('listening', () => resolve((server.address() as AddressInfo).port));
-    server.on('error', (error: NodeJS.ErrnoException) => {
-      if (error.code === 'EADDRINUSE' && preferredPort !== 0) server.listen(0, '127.0.0.1');
-      else reject(error);
-    });
-    server.listen(preferredPort, '127.0.0.1');
-  });
 }

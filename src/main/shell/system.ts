@@ -1,17 +1,13 @@
-import { execFile, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { promisify } from 'node:util';
 
 import { Refusal } from '@main/utils/errors';
 
 import { appFolder } from '../config/paths';
-import { sqlite } from '../db';
 import { runProgram, runScript } from '../utils/powershell';
-
-const run = promisify(execFile);
 
 /** Shows a web address in the system's default browser. Fails when the system can't. */
 export async function openExternal(url: string): Promise<void> {
@@ -31,7 +27,7 @@ async function openWithSystem(target: string): Promise<void> {
   if (process.platform === 'win32') {
     await runScript(runProgram, WINDOWS_OPENER, { target });
   } else if (process.platform === 'darwin') {
-    await run('open', [target]);
+    await runProgram('open', [target]);
   } else {
     await startLinuxOpener(target);
   }
@@ -58,24 +54,16 @@ export function beforeQuit(farewell: () => Promise<void>): void {
   farewells.push(farewell);
 }
 
-/** Ends the program: windows closed, database whole in its one file. */
+/** Ends the program, its windows closed. The database closes itself at the very end. */
 export async function quit(): Promise<void> {
   if (ending) return;
   ending = true;
   await Promise.race([Promise.allSettled(farewells.map((farewell) => farewell())), wait(5000)]);
-  try {
-    // A restore has closed it already.
-    if (sqlite.open) sqlite.pragma('wal_checkpoint(TRUNCATE)');
-    sqlite.close();
-  } catch (error) {
-    // Nothing is lost: the next start reads the write-ahead log.
-    console.warn('[Main] O banco de dados não pôde ser fechado:', error);
-  }
   process.exit();
 }
 
 /** Ends the program and starts it anew, as the same command. */
-export async function relaunch(): Promise<void> {
+async function relaunch(): Promise<void> {
   process.once('exit', () => {
     const args = [...process.execArgv, ...process.argv.slice(1)];
     const env = { ...process.env, ZARNFOOD_KEEP_KEY: '1' };
@@ -84,13 +72,19 @@ export async function relaunch(): Promise<void> {
   await quit();
 }
 
+/** The delay lets the answer reach the window first. */
+const RELAUNCH_DELAY_MS = 500;
+
+/** For requests whose answer the window still waits for. */
+export const relaunchSoon = (): void => void setTimeout(() => void relaunch(), RELAUNCH_DELAY_MS);
+
 const AUTO_START_ARGUMENT = '--autostart';
 const startCommand = [process.execPath, join(appFolder, 'scripts', 'start.mjs'), AUTO_START_ARGUMENT];
 
 /** Whether the system opens the program when its user signs in. */
 export async function isAutoStartEnabled(): Promise<boolean> {
   if (process.platform !== 'win32') return existsSync(autoStartFile());
-  return run('reg.exe', ['query', RUN_KEY, '/v', 'ZarnFood']).then(
+  return runProgram('reg.exe', ['query', RUN_KEY, '/v', 'ZarnFood']).then(
     () => true,
     () => false,
   );
@@ -108,8 +102,8 @@ const RUN_KEY = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Run';
 
 async function setWindowsAutoStart(enabled: boolean): Promise<void> {
   const command = startCommand.map((part) => `"${part}"`).join(' ');
-  if (enabled) await run('reg.exe', ['add', RUN_KEY, '/v', 'ZarnFood', '/t', 'REG_SZ', '/d', command, '/f']);
-  else if (await isAutoStartEnabled()) await run('reg.exe', ['delete', RUN_KEY, '/v', 'ZarnFood', '/f']);
+  if (enabled) await runProgram('reg.exe', ['add', RUN_KEY, '/v', 'ZarnFood', '/t', 'REG_SZ', '/d', command, '/f']);
+  else if (await isAutoStartEnabled()) await runProgram('reg.exe', ['delete', RUN_KEY, '/v', 'ZarnFood', '/f']);
 }
 
 function autoStartFile(): string {

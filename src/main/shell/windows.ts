@@ -1,15 +1,16 @@
 import { spawn } from 'node:child_process';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
 import { Refusal } from '@main/utils/errors';
 import type { Browser, Page } from 'puppeteer-core';
 
-import { appFolder, isPackaged, userDataFolder } from '../config/paths';
+import { appFolder, isPackaged, tempFolder, userDataFolder } from '../config/paths';
 import { store } from '../services/store.service';
 import { inSight, type WindowBounds } from './bounds';
-import { findBrowser, sandboxArguments, WITHOUT_SUGGESTIONS } from './browser';
-import type { ShellServer } from './server';
+import { findBrowser, isSameFile, sandboxArguments, WITHOUT_SUGGESTIONS } from './browser';
+import type { ShellServer } from './local-server';
 import { beforeQuit, openExternal, quit } from './system';
 import { prepareWindowPage } from './window-page';
 
@@ -55,7 +56,7 @@ export class ShellWindow {
 
 /** Shows that the program is starting. The window that holds it becomes the main window. */
 export function openSplash(): void {
-  if (!canOpenWindows()) return;
+  if (splash || !canOpenWindows()) return;
   splash = openBlankWindow().then(centre);
   // Whoever needs the window hears of it too.
   splash.catch((error) => console.error('[Main] Erro ao abrir a janela:', error));
@@ -141,9 +142,25 @@ const canOpenWindows = (): boolean =>
   (process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) &&
   findBrowser() !== undefined;
 
-const windowArguments = [
+/** Where the data folder can't be used, a window must open all the same to say so. */
+function findProfileFolder(): string {
+  const folder = join(userDataFolder, 'browser');
+  try {
+    mkdirSync(folder, { recursive: true });
+    accessSync(folder, constants.W_OK);
+    return folder;
+  } catch {
+    return join(tempFolder, 'zarnfood-browser');
+  }
+}
+
+const windowArguments = (): string[] => [
   `--app=${SPLASH_PAGE.href}`,
-  `--user-data-dir=${join(userDataFolder, 'browser')}`,
+  `--user-data-dir=${findProfileFolder()}`,
+  // From an administrator's console it would start itself anew, and leave us without a connection to it.
+  '--do-not-de-elevate',
+  // What it says in English about a full disk would stand in front of what we say.
+  '--noerrdialogs',
   ...sandboxArguments(),
 ];
 
@@ -152,9 +169,9 @@ async function openBlankWindow(): Promise<Page> {
   browser ??= launchBrowser();
   const running = await browser;
   const known = new Set(isFirst ? [] : running.targets());
-  const arrival = running.waitForTarget((target) => target.url() === SPLASH_PAGE.href && !known.has(target));
+  const arrival = running.waitForTarget((target) => isSameFile(target.url(), SPLASH_PAGE.href) && !known.has(target));
   // A second start with the same profile hands its wish to the first, and ends.
-  if (!isFirst) spawn(findBrowser()!, windowArguments, { stdio: 'ignore' }).on('error', () => {});
+  if (!isFirst) spawn(findBrowser()!, windowArguments(), { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Refusal('O navegador não abriu a janela');
   // Until then the browser is still on its way to this page, and would leave any other for it.
@@ -174,7 +191,7 @@ async function launchBrowser(): Promise<Browser> {
     handleSIGHUP: false,
     ignoreDefaultArgs: ['--enable-automation'],
     args: [
-      ...windowArguments,
+      ...windowArguments(),
       `--window-size=${SPLASH_SIZE.width},${SPLASH_SIZE.height}`,
       '--no-first-run',
       WITHOUT_SUGGESTIONS,

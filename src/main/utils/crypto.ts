@@ -1,8 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto';
 
-import machineId from 'node-machine-id';
-
 import { secrets } from '../config/secrets';
+import { readMachineId } from './machine-id';
 
 const CIPHER = 'aes-256-cbc';
 
@@ -84,7 +83,7 @@ function decipher(vector: string, text: string, key: Buffer): string {
 }
 
 const fields = new FieldCipher({
-  readMachineId: () => machineId.machineIdSync(),
+  readMachineId,
   salt: secrets.encryptionSalt,
   fallback: secrets.encryptionFallback,
 });

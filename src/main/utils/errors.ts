@@ -33,7 +33,21 @@ export function refuseBrokenLink<Result>(text: string, action: () => Result): Re
 /** What was thrown, in its own words: for logs. People read `textFor`. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
+/** What Node and SQLite name a failure by: "ENOSPC", "SQLITE_BUSY". */
+export const codeOf = (error: unknown): string => String((error as { code?: unknown } | undefined)?.code ?? '');
+
+/** The database's file can be read, and makes no sense. */
+export const isDamage = (error: unknown): boolean =>
+  /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS|DATA))/.test(codeOf(error));
+
+/** The disk or its rights are to blame, not what was to be written. */
+export const isStorageFailure = (error: unknown): boolean =>
+  /^(SQLITE_(FULL|CANTOPEN|READONLY|IOERR|PERM|BUSY|LOCKED)|(ENOSPC|EDQUOT|EACCES|EPERM|EBUSY|EROFS|EIO|ENOTDIR)$)/.test(
+    codeOf(error),
+  );
+
 const NO_SPACE = 'Não há espaço no disco deste computador. Libere espaço e tente de novo.';
+const NOW_RESTORING = 'Um backup está sendo restaurado. Aguarde o ZarnFood reiniciar e tente de novo.';
 const FILE_IN_USE = 'Outro programa está usando o arquivo. Aguarde um momento e tente de novo.';
 const NO_CONNECTION = 'Sem conexão com a internet. Verifique a rede e tente de novo.';
 const NO_ANSWER = 'O servidor não respondeu a tempo. Tente de novo em instantes.';
@@ -44,6 +58,7 @@ const UNEXPECTED = 'Algo deu errado no ZarnFood. Tente de novo; se continuar, ch
 const SYSTEM_FAILURES: [code: RegExp, text: string][] = [
   [/^(SQLITE_FULL|ENOSPC|EDQUOT)$/, NO_SPACE],
   [/^SQLITE_CONSTRAINT_(FOREIGNKEY|UNIQUE)$/, OUTDATED],
+  [/^SQLITE_READONLY/, NOW_RESTORING],
   [/^(EBUSY|EPERM|EACCES|SQLITE_BUSY.*|SQLITE_LOCKED.*)$/, FILE_IN_USE],
   [/^(SQLITE_CORRUPT.*|SQLITE_NOTADB)$/, 'O banco de dados está danificado. Restaure um backup em Configurações.'],
   [/^(ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|EHOSTUNREACH|ENETUNREACH|UND_ERR_SOCKET)$/, NO_CONNECTION],
@@ -56,7 +71,7 @@ const SYSTEM_FAILURES: [code: RegExp, text: string][] = [
 export function textFor(error: unknown): string {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     if (cause instanceof Refusal) return cause.message;
-    const code = String((cause as { code?: unknown }).code ?? '');
+    const code = codeOf(cause);
     const known = SYSTEM_FAILURES.find(([pattern]) => pattern.test(code));
     if (known) return known[1];
     if (cause.name === 'TimeoutError') return NO_ANSWER;

@@ -54,6 +54,7 @@ export interface NoticeData {
   order_cancelled: { id: number; displayId: string; source: string; cancelledBy: 'platform' | 'restaurant' };
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
+  backup_failed: Record<string, never>;
   /** The marketplace doesn't know how far an order of its own is. */
   status_unsent: { orderId: number };
 }

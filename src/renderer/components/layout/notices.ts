@@ -1,4 +1,5 @@
 import { formatCurrency } from '@renderer/lib/format';
+import { tabPath } from '@renderer/pages/Settings/tabs';
 import { isNineFoodDispute } from '@renderer/stores/ifood-store';
 import type { toast, ToastOptions } from '@renderer/ui';
 import type { Notice, NoticeData, NotificationKind } from '@shared/channels/notifications';
@@ -94,6 +95,14 @@ export function toastOf(notice: Notice): NoticeToast | undefined {
         action: 'Ver Pedidos',
         path: '/orders',
         duration: 15_000,
+      };
+    case 'backup_failed':
+      return {
+        kind: 'error',
+        title: 'O backup falhou', // the bell has the reason: this one stays, and must cover nothing
+        action: 'Ver Backups',
+        path: tabPath('Backup e Manutenção'),
+        duration: Infinity, // it fails at night, when nobody looks
       };
     case 'status_unsent':
       return {

@@ -1,0 +1,34 @@
+import { existsSync } from 'node:fs';
+
+import { restaurants, settings, users, waiters } from '@shared/db/schema';
+
+import { messageOf } from '../utils/errors';
+import { db, sqlite } from './connection';
+import { migrateAbsolutePathsToRelative } from './image-paths';
+import { applyMigrations, MIGRATIONS_FOLDER } from './migrations';
+
+/** Brings the restaurant's own database, and the pictures that it refers to, into the form that this version expects. */
+export async function runMigrations(folder: string = MIGRATIONS_FOLDER): Promise<void> {
+  console.log('[DB] Aplicando migrações...');
+  console.log('[DB] Caminho da pasta de migrações:', folder);
+  if (!existsSync(folder)) {
+    console.error('[DB] ERRO CRÍTICO: Pasta de migrações NÃO ENCONTRADA!');
+    console.error('[DB] Tentamos os caminhos:', folder);
+    throw new Error('Pasta de migrações não encontrada. O banco de dados não pôde ser inicializado.');
+  }
+
+  try {
+    applyMigrations(sqlite, folder);
+  } catch (error) {
+    console.error('[DB] ERRO FATAL nas migrações:', messageOf(error));
+    console.error(error);
+    throw error;
+  }
+  console.log('[DB] SUCESSO: Migrações aplicadas corretamente.');
+  migrateAbsolutePathsToRelative();
+}
+
+/** Fails where damage keeps people from signing in, and so from the backups in the settings. */
+export function readEssentials(): void {
+  for (const table of [restaurants, settings, users, waiters]) db.select().from(table).all();
+}

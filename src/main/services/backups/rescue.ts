@@ -1,0 +1,52 @@
+import { databaseFile } from '@main/db/database-file';
+import { keepDamagedCopy, replaceDatabase } from '@main/db/restore';
+import { codeOf, Refusal } from '@main/utils/errors';
+import type { BackupFile } from '@shared/channels/backup';
+import { parseJson } from '@shared/utils/json';
+import Database from 'better-sqlite3';
+
+import { DEFAULT_FOLDER, isOwnBackup, listBackupFiles, unpackBackup } from './backup-files';
+
+/*
+ * The way back when the database can't be opened. Nothing here may load the module that opens it.
+ */
+
+/** Looks for the newest backup that is whole, and lays it ready. */
+export async function findWholeBackup(): Promise<BackupFile | undefined> {
+  for (const backup of (await listBackupFiles(readBackupFolder())).filter(isOwnBackup)) {
+    try {
+      await unpackBackup(backup, databaseFile);
+      return backup;
+    } catch (error) {
+      const isBad = error instanceof Refusal || codeOf(error).startsWith('Z_');
+      if (!isBad) throw error;
+      console.warn('[Main] Backup danificado:', backup.filename, error);
+    }
+  }
+  return undefined;
+}
+
+/** Puts the backup that was laid ready in the damaged database's place. */
+export async function replaceDamagedDatabase(): Promise<void> {
+  keepDamagedCopy(databaseFile);
+  await replaceDatabase(databaseFile);
+}
+
+/** The setting may lie in a part of the file that is still good. */
+function readBackupFolder(): string {
+  try {
+    const database = new Database(databaseFile, { fileMustExist: true, readonly: true });
+    try {
+      const value = database
+        .prepare<[], string>("SELECT value FROM settings WHERE key = 'backup_folder'")
+        .pluck()
+        .get();
+      const folder = parseJson(value) ?? value;
+      return folder && typeof folder === 'string' ? folder : DEFAULT_FOLDER;
+    } finally {
+      database.close();
+    }
+  } catch {
+    return DEFAULT_FOLDER;
+  }
+}
