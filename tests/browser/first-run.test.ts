@@ -132,10 +132,11 @@ test(
 
     await arriveAt(page, 'Horário de Funcionamento');
     await page.locator('::-p-aria([name="Segunda: aberto"][role="switch"])').click();
-    await pretend(page, 'zarnzap:getQrCode', { success: true, qrcode: QR_CODE });
     await press(page, 'Confirmar Horários');
 
     await arriveAt(page, 'Conectar WhatsApp');
+    await see(page, 'WhatsApp não conectado');
+    await pretend(page, 'zarnzap:getQrCode', { success: true, qrcode: QR_CODE });
     await see(page, 'Aguardando Leitura');
     expect(await findBarriers(page)).toEqual([]);
     await pretend(page, 'zarnzap:getSessionStatus', { success: true, status: 'CONNECTED' });
