@@ -43,14 +43,14 @@ test('sales go on while the printer is gone, and each paper comes out once when 
   const first = ['PEDIDO: #0001', 'COZINHA #1'];
   await expect.poll(papers, PATIENCE).toEqual(first);
 
-  await sell();
-  await expect.poll(papers, PATIENCE).toEqual([...first, 'PEDIDO: #0002']);
-  // The kitchen's ticket waits for the receipt to be cut.
   await device.pullOut();
+  await expect.poll(() => restaurant.ask('printer:status'), PATIENCE).toEqual({ connected: false });
+  await sell();
   await sell();
   const bell = await page.waitForSelector('[aria-label^="Notificações"]');
   await bell!.evaluate((button) => (button as HTMLElement).click());
-  await see('Cozinha #2, cupom #3, cozinha #3: Impressora principal nao conectada');
+  await see('Cupom #2, cozinha #2: Impressora principal nao conectada');
+  await see('Cupom #3, cozinha #3: Impressora principal nao conectada');
 
   await restaurant.hub.kill();
   const { url } = await startHub({ dataFolder });

@@ -49,6 +49,8 @@ export function noteErrands({ id: orderId, status }: Pick<Order, 'id' | 'status'
 
 /** To be called once the channels and the printers have connected. */
 export function startOutbox(): void {
+  // Whatever kept them back may be over.
+  db.update(outbox).set({ dueAt: 0 }).run();
   carryOutWhatIsDue();
   repeat('recados dos pedidos', PASS_EVERY_MS, carryOutWhatIsDue);
   beforeQuit(finish);
