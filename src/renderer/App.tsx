@@ -1,28 +1,40 @@
 import { IpcChannel } from '@shared/types/ipc.types';
-import { useEffect, useState } from 'react';
-import { HashRouter } from 'react-router';
+import { Suspense, useEffect, useState } from 'react';
+import { Navigate, Outlet, useLocation } from 'react-router';
 
 import { CatalogSyncProgressModal } from './components/modals/CatalogSyncProgressModal';
 import { ConfirmModal } from './components/modals/ConfirmModal';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { useIpc } from './lib/ipc';
-import { AppRoutes, FirstRunRoutes } from './routes';
 import { useAuthStore } from './stores/auth-store';
 import { LoadingScreen, Toaster } from './ui';
 
+/** What every page has around it, the wizard and the kitchen display too. */
 export function App() {
   const [isFirstRun, setIsFirstRun] = useFirstRun();
+  const { pathname } = useLocation();
   if (isFirstRun === undefined) return <LoadingScreen />;
   return (
     <ErrorBoundary>
-      <HashRouter>
-        <Toaster />
-        <ConfirmModal />
-        <CatalogSyncProgressModal />
-        {isFirstRun ? <FirstRunRoutes onComplete={() => setIsFirstRun(false)} /> : <AppRoutes />}
-      </HashRouter>
+      <Toaster />
+      <ConfirmModal />
+      <CatalogSyncProgressModal />
+      {isFirstRun && pathname !== '/onboard' && pathname !== '/login' ? (
+        // Until somebody can sign in, only the wizard and the sign-in page are there.
+        <Navigate to="/onboard" replace />
+      ) : !isFirstRun && pathname === '/onboard' ? (
+        <Navigate to="/login" replace />
+      ) : (
+        <Suspense fallback={<LoadingScreen />}>
+          <Outlet context={{ endFirstRun: () => setIsFirstRun(false) } satisfies AppContext} />
+        </Suspense>
+      )}
     </ErrorBoundary>
   );
+}
+
+export interface AppContext {
+  endFirstRun: () => void;
 }
 
 /** Whether the wizard is due; undefined while nobody knows yet. */

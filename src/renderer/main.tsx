@@ -1,8 +1,9 @@
 import { createRoot } from 'react-dom/client';
+import { createHashRouter, RouterProvider } from 'react-router';
 
 import './styles.css';
-import { App } from './App';
 import { errorTracker } from './lib/error-tracker';
+import { ROUTES } from './routes';
 
 errorTracker.init();
-createRoot(document.getElementById('root')!).render(<App />);
+createRoot(document.getElementById('root')!).render(<RouterProvider router={createHashRouter(ROUTES)} />);

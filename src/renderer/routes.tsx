@@ -1,13 +1,14 @@
-import { type ComponentType, lazy, type ReactNode, Suspense } from 'react';
-import { Navigate, Route, Routes, useLocation } from 'react-router';
+import { type ComponentType, lazy, type ReactNode } from 'react';
+import { Navigate, type RouteObject, useLocation, useOutletContext } from 'react-router';
 
+import { App, type AppContext } from './App';
 import { AppLayout } from './components/layout/AppLayout';
 import { AuthGuard } from './components/shared/AuthGuard';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { isDesktop } from './lib/desktop';
 import { signInPath } from './lib/sign-in';
 import { useBirthdayGreeting } from './lib/useBirthdayGreeting';
-import { Button, EmptyState, LoadingScreen } from './ui';
+import { Button, EmptyState } from './ui';
 
 const LoginPage = lazy(() => import('./pages/Login'));
 const OnboardPage = lazy(() => import('./pages/Onboard')) as ComponentType<{ onComplete: () => void }>;
@@ -33,72 +34,60 @@ const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
   '/settings': () => import('./pages/Settings'),
   '/financial': () => import('./pages/Financial'),
 };
-const PAGES = Object.entries(LOADERS).map(([path, load]) => ({ path, Page: lazy(load) }));
 
 // The page that the address asks for is on its way while the session is still being checked.
 const [askedPath = ''] = location.hash.slice(1).split('?');
 void LOADERS[askedPath || '/']?.().catch(() => {});
 
-const loading = (page: ReactNode) => <Suspense fallback={<LoadingScreen />}>{page}</Suspense>;
 const to = (path: string) => <Navigate to={path} replace />;
 
-/** Until somebody can sign in, only the wizard and the sign-in page are there. */
-export function FirstRunRoutes({ onComplete }: { onComplete: () => void }) {
-  return loading(
-    <Routes>
-      <Route path="/onboard" element={<OnboardPage onComplete={onComplete} />} />
-      <Route path="/login" element={<LoginPage />} />
-      <Route path="*" element={to('/onboard')} />
-    </Routes>,
-  );
-}
-
-export function AppRoutes() {
-  return loading(
-    <Routes>
-      <Route path="/onboard" element={to('/login')} />
-      <Route path="/login" element={isDesktop() ? <LoginPage /> : <RemoteSignIn />} />
-      <Route path="/kitchen" element={<KitchenDisplay />} />
-      <Route path="/pdvremoto/login" element={<RemotePosLoginPage />} />
-      <Route path="/pdvremoto" element={to('/')} />
-      <Route path="/comanda/login" element={<WaiterLoginPage />} />
-      <Route path="/comanda/dashboard" element={<WaiterDashboardPage />} />
-      <Route path="/comanda/table/:number" element={<WaiterTableDetailPage />} />
-      <Route path="/comanda/table/:number/menu" element={<WaiterMenuPage />} />
-      <Route path="/comanda" element={to('/comanda/login')} />
-      <Route
-        path="*"
-        element={
+/** Where each address leads. Made by the library from this list, `navigate` stays one function on every page. */
+export const ROUTES: RouteObject[] = [
+  {
+    element: <App />,
+    children: [
+      { path: '/onboard', element: <FirstRun /> },
+      { path: '/login', element: isDesktop() ? <LoginPage /> : <RemoteSignIn /> },
+      { path: '/kitchen', element: <KitchenDisplay /> },
+      { path: '/pdvremoto/login', element: <RemotePosLoginPage /> },
+      { path: '/pdvremoto', element: to('/') },
+      { path: '/comanda/login', element: <WaiterLoginPage /> },
+      { path: '/comanda/dashboard', element: <WaiterDashboardPage /> },
+      { path: '/comanda/table/:number', element: <WaiterTableDetailPage /> },
+      { path: '/comanda/table/:number/menu', element: <WaiterMenuPage /> },
+      { path: '/comanda', element: to('/comanda/login') },
+      {
+        element: (
           <AuthGuard>
-            <MainRoutes />
+            <MainWindow />
           </AuthGuard>
-        }
-      />
-    </Routes>,
+        ),
+        children: [
+          ...Object.entries(LOADERS).map(([path, load]) => ({ path, element: inBoundary(path, lazy(load)) })),
+          { path: '*', element: <UnknownPage /> },
+        ],
+      },
+    ],
+  },
+];
+
+/** A page that fails leaves the sidebar and the header in use. */
+function inBoundary(path: string, Page: ComponentType): ReactNode {
+  return (
+    <ErrorBoundary key={path}>
+      <Page />
+    </ErrorBoundary>
   );
 }
 
-/** The pages of the main window. One that fails leaves the sidebar and the header in use. */
-function MainRoutes() {
+function MainWindow() {
   useBirthdayGreeting();
-  return (
-    <Routes>
-      <Route element={<AppLayout />}>
-        {PAGES.map(({ path, Page }) => (
-          <Route
-            key={path}
-            path={path}
-            element={
-              <ErrorBoundary key={path}>
-                <Page />
-              </ErrorBoundary>
-            }
-          />
-        ))}
-        <Route path="*" element={<UnknownPage />} />
-      </Route>
-    </Routes>
-  );
+  return <AppLayout />;
+}
+
+function FirstRun() {
+  const { endFirstRun } = useOutletContext<AppContext>();
+  return <OnboardPage onComplete={endFirstRun} />;
 }
 
 /** The kitchen's window needs no sign-in; a browser's requests are refused without one. */

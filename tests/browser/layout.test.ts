@@ -11,6 +11,8 @@ declare global {
   interface Window {
     /** What the page gets in place of the back end's answers. */
     answers: Answers;
+    /** What it has asked for. */
+    asked: string[];
     hear: (event: string, payload: unknown) => void;
   }
 }
@@ -40,12 +42,13 @@ function stepBetween(): void {
     const { invoke, on } = bridge;
     const callbacks: [string, (payload: unknown) => void][] = [];
     window.answers = {};
+    window.asked = [];
     window.hear = (event, payload) =>
       callbacks.filter(([name]) => name === event).forEach(([, callback]) => callback(payload));
-    bridge.invoke = ((channel: keyof Channels, ...args: never) =>
-      channel in window.answers
-        ? Promise.resolve(window.answers[channel])
-        : invoke(channel, ...args)) as DesktopBridge['invoke'];
+    bridge.invoke = ((channel: keyof Channels, ...args: never) => {
+      window.asked.push(`${channel} ${JSON.stringify(args)}`);
+      return channel in window.answers ? Promise.resolve(window.answers[channel]) : invoke(channel, ...args);
+    }) as DesktopBridge['invoke'];
     bridge.on = (event, callback) => {
       callbacks.push([event, callback as (payload: unknown) => void]);
       return on(event, callback);
@@ -90,6 +93,24 @@ test('an order is counted, announced and kept under the bell until somebody look
   await element('Limpar').click();
   await see('Nenhuma notificação');
   await page.keyboard.press('Escape');
+});
+
+test('another page asks for itself, and not again for what surrounds it', async () => {
+  await ask('customers:create', { phone: '11980000119', name: 'Lívia', birthday: new Date().toLocaleDateString('sv') });
+  await page.reload();
+  await see('1 cliente(s) fazem aniversário hoje!');
+  await page.evaluate(() => void (window.asked = []));
+  for (const [path, sight] of [
+    ['/menu', 'Portuguesa'],
+    ['/customers', 'Novo Cliente'],
+    ['/menu', 'Portuguesa'],
+  ] as const) {
+    await open(path);
+    await see(sight);
+  }
+  const asked = await page.evaluate(() => window.asked);
+  expect(asked.some((request) => request.startsWith('menu:getCategories'))).toBe(true);
+  expect(asked.filter((request) => /^(notifications:getConfig|ifood:status)|birthdayMonth/.test(request))).toEqual([]);
 });
 
 test('a quick switch shows what the back end has, also after a refusal', async () => {
