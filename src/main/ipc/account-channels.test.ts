@@ -1,5 +1,6 @@
 import { db } from '@main/db';
 import { readRawSetting, readSetting, writeRawSetting, writeSetting } from '@main/db/settings';
+import { Refusal } from '@main/utils/errors';
 import type { ChannelName } from '@shared/channels';
 import { restaurants, users } from '@shared/db/schema';
 import { startCentralServer } from '@tests/peers/central-server';
@@ -89,7 +90,7 @@ test.each([{ deliveryFee: -1 }, { deliveryFee: '5' }, { serviceFeePercent: null 
   'the profile refuses %j',
   async (fields) => {
     const before = restaurant();
-    await expect(ask('restaurant:update', fields)).rejects.toThrow('Valor inválido');
+    await expect(ask('restaurant:update', fields)).rejects.toThrow(Refusal);
     expect(restaurant()).toEqual(before);
   },
 );

@@ -1,5 +1,5 @@
 import { db, transaction } from '@main/db';
-import { readSetting, writeSetting } from '@main/db/settings';
+import { readSetting, writeRequestedSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import { type CashCategory, type CashSettings, type StaffMember } from '@shared/channels/cash';
@@ -199,8 +199,8 @@ export class CashierService {
 
   saveSettings({ cashBlindMode, cashReportConfig }: Partial<CashSettings>): void {
     transaction(() => {
-      if (cashBlindMode !== undefined) writeSetting('cash_blind_mode', cashBlindMode);
-      if (cashReportConfig !== undefined) writeSetting('cash_report_config', cashReportConfig);
+      if (cashBlindMode !== undefined) writeRequestedSetting('cash_blind_mode', cashBlindMode);
+      if (cashReportConfig !== undefined) writeRequestedSetting('cash_report_config', cashReportConfig);
     });
   }
 

@@ -2,10 +2,15 @@ import { afterCommit } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { showNotification } from '@main/shell/pages';
-import { Refusal, textFor } from '@main/utils/errors';
-import { type Notice, type NoticeData, type NotificationsConfig } from '@shared/channels/notifications';
+import { textFor } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import {
+  type Notice,
+  type NoticeData,
+  type NotificationsConfig,
+  notificationsConfig,
+} from '@shared/channels/notifications';
 import type { ReturnedItem } from '@shared/channels/tables';
-import { isRecord } from '@shared/utils/json';
 
 import { loggerService } from './logger.service';
 
@@ -50,8 +55,8 @@ export class NotificationsService {
     return readSetting('notifications_config');
   }
 
-  updateSettings(config: NotificationsConfig): void {
-    if (!isRecord(config)) throw new Refusal('Preferências de notificação inválidas');
+  updateSettings(request: NotificationsConfig): void {
+    const config = readInput(notificationsConfig, request);
     writeSetting('notifications_config', config);
     afterCommit(() => announce('notifications_config:updated', config));
   }

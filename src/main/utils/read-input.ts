@@ -1,5 +1,8 @@
 import { Refusal } from '@main/utils/errors';
-import type { z } from 'zod';
+import { z } from 'zod';
+
+// What a schema has no text of its own for is read by people too.
+z.config(z.locales.ptBR());
 
 /** What a caller sent, once it is known to be what it should be. Columns that no table has are dropped. */
 export function readInput<Schema extends z.ZodType>(schema: Schema, input: unknown): z.output<Schema> {

@@ -1,10 +1,11 @@
+import type { RestaurantChange } from '../schemas/restaurant';
 import type { Outcome } from '../types/outcome';
 import type { Restaurant } from '../types/records';
 
 export interface RestaurantChannels {
   'restaurant:get': () => Restaurant | undefined;
   /** What is left out keeps its value. */
-  'restaurant:update': (fields: Partial<Restaurant>) => Outcome;
+  'restaurant:update': (fields: RestaurantChange) => Outcome;
 }
 
 export interface RestaurantEvents {}

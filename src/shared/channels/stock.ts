@@ -1,7 +1,7 @@
 import type { productRecipes } from '../db/schema';
+import type { BatchAdjustmentItem, ManualStockAdjustment, RecipeItem } from '../schemas/stock';
 import type { SettingsNamed } from '../settings';
 import type { Product } from '../types/records';
-import type { StockMovementType } from '../types/values';
 
 export type StockSettings = SettingsNamed<'stock'>;
 
@@ -17,34 +17,6 @@ export interface StockCheck {
   /** True when nothing is short. */
   valid: boolean;
   insufficientItems: InsufficientStockItem[];
-}
-
-export type StockAdjustmentCategory = 'acerto' | 'perda' | 'consumo' | 'avaria' | 'doacao';
-
-export interface ManualStockAdjustment {
-  productId: number;
-  /** What was counted, not the difference. */
-  newQty: number;
-  category?: StockAdjustmentCategory;
-  reason?: string;
-  user?: string;
-}
-
-export interface BatchAdjustmentItem {
-  productId: number;
-  /** Signed: above 0 adds to stock. */
-  quantity: number;
-  type: StockMovementType;
-  reason?: string;
-  category?: StockAdjustmentCategory;
-}
-
-export interface RecipeItem {
-  ingredientId: number;
-  /** What one unit of the product consumes. */
-  quantity: number;
-  unit?: string;
-  notes?: string | null;
 }
 
 export type RecipeLine = typeof productRecipes.$inferSelect & { ingredient: Product };

@@ -1,10 +1,6 @@
 import { z } from 'zod';
 
-import { parseJson } from '../utils/json';
-import { cents, flag, recordId, text, time, wholeNumber } from './fields';
-
-const jsonList = (field: string) =>
-  text(field).refine((stored) => Array.isArray(parseJson(stored)), `${field}: informe uma lista`);
+import { cents, count, flag, jsonList, recordId, text, time, wholeNumber } from './fields';
 
 /** What a caller may write of a customer; what is left out stays as it is. */
 const customerFields = z.object({
@@ -20,7 +16,7 @@ const customerFields = z.object({
   vip: flag('VIP').optional(),
   blocked: flag('Bloqueado').optional(),
   blockReason: text('Motivo do bloqueio').nullish(),
-  totalOrders: wholeNumber('Total de pedidos').min(0, 'Total de pedidos: não pode ser negativo').optional(),
+  totalOrders: count('Total de pedidos').optional(),
   totalSpent: cents('Total gasto').optional(),
   createdAt: time('Criado em').optional(),
   updatedAt: time('Atualizado em').optional(),

@@ -2,11 +2,10 @@ import { z } from 'zod';
 
 import { ORDER_SOURCES, ORDER_STATUSES, ORDER_TYPES, PAYMENT_STATUSES } from '../types/values';
 import { roundToCents } from '../utils/money';
-import { cents, flag, number, recordId, text, time, wholeNumber } from './fields';
+import { cents, count, flag, number, recordId, text, time, wholeNumber } from './fields';
 
 const MOST_UNITS = 100_000;
 
-const count = (field: string) => wholeNumber(field).min(0, `${field}: não pode ser negativo`);
 const quantity = count('Quantidade').max(MOST_UNITS, 'Quantidade: alta demais');
 
 /** A discount above the sum makes the order free, not a debt to the customer. */

@@ -1,12 +1,13 @@
 import { db, transaction } from '@main/db';
 import { Refusal } from '@main/utils/errors';
-import type { RecipeItem, RecipeLine } from '@shared/channels/stock';
+import { readInput } from '@main/utils/read-input';
+import type { RecipeLine } from '@shared/channels/stock';
 import { productRecipes, products } from '@shared/db/schema';
+import { type RecipeItem, recipeItem } from '@shared/schemas/stock';
 import { asc, eq, getTableColumns } from 'drizzle-orm';
 
 import { recalcRecipeCost } from './costs';
 import { emitStockUpdated } from './notices';
-import { assertAmount } from './quantities';
 
 export function getProductRecipe(productId: number): RecipeLine[] {
   return db
@@ -20,15 +21,17 @@ export function getProductRecipe(productId: number): RecipeLine[] {
 
 /** Replaces the recipe; the product's cost price becomes what its ingredients cost. */
 export function saveProductRecipe(productId: number, items: RecipeItem[]): void {
+  const lines = readInput(recipeItem.array(), items);
   transaction(() => {
     assertProduct(productId, 'Produto');
     db.delete(productRecipes).where(eq(productRecipes.productId, productId)).run();
-    items.forEach(({ ingredientId, quantity, unit, notes }, sortOrder) => {
-      assertProduct(ingredientId, 'Ingrediente');
+    lines.forEach((line, sortOrder) => {
+      assertProduct(line.ingredientId, 'Ingrediente');
       // Its cost would contain itself and grow with every sale.
-      if (ingredientId === productId) throw new Refusal('Um produto não pode ser ingrediente dele mesmo');
-      assertAmount(quantity, 'Quantidade do ingrediente', 0);
-      db.insert(productRecipes).values({ productId, ingredientId, quantity, unit, notes, sortOrder }).run();
+      if (line.ingredientId === productId) throw new Refusal('Um produto não pode ser ingrediente dele mesmo');
+      db.insert(productRecipes)
+        .values({ ...line, productId, sortOrder })
+        .run();
     });
     recalcRecipeCost(productId);
     emitStockUpdated(productId);
