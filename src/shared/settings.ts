@@ -2,9 +2,10 @@ import { z } from 'zod';
 
 import { cashReportConfig, DEFAULT_CASH_REPORT_CONFIG } from './channels/cash';
 import { DEFAULT_NOTIFICATIONS_CONFIG, notificationsConfig } from './channels/notifications';
-import { PRINTER_MODES, type PrinterConfig } from './channels/printer';
+import { PRINTER_MODES } from './channels/printer';
 import { cloudAccount, unsentChange } from './schemas/cloud-account';
 import { storedDeliveryFeeConfig } from './schemas/delivery-fees';
+import type { PrinterConfig } from './schemas/printer';
 import { isRecord } from './utils/json';
 
 /** What is stored under a key, and what holds while nothing is, or nothing that fits. */

@@ -1,4 +1,5 @@
-import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import { tableBillRequest } from '@shared/schemas/printer';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { loggerService } from '../services/logger.service';
@@ -56,8 +57,8 @@ export function registerPrinterHandlers(): void {
   handle(
     IpcChannel.PRINTER_PRINT_TABLE_BILL,
     async (_event, bill) => {
-      if (!bill?.tableNumber || !bill.orders) throw new Refusal('Dados da mesa ausentes');
-      await printerService.printTableBill(bill.tableNumber, bill.orders);
+      const { tableNumber, orders } = readInput(tableBillRequest, bill);
+      await printerService.printTableBill(tableNumber, orders);
       return DONE;
     },
     'staff',

@@ -2,16 +2,12 @@ import { db } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { beforeQuit } from '@main/shell/system';
 import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
 import type { CashReportConfig, SessionTotals } from '@shared/channels/cash';
 import type { OrderDetails } from '@shared/channels/orders';
-import {
-  type BillOrder,
-  type PreBillItem,
-  PRINTER_MODES,
-  type PrinterConfig,
-  type PrinterMode,
-} from '@shared/channels/printer';
+import { type BillOrder, type PreBillItem, PRINTER_MODES, type PrinterMode } from '@shared/channels/printer';
 import { restaurants } from '@shared/db/schema';
+import { type PrinterConfig, printerConfig } from '@shared/schemas/printer';
 import type { CashSession, Order, Restaurant } from '@shared/types/records';
 import type { OrderPaper } from '@shared/types/values';
 import { isSerialPath } from '@shared/utils/serial-path';
@@ -65,11 +61,11 @@ export class PrinterService {
   }
 
   connect(connection: PrinterConfig): Promise<boolean> {
-    return this.connectPrinter('main', connection);
+    return this.connectPrinter('main', readInput(printerConfig, connection));
   }
 
   connectKitchen(connection: PrinterConfig): Promise<boolean> {
-    return this.connectPrinter('kitchen', connection);
+    return this.connectPrinter('kitchen', readInput(printerConfig, connection));
   }
 
   /** Until the next start. */

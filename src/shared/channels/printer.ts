@@ -1,3 +1,4 @@
+import type { PrinterConfig } from '../schemas/printer';
 import type { Outcome } from '../types/outcome';
 import type { Order, OrderItem, OrderItemExtra } from '../types/records';
 import type { OrderPaper } from '../types/values';
@@ -13,26 +14,7 @@ export interface PrinterPort {
   description: string;
 }
 
-export interface PrinterConnection {
-  portPath: string;
-  /** 9600 when absent. */
-  baudRate?: number;
-  type?: string;
-  characterSet?: string;
-}
-
-/** What is kept of a printer; every field may still be missing. */
-export interface PrinterConfig extends Partial<PrinterConnection> {
-  /** Connect it again when the program starts. */
-  enabled?: boolean;
-  /** The paper's, in millimetres: 80 unless it is 58. */
-  width?: number | string;
-  /** Blank lines before the cut; 3 when absent. */
-  linesToSkip?: number | string;
-  autoPrint?: boolean;
-  /** When present, it alone decides whether a counter sale's receipt prints by itself. */
-  autoPrintCounter?: boolean;
-}
+export type PrinterConnection = PrinterConfig & { portPath: string };
 
 export type BillExtra = Pick<OrderItemExtra, 'extraName' | 'extraPrice' | 'quantity'>;
 

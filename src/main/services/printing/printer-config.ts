@@ -1,6 +1,7 @@
 import { readRawSetting, writeSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
-import type { PrinterConfig } from '@shared/channels/printer';
+import { readInput } from '@main/utils/read-input';
+import { type PrinterConfig, printerConfig } from '@shared/schemas/printer';
 
 import type { Paper } from './escpos';
 
@@ -21,7 +22,7 @@ export function readPrinterConfig(role: PrinterRole): PrinterConfig | null {
 }
 
 export function changePrinterConfig(role: PrinterRole, changes: PrinterConfig): void {
-  writeSetting(SETTING_KEYS[role], { ...readPrinterConfig(role), ...changes });
+  writeSetting(SETTING_KEYS[role], { ...readPrinterConfig(role), ...readInput(printerConfig, changes) });
 }
 
 /** Paper that nobody described is 80 mm wide. */

@@ -1,0 +1,62 @@
+import { z } from 'zod';
+
+import { cents, flag, number, recordId, text, wholeNumber } from './fields';
+
+const NO_TABLE = 'Dados da mesa ausentes';
+
+const millimetres = number('Largura do papel').or(text('Largura do papel'));
+const lines = number('Linhas antes do corte').or(text('Linhas antes do corte'));
+
+/** What is kept of a printer; every field may still be missing. */
+export const printerConfig = z
+  .object({
+    /** A serial port's path or the name of a printer in Windows. */
+    portPath: text('Porta'),
+    /** 9600 when absent. */
+    baudRate: wholeNumber('Velocidade').min(1, 'Velocidade: valor inválido'),
+    type: text('Tipo'),
+    characterSet: text('Conjunto de caracteres'),
+    /** Connect it again when the program starts. */
+    enabled: flag('Ligada'),
+    /** The paper's, in millimetres: 80 unless it is 58. */
+    width: millimetres,
+    /** Blank lines before the cut; 3 when absent. */
+    linesToSkip: lines,
+    autoPrint: flag('Imprimir sozinha'),
+    /** When present, it alone decides whether a counter sale's receipt prints by itself. */
+    autoPrintCounter: flag('Imprimir vendas do balcão'),
+  })
+  .partial();
+
+const units = number('Quantidade').min(0, 'Quantidade: não pode ser negativa');
+
+/** Open orders as a table's bill reads them. */
+export const tableBillRequest = z.object({
+  tableNumber: z.int(NO_TABLE).positive(NO_TABLE),
+  orders: z.array(
+    z.object({
+      discount: cents('Desconto'),
+      serviceFee: cents('Taxa de serviço'),
+      items: z.array(
+        z.object({
+          productId: recordId.nullable(),
+          productName: text('Nome do produto'),
+          unitPrice: cents('Preço'),
+          quantity: units,
+          paidQuantity: units,
+          cancelledQuantity: units,
+          extras: z.array(
+            z.object({
+              extraName: text('Nome do adicional'),
+              extraPrice: cents('Preço do adicional'),
+              quantity: units,
+            }),
+          ),
+        }),
+      ),
+    }),
+    NO_TABLE,
+  ),
+});
+
+export type PrinterConfig = z.input<typeof printerConfig>;
