@@ -13,7 +13,6 @@ import { loggerService } from '../logger.service';
  * upload would replace that menu with whatever stands here. `choice` is the owner's word on which of the two holds.
  */
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
-  if (!reply.token) return 'offline';
   const known = cloudAccountService.getStoreData();
   if (known?.token && !choice) {
     if (isSameAccount(known, reply)) cloudAccountService.saveStoreData(accountOf(reply));

@@ -17,6 +17,7 @@ test.each<[Behaviour, string]>([
   [{ status: 401, body: { error: 'Senha incorreta' } }, 'refused'],
   [{ status: 200, body: { success: false, error: 'Em manutenção' } }, 'declined'],
   [{ status: 200, body: 'null' }, 'declined'],
+  [{ status: 200, body: { success: true } }, 'declined'],
 ])('an answer %j is %s', async (behaviour, kind) => {
   peer.behave('/auth/register-or-verify', behaviour);
   const central = new CentralServer({ baseUrl: peer.url, patience: behaviour === 'hang' ? 0.01 : 1 });

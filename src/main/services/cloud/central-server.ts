@@ -31,6 +31,8 @@ interface Call<Reply> {
 const success = { success: z.literal(true) };
 const signInReply = cloudAccount.extend({
   ...success,
+  // Its yes opens this computer: whoever merely says "success" isn't the server.
+  token: z.string().min(1),
   // Read only where a menu is taken over from the cloud.
   digitalMenuConfig: z.unknown().optional(),
   digitalMenuCategories: z.unknown().optional(),
