@@ -141,10 +141,8 @@ export class AuthService {
   async validateToken(token: string): Promise<TokenCheck> {
     try {
       const { id, user } = await verifyToken(token);
-      if (user) {
-        loggerService.info('Auth', `Token válido para: ${user.name} (${user.role})`);
-        return { valid: true, user };
-      }
+      // Not logged: each phone on the network asks every few seconds.
+      if (user) return { valid: true, user };
       loggerService.warn('Auth', `Usuário/Garçom não encontrado para ID: ${id}`);
     } catch (error) {
       loggerService.warn('Auth', `Falha na validação do token: ${messageOf(error)}`);

@@ -7,6 +7,7 @@ import { customers, orderItemExtras, orderItems, orders, products } from '@share
 import { orderFilters, type OrderListFilters, orderNote } from '@shared/schemas/orders';
 import type { Customer, Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
+import { groupBy } from '@shared/utils/group-by';
 import { roundToCents } from '@shared/utils/money';
 import {
   and,
@@ -125,16 +126,6 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
     .all();
   const countByOrder = new Map(counts.map((row) => [row.orderId, row.count]));
   return found.map((order) => ({ ...order, itemsCount: countByOrder.get(order.id) ?? 0 }));
-}
-
-function groupBy<Row>(rows: Row[], keyOf: (row: Row) => number): Map<number, Row[]> {
-  const groups = new Map<number, Row[]>();
-  for (const row of rows) {
-    const group = groups.get(keyOf(row));
-    if (group) group.push(row);
-    else groups.set(keyOf(row), [row]);
-  }
-  return groups;
 }
 
 /** Today is the local day. Every order counts, cancelled ones too. */
