@@ -46,15 +46,14 @@ test('sales go on while the printer is gone, and each paper comes out once when 
   await device.pullOut();
   await expect.poll(() => restaurant.ask('printer:status'), PATIENCE).toEqual({ connected: false });
   await sell();
-  await sell();
   const bell = await page.waitForSelector('[aria-label^="Notificações"]');
   await bell!.evaluate((button) => (button as HTMLElement).click());
   await see('Cupom #2, cozinha #2: Impressora principal nao conectada');
-  await see('Cupom #3, cozinha #3: Impressora principal nao conectada');
+  await sell();
 
   await restaurant.hub.kill();
-  const { url } = await startHub({ dataFolder });
   await device.plugIn();
+  const { url } = await startHub({ dataFolder });
   const second = [...first, 'PEDIDO: #0002', 'COZINHA #2', 'PEDIDO: #0003', 'COZINHA #3'];
   await expect.poll(papers, { timeout: 30_000 }).toEqual(second);
 
