@@ -1,8 +1,7 @@
 import type { IFoodStatus } from '@shared/channels/ifood';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { ifoodService } from '../services/ifood/ifood.service';
-import { attempt } from './attempt';
+import { registerIFoodCatalogHandlers } from './ifood-catalog.handlers';
 import { handle } from './register';
 
 const NOT_PAIRED: IFoodStatus = {
@@ -27,10 +26,5 @@ export function registerIFoodHandlers(): void {
   handle(IpcChannel.IFOOD_COUNT_PENDING_DISPUTES, () => ({ pending: 0, resolvedUnread: 0 }), 'staff');
   handle(IpcChannel.IFOOD_ACKNOWLEDGE_DISPUTE, () => REFUSED, 'staff');
 
-  handle(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, (_event, change) =>
-    attempt('IFood', 'Erro em updateCategoryStatus', () => ifoodService.updateCategoryStatus(change)),
-  );
-  handle(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, (_event, change) =>
-    attempt('IFood', 'Erro em adjustProductsStatus', () => ifoodService.adjustProductsStatus(change)),
-  );
+  registerIFoodCatalogHandlers();
 }

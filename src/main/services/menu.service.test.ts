@@ -208,7 +208,7 @@ describe('deleting', () => {
     db.insert(orderItems)
       .values({ orderId: order.id, productId: id, productName: 'Margherita', unitPrice: 50, subtotal: 50 })
       .run();
-    const ifood = vi.spyOn(ifoodService, 'pushItemsStatus');
+    const ifood = vi.spyOn(ifoodService.catalog, 'pushItemsStatus');
     const ninefood = vi.spyOn(ninefoodService, 'pushItemsStatus');
 
     menuService.deleteCategory(pizzas);
@@ -230,7 +230,7 @@ describe('deleting', () => {
     db.insert(stockMovements)
       .values({ productId: id, type: 'purchase', quantity: 5, previousStock: 0, newStock: 5 })
       .run();
-    const ifood = vi.spyOn(ifoodService, 'pushItemsStatus');
+    const ifood = vi.spyOn(ifoodService.catalog, 'pushItemsStatus');
 
     expect(() => menuService.deleteCategory(pizzas)).toThrow('Há estoque ou compras registrados');
     expect(menuService.getCategories()).toMatchObject([{ productCount: 1, ingredientCount: 1 }]);
@@ -263,7 +263,7 @@ describe('the switches of the menu page', () => {
   test('products that iFood sells say so when it cannot be told', async () => {
     const [plain, linked] = [add(), add({ externalCode: 'item:1:prod' })];
     menuService.adjustProductsStatus({ productIds: [plain.id], active: false });
-    await expect(ifoodService.adjustProductsStatus({ productIds: [linked.id], active: false })).rejects.toThrow(
+    await expect(ifoodService.catalog.adjustProductsStatus({ productIds: [linked.id], active: false })).rejects.toThrow(
       'Integração iFood não configurada.',
     );
     expect(menuService.getProducts()).toMatchObject([{ available: false }, { available: false }]);
@@ -375,7 +375,7 @@ describe('single option groups and options', () => {
   test('are passed on after each change, and mark the web menu and 99Food as behind', () => {
     connect('ninefood', '{"shopId":"7"}');
     const { id: productId } = add();
-    const republish = vi.spyOn(ifoodService, 'updateProductBg');
+    const republish = vi.spyOn(ifoodService.catalog, 'updateProductBg');
     const updateGroup = vi.spyOn(ninefoodService, 'updateModifierGroup');
     const updateItem = vi.spyOn(ninefoodService, 'updateExtraItem');
     const status = vi.spyOn(ninefoodService, 'notifyStatusChange');

@@ -1,7 +1,9 @@
 import { isDesktop } from '@renderer/lib/desktop';
-import type { Dispute, IFoodOperation, IFoodStatus, IntegrationSettings } from '@shared/channels/ifood';
+import type { Dispute } from '@shared/channels/disputes';
+import type { IFoodOperation, IFoodStatus, IntegrationSettings } from '@shared/channels/ifood';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { parseUtc } from '@shared/utils/dates';
+import { isNineFoodDispute } from '@shared/utils/disputes';
 import { create } from 'zustand';
 
 import { ask, logged } from './ask';
@@ -109,9 +111,6 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
 
   setIfoodError: (ifoodError) => set({ ifoodError }),
 }));
-
-export const isNineFoodDispute = (externalDisputeId: string | undefined): boolean =>
-  externalDisputeId?.startsWith('99food-') ?? false;
 
 function statusOf(operations: IFoodOperation[]): MerchantStatus | undefined {
   const delivery = operations.find(({ operation }) => operation.toUpperCase() === 'DELIVERY') ?? operations[0];

@@ -1,4 +1,4 @@
-import type { Dispute } from '@shared/channels/ifood';
+import type { Dispute } from '@shared/channels/disputes';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { useIfoodStore } from './ifood-store';

@@ -8,6 +8,8 @@ export interface CancellationReason {
 
 /** What only iFood decides about one of its orders. */
 export interface IFoodOrderChannels {
+  'ifood:dispatch': (order: { externalOrderId: string }) => Outcome;
+  'ifood:readyToPickup': (order: { externalOrderId: string }) => Outcome;
   /** Empty when iFood can't be reached. */
   'ifood:getCancellationReasons': (order: { externalOrderId: string }) => CancellationReason[];
   'ifood:requestCancellation': (cancellation: { externalOrderId: string; reasonCode: string }) => Outcome;

@@ -1,10 +1,21 @@
-import type { orderDisputes } from '../db/schema';
 import type { Outcome } from '../types/outcome';
-import type { Order } from '../types/records';
 import type { CatalogSyncEvents } from './catalog-sync';
+import type { Dispute, DisputeAnswer, DisputeCounts, DisputeDetails } from './disputes';
+
+/** How a marketplace pays out what customers paid there. Numbers are kept as the text that was typed. */
+export interface PayoutSettings {
+  /** Finished orders that were paid online become receivables. */
+  autoLaunchReceivables?: boolean;
+  payoutPlan?: '4_weeks' | '1_week';
+  commissionFeePercent?: string;
+  onlinePaymentFeePercent?: string;
+  anticipationEnabled?: boolean;
+  anticipationDays?: string;
+  anticipationFeePercent?: string;
+}
 
 /** What an integration keeps for itself, iFood's and 99Food's alike; each has keys of its own besides these. */
-export interface IntegrationSettings {
+export interface IntegrationSettings extends PayoutSettings {
   /** New orders start confirmed. */
   autoConfirm?: boolean;
   /** The restaurant has stopped taking orders from there. */
@@ -30,17 +41,26 @@ export interface IFoodOperation {
   state?: string;
 }
 
-/** Those of 99Food have an `externalDisputeId` that begins "99food-". */
-export type Dispute = typeof orderDisputes.$inferSelect & { order?: Order | null };
-
-export interface DisputeCounts {
-  pending: number;
-  /** Settled, but nobody has seen it. */
-  resolvedUnread: number;
+/** One of the stores that an authorisation is good for. */
+export interface IFoodMerchant {
+  id: string;
+  name: string;
+  address?: string;
 }
 
 export interface IFoodChannels {
   'ifood:status': () => IFoodStatus;
+  'ifood:testConnection': () => { success: boolean };
+  /** The code for iFood's partner portal, and the portal's address. */
+  'ifood:generateUserCode': () => Outcome<{ userCode: string; verificationUrl: string }>;
+  /**
+   * Takes the code that the portal gave in return. With `merchants`, one of them is still to be chosen; with
+   * `pendingMerchant`, the store's id must be typed.
+   */
+  'ifood:connect': (pairing: {
+    authorizationCode: string;
+  }) => Outcome<{ merchants?: IFoodMerchant[]; pendingMerchant?: true; message?: string }>;
+  'ifood:selectMerchant': (choice: { merchantId: string }) => Outcome;
   'ifood:disconnect': () => Outcome;
   /** Keys that aren't given stay as they are. */
   'ifood:updateSettings': (change: { settings: IntegrationSettings }) => Outcome;
@@ -48,6 +68,11 @@ export interface IFoodChannels {
   'ifood:setMerchantStatus': (change: { operation: 'open' | 'close' }) => Outcome;
 
   'ifood:listDisputes': () => Dispute[];
+  /** Those of either marketplace, by the number that they have here. */
+  'ifood:getDispute': (id: number) => DisputeDetails | null;
+  'ifood:respondDispute': (answer: DisputeAnswer) => Outcome;
+  /** A picture that only the restaurant may see, as a data URL. */
+  'ifood:fetchEvidence': (picture: { url: string }) => Outcome<{ base64: string }>;
   'ifood:countPendingDisputes': () => DisputeCounts;
   'ifood:acknowledgeDispute': (dispute: { id: number }) => Outcome;
 }

@@ -8,6 +8,7 @@ import type { CustomersChannels, CustomersEvents } from './customers';
 import type { DigitalMenuChannels, DigitalMenuEvents } from './digital-menu';
 import type { FinancialChannels, FinancialEvents } from './financial';
 import type { IFoodChannels, IFoodEvents } from './ifood';
+import type { IFoodCatalogChannels } from './ifood-catalog';
 import type { LoggerChannels, LoggerEvents } from './logger';
 import type { MenuChannels, MenuEvents } from './menu';
 import type { NetworkChannels, NetworkEvents } from './network';
@@ -37,6 +38,7 @@ export interface Channels
     CustomersChannels,
     ConversationsChannels,
     IFoodChannels,
+    IFoodCatalogChannels,
     NineFoodChannels,
     PosChannels,
     TablesChannels,

@@ -1,5 +1,6 @@
 import type { Outcome } from '../types/outcome';
-import type { Dispute, DisputeCounts, IntegrationSettings } from './ifood';
+import type { Dispute, DisputeAnswer, DisputeCounts } from './disputes';
+import type { IntegrationSettings } from './ifood';
 
 export interface NineFoodStatus {
   connected: boolean;
@@ -28,6 +29,7 @@ export interface NineFoodChannels {
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
 
   '99food:listDisputes': () => Dispute[];
+  '99food:respondDispute': (answer: DisputeAnswer) => Outcome;
   '99food:countPendingDisputes': () => DisputeCounts;
   '99food:acknowledgeDispute': (dispute: { id: number }) => Outcome;
 }

@@ -57,6 +57,13 @@ export interface NoticeData {
   backup_failed: Record<string, never>;
   /** The marketplace doesn't know how far an order of its own is. */
   status_unsent: { orderId: number };
+  /** The customer wants the order called off: the restaurant must answer. `id` is the marketplace's, as below. */
+  cancellation_request: { id: string; reason: string };
+  /** What else a marketplace tells of one of its orders. */
+  success: { orderId: string };
+  info: { orderId: string };
+  warning: { orderId: string };
+  error: { orderId: string };
 }
 export type NotificationKind = keyof NoticeData;
 

@@ -39,7 +39,7 @@ export const DISPUTE_STATUSES = [
 export const DISPUTE_EVENT_SOURCES = ['IFOOD', '99FOOD', 'MERCHANT'] as const;
 
 export const INTEGRATION_PROVIDERS = ['ifood', 'ninefood'] as const;
-export const INTEGRATION_STATUSES = ['inactive', 'pending_auth', 'active'] as const;
+export const INTEGRATION_STATUSES = ['inactive', 'pending_auth', 'pending_merchant', 'active'] as const;
 
 export const TABLE_STATUSES = ['available', 'occupied', 'reserved', 'cleaning'] as const;
 export const TABLE_SHAPES = ['square', 'round', 'horizontal', 'vertical'] as const;

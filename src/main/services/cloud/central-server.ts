@@ -16,10 +16,10 @@ export type CentralAnswer<Reply> =
   /** With wrong credentials no other try will do; any other refusal may pass. */
   | { kind: 'refused'; status: number; error?: string; wrongCredentials: boolean }
   /** No connection, too late, a failure of its own, or something that isn't JSON. */
-  | { kind: 'unanswered'; error: string };
+  | { kind: 'unanswered'; error: string; status?: number };
 
 interface Call<Reply> {
-  body: object;
+  body?: object;
   /** The cloud account's token, where the call acts for the account. */
   token?: string;
   /** Until the answer begins, and between its parts: one that carries a whole menu takes long on a slow line. */
@@ -84,16 +84,27 @@ export class CentralServer {
     return this.post('/sync/update-slug', { body: { restaurantName }, token, timeoutMs: 15_000, reply });
   }
 
-  async post<Reply>(path: string, { body, token, timeoutMs, reply }: Call<Reply>): Promise<CentralAnswer<Reply>> {
+  post<Reply>(path: string, call: Call<Reply>): Promise<CentralAnswer<Reply>> {
+    return this.call('POST', path, call);
+  }
+
+  async call<Reply>(
+    method: 'GET' | 'POST' | 'PUT' | 'DELETE',
+    path: string,
+    { body, token, timeoutMs, reply }: Call<Reply>,
+  ): Promise<CentralAnswer<Reply>> {
     let response: Response;
     let answer: unknown;
     const silence = new AbortController();
     const timer = setTimeout(() => silence.abort(new DOMException('', 'TimeoutError')), timeoutMs * this.patience);
     try {
       response = await this.fetch(`${this.baseUrl}${path}`, {
-        method: 'POST',
-        headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
-        body: JSON.stringify(body),
+        method,
+        headers: {
+          ...(body && { 'Content-Type': 'application/json' }),
+          ...(token && { Authorization: `Bearer ${token}` }),
+        },
+        body: body && JSON.stringify(body),
         signal: silence.signal,
       });
       const parts: Uint8Array[] = [];
@@ -115,7 +126,7 @@ export class CentralServer {
     }
     return response.status >= 400 && response.status < 500
       ? { kind: 'refused', status: response.status, error, wrongCredentials: !error || WRONG_CREDENTIALS.test(error) }
-      : { kind: 'unanswered', error: error ?? `Erro do servidor (${response.status})` };
+      : { kind: 'unanswered', status: response.status, error: error ?? `Erro do servidor (${response.status})` };
   }
 }
 

@@ -1,8 +1,8 @@
 import { formatCurrency } from '@renderer/lib/format';
 import { tabPath } from '@renderer/pages/Settings/tabs';
-import { isNineFoodDispute } from '@renderer/stores/ifood-store';
 import type { toast, ToastOptions } from '@renderer/ui';
 import type { Notice, NoticeData, NotificationKind } from '@shared/channels/notifications';
+import { isNineFoodDispute } from '@shared/utils/disputes';
 
 export interface NoticeToast extends Pick<ToastOptions, 'description' | 'duration'> {
   kind: keyof Pick<typeof toast, 'success' | 'info' | 'error'>;

@@ -1,0 +1,83 @@
+import { announce } from '@main/events';
+import { decrypt } from '@main/utils/crypto';
+import type { IFoodStatus } from '@shared/channels/ifood';
+import { z } from 'zod';
+
+import { centralServer } from '../cloud/central-server';
+import { loggerService } from '../logger.service';
+import { getServerToken } from '../marketplaces/cloud-token';
+import { Integration, type IntegrationRecord, type Renewal } from '../marketplaces/integration';
+
+const CALL_LIMIT_MS = 15_000;
+const TOKEN_LASTS_S = 3600;
+
+const tokenReply = z.object({
+  success: z.literal(true),
+  accessToken: z.string().min(1),
+  refreshToken: z.string().nullish(),
+  expiresIn: z.coerce.number().nullish().catch(null),
+});
+
+/** The restaurant's one store at iFood. */
+export const ifood = new Integration({
+  provider: 'ifood',
+  renew,
+  onChange: () => announce('ifood:statusChanged', getStatus()),
+  onRefused: (reason) => loggerService.warn('IFood', `Refresh token inválido. Desconectando integração. (${reason})`),
+});
+
+export const getIntegration = (): IntegrationRecord | undefined => ifood.get();
+
+/** Null when there is no token that will do: nothing can be asked of iFood then. */
+export const ensureValidToken = (): Promise<string | null> => ifood.ensureValidToken();
+
+export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
+  const record = getIntegration();
+  const hasToken = Boolean(record?.accessToken);
+  return {
+    connected: hasToken && record?.status === 'active',
+    pendingMerchant: hasToken && record?.status === 'pending_merchant',
+    merchantId: record?.merchantId || null,
+    lastSyncAt: record?.lastSyncAt || null,
+    settings: ifood.getSettings(record),
+  };
+}
+
+export const expiryAfter = (seconds: number | null | undefined): string =>
+  new Date(Date.now() + (seconds || TOKEN_LASTS_S) * 1000).toISOString();
+
+function renew({ refreshToken }: IntegrationRecord): Promise<Renewal> | undefined {
+  return refreshToken ? askForToken(decrypt(refreshToken)) : undefined;
+}
+
+async function askForToken(refreshToken: string): Promise<Renewal> {
+  try {
+    const token = getServerToken();
+    const answer = await centralServer.post('/api/ifood/refresh', {
+      body: { refreshToken },
+      token,
+      timeoutMs: CALL_LIMIT_MS,
+      reply: tokenReply,
+    });
+    if (answer.kind === 'accepted') {
+      const { accessToken, refreshToken: next, expiresIn } = answer.reply;
+      return { kind: 'renewed', accessToken, refreshToken: next, expiresAt: expiryAfter(expiresIn) };
+    }
+    const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
+    const refused = answer.kind === 'refused' && answer.status === 401 && !(await isAccountRefused(token));
+    return refusedByIfood || refused ? { kind: 'refused', reason: answer.error ?? '401' } : { kind: 'failed' };
+  } catch (error) {
+    loggerService.warn('IFood', 'O token do iFood não pôde ser renovado', error);
+    return { kind: 'failed' };
+  }
+}
+
+/** An expired sign-in at the central server says nothing of the store: only a call that needs no iFood tells the two apart. */
+async function isAccountRefused(token: string): Promise<boolean> {
+  const answer = await centralServer.call('GET', '/api/ifood/merchant-tokens', {
+    token,
+    timeoutMs: CALL_LIMIT_MS,
+    reply: z.unknown(),
+  });
+  return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
+}

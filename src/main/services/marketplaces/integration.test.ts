@@ -1,0 +1,61 @@
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { Integration, type Renewal, storedForm } from './integration';
+
+let answers: ((renewal: Renewal) => void)[] = [];
+const refused = vi.fn<(reason: string) => void>();
+const store = new Integration({
+  provider: 'ifood',
+  renew: () => new Promise((answer) => answers.push(answer)),
+  onChange: () => {},
+  onRefused: refused,
+});
+
+const minutesAhead = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString();
+const pair = (accessToken: string, minutesLeft: number) =>
+  store.replace({
+    status: 'active',
+    settings: { payoutPlan: '1_week' },
+    ...storedForm({ accessToken, refreshToken: `${accessToken}-refresh`, expiresAt: minutesAhead(minutesLeft) }),
+  });
+
+beforeEach(async () => {
+  await freshDatabase();
+  answers = [];
+  refused.mockClear();
+});
+
+test('everybody who needs a token while it is renewed waits for the one renewal', async () => {
+  pair('old', 4);
+  const waiting = Promise.all([store.ensureValidToken(), store.ensureValidToken(), store.ensureValidToken()]);
+  expect(answers).toHaveLength(1);
+  answers[0]!({ kind: 'renewed', accessToken: 'new', expiresAt: minutesAhead(60) });
+  expect(await waiting).toEqual(['new', 'new', 'new']);
+  expect(await store.ensureValidToken()).toBe('new');
+  expect(store.getSettings()).toEqual({ payoutPlan: '1_week' });
+});
+
+test('a refusal ends the pairing that it was about, and no newer one', async () => {
+  pair('old', 4);
+  const late = store.ensureValidToken();
+  pair('paired again', 60);
+  answers[0]!({ kind: 'refused', reason: '401' });
+  expect(await late).toBe('paired again');
+  expect(store.isActive()).toBe(true);
+
+  pair('old', -1);
+  const ended = store.ensureValidToken();
+  answers[1]!({ kind: 'refused', reason: '401' });
+  expect(await ended).toBeNull();
+  expect(store.get()).toBeUndefined();
+  expect(refused).toHaveBeenCalledOnce();
+});
+
+test('while nobody answers, the pairing stays', async () => {
+  pair('old', 4);
+  const token = store.ensureValidToken();
+  answers[0]!({ kind: 'failed' });
+  expect(await token).toBeNull();
+  expect(store.isActive()).toBe(true);
+});

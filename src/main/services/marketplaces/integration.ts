@@ -1,0 +1,153 @@
+import { afterCommit, db, transaction } from '@main/db';
+import { decrypt, encrypt } from '@main/utils/crypto';
+import type { IntegrationSettings } from '@shared/channels/ifood';
+import { integrations } from '@shared/db/schema';
+import { isRecord, parseJson } from '@shared/utils/json';
+import { eq, sql } from 'drizzle-orm';
+
+export type IntegrationRecord = typeof integrations.$inferSelect;
+export type Provider = IntegrationRecord['provider'];
+
+type Fields = Partial<Omit<typeof integrations.$inferInsert, 'id' | 'provider' | 'settings'>> & {
+  settings?: IntegrationSettings;
+};
+
+/** Each in plain text; they are stored encrypted. */
+export interface Tokens {
+  accessToken: string;
+  refreshToken?: string | null;
+  expiresAt: string;
+}
+
+/** What came of asking for a new token. */
+export type Renewal =
+  | ({ kind: 'renewed' } & Tokens)
+  /** For good: the store must be paired again. */
+  | { kind: 'refused'; reason: string }
+  | { kind: 'failed' };
+
+interface Marketplace {
+  provider: Provider;
+  /** Undefined where this record holds nothing to renew with. */
+  renew: (record: IntegrationRecord) => Promise<Renewal> | undefined;
+  /** Something about the connection changed; it is told after the commit. */
+  onChange: () => void;
+  /** The marketplace no longer knows this store. */
+  onRefused: (reason: string) => void;
+  onRenewed?: () => void;
+}
+
+const RENEW_BEFORE_MS = 5 * 60_000;
+
+/** The restaurant's store at one marketplace: which it is, what may be done in its name, and how the two work together. */
+export class Integration {
+  private readonly marketplace: Marketplace;
+  private renewal: Promise<string | null> | undefined;
+
+  constructor(marketplace: Marketplace) {
+    this.marketplace = marketplace;
+  }
+
+  /** Beside a store that is paired, a new pairing may be waiting for its code. */
+  get(): IntegrationRecord | undefined {
+    return db
+      .select()
+      .from(integrations)
+      .where(this.isOurs)
+      .orderBy(sql`${integrations.accessToken} IS NULL`, integrations.id)
+      .get();
+  }
+
+  /** One that can't be read counts as empty: the orders must still come in. */
+  getSettings(record = this.get()): IntegrationSettings {
+    const settings = parseJson(record?.settings);
+    return isRecord(settings) ? settings : {};
+  }
+
+  isActive(record = this.get()): boolean {
+    return record?.status === 'active' && Boolean(record.accessToken);
+  }
+
+  /** Takes the place of whatever was known of the store. */
+  replace({ settings = {}, ...fields }: Fields): void {
+    transaction(() => {
+      db.delete(integrations).where(this.isOurs).run();
+      db.insert(integrations)
+        .values({
+          ...fields,
+          provider: this.marketplace.provider,
+          settings: JSON.stringify(settings),
+          updatedAt: new Date().toISOString(),
+        })
+        .run();
+      afterCommit(this.marketplace.onChange);
+    });
+  }
+
+  /** Settings that aren't given stay. Answers whether there was anything to change. */
+  update({ settings, ...fields }: Fields): boolean {
+    return transaction(() => {
+      const record = this.get();
+      if (!record) return false;
+      db.update(integrations)
+        .set({
+          ...fields,
+          ...(settings && { settings: JSON.stringify({ ...this.getSettings(record), ...settings }) }),
+          updatedAt: new Date().toISOString(),
+        })
+        .where(eq(integrations.id, record.id))
+        .run();
+      afterCommit(this.marketplace.onChange);
+      return true;
+    });
+  }
+
+  remove(): void {
+    transaction(() => {
+      db.delete(integrations).where(this.isOurs).run();
+      afterCommit(this.marketplace.onChange);
+    });
+  }
+
+  /** The access token, renewed if it is about to end; null when there is none that will do. Whoever needs it at the same time waits for the same renewal. */
+  async ensureValidToken(): Promise<string | null> {
+    const record = this.get();
+    if (!record?.accessToken) return null;
+    if (this.renewal) return this.renewal;
+    const renewal = endsSoon(record) ? this.marketplace.renew(record) : undefined;
+    if (!renewal) return decrypt(record.accessToken) || null;
+    this.renewal = this.takeIn(record, renewal).finally(() => (this.renewal = undefined));
+    return this.renewal;
+  }
+
+  private async takeIn(asked: IntegrationRecord, answer: Promise<Renewal>): Promise<string | null> {
+    const renewal = await answer;
+    const stored = this.get();
+    // Somebody paired the store anew meanwhile: what was asked with the old token says nothing of the new one.
+    if (stored?.accessToken !== asked.accessToken) return decrypt(stored?.accessToken ?? '') || null;
+    if (renewal.kind === 'refused') {
+      this.remove();
+      this.marketplace.onRefused(renewal.reason);
+    }
+    if (renewal.kind !== 'renewed') return null;
+    const { refreshToken, ...renewed } = storedForm(renewal);
+    this.update({ ...renewed, ...(refreshToken && { refreshToken }) });
+    this.marketplace.onRenewed?.();
+    return renewal.accessToken;
+  }
+
+  private get isOurs() {
+    return eq(integrations.provider, this.marketplace.provider);
+  }
+}
+
+function endsSoon({ tokenExpiresAt }: IntegrationRecord): boolean {
+  const end = tokenExpiresAt ? Date.parse(tokenExpiresAt) : 0;
+  return end - Date.now() < RENEW_BEFORE_MS;
+}
+
+export const storedForm = ({ accessToken, refreshToken, expiresAt }: Tokens) => ({
+  accessToken: encrypt(accessToken),
+  refreshToken: refreshToken ? encrypt(refreshToken) : null,
+  tokenExpiresAt: expiresAt,
+});
