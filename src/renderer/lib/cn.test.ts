@@ -11,6 +11,8 @@ test.each([
   [['bg-surface hover:bg-sunken', 'bg-canvas'], 'hover:bg-sunken bg-canvas'],
   [['flex', false, undefined, { hidden: true, grid: false }, ['items-center']], 'hidden items-center'],
   [['data-[side=top]:mt-1', 'data-[side=top]:mt-2'], 'data-[side=top]:mt-2'],
+  [['text-lg whitespace-nowrap', 'whitespace-normal text-balance'], 'text-lg whitespace-normal text-balance'],
+  [['tint-status-new tinted', 'tint-danger'], 'tinted tint-danger'],
   [['border-b border-line', 'border-danger'], 'border-b border-danger'],
 ])('%j gives "%s"', (names, expected) => {
   expect(cn(...names)).toBe(expected);
