@@ -2,7 +2,7 @@ import type { Channels, DesktopBridge, Events, Invoke } from '@shared/channels';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
-import type { Page } from 'puppeteer-core';
+import type { KeyInput, Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
 type Answers = { [C in keyof Channels]?: ReturnType<Channels[C]> };
@@ -95,6 +95,58 @@ test('an order is counted, announced and kept under the bell until somebody look
   await page.keyboard.press('Escape');
 });
 
+/** What is pressed and lies at least partly under a notice. */
+const coveredControls = () =>
+  page.$eval('[data-sonner-toast]', (notice) => {
+    const { left, right, top, bottom } = notice.getBoundingClientRect();
+    return [...document.querySelectorAll('#root :is(button, a, input)')]
+      .filter((control) => {
+        const box = control.getBoundingClientRect();
+        return box.left < right && box.right > left && box.top < bottom && box.bottom > top;
+      })
+      .map((control) => control.ariaLabel ?? control.textContent);
+  });
+
+test('forty orders at once are one notice, and no notice covers what is pressed', async () => {
+  await sell(40);
+  await see('Novos Pedidos');
+  await element('Notificações (1 não lidas)').wait();
+  const message = 'Pedido #92: a impressora da cozinha não respondeu depois de várias tentativas. '.repeat(3);
+  for (const [width, path] of [
+    [1366, '/orders'],
+    [390, '/orders'],
+    [1366, '/customers'],
+  ] as const) {
+    await page.setViewport({ width, height: 768 });
+    await open(path);
+    await page.locator(`::-p-xpath(//h1[.="${path === '/orders' ? 'Pedidos' : 'Clientes'}"])`).wait();
+    expect(await coveredControls()).toEqual([]);
+    await send('notification:new', { type: 'print_failed', message, sound: null, data: { orderId: 92 } });
+    await see('Erro ao imprimir');
+    expect(await coveredControls()).toEqual([]);
+  }
+  await page.setViewport({ width: 1440, height: 900 });
+});
+
+const pressWithControl = async (key: KeyInput) => {
+  await page.keyboard.down('Control');
+  await page.keyboard.press(key);
+  await page.keyboard.up('Control');
+};
+
+test('a shortcut leaves the page, but never a dialog that is half filled', async () => {
+  await element('Novo Cliente').click();
+  await page.locator('[role=dialog] input').fill('Maria');
+  await pressWithControl('b');
+  await pressWithControl('k');
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('[role=dialog]', { hidden: true });
+  expect(await page.evaluate(() => location.hash)).toBe('#/customers');
+  await pressWithControl('b');
+  await page.waitForFunction(() => location.hash === '#/orders');
+  await open('/customers');
+});
+
 test('another page asks for itself, and not again for what surrounds it', async () => {
   await ask('customers:create', { phone: '11980000119', name: 'Lívia', birthday: new Date().toLocaleDateString('sv') });
   await page.reload();
@@ -128,9 +180,8 @@ test('a quick switch shows what the back end has, also after a refusal', async (
 });
 
 test('the keyboard finds a product and goes there', async () => {
-  await page.keyboard.down('Control');
-  await page.keyboard.press('k');
-  await page.keyboard.up('Control');
+  await page.waitForSelector('[role=dialog]', { hidden: true });
+  await pressWithControl('k');
   await see('Ponto de Venda');
   expect(await findBarriers(page)).toEqual([]);
   await page.keyboard.press('ArrowUp');

@@ -7,6 +7,7 @@ const DONE = { success: true } as const;
 
 export function registerOrderHandlers(): void {
   handle(IpcChannel.ORDERS_LIST, (_event, filters) => orderService.listOrders(filters), 'staff');
+  handle(IpcChannel.ORDERS_COUNT, (_event, filters) => orderService.countOrders(filters), 'staff');
   handle(IpcChannel.ORDERS_GET, (_event, id) => orderService.getOrder(id), 'staff');
   handle(
     IpcChannel.ORDERS_CREATE,

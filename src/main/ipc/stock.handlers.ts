@@ -7,6 +7,8 @@ const SUCCESS = { success: true } as const;
 
 export function registerStockHandlers(): void {
   handle(IpcChannel.STOCK_GET_PRODUCTS, (_event, categoryId) => stockService.getInventorySnapshot(categoryId));
+  // Whoever sees the sidebar sees how many wait.
+  handle(IpcChannel.STOCK_GET_ALERTS, (_event, filter) => stockService.getStockAlerts(filter), 'staff');
 
   handle(IpcChannel.STOCK_MANUAL_ADJUST, (_event, adjustment) => {
     stockService.manualAdjust(adjustment);

@@ -5,7 +5,7 @@ import * as pages from '@main/shell/pages';
 import { DEFAULT_NOTIFICATIONS_CONFIG, type NotificationsConfig } from '@shared/channels/notifications';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { notificationsService } from './notification.service';
 
@@ -15,6 +15,11 @@ const desktop = vi.mocked(pages.showNotification);
 registerNotificationsHandlers();
 beforeEach(async () => {
   await freshDatabase();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+});
+afterEach(() => {
+  vi.runAllTimers();
+  vi.useRealTimers();
   desktop.mockReset();
 });
 
@@ -38,6 +43,15 @@ test.each([
   expect(announced).toEqual([
     { event: 'notification:new', payload: { type: 'new_order', data: ORDER, sound } },
     { event: 'order:new', payload: { ...ORDER, orderId: 12 } },
+  ]);
+});
+
+test('forty orders at once are two notices', () => {
+  for (let id = 1; id <= 40; id++) notificationsService.notifyNewOrder({ ...ORDER, id });
+  vi.runAllTimers();
+  expect(desktop.mock.calls).toMatchObject([
+    [{ title: '🔔 Novo Pedido Recebido', body: expect.stringContaining('#1 ') }],
+    [{ title: '🔔 Novo Pedido Recebido (39)', body: expect.stringContaining('#40 ') }],
   ]);
 });
 

@@ -1,7 +1,6 @@
 import { afterCommit } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
-import { showNotification } from '@main/shell/pages';
 import { textFor } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import {
@@ -13,12 +12,7 @@ import {
 import type { ReturnedItem } from '@shared/channels/tables';
 
 import { loggerService } from './logger.service';
-
-interface DesktopNotice {
-  title: string;
-  body: string;
-  silent: boolean;
-}
+import { showDesktopNotice } from './notifications/desktop-notices';
 
 type StockAlertType = NoticeData['stock_alert']['type'];
 
@@ -179,15 +173,6 @@ export class NotificationsService {
     const told = { ...notice, sound: sounds ? notice.sound : null };
     this.unread?.push(told);
     announce('notification:new', told);
-  }
-}
-
-/** A desktop that can't show it is no reason to keep the screens in the dark. */
-function showDesktopNotice(notice: DesktopNotice): void {
-  try {
-    showNotification(notice);
-  } catch (error) {
-    loggerService.error('Notifications', 'Erro ao mostrar aviso do sistema', error);
   }
 }
 

@@ -7,13 +7,22 @@ import { finalizeSale } from './orders/counter-sale';
 import { createOrder } from './orders/creation';
 import { sendWhatsAppStatusNotification } from './orders/customer-messages';
 import { payOrder } from './orders/payment';
-import { acknowledgeItemCancellation, addNote, findOrders, getOrder, getStats, listOrders } from './orders/records';
+import {
+  acknowledgeItemCancellation,
+  addNote,
+  countOrders,
+  findOrders,
+  getOrder,
+  getStats,
+  listOrders,
+} from './orders/records';
 import { updateOrderFull } from './orders/rewrite';
 import { updateStatus } from './orders/status-changes';
 
 /** The life of an order, for every area that makes, moves or reads one. It joins the caller's transaction. */
 export class OrderService {
   readonly listOrders = listOrders;
+  readonly countOrders = countOrders;
   readonly getOrder = getOrder;
   readonly findOrders = findOrders;
   readonly getStats = getStats;

@@ -132,7 +132,7 @@ describe('the ledger', () => {
     expect(alerts()).toEqual([{ type: 'low_stock', status: 'acknowledged', stock: 2 }]);
   });
 
-  test('notifies of an alert after the commit, unless the restaurant wants no notices', () => {
+  test('notifies of an alert after the commit when the level got worse, unless the restaurant wants no notices', () => {
     const meat = addProduct('Carne', { stockQuantity: 5, minStockThreshold: 2 });
     adjust(meat, -4);
     const notice = { productName: 'Carne', type: 'low_stock', currentStock: 1, minThreshold: 2 };
@@ -141,9 +141,13 @@ describe('the ledger', () => {
       { event: 'stock:updated' },
     ]);
 
+    announced.length = 0;
+    adjust(meat, -0.5);
+    expect(announced.map(({ event }) => event)).toEqual(['stock:updated']);
+
     stockService.updateSettings({ stock_alert_notification: false });
     announced.length = 0;
-    adjust(meat, -1);
+    adjust(meat, -0.5);
     expect(alerts()).toEqual([{ type: 'out_of_stock', status: 'pending', stock: 0 }]);
     expect(announced.map(({ event }) => event)).toEqual(['stock:updated']);
   });

@@ -1,5 +1,5 @@
 import { recalcAllRecipeCosts, recalcRecipeCost } from './stock/costs';
-import { getInventorySnapshot } from './stock/inventory';
+import { getInventorySnapshot, getStockAlerts } from './stock/inventory';
 import { acknowledgeAlert, adjustStock, batchAdjust, manualAdjust, receivePurchaseStock } from './stock/ledger';
 import { processOrderStock, validateOrderStock } from './stock/order-stock';
 import { getProductRecipe, saveProductRecipe } from './stock/recipes';
@@ -25,6 +25,7 @@ export class StockService {
   readonly recalcAllRecipeCosts = recalcAllRecipeCosts;
 
   readonly getInventorySnapshot = getInventorySnapshot;
+  readonly getStockAlerts = getStockAlerts;
   readonly getSettings = getSettings;
   readonly updateSettings = updateSettings;
 }

@@ -24,6 +24,9 @@ export interface RequestOptions {
   keepPrevious?: boolean;
 }
 
+/** What follows an event so closely belongs to it. */
+const GATHERED_MS = 40;
+
 interface Answer<Data> {
   key: string;
   data?: Data;
@@ -90,11 +93,22 @@ export function useRequest<C extends ChannelName>(
 
   const events = reloadOn.join(' ');
   useEffect(() => {
+    let gathering: ReturnType<typeof setTimeout> | undefined;
+    // Forty orders at once are read once or twice, not forty times.
+    const gather = () => {
+      gathering ??= setTimeout(() => {
+        gathering = undefined;
+        void reload();
+      }, GATHERED_MS);
+    };
     const stops = events
       .split(' ')
       .filter(Boolean)
-      .map((event) => on(event as EventName, () => void reload()));
-    return () => stops.forEach((stop) => stop());
+      .map((event) => on(event as EventName, gather));
+    return () => {
+      clearTimeout(gathering);
+      stops.forEach((stop) => stop());
+    };
   }, [on, events, reload]);
 
   useEffect(() => {

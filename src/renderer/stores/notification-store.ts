@@ -19,7 +19,8 @@ export interface InAppNotification {
 interface NotificationState {
   /** The newest first. */
   notifications: InAppNotification[];
-  addNotification: (notification: Omit<InAppNotification, 'id' | 'timestamp' | 'read'>) => void;
+  /** Returns its id, by which a later one can take its place. */
+  addNotification: (notification: Omit<InAppNotification, 'id' | 'timestamp' | 'read'>, replacedId?: string) => string;
   markAllAsRead: () => void;
   clearAll: () => void;
   unreadCount: () => number;
@@ -28,13 +29,12 @@ interface NotificationState {
 /** What the bell in the header lists, until the window is closed. */
 export const useNotificationStore = create<NotificationState>()((set, get) => ({
   notifications: [],
-  addNotification: (notification) =>
-    set(({ notifications }) => ({
-      notifications: [
-        { ...notification, id: String(++lastId), timestamp: Date.now(), read: false },
-        ...notifications,
-      ].slice(0, KEPT),
-    })),
+  addNotification: (notification, replacedId) => {
+    const added = { ...notification, id: String(++lastId), timestamp: Date.now(), read: false };
+    const others = get().notifications.filter(({ id }) => id !== replacedId);
+    set({ notifications: [added, ...others].slice(0, KEPT) });
+    return added.id;
+  },
   markAllAsRead: () =>
     set(({ notifications }) => ({ notifications: notifications.map((n) => ({ ...n, read: true })) })),
   clearAll: () => set({ notifications: [] }),

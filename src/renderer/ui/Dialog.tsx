@@ -48,7 +48,7 @@ export function Dialog({ size = 'md', ...props }: DialogProps) {
   return (
     <Overlay
       {...props}
-      viewport="flex items-center justify-center p-3 sm:p-6"
+      viewport="flex items-center justify-center px-3 pb-3 sm:px-6"
       popup={cn(
         'max-h-full w-full rounded-xl transition-[opacity,transform] duration-150 data-ending-style:scale-97 data-ending-style:opacity-0 data-starting-style:scale-97 data-starting-style:opacity-0',
         SIZES[size],
@@ -154,8 +154,12 @@ function Overlay({
       }}
     >
       <Base.Portal>
-        <Base.Backdrop className="bg-backdrop fixed inset-0 z-50 transition-opacity duration-150 data-ending-style:opacity-0 data-starting-style:opacity-0" />
-        <Base.Viewport className={cn('fixed inset-0 z-50 overflow-hidden', viewport)}>
+        <Base.Backdrop
+          data-backdrop
+          className="bg-backdrop fixed inset-0 z-50 transition-opacity duration-150 data-ending-style:opacity-0 data-starting-style:opacity-0"
+        />
+        {/* The strip at the top belongs to notices. */}
+        <Base.Viewport className={cn('fixed inset-0 z-50 overflow-hidden pt-14', viewport)}>
           <Base.Popup
             initialFocus={initialFocus}
             aria-busy={busy || undefined}

@@ -21,7 +21,8 @@ export type NumberInputProps = Value & {
   unit?: string;
   /** Buttons for one less and one more, for quantities that are tapped. */
   stepper?: boolean;
-  size?: 'md' | 'lg';
+  /** `sm` for steppers in long lists. */
+  size?: 'sm' | 'md' | 'lg';
   placeholder?: string;
   disabled?: boolean;
   readOnly?: boolean;
@@ -32,6 +33,9 @@ export type NumberInputProps = Value & {
   'aria-label'?: string;
   className?: string;
 };
+
+const HEIGHTS = { sm: 'h-10', md: 'h-11', lg: 'h-14' };
+const STEPPER_WIDTHS = { sm: 'w-32', md: 'w-36', lg: 'w-48' };
 
 const STEP_BUTTON =
   'flex aspect-square h-full shrink-0 items-center justify-center border-line-strong text-ink hover:bg-sunken disabled:opacity-45 focus-visible:-outline-offset-3';
@@ -65,7 +69,7 @@ export function NumberInput(props: NumberInputProps) {
       className={cn(
         CONTROL,
         size === 'lg' && CONTROL_LARGE,
-        stepper && 'rounded-none border-0 px-1 text-center font-semibold focus-visible:ring-0',
+        stepper && 'h-full! rounded-none border-0 px-1 text-center font-semibold focus-visible:ring-0',
         unit && 'pr-12',
       )}
     />
@@ -84,13 +88,13 @@ export function NumberInput(props: NumberInputProps) {
       readOnly={props.readOnly}
       name={props.name}
       id={props.id}
-      className={cn(stepper ? (size === 'lg' ? 'w-48' : 'w-36') : 'w-full', className)}
+      className={cn(stepper ? STEPPER_WIDTHS[size] : 'w-full', className)}
     >
       {stepper ? (
         <NumberField.Group
           className={cn(
             'flex overflow-hidden rounded-md border border-line-strong bg-surface focus-within:border-brand',
-            size === 'lg' ? 'h-14' : 'h-11',
+            HEIGHTS[size],
           )}
         >
           <NumberField.Decrement aria-label="Diminuir" className={cn(STEP_BUTTON, 'border-r')}>

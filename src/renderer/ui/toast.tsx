@@ -1,5 +1,4 @@
 import { cn } from '@renderer/lib/cn';
-import type { CSSProperties } from 'react';
 import { createPortal } from 'react-dom';
 import { toast as sonner, Toaster as Sonner } from 'sonner';
 
@@ -12,14 +11,16 @@ export interface ToastOptions {
   action?: { label: string; onClick: () => void };
   /** A toast with the same id takes the place of the earlier one. */
   id?: string | number;
+  /** Called once it is off the screen, whoever took it off. */
+  onGone?: () => unknown;
 }
 
 const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
-  (title: string, options?: ToastOptions) =>
-    sonner[kind](title, { duration, ...options });
+  (title: string, { onGone, ...options }: ToastOptions = {}) =>
+    sonner[kind](title, { duration, ...options, onDismiss: onGone, onAutoClose: onGone });
 
-/** What has just happened, at the top right. Each call returns the toast's id. */
+/** What has just happened, in the room that the frame keeps for it. Each call returns the toast's id. */
 export const toast = {
   message: show('message'),
   success: show('success', 2500),
@@ -34,36 +35,32 @@ export const toast = {
 const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
 
 /**
- * Drawn once, by App. One line high, in the strip that the header and the page's margin leave: a notice must never lie
- * over a button that somebody is about to press. It stands beside the page, so that open dialogs don't hide it.
+ * Drawn once, by App. `notices` in styles.css says where: in a line of its own, side by side, because a notice must
+ * never lie over a button that somebody is about to press. It stands beside the page, so that open dialogs don't hide it.
  */
 export function Toaster() {
   return createPortal(
     <div data-theme="dark">
       <Sonner
-        position="top-right"
-        // Beside the header's own buttons.
-        offset={{ top: 4, right: 164 }}
-        // On a phone it takes the line of the channels, below the menu's button.
-        mobileOffset={{ top: 58, left: 12, right: 12 }}
+        position="top-center"
+        className="notices"
         closeButton
         containerAriaLabel="Avisos"
-        style={{ '--width': '28rem', fontFamily: 'inherit' } as CSSProperties}
         toastOptions={{
           unstyled: true,
           closeButtonAriaLabel: 'Fechar aviso',
           classNames: {
-            // One that is leaving reaches, unseen, over the page's buttons.
             toast:
-              'data-[removed=true]:pointer-events-none flex min-h-12 w-[min(var(--width),100vw-1.5rem)] items-center gap-2.5 rounded-lg border border-line-strong bg-surface py-1 pr-11 pl-3 text-ink shadow-md data-[expanded=false]:data-[front=false]:*:opacity-0!',
+              'group flex min-h-10 items-center gap-2.5 rounded-lg border border-line-strong bg-surface pr-11 pl-3 text-ink shadow-md',
             icon: 'shrink-0',
-            content: 'min-w-0 flex-1 leading-5',
-            title: 'font-semibold',
-            description: 'text-sm text-muted',
+            // Two lines at most; the pointer or a finger on it shows the rest.
+            content: 'line-clamp-2 min-w-0 flex-1 leading-5 group-hover:line-clamp-none',
+            title: 'inline font-semibold',
+            description: 'ml-2 inline text-sm text-muted',
             actionButton:
-              'touch-area h-9 shrink-0 rounded-md border border-line-strong px-3 text-sm font-semibold hover:bg-sunken',
+              'touch-area h-8 shrink-0 rounded-md border border-line-strong px-3 text-sm font-semibold hover:bg-sunken',
             closeButton:
-              'absolute top-1/2 right-1.5 flex size-8 -translate-y-1/2 items-center justify-center rounded-md text-muted hover:bg-sunken',
+              'absolute top-1 right-1.5 flex size-8 items-center justify-center rounded-md text-muted hover:bg-sunken',
             default: look('brand'),
             loading: look('brand'),
             success: look('success'),

@@ -54,6 +54,7 @@ export interface CreateOrderRequest {
 export interface OrdersChannels extends IFoodOrderChannels {
   /** Newest first. */
   'orders:list': (filters?: OrderListFilters) => OrderListEntry[];
+  'orders:count': (filters?: OrderListFilters) => number;
   'orders:get': (id: number) => OrderDetails | null;
   'orders:create': (request: CreateOrderRequest) => { success: true; orderId: number };
   'orders:updateStatus': (change: { id: number; status: OrderStatus }) => Outcome;

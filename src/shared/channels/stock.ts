@@ -1,5 +1,5 @@
-import type { productRecipes } from '../db/schema';
-import type { BatchAdjustmentItem, ManualStockAdjustment, RecipeItem } from '../schemas/stock';
+import type { productRecipes, stockAlerts } from '../db/schema';
+import type { BatchAdjustmentItem, ManualStockAdjustment, RecipeItem, StockAlertFilter } from '../schemas/stock';
 import type { SettingsNamed } from '../settings';
 import type { Product } from '../types/records';
 
@@ -21,11 +21,15 @@ export interface StockCheck {
 
 export type RecipeLine = typeof productRecipes.$inferSelect & { ingredient: Product };
 
+export type StockAlert = typeof stockAlerts.$inferSelect & { productName: string; stockUnit: string };
+
 export type InventoryProduct = Product & { categoryName: string; totalValue: number };
 
 /** These answer with their data and reject with a message for the person at the screen. */
 export interface StockChannels {
   'stock:getProducts': (categoryId?: number | null) => InventoryProduct[];
+  /** Newest first. */
+  'stock:getAlerts': (filter?: StockAlertFilter) => StockAlert[];
   'stock:manualAdjust': (adjustment: ManualStockAdjustment) => { success: true };
   'stock:batchAdjust': (batch: { items: BatchAdjustmentItem[]; user?: string }) => { success: true };
   'stock:acknowledgeAlert': (request: { alertId: number; user: string }) => { success: true };

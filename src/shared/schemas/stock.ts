@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-import { STOCK_MOVEMENT_TYPES } from '../types/values';
+import { STOCK_ALERT_STATUSES, STOCK_MOVEMENT_TYPES } from '../types/values';
 import { number, recordId, text } from './fields';
 
 /** Beyond any larder, and small enough that quantities can be added up. */
@@ -39,6 +39,14 @@ export const recipeItem = z.object({
   notes: text('Observações').nullish(),
 });
 
+const alertStatus = z.enum(STOCK_ALERT_STATUSES, 'Situação de alerta desconhecida').optional();
+/** The status alone, or by its name. */
+export const stockAlertFilter = z.union([
+  z.object({ status: alertStatus }),
+  alertStatus.transform((status) => ({ status })),
+]);
+
+export type StockAlertFilter = z.input<typeof stockAlertFilter>;
 export type ManualStockAdjustment = z.input<typeof manualStockAdjustment>;
 export type BatchAdjustmentItem = z.input<typeof stockAdjustment>;
 export type RecipeItem = z.input<typeof recipeItem>;

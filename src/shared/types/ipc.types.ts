@@ -35,6 +35,7 @@ export const IpcChannel = {
   MENU_IMPORT_SAVE: 'menu:importSave',
 
   ORDERS_LIST: 'orders:list',
+  ORDERS_COUNT: 'orders:count',
   ORDERS_GET: 'orders:get',
   ORDERS_CREATE: 'orders:create',
   ORDERS_UPDATE_STATUS: 'orders:updateStatus',

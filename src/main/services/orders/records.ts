@@ -52,6 +52,14 @@ export function listOrders(filters: OrderListFilters = {}): OrderListEntry[] {
   return includeDetails ? addLines(found) : countLines(found);
 }
 
+/** However many pages the list has. */
+export const countOrders = (filters: OrderListFilters = {}): number =>
+  db
+    .select({ count: count() })
+    .from(orders)
+    .where(conditionsOf(readInput(orderFilters, filters)))
+    .get()!.count;
+
 const selectOrders = () =>
   db
     .select({ order: orders, customer: customers })

@@ -1,7 +1,9 @@
 import { db } from '@main/db';
-import type { InventoryProduct } from '@shared/channels/stock';
-import { categories, products } from '@shared/db/schema';
-import { and, asc, eq, getTableColumns } from 'drizzle-orm';
+import { readInput } from '@main/utils/read-input';
+import type { InventoryProduct, StockAlert } from '@shared/channels/stock';
+import { categories, products, stockAlerts } from '@shared/db/schema';
+import { type StockAlertFilter, stockAlertFilter } from '@shared/schemas/stock';
+import { and, asc, desc, eq, getTableColumns } from 'drizzle-orm';
 
 import { referenceCost } from './costs';
 
@@ -15,4 +17,16 @@ export function getInventorySnapshot(categoryId?: number | null): InventoryProdu
     .orderBy(asc(products.name))
     .all()
     .map((product) => ({ ...product, totalValue: product.stockQuantity * referenceCost(product) }));
+}
+
+/** Newest first. */
+export function getStockAlerts(filter?: StockAlertFilter): StockAlert[] {
+  const { status } = readInput(stockAlertFilter, filter);
+  return db
+    .select({ ...getTableColumns(stockAlerts), productName: products.name, stockUnit: products.stockUnit })
+    .from(stockAlerts)
+    .innerJoin(products, eq(products.id, stockAlerts.productId))
+    .where(status && eq(stockAlerts.status, status))
+    .orderBy(desc(stockAlerts.id))
+    .all();
 }

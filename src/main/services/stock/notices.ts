@@ -4,7 +4,7 @@ import type { STOCK_ALERT_TYPES } from '@shared/types/values';
 
 import { notificationsService } from '../notification.service';
 
-type StockAlertType = (typeof STOCK_ALERT_TYPES)[number];
+export type StockAlertType = (typeof STOCK_ALERT_TYPES)[number];
 
 /** Without a product when the change concerns no single one. */
 export function emitStockUpdated(productId?: number): void {

@@ -56,7 +56,8 @@ export function AppLayout() {
       <div className="flex min-w-0 flex-1 flex-col">
         <ConnectionWarning />
         <Header digitalMenu={digitalMenu.data} onOpenMenu={() => setMenuOpen(true)} onOpenDialog={setDialog} />
-        <main className="relative min-h-0 flex-1 overflow-y-auto p-4 lg:p-6">
+        <div className="notices-place mx-4 h-11 shrink-0 lg:mx-6" />
+        <main className="relative min-h-0 flex-1 overflow-y-auto px-4 pb-4 lg:px-6">
           <Suspense fallback={<LoadingScreen />}>
             <Outlet />
           </Suspense>
@@ -88,7 +89,7 @@ function Header({ digitalMenu, onOpenMenu, onOpenDialog }: HeaderProps) {
       <IconButton icon={Menu} label="Abrir menu" onClick={onOpenMenu} className="md:hidden" />
       <Link to="/" className="flex h-14 shrink-0 items-center gap-2.5 text-lg font-extrabold tracking-tight">
         <img src={mark} alt="Logo" className="size-8" />
-        <span className="md:max-lg:sr-only">
+        <span className="max-[22.5rem]:sr-only md:max-lg:sr-only">
           <span className="text-brand">Zarn</span>Food
         </span>
       </Link>

@@ -27,6 +27,12 @@ export function describeNotice(notice: Notice): { title: string; description: st
   };
 }
 
+/** What it keeps of many orders at once, which would push everything else out of it. */
+export const describeOrders = (count: number, first: number | string, last: number | string) => ({
+  title: `${count} Novos Pedidos`,
+  description: `Pedidos #${first} a #${last}`,
+});
+
 function describeData({ type, data }: Notice): string | undefined {
   switch (type) {
     case 'new_order':
@@ -47,8 +53,21 @@ function describeCancellation({ id, source, cancelledBy }: NoticeData['order_can
 
 const PLATFORMS: Record<string, string> = { ifood: 'pelo iFood', '99food': 'pelo 99Food' };
 
-/** What pops up, for the few kinds that call somebody away from what they do. */
-export function toastOf(notice: Notice): NoticeToast | undefined {
+/** What pops up, for the few kinds that call somebody away from what they do. Of a burst, the last one speaks for all. */
+export function toastOf(notice: Notice, count = 1): NoticeToast | undefined {
+  const last = toastOfOne(notice);
+  if (!last || count === 1) return last;
+  switch (notice.type) {
+    case 'new_order':
+      return { ...last, title: `🔔 ${count} Novos Pedidos`, description: `Último: #${notice.data.id}` };
+    case 'new_message':
+      return { ...last, title: `💬 ${count} Novas Mensagens`, description: `${last.title}: ${last.description}` };
+    default:
+      return { ...last, title: `${last.title} (${count})` };
+  }
+}
+
+function toastOfOne(notice: Notice): NoticeToast | undefined {
   const { type, data, message } = notice;
   switch (type) {
     case 'new_order':

@@ -1,3 +1,4 @@
+import { isOverlayOpen } from '@renderer/lib/overlays';
 import { useEffect, useRef } from 'react';
 
 interface SaleKeys {
@@ -9,9 +10,6 @@ interface SaleKeys {
   leave: () => void;
 }
 
-/** Whatever lies over the page takes the keys: there, Escape closes it and nothing more. */
-const OVERLAYS = '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]';
-
 export function useSaleKeys(keys: SaleKeys): void {
   const latest = useRef(keys);
   useEffect(() => {
@@ -21,7 +19,7 @@ export function useSaleKeys(keys: SaleKeys): void {
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
       const action = actionOf(event);
-      if (!action || document.querySelector(OVERLAYS)) return;
+      if (!action || isOverlayOpen()) return;
       event.preventDefault();
       latest.current[action]();
     }
