@@ -1,3 +1,4 @@
+import { repeatChange } from '@renderer/components/Orders/change-notice';
 import { PaymentModal, type CloseBillResult } from '@renderer/components/Orders/PaymentModal';
 import { cn, formatCurrency, orReason, useIpc } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
@@ -41,7 +42,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
   const searchField = useRef<HTMLInputElement>(null);
 
   const { subtotal, deliveryFee, total } = totalsOf(sale, catalog.deliveryFee);
-  const leave = () => void navigate(query.get('origin') || '/orders');
+  const leave = () => void navigate(query.get('origin') || '/orders', { state: { comesFrom: '/pos' } });
   const change = (changes: Partial<Sale>) => setSale((earlier) => ({ ...earlier, ...changes }));
 
   const add = useCallback(
@@ -68,7 +69,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
     const order = { ...request.order, requestId: idOf(request) };
     if (!(await orReason(invoke(IpcChannel.POS_FINALIZE, { ...request, order }), 'Erro ao processar pedido'))) return;
-    toast.success('Pedido enviado com sucesso!');
+    toast.success('Pedido enviado com sucesso!', repeatChange(payment, request.order.total));
     forgetCart();
     leave();
   }
@@ -101,7 +102,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
           size="lg"
           icon={ShoppingCart}
           onClick={() => setShowsCart(true)}
-          className="lg:hidden"
+          className="px-3 max-sm:text-base lg:hidden"
         >
           Ver Carrinho • {formatCurrency(total)}
         </Button>
@@ -109,7 +110,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
       <aside
         aria-label="Carrinho"
         className={cn(
-          'border-line bg-surface flex flex-col rounded-lg border max-lg:flex-1 lg:w-92 xl:w-100',
+          'border-line bg-surface flex min-w-0 flex-col rounded-lg border max-lg:flex-1 lg:w-96 xl:w-100',
           !showsCart && 'max-lg:hidden',
         )}
       >

@@ -1,8 +1,18 @@
-import { Amount, AmountField, Total } from '@renderer/components/Orders/Amounts';
+import { Amount } from '@renderer/components/Orders/Amounts';
 import { formatCurrency } from '@renderer/lib';
-import { Button, EmptyState, Field, IconButton, NumberInput, SegmentedControl, TextInput, toast } from '@renderer/ui';
+import {
+  Button,
+  EmptyState,
+  Field,
+  IconButton,
+  MoneyInput,
+  NumberInput,
+  SegmentedControl,
+  TextInput,
+  toast,
+} from '@renderer/ui';
 import { lineTotal } from '@shared/utils/order-totals';
-import { ArrowLeft, Bike, ShoppingBag, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
+import { ArrowLeft, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
 
 import { type CartLine, changeLine } from '../cart';
 import { type Sale, totalsOf } from '../sale';
@@ -22,8 +32,8 @@ interface CartPanelProps {
 const FINISH = { table: 'ENVIAR PARA MESA', pickup: 'RECEBER E FINALIZAR', delivery: 'REGISTRAR ENTREGA' };
 
 const ORDER_TYPES = [
-  { value: 'pickup', label: 'Retirada', icon: ShoppingBag },
-  { value: 'delivery', label: 'Entrega', icon: Bike },
+  { value: 'pickup', label: 'Retirada' },
+  { value: 'delivery', label: 'Entrega' },
 ] as const;
 
 /** The sale as it stands, and the one button that ends it. */
@@ -39,24 +49,26 @@ export function CartPanel({ sale, restaurantFee, onChange, onFinish, finishing, 
   return (
     <>
       <header className="space-y-2 px-4 pt-2">
-        <div className="flex items-center">
+        <div className="flex flex-wrap items-center gap-x-2">
           <IconButton icon={ArrowLeft} label="Voltar aos produtos" onClick={onShowProducts} className="lg:hidden" />
-          <h2 className="flex-1 text-lg font-bold">Carrinho</h2>
+          <h2 className="mr-auto text-lg font-bold">Carrinho</h2>
+          {orderType !== 'table' && (
+            <SegmentedControl
+              fullWidth
+              className="max-sm:order-last sm:w-auto"
+              label="Tipo do pedido"
+              segments={ORDER_TYPES}
+              value={orderType}
+              onChange={(type) => onChange({ orderType: type })}
+            />
+          )}
           <IconButton icon={Trash2} label="Esvaziar carrinho" onClick={empty} disabled={lines.length === 0} />
         </div>
-        {orderType === 'table' ? (
+        {orderType === 'table' && (
           <p className="tint-source-table tinted flex h-11 items-center gap-2 rounded-md border px-3 font-semibold">
             <UtensilsCrossed aria-hidden className="size-5" />
             Mesa {sale.tableNumber} – Pedido de Mesa
           </p>
-        ) : (
-          <SegmentedControl
-            fullWidth
-            label="Tipo do pedido"
-            segments={ORDER_TYPES}
-            value={orderType}
-            onChange={(type) => onChange({ orderType: type })}
-          />
         )}
         {orderType === 'pickup' && (
           <Field label="Nome do Cliente (Opcional)" hideLabel>
@@ -87,20 +99,41 @@ export function CartPanel({ sale, restaurantFee, onChange, onFinish, finishing, 
         </ul>
       )}
 
-      <footer className="border-line space-y-2 border-t px-4 py-3">
-        <Amount label="Subtotal">{formatCurrency(subtotal)}</Amount>
-        {deliveryFee > 0 && <Amount label="Taxa de Entrega">{formatCurrency(deliveryFee)}</Amount>}
-        {orderType !== 'table' && (
-          <AmountField
-            label="Desconto"
-            value={sale.discount || null}
-            onChange={(discount) => onChange({ discount: discount ?? 0 })}
-          />
-        )}
-        <Total label="Total" reais={total} />
-        <Button variant="success" size="lg" fullWidth onClick={onFinish} loading={finishing} title="Ctrl+Enter">
-          {FINISH[orderType]}
-        </Button>
+      <footer className="border-line space-y-2 border-t px-4 py-2.5">
+        <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-1">
+          <div className="text-sm max-sm:w-full">
+            <Amount label="Subtotal">{formatCurrency(subtotal)}</Amount>
+            {deliveryFee > 0 && <Amount label="Taxa de Entrega">{formatCurrency(deliveryFee)}</Amount>}
+          </div>
+          {orderType !== 'table' && (
+            <Field
+              label="Desconto"
+              className="flex-row items-center gap-2 *:last:w-28 max-sm:w-full max-sm:justify-between"
+            >
+              <MoneyInput
+                nullable
+                value={sale.discount || null}
+                onChange={(discount) => onChange({ discount: discount ?? 0 })}
+              />
+            </Field>
+          )}
+        </div>
+        <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
+          <p className="flex flex-col">
+            <span className="text-muted text-sm leading-4">Total</span>
+            <output className="text-xl font-bold whitespace-nowrap">{formatCurrency(total)}</output>
+          </p>
+          <Button
+            variant="success"
+            size="lg"
+            onClick={onFinish}
+            loading={finishing}
+            title="Ctrl+Enter"
+            className="flex-1 px-3 text-base"
+          >
+            {FINISH[orderType]}
+          </Button>
+        </div>
       </footer>
     </>
   );
@@ -112,13 +145,13 @@ const reveal = (item: HTMLElement | null) => item?.scrollIntoView({ block: 'near
 function CartItem({ line, onChange }: { line: CartLine; onChange: (changes: Partial<CartLine>) => void }) {
   const { productName, unitPrice, quantity, extras, notes } = line;
   return (
-    <li ref={reveal} className="space-y-1.5 py-2.5">
+    <li ref={reveal} className="space-y-1 py-1.5">
       <div className="flex justify-between gap-3">
-        <div className="min-w-0">
-          <p className="line-clamp-2 font-semibold wrap-break-word">{productName}</p>
-          <p className="text-muted text-sm">@ {formatCurrency(unitPrice)}</p>
-        </div>
-        <span className="font-bold whitespace-nowrap">{formatCurrency(lineTotal(line))}</span>
+        <p className="min-w-0 leading-5 wrap-break-word">
+          <span className="font-semibold">{productName}</span>{' '}
+          <span className="text-muted text-sm whitespace-nowrap">@ {formatCurrency(unitPrice)}</span>
+        </p>
+        <span className="leading-5 font-bold whitespace-nowrap">{formatCurrency(lineTotal(line))}</span>
       </div>
       {extras.length > 0 && (
         <ul className="text-muted flex flex-wrap gap-x-3 text-sm">
@@ -133,6 +166,7 @@ function CartItem({ line, onChange }: { line: CartLine; onChange: (changes: Part
       <div className="flex gap-2">
         <NumberInput
           stepper
+          size="sm"
           className="shrink-0"
           aria-label={`Quantidade de ${productName}`}
           min={0}
@@ -147,6 +181,7 @@ function CartItem({ line, onChange }: { line: CartLine; onChange: (changes: Part
           onChange={(typed) => onChange({ notes: typed })}
           placeholder="Observação (ex: sem salada, bem passado...)"
           autoComplete="off"
+          className="*:h-10"
         />
       </div>
     </li>

@@ -16,16 +16,19 @@ export const ProductGrid = memo(function ProductGrid({ products, onPick }: Produ
     <ul
       aria-label="Produtos"
       data-tiles
-      className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,16rem),1fr))] gap-2.5"
+      className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,15rem),1fr))] gap-2"
     >
       {products.map((product) => (
-        <li key={product.id} className="[contain-intrinsic-size:auto_7rem] [content-visibility:auto]">
+        <li key={product.id} className="[contain-intrinsic-size:auto_6.5rem] [content-visibility:auto]">
           <ProductCard product={product} onPick={onPick} />
         </li>
       ))}
     </ul>
   );
 });
+
+/** Longer ones need the description's line for themselves. */
+const SHORT_NAME = 36;
 
 const ProductCard = memo(function ProductCard({
   product,
@@ -38,23 +41,26 @@ const ProductCard = memo(function ProductCard({
       data-tile
       onKeyDown={moveFocus}
       onClick={() => onPick(product)}
-      className="border-line bg-surface hover:border-brand active:bg-brand/8 flex size-full min-h-28 gap-3 rounded-lg border p-2.5 text-left transition-colors select-none focus-visible:-outline-offset-3"
+      className="border-line bg-surface hover:border-brand active:bg-brand/8 flex size-full min-h-24 gap-2.5 rounded-lg border p-2 text-left transition-colors select-none focus-visible:-outline-offset-3"
     >
       {imagePath ? (
         <img
           src={resolveImageUrl(imagePath)}
           alt=""
           loading="lazy"
-          className="bg-sunken size-16 shrink-0 rounded-md object-cover"
+          className="bg-sunken size-13 shrink-0 rounded-md object-cover"
         />
       ) : (
-        <span className="bg-sunken text-muted flex size-16 shrink-0 items-center justify-center rounded-md">
+        <span className="bg-sunken text-muted flex size-13 shrink-0 items-center justify-center rounded-md">
           <UtensilsCrossed aria-hidden className="size-6" />
         </span>
       )}
       <span className="flex min-w-0 flex-1 flex-col">
-        <span className="line-clamp-2 leading-snug font-semibold wrap-break-word">{name}</span>
-        {description && <span className="text-muted line-clamp-2 text-sm">{description}</span>}
+        {/* Never cut: the sizes of one pizza differ in their last word. */}
+        <span className="leading-5 font-semibold wrap-break-word">{name}</span>
+        {description && name.length <= SHORT_NAME && (
+          <span className="text-muted line-clamp-1 text-sm">{description}</span>
+        )}
         <span className="text-brand mt-auto flex items-center justify-between gap-2 pt-1 text-lg font-bold">
           {formatCurrency(price)}
           <Plus aria-hidden className="size-5 shrink-0" />

@@ -73,7 +73,7 @@ export function ProductPicker({
         </div>
       </header>
 
-      <nav aria-label="Categorias" className="flex shrink-0 gap-2 overflow-x-auto sm:max-h-24 sm:flex-wrap">
+      <nav aria-label="Categorias" className="flex shrink-0 gap-1.5 overflow-x-auto sm:max-h-45 sm:flex-wrap">
         {categories.map(({ id, name }) => (
           <button
             key={id}
@@ -84,7 +84,7 @@ export function ProductPicker({
               onSearch('');
             }}
             className={cn(
-              'border-line-strong bg-surface hover:bg-sunken h-11 shrink-0 rounded-full border px-4 font-semibold whitespace-nowrap transition-colors select-none focus-visible:-outline-offset-3',
+              'border-line-strong bg-surface hover:bg-sunken h-11 shrink-0 rounded-full border px-2.5 font-semibold sm:h-10 sm:text-sm whitespace-nowrap transition-colors select-none focus-visible:-outline-offset-3',
               id === categoryId && !isSearching && 'border-brand bg-brand text-on-brand hover:bg-brand-strong',
             )}
           >
