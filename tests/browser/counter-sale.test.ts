@@ -100,7 +100,9 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
   await type('Valor Recebido', '5000');
   await see(formatMoney(5.5));
   await pressKeys('Enter', 'Enter');
+  await see(`Troco: ${formatMoney(5.5)}`);
   await seeControl('Abrir pedido 1');
+  await page.waitForFunction(() => document.activeElement?.textContent === 'Novo Pedido');
   const sold = await ask('orders:list');
   expect(sold).toMatchObject([
     { total: 44.5, discount: 4.5, changeFor: 50, paymentMethod: 'cash', paymentStatus: 'paid' },

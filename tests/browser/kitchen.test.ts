@@ -53,6 +53,29 @@ test('the cook sees that an order in hand was cancelled', async () => {
   expect(await page.$$('article button')).toEqual([]);
 });
 
+test('an answer from before a cancellation brings no order back', async () => {
+  const cancelled = await sell('Nhoque');
+  await page.locator(cardOf(cancelled)).wait();
+  await page.evaluate(() => {
+    const bridge = window.desktop!;
+    const { invoke } = bridge;
+    const held = new Promise((resolve) => addEventListener('release', resolve, { once: true }));
+    bridge.invoke = (async (channel, ...args) => {
+      const answer = await invoke(channel, ...args);
+      if (channel === 'orders:list') await held;
+      return answer;
+    }) as typeof invoke;
+  });
+  const other = await sell('Ravioli');
+  await see(page, 'recebido');
+  await move(cancelled, 'cancelled');
+  await page.locator(`${cardOf(cancelled)} ::-p-text(PEDIDO CANCELADO)`).wait();
+  await page.evaluate(() => dispatchEvent(new Event('release')));
+  await page.locator(cardOf(other)).wait();
+  expect(await page.$$eval(cardOf(cancelled), (cards) => cards.length)).toBe(1);
+  await move(other, 'cancelled');
+});
+
 test('a screen that hears no events finds the orders by itself, and says when a step was refused', async () => {
   const tablet = await openPage(hub.url);
   await tablet.evaluate(() => (window.desktop!.on = () => () => {}));

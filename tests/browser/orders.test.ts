@@ -83,6 +83,30 @@ test('a cancelled order leaves the board with its reason; a refused step says so
   await page.keyboard.press('Escape');
 });
 
+test('a second tap moves no order that has only slid under the finger', async () => {
+  const older = await createOrder({ status: 'new' });
+  const newer = await createOrder({ status: 'new' });
+  await see(`CONFIRMAR pedido ${older}`);
+  await see(`CONFIRMAR pedido ${newer}`);
+  await page.evaluate(async (first) => {
+    const button = document.querySelector<HTMLElement>(`[aria-label="CONFIRMAR pedido ${first}"]`)!;
+    const { left, top } = button.getBoundingClientRect();
+    button.click();
+    while (button.isConnected) await new Promise(requestAnimationFrame);
+    const under = document.elementFromPoint(left + 5, top + 5)!;
+    under.dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 1 }));
+  }, newer);
+  await see(`PREPARAR pedido ${newer}`);
+  expect((await stored(older))?.status).toBe('new');
+  // A key means the card that has the focus, however lately it moved.
+  await page.focus(`[aria-label="CONFIRMAR pedido ${older}"]`);
+  await page.keyboard.press('Enter');
+  await see(`PREPARAR pedido ${older}`);
+  for (const id of [older, newer]) await ask('orders:cancel', { id, reason: 'Teste' });
+  await isGone(older);
+  await isGone(newer);
+});
+
 test('with 200 open orders the board shows them all and stays quick', async () => {
   const database = new Database(join(hub.dataFolder, 'restaurante.db'));
   const addOrder = database.prepare(`INSERT INTO orders (source, order_type, status) VALUES ('ifood', 'delivery', ?)`);

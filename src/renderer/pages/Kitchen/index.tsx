@@ -1,13 +1,15 @@
+import { stopMisplaced } from '@renderer/components/Orders/misplaced-press';
 import { useDarkTheme } from '@renderer/lib';
 import { Button, EmptyState, Loaded, LoadingScreen, Notice } from '@renderer/ui';
 import { ChefHat } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 
 import { cardId, cardsOf, waitOf } from './cards';
 import { KitchenHeader } from './components/KitchenHeader';
 import { KitchenOrderCard } from './components/KitchenOrderCard';
 import { tenSecondsOf, useClock } from './useClock';
 import { useKitchenOrders } from './useKitchenOrders';
+import { useMovedCards } from './useMovedCards';
 import { useStations } from './useStations';
 import { useZoom } from './useZoom';
 
@@ -24,6 +26,11 @@ export default function KitchenPage() {
   const cards = useMemo(
     () => orders.map((order) => ({ order, ...waitOf(order, new Date(cardTime)) })),
     [orders, cardTime],
+  );
+  const grid = useRef<HTMLDivElement>(null);
+  useMovedCards(
+    grid,
+    orders.map(({ id }) => id),
   );
   const late = cards.filter(({ order, urgency }) => !order.isCancelled && urgency === 'late');
 
@@ -65,7 +72,12 @@ export default function KitchenPage() {
             cards.length === 0 ? (
               <EmptyState icon={ChefHat} title="Nenhum pedido na fila" description="Aguardando novos pedidos..." />
             ) : (
-              <div className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,24rem),1fr))] gap-4" style={{ zoom }}>
+              <div
+                ref={grid}
+                onClickCapture={stopMisplaced}
+                className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,24rem),1fr))] items-start gap-4"
+                style={{ zoom }}
+              >
                 {cards.map((card) => (
                   <KitchenOrderCard key={card.order.id} {...card} onAdvance={advance} />
                 ))}

@@ -3,7 +3,7 @@ import { toast } from '@renderer/ui';
 import type { OrderListEntry, OrdersEvents } from '@shared/channels/orders';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { KITCHEN_STATUSES } from '@shared/utils/order-flow';
-import { useCallback, useEffect, useEffectEvent, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 
 import { orderNumber } from './cards';
 import { CANCELLATION_SOUND_URL, KITCHEN_ALERT_SOUND_URL, play } from './sounds';
@@ -18,13 +18,17 @@ const ALERT = { duration: 8000 };
 export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const { invoke, on } = useIpc();
   const request = useRequest(IpcChannel.ORDERS_LIST, [TO_PREPARE]);
-  const { data: active = [], reload, setData } = request;
+  const { data, reload } = request;
+  const [cancelledIds, setCancelledIds] = useState<ReadonlySet<number>>(new Set());
+  // An answer that was on its way when the order was cancelled still has it.
+  const active = useMemo(() => (data ?? []).filter(({ id }) => !cancelledIds.has(id)), [data, cancelledIds]);
   const [cancelled, setCancelled] = useState<OrderListEntry[]>([]);
+  const newOrders = useRef(0);
   const playIfOn = (url: string) => soundOn && play(url);
 
   function showCancelled(orderId: number) {
     const order = active.find(({ id }) => id === orderId);
-    setData((orders) => orders.filter(({ id }) => id !== orderId));
+    setCancelledIds((ids) => new Set(ids).add(orderId));
     if (!order) return;
     setCancelled((orders) => [...orders.filter(({ id }) => id !== orderId), order]);
     setTimeout(() => setCancelled((orders) => orders.filter((other) => other !== order)), CANCELLED_CARD_MS);
@@ -35,7 +39,11 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const onNewOrder = useEffectEvent(() => {
     void reload();
     playIfOn(KITCHEN_ALERT_SOUND_URL);
-    toast.info('Novo pedido recebido!');
+    const count = ++newOrders.current;
+    toast.info(count === 1 ? 'Novo pedido recebido!' : `${count} novos pedidos recebidos!`, {
+      id: 'new-orders',
+      onGone: () => (newOrders.current = 0),
+    });
   });
   const onStatusChanged = useEffectEvent(({ orderId, status }: OrdersEvents['order:statusChanged']) => {
     if (status === 'cancelled') return showCancelled(Number(orderId));

@@ -1,11 +1,13 @@
 import { CashierActionModal, type CashActionType } from '@renderer/components/Cashier/CashierActionModal';
 import { ErrorBoundary } from '@renderer/components/shared/ErrorBoundary';
-import { useIpc } from '@renderer/lib';
+import { OpenKitchenButton } from '@renderer/components/shared/OpenKitchenButton';
+import { cn, useIpc } from '@renderer/lib';
 import { useLinkedQuery } from '@renderer/lib/useLinkedQuery';
 import { Button, ErrorState, IconButton, SearchInput, Select, Skeleton, toast } from '@renderer/ui';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { History, Plus } from 'lucide-react';
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
+import { useLocation } from 'react-router';
 
 import type { ShownOrder } from '../../components/Orders/order-details';
 import { CHANNEL_FILTERS, channelOf, type OrderChannel } from '../../components/Orders/order-labels';
@@ -24,6 +26,12 @@ const BOARD_CHANNELS: typeof CHANNEL_FILTERS = [...CHANNEL_FILTERS, { value: 'ma
 /** The order board: every open order in the column of its status. */
 export default function OrdersPage() {
   const { invoke } = useIpc();
+  const newOrderButton = useRef<HTMLButtonElement>(null);
+  const { comesFrom } = (useLocation().state ?? {}) as { comesFrom?: string };
+  useEffect(() => {
+    // After a sale, the next one is a key away.
+    if (comesFrom === '/pos') newOrderButton.current?.focus();
+  }, [comesFrom]);
   const [search, setSearch] = useState('');
   useLinkedQuery((query) => setSearch((typed) => query.get('search') ?? typed));
   const [channel, setChannel] = useState<OrderChannel | 'all'>('all');
@@ -70,8 +78,8 @@ export default function OrdersPage() {
   return (
     <div className="flex h-full min-h-120 flex-col gap-4">
       <header className="flex flex-wrap items-center gap-3">
-        <h1 className="text-2xl font-bold tracking-tight">Pedidos</h1>
-        <div className="min-w-40 flex-1 max-sm:order-1 max-sm:basis-full sm:max-w-96">
+        <h1 className="text-2xl font-bold tracking-tight max-sm:flex-1">Pedidos</h1>
+        <div className="min-w-36 flex-1 max-sm:order-1 sm:max-w-96">
           <SearchInput label="Buscar por cliente ou número..." value={search} onChange={setSearch} />
         </div>
         <Select
@@ -79,7 +87,7 @@ export default function OrdersPage() {
           options={BOARD_CHANNELS}
           value={channel}
           onChange={setChannel}
-          className="flex-1 sm:w-44 sm:flex-none"
+          className="w-32 max-sm:order-1 min-[24rem]:w-40 sm:w-44"
         />
         <div className="flex flex-wrap items-center gap-2 max-sm:order-2 max-sm:w-full max-sm:*:flex-1 sm:ml-auto">
           {cash.isControlled && <CashBar isOpen={cash.isOpen} onAction={setCashAction} />}
@@ -87,12 +95,16 @@ export default function OrdersPage() {
           <Button
             variant={canSell ? 'primary' : 'secondary'}
             icon={Plus}
+            ref={newOrderButton}
             onClick={startSale}
-            className={canSell ? undefined : 'text-muted bg-sunken'}
+            className={cn('max-sm:px-3', !canSell && 'text-muted bg-sunken')}
           >
             Novo Pedido
           </Button>
         </div>
+        <OpenKitchenButton className="max-2xl:px-3">
+          <span className="max-2xl:sr-only">Cozinha</span>
+        </OpenKitchenButton>
         <IconButton
           icon={History}
           label="Histórico de Pedidos"

@@ -1,3 +1,4 @@
+import { repeatChange } from '@renderer/components/Orders/change-notice';
 import type { CloseBillResult } from '@renderer/components/Orders/PaymentModal';
 import { orToast } from '@renderer/lib/errors';
 import { toast } from '@renderer/ui';
@@ -96,7 +97,8 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
     await reload();
   }
 
-  async function pay(order: ShownOrder, { paymentMethod, discount, paymentStatus }: CloseBillResult) {
+  async function pay(order: ShownOrder, payment: CloseBillResult) {
+    const { paymentMethod, discount, paymentStatus } = payment;
     // "Pagar na Entrega": the money isn't there yet.
     if (paymentStatus === 'pending') {
       toast.info(`Pedido #${order.id} continua com pagamento pendente`);
@@ -105,14 +107,14 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
 
     if (!(await readUnpaid(order))) return;
     // The service fee stays the order's own: the dialog was given it as part of the goods.
-    const payment = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, onlyIfPending: true };
-    if (!(await succeeds(invoke(IpcChannel.ORDERS_PAY, payment), 'Erro ao confirmar pagamento'))) return;
-    say('Pagamento confirmado!');
+    const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, onlyIfPending: true };
+    if (!(await succeeds(invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento'))) return;
     ask(null);
     closeDetails(order.id);
 
     // Somebody else may have moved it while the money was counted.
     const current = await read(order);
+    toast.success('Pagamento confirmado!', repeatChange(payment, current?.total));
     if (current?.status === 'ready' || current?.status === 'delivering') {
       if (needsCode(current)) ask({ name: 'deliveryCode', order: current });
       else {

@@ -1,3 +1,4 @@
+import { markAsMoved } from '@renderer/components/Orders/misplaced-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 const LEAVE_MS = 200;
@@ -12,38 +13,64 @@ interface Place {
   node: HTMLElement;
 }
 
+type Places = Map<string, Place>;
+
 /**
  * Shows where cards went: a new one fades in, the others slide to their new places, and one that left fades out where
- * it stood. Meanwhile it also keeps the second tap of an impatient finger from the card that moves up.
+ * it stood. A list that was scrolled stays where it is read.
  */
 export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly number[]): void {
-  const places = useRef<Map<string, Place> | null>(null);
+  const places = useRef<Places | null>(null);
   const order = ids.join();
 
   useLayoutEffect(() => {
     const container = list.current;
     if (!container) return;
     const before = places.current;
-    const after = new Map<string, Place>();
-    const keys = order ? order.split(',') : [];
-    keys.forEach((key, index) => {
-      const node = container.children[index] as HTMLElement;
-      after.set(key, { top: node.offsetTop, node });
-    });
+    const after = measure(container, order ? order.split(',') : []);
     places.current = after;
-    if (!before || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    if (!before) return;
 
-    const left = [...before].filter(([key]) => !after.has(key));
-    const come = keys.filter((key) => !before.has(key));
-    if (left.length + come.length > MOST_CHANGES) return;
-    for (const [, place] of left) fadeOut(container, place);
-    for (const key of come) fadeIn(after.get(key)!.node);
-    const view = { top: container.scrollTop, bottom: container.scrollTop + container.clientHeight };
-    for (const [key, { top, node }] of after) {
-      const moved = (before.get(key)?.top ?? top) - top;
-      if (moved !== 0 && top < view.bottom && top + node.offsetHeight > view.top) slide(node, moved);
-    }
+    const scrolled = keepInView(container, before, after);
+    const left = [...before].filter(([key]) => !after.has(key)).map(([, place]) => place);
+    const come = [...after].filter(([key]) => !before.has(key)).map(([, { node }]) => node);
+    const moved = [...after].flatMap(([key, { top, node }]) => {
+      const distance = (before.get(key)?.top ?? top) - top + scrolled;
+      return before.has(key) && distance !== 0 ? [{ node, distance }] : [];
+    });
+    // Below the last card nobody can have meant another one.
+    const tookAPlace = [...after.values()]
+      .slice(0, before.size)
+      .flatMap(({ node }) => (come.includes(node) ? [node] : []));
+    for (const node of [...tookAPlace, ...moved.map((card) => card.node)]) markAsMoved(node);
+
+    if (left.length + come.length > MOST_CHANGES || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    for (const place of left) fadeOut(container, place);
+    for (const node of come) fadeIn(node);
+    for (const { node, distance } of moved) if (isInView(container, node)) slide(node, distance);
   }, [list, order]);
+}
+
+/** The cards alone: one that is fading out may stand between them. */
+const cardsOf = (container: HTMLElement) => container.querySelectorAll<HTMLElement>(':scope > :not([aria-hidden])');
+
+function measure(container: HTMLElement, keys: string[]): Places {
+  const cards = cardsOf(container);
+  return new Map(keys.map((key, index) => [key, { top: cards[index]!.offsetTop, node: cards[index]! }]));
+}
+
+/** Returns by how much it had to scroll for the first card in view to stay where it is. */
+function keepInView(container: HTMLElement, before: Places, after: Places): number {
+  const start = container.scrollTop;
+  const [key, was] = [...before].find(([, { top }]) => top >= start) ?? [];
+  const is = key === undefined ? undefined : after.get(key);
+  if (start === 0 || !was || !is) return 0;
+  container.scrollTop += is.top - was.top;
+  return container.scrollTop - start;
+}
+
+function isInView({ scrollTop, clientHeight }: HTMLElement, { offsetTop, offsetHeight }: HTMLElement): boolean {
+  return offsetTop < scrollTop + clientHeight && offsetTop + offsetHeight > scrollTop;
 }
 
 const fadeIn = (node: HTMLElement) =>

@@ -26,7 +26,7 @@ export function KitchenHeader(props: KitchenHeaderProps) {
   return (
     <header className="border-line bg-surface flex shrink-0 flex-col gap-3 border-b px-4 py-3">
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2 sm:gap-x-5">
-        <div className="mr-auto">
+        <div className="notices-place min-w-56 flex-1">
           <h1 className="text-xl font-extrabold tracking-tight sm:text-2xl">MONITOR DE COZINHA</h1>
           <p className="text-muted text-lg font-semibold">{activeCount} pedidos ativos</p>
         </div>

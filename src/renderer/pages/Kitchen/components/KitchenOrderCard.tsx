@@ -47,7 +47,7 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
     <article
       id={cardId(order)}
       aria-label={`Pedido ${orderNumber(order.id)}`}
-      className="border-line bg-surface relative flex flex-col overflow-hidden rounded-xl border-2 [contain-intrinsic-size:auto_24rem] [content-visibility:auto]"
+      className="border-line bg-surface relative flex flex-col overflow-clip rounded-xl border-2 [contain-intrinsic-size:auto_24rem] [content-visibility:auto]"
     >
       <header className={cn('tinted flex flex-col gap-1 border-b-2 px-4 py-3', URGENCY_TINTS[urgency])}>
         <div className="flex items-center gap-3">
@@ -65,33 +65,39 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
           <Badge className={cn('ml-auto h-8 px-3 text-base', tint)}>{label}</Badge>
         </p>
       </header>
-      <ul className="divide-line flex-1 divide-y px-4">
-        {order.items.map((line) => (
-          <Line key={line.id} line={line} />
-        ))}
-      </ul>
-      {order.notes && (
-        <section className="tint-warning tinted mx-4 mb-4 rounded-lg border p-3">
-          <h3 className="text-base font-semibold">Observação do Pedido</h3>
-          <p className="text-ink text-xl font-bold wrap-anywhere whitespace-pre-line">{order.notes}</p>
-        </section>
-      )}
-      {order.isCancelled ? (
-        <p className="bg-danger text-on-brand p-5 text-center text-2xl font-extrabold">PEDIDO CANCELADO</p>
-      ) : (
-        <Button
-          variant={isFirstStep ? 'primary' : 'success'}
-          fullWidth
-          className={cn(
-            'h-20 rounded-none px-2 text-2xl leading-tight font-extrabold text-balance whitespace-normal max-sm:text-xl',
-            isFirstStep && 'bg-info hover:bg-info',
-          )}
-          // The second tap of a nervous finger would fall on the next step, or on the card that has moved up.
-          onClick={({ detail }) => (detail > 1 ? undefined : onAdvance(order))}
-        >
-          {isFirstStep ? 'INICIAR PREPARO' : 'MARCAR COMO PRONTO'}
-        </Button>
-      )}
+      {/*
+       * The button of a card that is longer than the screen stays in view, but never over the first dish: it can't
+       * leave the room within the padding, which the list gives back.
+       */}
+      <div className="pt-24">
+        <ul className="divide-line -mt-24 divide-y px-4">
+          {order.items.map((line) => (
+            <Line key={line.id} line={line} />
+          ))}
+        </ul>
+        {order.notes && (
+          <section className="tint-warning tinted mx-4 mb-4 rounded-lg border p-3">
+            <h3 className="text-base font-semibold">Observação do Pedido</h3>
+            <p className="text-ink text-xl font-bold wrap-anywhere whitespace-pre-line">{order.notes}</p>
+          </section>
+        )}
+        {order.isCancelled ? (
+          <p className="bg-danger text-on-brand p-5 text-center text-2xl font-extrabold">PEDIDO CANCELADO</p>
+        ) : (
+          <Button
+            variant={isFirstStep ? 'primary' : 'success'}
+            fullWidth
+            className={cn(
+              'sticky -bottom-4 h-20 rounded-none px-2 text-2xl leading-tight font-extrabold text-balance whitespace-normal max-sm:text-xl',
+              isFirstStep && 'bg-info hover:bg-info',
+            )}
+            // The second tap of a nervous finger would fall on the next step, or on the card that has moved up.
+            onClick={({ detail }) => (detail > 1 ? undefined : onAdvance(order))}
+          >
+            {isFirstStep ? 'INICIAR PREPARO' : 'MARCAR COMO PRONTO'}
+          </Button>
+        )}
+      </div>
       {order.isCancelled && (
         <p
           aria-hidden

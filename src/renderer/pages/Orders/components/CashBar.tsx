@@ -1,6 +1,6 @@
 import type { CashActionType } from '@renderer/components/Cashier/CashierActionModal';
-import { Button } from '@renderer/ui';
-import { LockOpen } from 'lucide-react';
+import { Button, Menu } from '@renderer/ui';
+import { LockOpen, Wallet } from 'lucide-react';
 
 interface CashBarProps {
   isOpen: boolean;
@@ -17,13 +17,30 @@ export function CashBar({ isOpen, onAction }: CashBarProps) {
   }
   return (
     <>
-      <Button variant="ghost" className="px-3" onClick={() => onAction('income')}>
-        Suprimento
-      </Button>
-      <Button variant="ghost" className="px-3" onClick={() => onAction('expense')}>
-        Despesa
-      </Button>
-      <Button onClick={() => onAction('close')}>FECHAR CAIXA</Button>
+      <div className="sm:hidden">
+        <Menu
+          align="start"
+          trigger={
+            <Button fullWidth icon={Wallet}>
+              Caixa
+            </Button>
+          }
+          actions={[
+            { label: 'Suprimento', onSelect: () => onAction('income') },
+            { label: 'Despesa', onSelect: () => onAction('expense') },
+            { label: 'FECHAR CAIXA', onSelect: () => onAction('close') },
+          ]}
+        />
+      </div>
+      <div className="flex gap-2 max-sm:hidden">
+        <Button variant="ghost" className="px-3" onClick={() => onAction('income')}>
+          Suprimento
+        </Button>
+        <Button variant="ghost" className="px-3" onClick={() => onAction('expense')}>
+          Despesa
+        </Button>
+        <Button onClick={() => onAction('close')}>FECHAR CAIXA</Button>
+      </div>
     </>
   );
 }

@@ -1,3 +1,4 @@
+import { stopMisplaced } from '@renderer/components/Orders/misplaced-press';
 import { cn } from '@renderer/lib/cn';
 import { TINTS } from '@renderer/ui';
 import type { OrderListEntry } from '@shared/channels/orders';
@@ -41,7 +42,11 @@ export const KanbanColumn = memo(function KanbanColumn({
         <h2 className="text-ink font-bold">{title}</h2>
         <span className="tinted min-w-8 rounded-full border px-2 text-center font-bold">{own.length}</span>
       </header>
-      <ul ref={list} className="relative min-h-0 flex-1 space-y-2 overflow-x-hidden overflow-y-auto px-2 pb-2">
+      <ul
+        ref={list}
+        onClickCapture={stopMisplaced}
+        className="relative min-h-0 flex-1 space-y-2 overflow-x-hidden overflow-y-auto px-2 pb-2 [overflow-anchor:none]"
+      >
         {own.map((order) => (
           // Of a hundred cards in a column, only those in view cost anything.
           <li key={order.id} className="[contain-intrinsic-height:auto_11rem] [content-visibility:auto]">

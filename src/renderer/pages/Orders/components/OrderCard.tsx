@@ -52,7 +52,7 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
             {alert}
           </p>
         )}
-        <header className={cn('flex h-9 items-center gap-2 px-2.5', channelHeaderColor(order))}>
+        <header className={cn('flex h-8 items-center gap-2 px-2.5', channelHeaderColor(order))}>
           <span className="flex items-center gap-1.5 text-lg font-bold">
             {order.orderTiming === 'SCHEDULED' && <CalendarClock aria-label="Agendado" className="size-4.5" />}#
             {order.id}
@@ -62,7 +62,7 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
           </span>
           <SourceBadge source={channelOf(order)} className="size-6" />
         </header>
-        <div className="px-2.5 pt-2 pb-2.5">
+        <div className="p-2 pt-1.5">
           <h3 className={cn('truncate font-semibold', order.orderType === 'table' && 'text-source-table')}>
             {cardCustomerName(order)}
           </h3>
@@ -86,7 +86,7 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
               fullWidth
               aria-label={`${action} pedido ${order.id}`}
               onClick={() => onAction(order)}
-              className="pointer-events-auto mt-2"
+              className="pointer-events-auto mt-1.5"
             >
               {action}
             </Button>
