@@ -123,7 +123,8 @@ export class CustomerService {
     return transaction(() => {
       const stats = db
         .select({
-          totalOrders: count(),
+          // Money taken for some of a table's bill is no order of its own.
+          totalOrders: sql<number>`count(*) FILTER (WHERE NOT ${orders.isBillPayment})`,
           totalSpent: sql<number>`coalesce(sum(${orders.total}) FILTER (WHERE ${orders.status} = 'delivered'), 0)`,
         })
         .from(orders)

@@ -10,6 +10,7 @@ import { eq } from 'drizzle-orm';
 import { beforeEach, describe, expect, test } from 'vitest';
 
 import { cashierService } from './cashier.service';
+import { customerService } from './customer.service';
 import { orderService } from './order.service';
 import { tablesService } from './tables.service';
 
@@ -250,6 +251,8 @@ describe('a bill', () => {
     tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Frio' });
     pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }] });
     expect(spent()).toBe(20);
+    expect(customerService.recalculateStats(guest.id)).toEqual({ totalOrders: 1, totalSpent: 20 });
+    expect(orderService.getStats().today).toEqual({ count: 1, total: 20 });
   });
 
   test('a sale belongs to the waiter who took it', () => {

@@ -56,7 +56,10 @@ const part = (field: string) =>
     .transform(roundPart)
     .pipe(z.number().positive(`${field}: deve ser maior que zero`));
 const units = (field: string) => wholeNumber(field).min(1, `${field}: pelo menos 1`);
-const requestId = text('Pedido').max(100).nullish();
+const requestId = text('Código do envio')
+  .max(100)
+  .nullish()
+  .transform((id) => id || null);
 const userName = text('Usuário')
   .nullish()
   .transform((name) => name || 'Sistema');

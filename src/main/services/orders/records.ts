@@ -136,12 +136,12 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
   return found.map((order) => ({ ...order, itemsCount: countByOrder.get(order.id) ?? 0 }));
 }
 
-/** Today is the local day. Every order counts, cancelled ones too. */
+/** Today is the local day. Every order counts, cancelled ones too; a table's payments add their money alone. */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>
     toSqlUtc(new Date(now.getFullYear(), now.getMonth(), now.getDate() + dayOffset));
   const today = db
-    .select({ count: count(), total: sum(orders.total) })
+    .select({ count: sql<number>`count(*) FILTER (WHERE NOT ${orders.isBillPayment})`, total: sum(orders.total) })
     .from(orders)
     .where(and(gte(createdAt, midnight(0)), lt(createdAt, midnight(1))))
     .get();

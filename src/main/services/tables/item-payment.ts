@@ -7,6 +7,7 @@ import type { OrderDetails, OrderLine } from '@shared/channels/orders';
 import type { PayItemsRequest } from '@shared/channels/tables';
 import { orderItems } from '@shared/db/schema';
 import { itemsPayment } from '@shared/schemas/tables';
+import type { Order } from '@shared/types/records';
 import { amountFor, CRUMB, remainingQuantity } from '@shared/utils/table-bill';
 import { eq } from 'drizzle-orm';
 
@@ -30,8 +31,9 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
     const paid = payment.selectedItems.map(({ orderItemId, quantityToPay }) =>
       payLine(findLine(bill, orderItemId), quantityToPay),
     );
-    const { discount, total } = recordPayment({ ...payment, cashSessionId, waiterId: sharedWaiter(bill, paid) }, paid);
-    updateTotals(bill, { payment: true, discountUsed: discount });
+    const origin = { cashSessionId, ...peopleOf(bill, paid) };
+    const { discount, total } = recordPayment({ ...payment, ...origin }, paid);
+    updateTotals(bill, discount);
 
     const fullyPaid = !hasOpenBill(tableNumber);
     if (fullyPaid) setTableStatus(tableNumber, 'cleaning');
@@ -70,8 +72,12 @@ function payLine(line: OrderLine, requested: number): PaidLine {
   return { line, quantity, amount };
 }
 
-/** Whose sale it was, where one waiter took all that is paid. */
-function sharedWaiter(bill: OrderDetails[], paid: PaidLine[]): number | null {
-  const waiters = new Set(paid.map(({ line }) => bill.find(({ id }) => id === line.orderId)!.waiterId));
-  return waiters.size === 1 ? [...waiters][0]! : null;
+/** Whose sale it was, and who ate: one waiter's and one guest's, where all that is paid is theirs. */
+function peopleOf(bill: OrderDetails[], paid: PaidLine[]): Pick<Order, 'waiterId' | 'customerId'> {
+  const ordered = bill.filter(({ id }) => paid.some(({ line }) => line.orderId === id));
+  const shared = (person: 'waiterId' | 'customerId') => {
+    const [first, ...others] = new Set(ordered.map((order) => order[person]));
+    return others.length === 0 ? (first ?? null) : null;
+  };
+  return { waiterId: shared('waiterId'), customerId: shared('customerId') };
 }

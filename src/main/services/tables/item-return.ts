@@ -31,7 +31,7 @@ export function returnItem(request: CancelItemRequest): void {
     settle(line, 'cancelledQuantity', quantity);
     db.update(orderItems).set({ cancelReason: reason }).where(eq(orderItems.id, orderItemId)).run();
     db.update(orders).set({ itemCancelledAlert: true }).where(eq(orders.id, order.id)).run();
-    updateTotals([order], { payment: false });
+    updateTotals([order]);
 
     const { tableNumber } = order;
     const { productName } = line;

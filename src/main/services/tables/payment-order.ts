@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { addToSpending } from '@main/services/orders/status-changes';
 import type { OrderLine } from '@shared/channels/orders';
 import { orderItems, orders } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
@@ -20,6 +21,7 @@ interface Payment {
   serviceFee: number;
   cashSessionId: number | undefined;
   waiterId: number | null;
+  customerId: number | null;
   requestId?: string | null;
 }
 
@@ -36,6 +38,7 @@ export function recordPayment(payment: Payment, paid: PaidLine[]): Order {
       serviceFee: payment.serviceFee,
       cashSessionId: payment.cashSessionId,
       waiterId: payment.waiterId,
+      customerId: payment.customerId,
       requestId: payment.requestId,
       source: 'counter',
       orderType: 'table',
@@ -51,6 +54,7 @@ export function recordPayment(payment: Payment, paid: PaidLine[]): Order {
     })
     .returning()
     .get();
+  if (order.customerId) addToSpending(order.customerId, order.total);
   for (const { line, quantity, amount } of paid) {
     const { productId, productName } = line;
     const unitPrice = unitPriceWithExtras(line);

@@ -22,11 +22,8 @@ export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantit
  * Brings orders in line with what is left of their lines. One of which nothing is left is closed: its money stands with
  * its payments.
  */
-export function updateTotals(
-  bill: OrderDetails[],
-  by: { payment: true; discountUsed: number } | { payment: false },
-): void {
-  const discounts = remainingDiscounts(bill, by.payment ? by.discountUsed : 0);
+export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
+  const discounts = remainingDiscounts(bill, discountUsed);
   for (const [index, order] of bill.entries()) {
     const isSettled = order.items.every((line) => remainingQuantity(line) === 0);
     const subtotal = openAmount(order);
@@ -36,11 +33,8 @@ export function updateTotals(
       .set({ subtotal, discount, total, updatedAt: toSqlUtc(new Date()), ...(isSettled && CLOSED) })
       .where(eq(orders.id, order.id))
       .run();
-    if (order.customerId) {
-      // A delivered order was counted whole; any other counts as it is paid.
-      const counted = (order.status === 'delivered' ? total - order.total : 0) + (by.payment ? order.total - total : 0);
-      addToSpending(order.customerId, counted);
-    }
+    // It was counted whole when it was delivered.
+    if (order.customerId && order.status === 'delivered') addToSpending(order.customerId, total - order.total);
     if (isSettled) conclude(order);
   }
 }

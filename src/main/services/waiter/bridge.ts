@@ -11,7 +11,7 @@ const LARGEST_REQUEST = 32 * 1024 * 1024;
 /** The screens in a browser ask as those in a window do, for what their user may. */
 export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(LARGEST_REQUEST), async (c) => {
   const { channel, args } = await readBody<{ channel: string; args: unknown[] }>(c);
-  const name = String(channel);
+  const name = typeof channel === 'string' ? channel : '';
   if (ipcDispatcher.getHandler(name) && !mayAsk(c.get('user'), name)) {
     return c.json({ error: 'Você não tem permissão para isto' }, 403);
   }

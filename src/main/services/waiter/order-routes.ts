@@ -56,7 +56,7 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
     .post('/customers', async (c) => {
       const { name, phone, address } = await readBody<{ name: string; phone: string; address: string }>(c);
       if (!name || !phone) throw new Refusal('Nome e telefone são obrigatórios');
-      const addresses = JSON.stringify(address ? [{ id: 1, label: 'Principal', street: address }] : []);
+      const addresses = JSON.stringify(address ? [{ id: 1, label: 'Principal', street: String(address) }] : []);
       const { id } = customerService.register({ name, phone, addresses });
       return c.json({ success: true, id }, 201);
     });
