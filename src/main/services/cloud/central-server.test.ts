@@ -1,4 +1,5 @@
-import { type Behaviour, startCentralServer } from '@tests/peers/central-server';
+import { startCentralServer } from '@tests/peers/central-server';
+import type { Behaviour } from '@tests/peers/stand-in';
 import { afterAll, expect, test } from 'vitest';
 
 import { CentralServer } from './central-server';
