@@ -14,21 +14,29 @@ import { isStatusAdvance } from '@shared/utils/status.utils';
 
 import { printConfirmedOrder } from './auto-print';
 import { findPreparation, type Preparation, withoutMissingProducts, writeLines } from './lines';
-import { readLines, readNewOrder, type Sender } from './order-fields';
+import { type NewOrder, readLines, readNewOrder, type Sender } from './order-fields';
 import { insertOrder, statements } from './statements';
 import { holdsStock, moveStock, refuseIfShort } from './stock';
 
 const REGISTER_CLOSED =
   'O controle de fluxo de caixa está ativo e não há uma sessão aberta. Por favor, abra o caixa na tela de controle.';
 
-/**
- * The one way in which an order of ours is born. All of it is kept or nothing; the screens, the printers and the
- * customer hear of it afterwards, and none of them can undo it.
- */
 export function createOrder(request: CreateOrderRequest, sender: Sender = {}): { success: true; orderId: number } {
-  const fields = readNewOrder(request.order, sender);
-  const requestedLines = readLines(request.items);
+  const print = (order: Order) => {
+    if (order.status === 'confirmed' && !request.silent) printConfirmedOrder(order);
+  };
+  return placeOrder(readNewOrder(request.order, sender), readLines(request.items), print);
+}
 
+/**
+ * The one way in which an order of ours is born, once its request was read. All of it is kept or nothing; the screens,
+ * the printers and the customer hear of it afterwards, and none of them can undo it.
+ */
+export function placeOrder(
+  fields: NewOrder,
+  requestedLines: NewOrderLine[],
+  print: (order: Order) => void,
+): { success: true; orderId: number } {
   return transaction(() => {
     const preparation = findPreparation(requestedLines);
     const lines = withoutMissingProducts(requestedLines, preparation);
@@ -40,7 +48,8 @@ export function createOrder(request: CreateOrderRequest, sender: Sender = {}): {
     writeLines(order.id, lines);
     if (order.customerId) statements().countOrder.run({ customerId: order.customerId });
     if (holdsStock(order.status)) moveStock(order.id, 'decrement');
-    tellOfNewOrder(order, request.silent === true);
+    tellOfNewOrder(order);
+    print(order);
     return { success: true, orderId: order.id };
   });
 }
@@ -77,12 +86,11 @@ function findCashSession(source: OrderSource): number | undefined {
 }
 
 /** Each after the commit and by itself: a notice that fails doesn't keep the ticket from the kitchen. */
-function tellOfNewOrder(order: Order, silent: boolean): void {
+function tellOfNewOrder(order: Order): void {
   const { id: orderId, status, waiterId, tableNumber, orderType } = order;
   afterCommit(() => notificationsService.notifyNewOrder(order));
   if (status === 'ready') {
     afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
     if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
   }
-  if (status === 'confirmed' && !silent) printConfirmedOrder(order);
 }

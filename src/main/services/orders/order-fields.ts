@@ -27,7 +27,9 @@ export function readOrderFields(given: OrderFields, { isOnNetwork = false }: Sen
   return isOnNetwork ? { ...fields, ...NOT_THE_NETWORKS_TO_SAY } : fields;
 }
 
-export function readNewOrder(given: OrderFields, sender: Sender): OrderFields & { source: OrderSource } {
+export type NewOrder = OrderFields & { source: OrderSource };
+
+export function readNewOrder(given: OrderFields, sender: Sender): NewOrder {
   const { source, ...fields } = readOrderFields(given, sender);
   if (!source) throw new Refusal('Origem do pedido desconhecida');
   return { ...fields, source };

@@ -18,6 +18,11 @@ const prepare = () => ({
     .from(products)
     .where(eq(products.id, placeholder('id')))
     .prepare(),
+  findRequest: db
+    .select({ id: orders.id })
+    .from(orders)
+    .where(eq(orders.requestId, placeholder('requestId')))
+    .prepare(),
   insertOrder: db
     .insert(orders)
     .values(Object.fromEntries(COLUMN_NAMES.map((name) => [name, placeholder(name)])) as unknown as NewOrder)
