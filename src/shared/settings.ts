@@ -47,7 +47,7 @@ export const SETTINGS = {
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
   /** Whether somebody switched the network's server on. It starts with the program all the same. */
-  comanda_active: plainText(z.enum(['true', 'false']), 'false'),
+  comanda_active: setting(onOff, false),
 
   cash_blind_mode: setting(onOff, true),
   cash_report_config: setting(cashReportConfig, DEFAULT_CASH_REPORT_CONFIG),

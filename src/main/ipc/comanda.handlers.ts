@@ -1,7 +1,5 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { readSetting, writeSetting } from '../db/settings';
-import { networkService } from '../services/network.service';
 import { teamService } from '../services/team.service';
 import { waiterService } from '../services/waiter.service';
 import { attempt } from './attempt';
@@ -10,34 +8,14 @@ import { handle } from './register';
 const MODULE = 'ZarnComanda';
 
 export function registerComandaHandlers(): void {
-  handle(IpcChannel.COMANDA_START, () =>
-    attempt(MODULE, 'Failed to start Comanda', async () => {
-      if (waiterService.isRunning()) return;
-      await waiterService.start();
-      writeSetting('comanda_active', 'true');
-    }),
-  );
+  handle(IpcChannel.COMANDA_START, () => attempt(MODULE, 'Failed to start Comanda', () => waiterService.switchOn()));
   handle(
     IpcChannel.COMANDA_STOP,
-    () =>
-      attempt(MODULE, 'Failed to stop Comanda', async () => {
-        if (!waiterService.isRunning()) return;
-        await waiterService.stop();
-        writeSetting('comanda_active', 'false');
-      }),
+    () => attempt(MODULE, 'Failed to stop Comanda', () => waiterService.switchOff()),
     // Whoever asks over the network would wait for an answer that can't come any more.
     'window',
   );
-  handle(IpcChannel.COMANDA_GET_CONFIG, () => {
-    const port = waiterService.getPort();
-    return {
-      active: waiterService.isRunning() || readSetting('comanda_active') === 'true',
-      port,
-      ip: networkService.getLocalIp(),
-      url: networkService.getServerUrls(port).comanda,
-      caPath: '',
-    };
-  });
+  handle(IpcChannel.COMANDA_GET_CONFIG, () => waiterService.getConfig());
 
   handle(IpcChannel.COMANDA_LIST_WAITERS, () => teamService.list());
   handle(IpcChannel.COMANDA_ADD_WAITER, (_window, member) =>

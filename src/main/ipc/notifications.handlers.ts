@@ -10,15 +10,7 @@ export function registerNotificationsHandlers(): void {
     attempt('Notifications', 'Erro ao salvar notificações', () => notificationsService.updateSettings(config)),
   );
   handle('notification:test', (_event, type) => {
-    if (type === 'new_order')
-      notificationsService.notifyNewOrder({ id: 'TEST-123', source: 'balcao', total: 99.9 }, true);
-    if (type === 'new_message') {
-      notificationsService.notifyNewMessage(
-        { customerName: 'Cliente Teste' },
-        { content: 'Esta é uma mensagem de teste!' },
-        true,
-      );
-    }
+    notificationsService.tryOut(type);
     return { success: true } as const;
   });
 }

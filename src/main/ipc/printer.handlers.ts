@@ -2,31 +2,35 @@ import { readInput } from '@main/utils/read-input';
 import { tableBillRequest } from '@shared/schemas/printer';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { loggerService } from '../services/logger.service';
 import { orderService } from '../services/order.service';
 import { printerService } from '../services/printer.service';
 import { listPrinterPorts } from '../services/printing/ports';
-import { changePrinterConfig, type PrinterRole, readPrinterConfig } from '../services/printing/printer-config';
-import { attempt } from './attempt';
+import { changePrinterConfig, readPrinterConfig } from '../services/printing/printer-config';
+import { attempt, attemptOr } from './attempt';
 import { handle } from './register';
 
 const DONE = { success: true } as const;
+const MODULE = 'PrinterService';
+const UNREADABLE = 'A configuração da impressora está ilegível';
 
 export function registerPrinterHandlers(): void {
   handle(IpcChannel.PRINTER_LIST_PORTS, () => listPrinterPorts());
+  // The screen asks only whether the printer is there; why not is in the log.
   handle(IpcChannel.PRINTER_CONNECT, (_event, connection) =>
-    connected('printer:connect', () => printerService.connect(connection ?? {})),
+    attemptOr(false, MODULE, 'Erro ao conectar a impressora', () => printerService.connect(connection ?? {})),
   );
   handle(IpcChannel.PRINTER_KITCHEN_CONNECT, (_event, connection) =>
-    connected('printerKitchen:connect', () => printerService.connectKitchen(connection ?? {})),
+    attemptOr(false, MODULE, 'Erro ao conectar a cozinha', () => printerService.connectKitchen(connection ?? {})),
   );
-  handle(IpcChannel.PRINTER_GET_CONFIG, () => configOf('main'));
-  handle(IpcChannel.PRINTER_KITCHEN_GET_CONFIG, () => configOf('kitchen'));
+  handle(IpcChannel.PRINTER_GET_CONFIG, () => attemptOr(null, MODULE, UNREADABLE, () => readPrinterConfig('main')));
+  handle(IpcChannel.PRINTER_KITCHEN_GET_CONFIG, () =>
+    attemptOr(null, MODULE, UNREADABLE, () => readPrinterConfig('kitchen')),
+  );
   handle(IpcChannel.PRINTER_SAVE_SETTINGS, (_event, changes) =>
-    attempt('PrinterService', 'Erro ao salvar a impressora', () => changePrinterConfig('main', changes)),
+    attempt(MODULE, 'Erro ao salvar a impressora', () => changePrinterConfig('main', changes)),
   );
   handle(IpcChannel.PRINTER_KITCHEN_SAVE_SETTINGS, (_event, changes) =>
-    attempt('PrinterService', 'Erro ao salvar a impressora da cozinha', () => changePrinterConfig('kitchen', changes)),
+    attempt(MODULE, 'Erro ao salvar a impressora da cozinha', () => changePrinterConfig('kitchen', changes)),
   );
   handle(IpcChannel.PRINTER_DISCONNECT, async () => {
     await printerService.disconnect();
@@ -65,24 +69,6 @@ export function registerPrinterHandlers(): void {
   );
   handle(IpcChannel.PRINTER_GET_MODE, () => ({ mode: printerService.getPrinterMode() }), 'staff');
   handle(IpcChannel.PRINTER_SET_MODE, (_event, change) =>
-    attempt('PrinterService', 'Erro ao alterar o modo de impressão', () => printerService.setPrinterMode(change?.mode)),
+    attempt(MODULE, 'Erro ao alterar o modo de impressão', () => printerService.setPrinterMode(change?.mode)),
   );
-}
-
-/** The screen asks only whether the printer is there; why not is in the log. */
-async function connected(channel: string, connect: () => Promise<boolean>): Promise<boolean> {
-  try {
-    return await connect();
-  } catch (error) {
-    loggerService.error('PrinterService', `Global connect error (${channel})`, error);
-    return false;
-  }
-}
-
-function configOf(role: PrinterRole) {
-  try {
-    return readPrinterConfig(role);
-  } catch {
-    return null;
-  }
 }

@@ -25,6 +25,12 @@ export class NetworkService {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';
   }
 
+  /** Answers the picture as a data URL. */
+  async drawQrCode(url: string): Promise<string> {
+    const { toDataURL } = await import('qrcode');
+    return toDataURL(url, { width: 300, margin: 2, color: { dark: '#000000', light: '#ffffff' } });
+  }
+
   getServerUrls(port: number): ServerUrls {
     const ip = this.getLocalIp();
     const served = `http://${ip}:${port}`;

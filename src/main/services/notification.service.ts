@@ -88,6 +88,13 @@ export class NotificationsService {
     announce('notification:new', { type: 'new_message', data: { conversation, message }, sound });
   }
 
+  /** Lets the user see and hear an alert from the settings. */
+  tryOut(type: 'new_order' | 'new_message'): void {
+    if (type === 'new_order') this.notifyNewOrder({ id: 'TEST-123', source: 'balcao', total: 99.9 }, true);
+    if (type !== 'new_message') return;
+    this.notifyNewMessage({ customerName: 'Cliente Teste' }, { content: 'Esta é uma mensagem de teste!' }, true);
+  }
+
   notifyStuckOrder(orderId: number, minutes: number): void {
     const { sounds, events } = this.getSettings();
     if (!events.stuckOrder) return;

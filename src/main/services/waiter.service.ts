@@ -3,13 +3,19 @@ import type { Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
 import { APP_CONFIG } from '@main/config/app.config';
+import { isPackaged } from '@main/config/paths';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { onAnnounce } from '@main/events';
 import type { EventName } from '@shared/channels';
+import type { ComandaChannels } from '@shared/channels/comanda';
+import type { NetworkChannels } from '@shared/channels/network';
+import type { SystemChannels } from '@shared/channels/system';
 import type { TableCallRequest } from '@shared/channels/tables';
 import { ORDER_STATUSES } from '@shared/types/values';
 import { isRecord } from '@shared/utils/json';
 
 import { loggerService } from './logger.service';
+import { networkService } from './network.service';
 import { EventStream } from './waiter/event-stream';
 import { createServer } from './waiter/server';
 import { type TableCall, TableCalls } from './waiter/table-calls';
@@ -55,6 +61,35 @@ export class WaiterService {
     await closed;
     clearTimeout(farewell);
     this.server = undefined;
+  }
+
+  /** Somebody wants it to run, and not only the program. */
+  async switchOn(): Promise<void> {
+    if (this.isRunning()) return;
+    await this.start();
+    writeSetting('comanda_active', true);
+  }
+
+  async switchOff(): Promise<void> {
+    if (!this.isRunning()) return;
+    await this.stop();
+    writeSetting('comanda_active', false);
+  }
+
+  /** Where the restaurant's other devices find it. */
+  getStatus(): ReturnType<NetworkChannels['network:getStatus']> {
+    const port = this.getPort();
+    const urls = networkService.getServerUrls(port);
+    return { ip: networkService.getLocalIp(), port, running: this.isRunning(), urls, cert: null };
+  }
+
+  getConfig(): ReturnType<ComandaChannels['comanda:getConfig']> {
+    const { ip, port, running, urls } = this.getStatus();
+    return { active: running || readSetting('comanda_active'), port, ip, url: urls.comanda, caPath: '' };
+  }
+
+  getNetworkInfo(): ReturnType<SystemChannels['system:getNetworkInfo']> {
+    return { localIp: networkService.getFirstAddress(), port: this.getPort(), isPackaged };
   }
 
   isRunning(): boolean {
