@@ -66,10 +66,14 @@ const TEXTS: Readonly<Record<string, string>> = {
   register_closed: 'O caixa está fechado. Abra o caixa para receber.',
 };
 
-/** What a failed request says to a person: the shell puts the channel's name before the message. */
+/**
+ * What a failed request says to a person: the shell puts the channel's name before the message. What the browser itself
+ * throws (a TypeError, a DOMException) is in English, and for the log.
+ */
 export function errorText(error: unknown, unknown = 'Erro desconhecido'): string {
   const { code } = (error ?? {}) as { code?: unknown };
   if (typeof code === 'string' && Object.hasOwn(TEXTS, code)) return TEXTS[code]!;
-  const message = error instanceof Error ? error.message : typeof error === 'string' ? error : '';
+  const isOurs = error instanceof RequestRefused || (error instanceof Error && error.name === 'Error');
+  const message = isOurs ? error.message : typeof error === 'string' ? error : '';
   return message.replace(/^Error invoking remote method '[^']*': /, '').replace(/^(\w*Error): /, '') || unknown;
 }

@@ -26,7 +26,12 @@ test('an error is shown without what the shell puts before it', () => {
   expect(errorText(new Error("Error invoking remote method 'auth:login': Error: Senha incorreta"))).toBe(
     'Senha incorreta',
   );
-  expect(errorText(undefined, 'Tente de novo')).toBe('Tente de novo');
+  expect(errorText(Object.assign(new Error('Order not found'), { code: 'order_not_found' }))).toBe(
+    'O pedido não existe mais.',
+  );
+  for (const nothingForPeople of [undefined, new TypeError('x is undefined')]) {
+    expect(errorText(nothingForPeople, 'Tente de novo')).toBe('Tente de novo');
+  }
 });
 
 test('a browser hears why a request was refused, also from a proxy that answers with a page', async () => {

@@ -1,6 +1,8 @@
 import type { Invoke, Subscribe } from '@shared/channels';
+import type { Failure } from '@shared/types/outcome';
 
 import { TOKEN_KEY, useAuthStore } from '../stores/auth-store';
+import { RequestRefused } from './errors';
 
 export interface IpcClient {
   /** Sends a request to the back end. Rejects with the handler's error; `errorText` makes it readable. */
@@ -19,14 +21,17 @@ async function post(token: string | null, channel: string, args: unknown[]) {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token ?? ''}` },
     body: JSON.stringify({ channel, args }),
+  }).catch((cause: unknown) => {
+    throw new Error('Sem conexão com o ZarnFood', { cause });
   });
   if (response.ok) {
     // A handler that returns nothing may answer with an empty body.
     const body = await response.text();
     return body ? JSON.parse(body) : undefined;
   }
-  const refusal = (await response.json().catch(() => null)) as { error?: string } | null;
-  throw new Error(refusal?.error || 'IPC Web Fallback falhou');
+  const answer = (await response.json().catch(() => null)) as Partial<Failure> | null;
+  const error = answer?.error || 'IPC Web Fallback falhou';
+  throw response.status < 500 ? new RequestRefused({ success: false, error, code: answer?.code }) : new Error(error);
 }
 
 const sessionToken = () => useAuthStore.getState().token;

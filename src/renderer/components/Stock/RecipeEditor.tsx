@@ -1,4 +1,4 @@
-import { cn, errorText, useIpc, useRequest } from '@renderer/lib';
+import { cn, orToast, useIpc, useRequest } from '@renderer/lib';
 import {
   Button,
   Cell,
@@ -110,21 +110,20 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
 
   async function save() {
     setSaving(true);
-    try {
-      const items = lines.map(({ ingredientId, quantity, unit, notes }) => ({ ingredientId, quantity, unit, notes }));
-      await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items });
-      toast.success('Ficha Técnica (composição) salva com sucesso!');
-      onUnsavedChange(false);
-      // Each line is stored with what its ingredient costs now, which may differ from what stood here.
-      const kept = await invoke(IpcChannel.STOCK_GET_RECIPE, productId);
-      setLines(kept.map(toLine));
-      setStored(kept.length > 0);
-      onCostChange(sumCosts(kept));
-    } catch (error) {
-      toast.error(`Erro ao salvar Ficha Técnica: ${errorText(error)}`);
-    } finally {
-      setSaving(false);
-    }
+    await orToast(store(), 'Erro ao salvar Ficha Técnica');
+    setSaving(false);
+  }
+
+  async function store() {
+    const items = lines.map(({ ingredientId, quantity, unit, notes }) => ({ ingredientId, quantity, unit, notes }));
+    await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items });
+    toast.success('Ficha Técnica (composição) salva com sucesso!');
+    onUnsavedChange(false);
+    // Each line is stored with what its ingredient costs now, which may differ from what stood here.
+    const kept = await invoke(IpcChannel.STOCK_GET_RECIPE, productId);
+    setLines(kept.map(toLine));
+    setStored(kept.length > 0);
+    onCostChange(sumCosts(kept));
   }
 
   return (

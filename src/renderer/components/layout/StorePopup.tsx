@@ -1,4 +1,4 @@
-import { errorText } from '@renderer/lib/errors';
+import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import type { RequestState } from '@renderer/lib/useRequest';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
@@ -145,13 +145,8 @@ export function DigitalMenuPopup({ status, onClose }: DigitalMenuPopupProps) {
   const dialog = { title: 'Cardápio Digital', subtitle: 'Status do Sincronizador', onClose };
 
   async function change(active: boolean, texts: { done: string; failed: string }) {
-    try {
-      const answer = await invoke(IpcChannel.DIGITAL_MENU_SET_STATUS, { active });
-      if (!answer.success) throw new Error(answer.error);
-      toast.success(texts.done);
-    } catch (error) {
-      toast.error(texts.failed, { description: errorText(error) });
-    }
+    const request = invoke(IpcChannel.DIGITAL_MENU_SET_STATUS, { active });
+    if (await orToast(request, texts.failed)) toast.success(texts.done);
     await status.reload();
     onClose();
   }

@@ -1,6 +1,6 @@
-import { errorText, isFailure } from '@renderer/lib/errors';
+import { isFailure, orToast } from '@renderer/lib/errors';
 import { type IpcClient, useIpc } from '@renderer/lib/ipc';
-import { toast, usePending } from '@renderer/ui';
+import { usePending } from '@renderer/ui';
 import type { WhatsAppStatus } from '@shared/channels/zarnzap';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect, useState } from 'react';
@@ -72,11 +72,5 @@ async function readPairing(invoke: IpcClient['invoke']): Promise<Pairing | undef
 
 /** Whether it worked shows in the status. */
 async function startClient(invoke: IpcClient['invoke']): Promise<void> {
-  try {
-    const answer = await invoke(IpcChannel.ZARNZAP_DOWNLOAD_AND_OPEN);
-    if (isFailure(answer)) toast.error(`Erro ao iniciar WhatsApp: ${answer.error}`);
-  } catch (error) {
-    console.error('Erro ao iniciar WhatsApp:', errorText(error));
-    toast.error('Falha na comunicação com o sistema');
-  }
+  await orToast(invoke(IpcChannel.ZARNZAP_DOWNLOAD_AND_OPEN), 'Erro ao iniciar WhatsApp');
 }

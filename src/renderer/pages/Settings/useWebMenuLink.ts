@@ -1,3 +1,4 @@
+import { orReason } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
@@ -26,18 +27,10 @@ export function useWebMenuLink() {
     if (!confirmed) return;
 
     const id = toast.loading('Atualizando link do cardápio...');
-    try {
-      const answer = await invoke(IpcChannel.LICENSE_UPDATE_SLUG, { restaurantName });
-      if (!answer.success) {
-        toast.error(answer.error || 'Erro ao atualizar link do cardápio', { id });
-        return;
-      }
-      toast.success('Link do cardápio atualizado com sucesso!', { id });
-      await reload();
-    } catch (error) {
-      console.error('Erro ao atualizar link:', error);
-      toast.error('Erro de conexão ao atualizar link', { id });
-    }
+    const request = invoke(IpcChannel.LICENSE_UPDATE_SLUG, { restaurantName });
+    if (!(await orReason(request, 'Erro ao atualizar link do cardápio', { id }))) return;
+    toast.success('Link do cardápio atualizado com sucesso!', { id });
+    await reload();
   }
 
   return { address: (data?.slug && data.address) || undefined, renew };

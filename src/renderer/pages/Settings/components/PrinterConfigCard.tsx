@@ -1,4 +1,4 @@
-import { errorText, orThrow, orToast } from '@renderer/lib/errors';
+import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Badge, Button, Card, Field, IconButton, Loaded, NumberInput, Select, toast } from '@renderer/ui';
@@ -57,15 +57,13 @@ export function PrinterConfigCard({ title, target, ports, onReloadPorts }: Print
   async function connect() {
     const id = `printer-conn-${target}`;
     toast.loading(isSerial ? 'Conectando...' : 'Salvando e testando...', { id });
-    try {
-      await orThrow(invoke(channels.save, { portPath: port }));
-      const found = await invoke(channels.connect, { portPath: port });
-      if (found) toast.success(`${title} ${isSerial ? 'conectada!' : 'configurada com sucesso!'}`, { id });
-      else if (isSerial) toast.error('Falha ao conectar. Verifique os parâmetros.', { id });
-      else toast.error('Impressora não encontrada no Windows.', { id });
-    } catch (error) {
-      console.error('Erro ao conectar a impressora:', error);
-      toast.error(`Erro técnico: ${errorText(error, 'Desconhecido')}`, { id });
+    const saved = await orToast(invoke(channels.save, { portPath: port }), 'Erro técnico', { id });
+    const found = saved && (await orToast(invoke(channels.connect, { portPath: port }), 'Erro técnico', { id }));
+    if (found) toast.success(`${title} ${isSerial ? 'conectada!' : 'configurada com sucesso!'}`, { id });
+    else if (saved) {
+      toast.error(isSerial ? 'Falha ao conectar. Verifique os parâmetros.' : 'Impressora não encontrada no Windows.', {
+        id,
+      });
     }
     await Promise.all([config.reload(), status.reload()]);
   }
