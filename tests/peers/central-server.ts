@@ -1,4 +1,5 @@
 import { aiRoutes } from './ai';
+import { type IfoodPairing, ifoodRelay } from './ifood-pairing';
 import { type Answer, startStandIn } from './stand-in';
 
 export interface CentralAccount {
@@ -10,9 +11,11 @@ export interface CentralAccount {
   slug: string;
   /** The web menu as it was last uploaded; a registration gets it back. */
   menu?: { digitalMenuConfig: object; digitalMenuCategories?: object[] };
+  /** The copy of its iFood session, for a hub that is installed anew. */
+  ifoodSession?: Record<string, unknown>;
 }
 
-type Route = (body: Record<string, unknown>, account: CentralAccount | undefined) => Answer;
+type Route = (body: Record<string, unknown>, account: CentralAccount | undefined, method: string) => Answer;
 
 const accept = (reply: object = {}): Answer => ({ status: 200, body: { success: true, ...reply } });
 const refuse = (status: number, error: string): Answer => ({ status, body: { error } });
@@ -21,7 +24,8 @@ const refuse = (status: number, error: string): Answer => ({ status, body: { err
 export async function startCentralServer({
   port = 0,
   accounts: known = [],
-}: { port?: number; accounts?: Partial<CentralAccount>[] } = {}) {
+  ifood,
+}: { port?: number; accounts?: Partial<CentralAccount>[]; ifood?: { pairing: IfoodPairing } } = {}) {
   const accounts: CentralAccount[] = [];
   let reports = 0;
 
@@ -46,6 +50,7 @@ export async function startCentralServer({
 
   const routes: Record<string, Route> = {
     ...aiRoutes,
+    ...(ifood && ifoodRelay(ifood.pairing)),
     '/auth/register-or-verify': ({ email, password, name, isRegister }) => {
       let account = findByEmail(email);
       if (account && isRegister === true) return refuse(409, 'E-mail já cadastrado');
@@ -79,10 +84,10 @@ export async function startCentralServer({
     '/api/errors/report': () => accept({ reportId: `relato-${++reports}` }),
   };
 
-  const server = await startStandIn(({ path, headers, body }) => {
+  const server = await startStandIn(({ method, path, headers, body }) => {
     const token = headers.authorization?.replace('Bearer ', '');
     const account = accounts.find((each) => each.token === token);
-    return routes[path]?.(body, account) ?? refuse(404, 'Não encontrado');
+    return routes[path]?.(body, account, method) ?? refuse(404, 'Não encontrado');
   }, port);
   return { ...server, accounts };
 }

@@ -4,15 +4,19 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import { startCentralServer } from './central-server';
+import { startIfood } from './ifood';
 
 const OWNER = { name: 'Dona Benta', email: 'benta@exemplo.com', password: 'segredo' };
 
-const central = await startCentralServer({ accounts: [{ ...OWNER, slug: 'cantina-da-benta' }] });
+const ifood = await startIfood();
+ifood.catalog.fillWithSample();
+const central = await startCentralServer({ accounts: [{ ...OWNER, slug: 'cantina-da-benta' }], ifood });
 const dataFolder = mkdtempSync(join(tmpdir(), 'zarnfood-demo-'));
 Object.assign(process.env, {
   ZARNFOOD_DATA: dataFolder,
   ZARNFOOD_CENTRAL_URL: central.url,
   ZARNFOOD_MENU_URL: central.url,
+  ZARNFOOD_IFOOD_URL: ifood.url,
 });
 process.once('exit', () => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 }));
 

@@ -41,7 +41,7 @@ export async function startStandIn(answerTo: (request: RecordedRequest) => Answe
     const request = { method, path, headers, body: readJson(await text(incoming)) };
     requests.push(request);
 
-    const behaviour = takeBehaviour(path.replace(/\?.*/, ''));
+    const behaviour = takeBehaviour(pathOf(request));
     if (typeof behaviour === 'object' && 'status' in behaviour) return send(response, behaviour);
     if (behaviour === 'fail') return send(response, { status: 502, body: '<h1>Bad Gateway</h1>' });
     if (behaviour === 'rubbish') return send(response, { status: 200, body: '{"success": tr' });
@@ -73,6 +73,25 @@ export async function startStandIn(answerTo: (request: RecordedRequest) => Answe
       }),
   };
 }
+
+/** The parts of the path that the route names in braces come after the request. */
+export type Route = (request: RecordedRequest, ...parts: string[]) => Answer;
+
+/** Answers by routes such as `GET /orders/{id}`: the first that fits. */
+export function answerByRoute(routes: Record<string, Route>): (request: RecordedRequest) => Answer {
+  const compiled = Object.entries(routes).map(([route, answer]) => ({
+    pattern: new RegExp(`^${route.replace(/[.+?]/g, '\\$&').replaceAll(/{\w+}/g, '([^/]+)')}$`),
+    answer,
+  }));
+  return (request) => {
+    const asked = `${request.method} ${pathOf(request)}`;
+    const found = compiled.find(({ pattern }) => pattern.test(asked));
+    if (!found) return { status: 404, body: { message: `${asked}: não existe` } };
+    return found.answer(request, ...found.pattern.exec(asked)!.slice(1).map(decodeURIComponent));
+  };
+}
+
+const pathOf = ({ path }: Pick<RecordedRequest, 'path'>): string => path.replace(/\?.*/, '');
 
 const byLength = (a: string, b: string): number => b.length - a.length;
 

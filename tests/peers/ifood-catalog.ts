@@ -1,0 +1,252 @@
+import { createHash, randomUUID } from 'node:crypto';
+
+import { paint } from './picture';
+import type { Answer, Route } from './stand-in';
+
+type Availability = 'AVAILABLE' | 'UNAVAILABLE';
+
+export interface IfoodOption {
+  id: string;
+  productId: string;
+  name: string;
+  status: Availability;
+  price?: { value: number };
+  imagePath?: string;
+}
+
+export interface IfoodItem {
+  id: string;
+  productId: string;
+  externalCode?: string;
+  name: string;
+  description?: string;
+  status: Availability;
+  price?: { value?: number; originalValue?: number };
+  imagePath?: string;
+  optionGroups: { id: string; name: string; min: number; max: number; options: IfoodOption[] }[];
+}
+
+export interface IfoodCategory {
+  id: string;
+  name: string;
+  status: Availability;
+  items: IfoodItem[];
+}
+
+/** What the hub sends for one item, with all that hangs on it. */
+interface ItemUpload {
+  item: { id: string; productId: string; categoryId: string; externalCode: string } & Pick<
+    IfoodItem,
+    'status' | 'price'
+  >;
+  products: {
+    id: string;
+    name: string;
+    description?: string;
+    image?: string;
+    optionGroups?: { id: string; min: number; max: number }[];
+  }[];
+  optionGroups: { id: string; name: string; optionIds: string[] }[];
+  options: Pick<IfoodOption, 'id' | 'productId' | 'status' | 'price'>[];
+}
+
+interface BatchEntry {
+  externalCode: string;
+  price?: { value: number };
+  status?: Availability;
+}
+
+const MERCHANT = '/catalog/v2.0/merchants/{merchant}';
+const DONE: Answer = { status: 204 };
+const refuse = (status: number, message: string): Answer => ({ status, body: { error: { message } } });
+const conflictWith = (id: string): Answer => ({
+  status: 409,
+  body: { error: { message: 'Conflict', conflictingResources: [id] } },
+});
+
+/** The menu as iFood's customers see it. Tests read and change `categories` as they like. */
+export class IfoodCatalog {
+  categories: IfoodCategory[] = [];
+  readonly catalogId = randomUUID();
+  private readonly pictures = new Map<string, Buffer>();
+  private readonly batches = new Map<string, object>();
+  private readonly url: () => string;
+
+  constructor(url: () => string) {
+    this.url = url;
+  }
+
+  get items(): IfoodItem[] {
+    return this.categories.flatMap(({ items }) => items);
+  }
+
+  /** A menu that somebody has typed into iFood's portal. */
+  fillWithSample(): void {
+    const option = (name: string, value: number): IfoodOption => ({
+      id: randomUUID(),
+      productId: randomUUID(),
+      name,
+      status: 'AVAILABLE',
+      price: { value },
+    });
+    const item = (name: string, value: number, fields: Partial<IfoodItem> = {}): IfoodItem => ({
+      id: randomUUID(),
+      productId: randomUUID(),
+      name,
+      status: 'AVAILABLE',
+      price: { value },
+      imagePath: this.keepPicture(paint(name)),
+      optionGroups: [],
+      ...fields,
+    });
+    const crust = {
+      id: randomUUID(),
+      name: 'Borda',
+      min: 1,
+      max: 1,
+      options: [option('Sem borda', 0), option('Catupiry', 8)],
+    };
+    const extras = { id: randomUUID(), name: 'Adicionais', min: 0, max: 3, options: [option('Bacon', 6)] };
+    this.categories = [
+      {
+        id: randomUUID(),
+        name: 'Pizzas',
+        status: 'AVAILABLE',
+        items: [
+          item('Margherita', 52.9, { description: 'Molho, muçarela e manjericão', optionGroups: [crust, extras] }),
+          item('Calabresa', 49.9, { status: 'UNAVAILABLE', externalCode: 'PIZ-CAL' }),
+        ],
+      },
+      { id: randomUUID(), name: 'Bebidas', status: 'AVAILABLE', items: [item('Guaraná 2L', 14)] },
+    ];
+  }
+
+  readonly routes: Record<string, Route> = {
+    [`GET ${MERCHANT}/catalogs`]: () => ({ status: 200, body: [{ catalogId: this.catalogId, status: 'AVAILABLE' }] }),
+    [`GET ${MERCHANT}/catalogs/{catalog}/categories`]: ({ path }) => {
+      const withItems = path.endsWith('includeItems=true');
+      return {
+        status: 200,
+        body: this.categories.map(({ items, ...category }) => ({ ...category, ...(withItems && { items }) })),
+      };
+    },
+    [`POST ${MERCHANT}/catalogs/{catalog}/categories`]: ({ body }) => {
+      const existing = this.categories.find(({ name }) => name === body.name);
+      if (existing) return conflictWith(existing.id);
+      const category = { id: randomUUID(), name: String(body.name), status: body.status as Availability };
+      this.categories.push({ ...category, items: [] });
+      return { status: 201, body: category };
+    },
+    [`PATCH ${MERCHANT}/catalogs/{catalog}/categories/{id}`]: ({ body }, _merchant, _catalog, id) =>
+      change(
+        this.categories.find((category) => category.id === id),
+        body,
+      ),
+    [`DELETE ${MERCHANT}/categories/{id}`]: (_request, _merchant, id) => {
+      this.categories = this.categories.filter((category) => category.id !== id);
+      return DONE;
+    },
+    [`DELETE ${MERCHANT}/products/{id}`]: (_request, _merchant, id) => {
+      for (const category of this.categories) category.items = category.items.filter((item) => item.productId !== id);
+      return DONE;
+    },
+    [`PUT ${MERCHANT}/items`]: ({ body }) => this.putItem(body as unknown as ItemUpload),
+    [`PATCH ${MERCHANT}/items/status`]: ({ body: { itemId, status } }) => change(this.findItem(itemId), { status }),
+    [`PATCH ${MERCHANT}/items/price`]: ({ body: { itemId, price } }) => change(this.findItem(itemId), { price }),
+    [`PATCH ${MERCHANT}/options/status`]: ({ body: { optionId, status } }) => {
+      const options = this.items.flatMap(({ optionGroups }) => optionGroups.flatMap((group) => group.options));
+      return change(
+        options.find(({ id }) => id === optionId),
+        { status },
+      );
+    },
+    [`PATCH ${MERCHANT}/products/{field}`]: ({ body }) => this.startBatch(body as unknown as BatchEntry[]),
+    [`GET ${MERCHANT}/batch/{id}`]: (_request, _merchant, id) => {
+      const batch = this.batches.get(id);
+      return batch ? { status: 200, body: batch } : refuse(404, 'Batch not found');
+    },
+    [`POST ${MERCHANT}/image/upload`]: ({ body }) => {
+      const [, bytes] = /^data:image\/(?:png|jpeg);base64,(.+)$/.exec(String(body.image)) ?? [];
+      if (!bytes) return refuse(400, 'Invalid image');
+      return { status: 200, body: { imagePath: this.keepPicture(Buffer.from(bytes, 'base64')) } };
+    },
+  };
+
+  /** Pictures are open to everybody. */
+  readonly openRoutes: Record<string, Route> = {
+    'GET /pictures/{name}': (_request, name) => {
+      const picture = this.pictures.get(name);
+      return picture ? { status: 200, body: picture } : { status: 404 };
+    },
+  };
+
+  private findItem = (id: unknown): IfoodItem | undefined => this.items.find((item) => item.id === id);
+
+  /** Answers its address. */
+  private keepPicture(bytes: Buffer): string {
+    const name = `${createHash('md5').update(bytes).digest('hex')}.png`;
+    this.pictures.set(name, bytes);
+    return `${this.url()}/pictures/${name}`;
+  }
+
+  /** The same id again replaces the item; its product under another item's id is a conflict. */
+  private putItem({ item, products, optionGroups, options }: ItemUpload): Answer {
+    const category = this.categories.find(({ id }) => id === item.categoryId);
+    if (!category) return refuse(400, 'Category not found');
+    const twin = this.items.find(({ id, productId }) => productId === item.productId && id !== item.id);
+    if (twin) return conflictWith(twin.id);
+
+    const product = (id: string) => products.find((each) => each.id === id);
+    const main = product(item.productId);
+    if (!main) return refuse(400, 'Product not found');
+    const { id, productId, externalCode, status, price } = item;
+    const groups = (main.optionGroups ?? []).map(({ id: groupId, min, max }) => {
+      const group = optionGroups.find((each) => each.id === groupId)!;
+      const members = group.optionIds.map((optionId) => options.find((each) => each.id === optionId)!);
+      return {
+        id: groupId,
+        name: group.name,
+        min,
+        max,
+        options: members.map((option) => {
+          const { name, image } = product(option.productId)!;
+          return { ...option, name, imagePath: image };
+        }),
+      };
+    });
+    const { name, description, image } = main;
+    for (const each of this.categories) each.items = each.items.filter((other) => other.id !== id);
+    category.items.push({
+      id,
+      productId,
+      externalCode,
+      name,
+      description,
+      status,
+      price,
+      imagePath: image,
+      optionGroups: groups,
+    });
+    return { status: 200, body: { itemId: id } };
+  }
+
+  private startBatch(entries: BatchEntry[]): Answer {
+    const results = entries.map(({ externalCode, price, status }) => {
+      const known = this.items.filter((item) => item.externalCode === externalCode);
+      for (const item of known) Object.assign(item, price && { price }, status && { status });
+      return known.length > 0
+        ? { resourceId: externalCode, result: 'SUCCESS' }
+        : { resourceId: externalCode, result: 'ERROR', errorDescription: 'Product not found' };
+    });
+    const batchId = randomUUID();
+    const failureCount = results.filter(({ result }) => result === 'ERROR').length;
+    this.batches.set(batchId, { batchId, batchStatus: 'COMPLETED', failureCount, results });
+    return { status: 202, body: { batchId } };
+  }
+}
+
+function change(found: object | undefined, fields: object): Answer {
+  if (!found) return refuse(404, 'Not found');
+  Object.assign(found, fields);
+  return { status: 200, body: {} };
+}

@@ -1,0 +1,290 @@
+import { randomUUID } from 'node:crypto';
+
+import { sampleOrder, type SampleOrder } from './ifood-sample';
+import { paint } from './picture';
+import type { Answer, Route } from './stand-in';
+
+export interface IfoodOrder {
+  id: string;
+  details: SampleOrder;
+  /** The last event about it. */
+  status: string;
+  /** What the restaurant asked for, each time: `confirm`, `dispatch`, `requestCancellation`... */
+  actions: string[];
+  /** What the customer tells the courier. */
+  deliveryCode: string;
+}
+
+export interface IfoodDispute {
+  id: string;
+  orderId: string;
+  /** The event's own metadata, with the alternatives that the restaurant may offer. */
+  request: Record<string, unknown> & { alternatives?: { id: string; type: string; metadata: object }[] };
+  isOpen: boolean;
+  answers: { action: string; body: Record<string, unknown> }[];
+  /** What the restaurant offered last. */
+  offered?: Record<string, unknown>;
+}
+
+/** Chances from 0 to 1, drawn anew for each request or event. */
+export interface IfoodTrouble {
+  /** The list of events doesn't arrive. */
+  failedPolls: number;
+  /** An event is left out: it comes with a later list. */
+  heldBack: number;
+  /** An event stands twice in a list, or comes again although it was acknowledged. */
+  doubled: number;
+  /** A list is out of order. */
+  shuffled: number;
+  failedDetails: number;
+  failedAcknowledgements: number;
+  /** Confirming, dispatching and the like is refused, and not done. */
+  failedActions: number;
+}
+
+const NO_TROUBLE: IfoodTrouble = {
+  failedPolls: 0,
+  heldBack: 0,
+  doubled: 0,
+  shuffled: 0,
+  failedDetails: 0,
+  failedAcknowledgements: 0,
+  failedActions: 0,
+};
+
+const SHORT_CODES = {
+  PLACED: 'PLC',
+  CONFIRMED: 'CFM',
+  PREPARATION_STARTED: 'PRS',
+  READY_TO_PICKUP: 'RTP',
+  DISPATCHED: 'DSP',
+  CONCLUDED: 'CON',
+  CANCELLED: 'CAN',
+  CANCELLATION_REQUESTED: 'CAR',
+  CANCELLATION_REQUEST_FAILED: 'CARF',
+  DELIVERY_PICKUP_CODE_REQUESTED: 'DPCR',
+  DELIVERY_DROP_CODE_REQUESTED: 'DDCR',
+  HANDSHAKE_DISPUTE: 'HSD',
+  HANDSHAKE_SETTLEMENT: 'HSS',
+  DELIVERY_ADDRESS_CHANGE_REQUESTED: 'DAR',
+  DELIVERY_ADDRESS_CHANGE_USER_CONFIRMED: 'DAU',
+  DELIVERY_ADDRESS_CHANGE_ACCEPTED: 'DAA',
+  DELIVERY_ADDRESS_CHANGE_DENIED: 'DAD',
+  ASSIGN_DRIVER: 'ADR',
+  COLLECTED: 'CLT',
+  ARRIVED_AT_DESTINATION: 'AAD',
+} as const;
+export type IfoodEventCode = keyof typeof SHORT_CODES;
+
+/** What the restaurant may ask for an order, and the event that tells everybody of it. */
+const ACTIONS: Record<string, IfoodEventCode | undefined> = {
+  confirm: 'CONFIRMED',
+  startPreparation: 'PREPARATION_STARTED',
+  readyToPickup: 'READY_TO_PICKUP',
+  dispatch: 'DISPATCHED',
+  requestCancellation: 'CANCELLED',
+  acceptCancellation: 'CANCELLED',
+  denyCancellation: undefined,
+};
+
+const CANCELLATION_REASONS = [
+  { cancelCodeId: '501', description: 'PROBLEMAS DE SISTEMA' },
+  { cancelCodeId: '503', description: 'ITEM INDISPONÍVEL' },
+  { cancelCodeId: '506', description: 'RESTAURANTE SEM ENTREGADOR' },
+];
+
+const ACCEPTED: Answer = { status: 202 };
+const refuse = (status: number, message: string): Answer => ({ status, body: { code: String(status), message } });
+
+/** Orders, the events about them, and their customers' complaints. */
+export class IfoodOrders {
+  private readonly byId = new Map<string, IfoodOrder>();
+  readonly disputes = new Map<string, IfoodDispute>();
+  private events: { id: string; merchantId: string; [field: string]: unknown }[] = [];
+  private trouble = NO_TROUBLE;
+  private readonly merchantId: string;
+  private readonly url: () => string;
+
+  constructor(merchantId: string, url: () => string) {
+    this.merchantId = merchantId;
+    this.url = url;
+  }
+
+  get = (id: string): IfoodOrder | undefined => this.byId.get(id);
+
+  get all(): IfoodOrder[] {
+    return [...this.byId.values()];
+  }
+
+  /** What isn't named goes well. */
+  setTrouble(trouble: Partial<IfoodTrouble>): void {
+    this.trouble = { ...NO_TROUBLE, ...trouble };
+  }
+
+  /** A customer orders. Orders differ in type, payment and size; any field may be given. */
+  placeOrder(details: Partial<SampleOrder> = {}): IfoodOrder {
+    const number = this.byId.size + 1;
+    const id = randomUUID();
+    const order: IfoodOrder = {
+      id,
+      details: { ...sampleOrder(id, number), ...details },
+      status: '',
+      actions: [],
+      deliveryCode: String(1000 + number),
+    };
+    this.byId.set(id, order);
+    this.sendEvent(id, 'PLACED');
+    return order;
+  }
+
+  /** What the platform, the customer or the courier does comes as an event. */
+  sendEvent(orderId: string, fullCode: IfoodEventCode, metadata: object = {}): void {
+    const order = this.byId.get(orderId);
+    if (order && !fullCode.startsWith('HANDSHAKE')) order.status = fullCode;
+    this.events.push({
+      id: randomUUID(),
+      code: SHORT_CODES[fullCode],
+      fullCode,
+      orderId,
+      merchantId: this.merchantId,
+      createdAt: new Date().toISOString(),
+      metadata,
+    });
+  }
+
+  /** A customer complains: by default about a cold pizza, with a photo, and would take money back. */
+  openDispute(orderId: string, request: Partial<IfoodDispute['request']> = {}): IfoodDispute {
+    const id = randomUUID();
+    const url = `${this.url()}/order/v1.0/disputes/${id}/evidences/1`;
+    const dispute: IfoodDispute = {
+      id,
+      orderId,
+      isOpen: true,
+      answers: [],
+      request: {
+        disputeId: id,
+        action: 'CANCELLATION',
+        message: 'O cliente quer cancelar o pedido',
+        handshakeType: 'AFTER_DELIVERY',
+        handshakeGroup: 'FOOD_QUALITY',
+        expiresAt: new Date(Date.now() + 10 * 60_000).toISOString(),
+        timeoutAction: 'ACCEPT_CANCELLATION',
+        alternatives: [
+          { id: randomUUID(), type: 'REFUND', metadata: { maxAmount: { value: '2000', currency: 'BRL' } } },
+          {
+            id: randomUUID(),
+            type: 'ADDITIONAL_TIME',
+            metadata: {
+              allowedsAdditionalTimeInMinutes: [10, 20],
+              allowedsAdditionalTimeReasons: ['HIGH_STORE_DEMAND', 'ORDER_OUT_FOR_DELIVERY'],
+            },
+          },
+        ],
+        metadata: {
+          message: 'A pizza chegou fria',
+          evidences: [{ url }],
+          items: [{ name: 'Pizza', quantity: 1, amount: { value: '4500', currency: 'BRL' }, reason: 'Fria' }],
+          acceptCancellationReasons: ['OTHER_REASONS'],
+        },
+        ...request,
+      },
+    };
+    this.disputes.set(id, dispute);
+    this.sendEvent(orderId, 'HANDSHAKE_DISPUTE', dispute.request);
+    return dispute;
+  }
+
+  /** How it ends, or what the customer says to the last offer: a refused one leaves the restaurant to answer again. */
+  settleDispute(id: string, status: 'ACCEPTED' | 'REJECTED' | 'EXPIRED' | 'ALTERNATIVE_REPLIED'): void {
+    const dispute = this.disputes.get(id)!;
+    const { orderId, offered, request } = dispute;
+    dispute.isOpen = status === 'REJECTED' && offered !== undefined;
+    this.sendEvent(orderId, 'HANDSHAKE_SETTLEMENT', {
+      disputeId: id,
+      status,
+      ...(offered && { selectedAlternative: offered }),
+    });
+    if (status === 'ACCEPTED' && !offered && request.action === 'CANCELLATION') this.sendEvent(orderId, 'CANCELLED');
+    if (dispute.isOpen) delete dispute.offered;
+  }
+
+  readonly routes: Record<string, Route> = {
+    'GET /order/v1.0/events:polling': ({ headers }) => {
+      if (this.happens('failedPolls')) return refuse(503, 'Serviço indisponível');
+      const merchants = String(headers['x-polling-merchants']).split(',');
+      const list = this.events
+        .filter(({ merchantId }) => merchants.includes(merchantId) && !this.happens('heldBack'))
+        .flatMap((event) => (this.happens('doubled') ? [event, event] : [event]));
+      if (list.length === 0) return { status: 204 };
+      return { status: 200, body: this.happens('shuffled') ? list.toSorted(() => this.chance() - 0.5) : list };
+    },
+    'POST /order/v1.0/events/acknowledgment': ({ body }) => {
+      if (!Array.isArray(body)) return refuse(400, 'Falta a lista de eventos');
+      if (this.happens('failedAcknowledgements')) return refuse(500, 'Erro interno');
+      const ids = new Set((body as { id: string }[]).map(({ id }) => id));
+      this.events = this.events.filter(({ id }) => !ids.has(id) || this.happens('doubled'));
+      return { status: 204 };
+    },
+    'GET /order/v1.0/orders/{id}': (_request, id) => {
+      if (this.happens('failedDetails')) return refuse(this.chance() < 0.5 ? 404 : 500, 'Pedido indisponível');
+      const order = this.byId.get(id);
+      return order ? { status: 200, body: order.details } : refuse(404, 'Pedido não encontrado');
+    },
+    'GET /order/v1.0/orders/{id}/cancellationReasons': () => ({ status: 200, body: CANCELLATION_REASONS }),
+    'POST /order/v1.0/orders/{id}/validatePickupCode': ({ body }, id) =>
+      this.checkCode(body.pickupCode, this.byId.get(id)?.details.delivery?.pickupCode),
+    'POST /order/v1.0/orders/{id}/validateDeliveryCode': ({ body }, id) =>
+      this.checkCode(body.deliveryCode, this.byId.get(id)?.deliveryCode),
+    'POST /order/v1.0/orders/{id}/{action}': (_request, id, action) => this.act(id, action),
+    'POST /order/v1.0/disputes/{id}/alternatives/{alternative}': ({ body }, id, alternative) => {
+      const choice = this.disputes.get(id)?.request.alternatives?.find((offer) => offer.id === alternative);
+      if (!choice) return refuse(404, 'Alternativa não encontrada');
+      return this.answerDispute(id, 'alternative', body, { ...choice, ...body });
+    },
+    'POST /order/v1.0/disputes/{id}/{action}': ({ body }, id, action) =>
+      action === 'accept' || action === 'reject'
+        ? this.answerDispute(id, action, body)
+        : refuse(404, 'Resposta desconhecida'),
+    'GET /order/v1.0/disputes/{id}/evidences/{number}': (_request, id, number) => ({
+      status: 200,
+      body: paint(id + number),
+    }),
+  };
+
+  private act(id: string, action: string): Answer {
+    const order = this.byId.get(id);
+    if (!order || !(action in ACTIONS)) return refuse(404, 'Pedido não encontrado');
+    if (order.status === 'CANCELLED') return refuse(409, 'O pedido foi cancelado');
+    if (this.happens('failedActions')) return refuse(503, 'Serviço indisponível');
+    order.actions.push(action);
+    const event = ACTIONS[action];
+    if (event) this.sendEvent(id, event);
+    return ACCEPTED;
+  }
+
+  private answerDispute(id: string, action: string, body: Record<string, unknown>, offered?: object): Answer {
+    const dispute = this.disputes.get(id);
+    if (!dispute) return refuse(404, 'Disputa não encontrada');
+    if (!dispute.isOpen) return refuse(409, 'A disputa já foi respondida');
+    dispute.answers.push({ action, body });
+    if (offered) dispute.offered = { ...offered };
+    this.settleDispute(id, offered ? 'ALTERNATIVE_REPLIED' : action === 'accept' ? 'ACCEPTED' : 'REJECTED');
+    return ACCEPTED;
+  }
+
+  private checkCode(given: unknown, expected: string | undefined): Answer {
+    return given === expected ? { status: 204 } : refuse(400, 'Código inválido');
+  }
+
+  private happens(trouble: keyof IfoodTrouble): boolean {
+    return this.trouble[trouble] > 0 && this.chance() < this.trouble[trouble];
+  }
+
+  private state = 20261225;
+
+  /** The same evening every time. */
+  private chance(): number {
+    this.state = (Math.imul(this.state, 1_103_515_245) + 12_345) & 0x7fffffff;
+    return this.state / 0x80000000;
+  }
+}

@@ -1,0 +1,112 @@
+import { randomUUID } from 'node:crypto';
+
+import type { Answer } from './stand-in';
+
+export interface IfoodTokens {
+  accessToken: string;
+  refreshToken: string;
+  /** Seconds. */
+  expiresIn: number;
+}
+
+/** Whom iFood lets in. The owner allows the hub in iFood's portal; the central server exchanges codes and tokens. */
+export class IfoodPairing {
+  /** Whether access tokens name their stores. Otherwise the hub has to ask for the list. */
+  tokensNameStores = true;
+  tokensLastSeconds = 6 * 60 * 60;
+
+  /** By user code: what the hub must show again, and what the portal gives its owner. */
+  private readonly requests = new Map<string, { verifier: string; authorizationCode: string }>();
+  private readonly accessTokens = new Map<string, number>();
+  private readonly refreshTokens = new Set<string>();
+
+  private readonly merchantIds: string[];
+  private readonly portal: () => string;
+
+  constructor(merchantIds: string[], portal: () => string) {
+    this.merchantIds = merchantIds;
+    this.portal = portal;
+  }
+
+  requestUserCode(): { userCode: string; verificationUrl: string; authorizationCodeVerifier: string } {
+    const userCode = randomUUID().slice(0, 9).toUpperCase();
+    const authorizationCodeVerifier = randomUUID();
+    const authorizationCode = `AUT-${randomUUID().slice(0, 8)}`;
+    this.requests.set(userCode, { verifier: authorizationCodeVerifier, authorizationCode });
+    return { userCode, verificationUrl: `${this.portal()}?c=${userCode}`, authorizationCodeVerifier };
+  }
+
+  /** What the owner does in the portal: it answers the authorization code to type into the hub. */
+  authorise(userCode: string): string | undefined {
+    return this.requests.get(userCode)?.authorizationCode;
+  }
+
+  /** Undefined when the codes don't belong together. Each is good for one exchange. */
+  exchange(authorizationCode: unknown, verifier: unknown): IfoodTokens | undefined {
+    const request = [...this.requests].find(
+      ([, known]) => known.authorizationCode === authorizationCode && known.verifier === verifier,
+    );
+    return request && this.requests.delete(request[0]) ? this.grant() : undefined;
+  }
+
+  /** A refresh token is spent by its first use. */
+  refresh(refreshToken: unknown): IfoodTokens | undefined {
+    return this.refreshTokens.delete(String(refreshToken)) ? this.grant() : undefined;
+  }
+
+  /** Tokens without the steps that lead to them. */
+  grant(): IfoodTokens {
+    const scope = this.merchantIds.flatMap((id) => [`${id}:order`, `${id}:catalog`]);
+    const claims = this.tokensNameStores
+      ? { merchant_scoped: true, merchant_scope: scope }
+      : { merchant_scoped: false };
+    const parts = [{ alg: 'none' }, { ...claims, jti: randomUUID() }, 'assinatura'];
+    const accessToken = parts.map((part) => Buffer.from(JSON.stringify(part)).toString('base64url')).join('.');
+    const refreshToken = randomUUID();
+    this.accessTokens.set(accessToken, Date.now() + this.tokensLastSeconds * 1000);
+    this.refreshTokens.add(refreshToken);
+    return { accessToken, refreshToken, expiresIn: this.tokensLastSeconds };
+  }
+
+  accepts(authorization: string | undefined): boolean {
+    return (this.accessTokens.get(authorization?.replace('Bearer ', '') ?? '') ?? 0) > Date.now();
+  }
+
+  expireAccessTokens(): void {
+    this.accessTokens.clear();
+  }
+
+  /** The owner has taken the permission back. */
+  revoke(): void {
+    this.accessTokens.clear();
+    this.refreshTokens.clear();
+  }
+}
+
+type Account = { ifoodSession?: Record<string, unknown> };
+type RelayRoute = (body: Record<string, unknown>, account: Account | undefined, method: string) => Answer;
+
+/** The central server's part: it holds the client's secret, and a copy of each account's tokens. */
+export function ifoodRelay(pairing: IfoodPairing): Record<string, RelayRoute> {
+  const signedIn =
+    (answer: (body: Record<string, unknown>, account: Account, method: string) => object | undefined): RelayRoute =>
+    (body, account, method) => {
+      if (!account) return { status: 401, body: { error: 'Sessão expirada' } };
+      const reply = answer(body, account, method);
+      return reply
+        ? { status: 200, body: { success: true, ...reply } }
+        : { status: 401, body: { error: 'O iFood recusou a autorização' } };
+    };
+  return {
+    '/api/ifood/user-code': signedIn(() => pairing.requestUserCode()),
+    '/api/ifood/token': signedIn(({ authorizationCode, codeVerifier }) =>
+      pairing.exchange(authorizationCode, codeVerifier),
+    ),
+    '/api/ifood/refresh': signedIn(({ refreshToken }) => pairing.refresh(refreshToken)),
+    '/api/ifood/merchant-tokens': signedIn((body, account, method) => {
+      if (method === 'PUT') account.ifoodSession = body;
+      if (method === 'DELETE') delete account.ifoodSession;
+      return { found: account.ifoodSession !== undefined, ...account.ifoodSession };
+    }),
+  };
+}

@@ -1,0 +1,88 @@
+const NAMES = ['Bia Nogueira', 'José Antônio', 'Lívia', 'Rui Sá'];
+
+/** Card on the site, cash at the door, or only "paid on iFood": that one enters the payouts. */
+const payments = (number: number, total: number) =>
+  [
+    { prepaid: total, pending: 0, methods: [] },
+    {
+      prepaid: total,
+      pending: 0,
+      methods: [{ method: 'CREDIT', type: 'ONLINE', value: total, card: { brand: 'VISA' } }],
+    },
+    {
+      prepaid: 0,
+      pending: total,
+      methods: [{ method: 'CASH', type: 'OFFLINE', value: total, cash: { changeFor: total + 20 } }],
+    },
+  ][number % 3]!;
+
+export type SampleOrder = ReturnType<typeof sampleOrder>;
+
+/** An order as iFood describes it; its number decides what is in it. */
+export function sampleOrder(id: string, number: number) {
+  const pizzas = 1 + (number % 3);
+  const isDelivery = number % 5 > 0;
+  const subTotal = pizzas * 50 + 12;
+  const deliveryFee = isDelivery ? 8 : 0;
+  const total = { subTotal, deliveryFee, additionalFees: 1, benefits: 4, orderAmount: subTotal + deliveryFee - 3 };
+  return {
+    id,
+    displayId: String(1000 + number),
+    orderStatus: 'PLACED',
+    orderType: isDelivery ? 'DELIVERY' : 'TAKEOUT',
+    orderTiming: 'IMMEDIATE',
+    createdAt: new Date().toISOString(),
+    customer: {
+      name: NAMES[number % NAMES.length]!,
+      phone: { number: `1198${String(number % 40).padStart(7, '0')}` },
+      documentNumber: '123.456.789-00',
+    },
+    delivery: {
+      deliveryDateTime: new Date(Date.now() + 45 * 60_000).toISOString(),
+      pickupCode: String(5000 + number),
+      observations: number % 4 ? '' : 'Interfone quebrado',
+      ...(isDelivery && {
+        deliveryAddress: {
+          streetName: 'Rua das Flores',
+          streetNumber: String(number),
+          neighborhood: 'Centro',
+          city: 'São Paulo',
+          formattedAddress: `Rua das Flores, ${number}`,
+        },
+      }),
+    },
+    total,
+    benefits: [{ value: 4, sponsorshipValues: [{ name: 'IFOOD', value: 4 }] }],
+    payments: payments(number, total.orderAmount),
+    notes: number % 4 ? '' : 'Sem contato',
+    items: [
+      {
+        id: `${id}-1`,
+        externalCode: '',
+        name: 'Pizza',
+        unitPrice: 45,
+        quantity: pizzas,
+        totalPrice: pizzas * 50,
+        observations: 'Sem cebola',
+        options: [
+          {
+            name: 'Borda recheada',
+            price: 3,
+            quantity: 1,
+            customizations: [{ name: 'Catupiry', price: 2, quantity: 1 }],
+          },
+        ],
+      },
+      {
+        id: `${id}-2`,
+        externalCode: '',
+        name: 'Guaraná 2L',
+        unitPrice: 12,
+        quantity: 1,
+        totalPrice: 12,
+        observations: '',
+        options: [],
+      },
+    ],
+  };
+}

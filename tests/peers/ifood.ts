@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+
+import { IfoodCatalog } from './ifood-catalog';
+import { IfoodOrders } from './ifood-orders';
+import { IfoodPairing } from './ifood-pairing';
+import { answerByRoute, type Route, startStandIn } from './stand-in';
+
+/**
+ * A small iFood on this computer. What a test does with it:
+ *
+ * - `pairing`: `authorise(userCode)` is the owner in the portal, whose page gives the same code by hand; `grant()` hands
+ *   out tokens at once; they expire, are spent by a refresh, and can be revoked. Hand the stand-in to
+ *   `startCentralServer({ ifood })`, which relays the hub's requests for tokens.
+ * - `orders`: `placeOrder()`, `sendEvent()`, `openDispute()` and `settleDispute()` are the customer and the platform.
+ *   `orders.get(id).actions` is what the restaurant has told, each time it did; `orders.disputes.get(id).answers` likewise.
+ *   `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests go wrong by chance, the same way each time.
+ * - `catalog`: `categories` is the menu on sale, to be read and changed; `fillWithSample()` begins with one.
+ * - `behave('/order/v1.0/orders/*', 'hang', 1)` and `requests` are those of every stand-in.
+ */
+export async function startIfood({ port = 0, stores = 1 } = {}) {
+  let url = '';
+  const merchants = Array.from({ length: stores }, (_, index) => ({
+    id: randomUUID(),
+    name: `Cantina da Benta ${index + 1}`,
+    address: { street: `Rua das Flores, ${index + 1}` },
+  }));
+  const pairing = new IfoodPairing(
+    merchants.map(({ id }) => id),
+    () => `${url}/portal`,
+  );
+  const orders = new IfoodOrders(merchants[0]!.id, () => url);
+  const catalog = new IfoodCatalog(() => url);
+
+  const portal: Route = ({ path }) => {
+    const code = pairing.authorise(new URLSearchParams(path.split('?')[1]).get('c') ?? '');
+    return { status: 200, body: `<h1>${code ? `Código de autorização: ${code}` : 'Código desconhecido'}</h1>` };
+  };
+  const answerAnybody = answerByRoute({ 'GET /portal': portal, ...catalog.openRoutes });
+  const answerHub = answerByRoute({
+    'GET /merchant/v1.0/merchants': () => ({ status: 200, body: merchants }),
+    ...orders.routes,
+    ...catalog.routes,
+  });
+
+  const server = await startStandIn((request) => {
+    if (!/^\/(order|merchant|catalog)\//.test(request.path)) return answerAnybody(request);
+    if (!pairing.accepts(request.headers.authorization)) return { status: 401, body: { message: 'Token inválido' } };
+    return answerHub(request);
+  }, port);
+  url = server.url;
+  return { ...server, merchants, pairing, orders, catalog };
+}
