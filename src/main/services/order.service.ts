@@ -12,6 +12,7 @@ import {
   addNote,
   countOrders,
   findOrders,
+  findRequest,
   getOrder,
   getStats,
   listOrders,
@@ -25,6 +26,7 @@ export class OrderService {
   readonly countOrders = countOrders;
   readonly getOrder = getOrder;
   readonly findOrders = findOrders;
+  readonly findRequest = findRequest;
   readonly getStats = getStats;
   readonly addNote = addNote;
   readonly acknowledgeItemCancellation = acknowledgeItemCancellation;

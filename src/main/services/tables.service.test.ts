@@ -194,6 +194,8 @@ describe('a bill', () => {
     order([juice]);
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     expect(() => pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }] })).toThrow('CAIXA_FECHADO');
+    expect(() => tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' })).toThrow('CAIXA_FECHADO');
+    expect(tableFive().totalAmount).toBe(30);
   });
 
   test('closing puts the fee and the discount on the newest order, as far as they fit', () => {

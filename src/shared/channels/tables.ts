@@ -124,6 +124,7 @@ export interface TablesChannels {
   /** A refusal is a failure whose message is for the user. */
   'tables:addOrder': (order: TableOrderRequest) => { success: true; orderId: number };
   'tables:transfer': (move: { fromTableNumber: number; toTableNumber: number }) => Outcome;
+  /** Whatever takes money is refused with the code `register_closed` while no register is open. */
   'tables:payItems': (payment: PayItemsRequest) => Outcome<{ fullyPaid: boolean }>;
   'tables:cancelItem': (cancellation: CancelItemRequest) => Outcome;
   /** Answers once it has printed. */

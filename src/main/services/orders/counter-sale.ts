@@ -9,13 +9,13 @@ import { eq } from 'drizzle-orm';
 import { printAutomatically, wantsReceipt } from './auto-print';
 import { placeOrder } from './creation';
 import { type NewOrder, readLines, readOrderFields, type Sender } from './order-fields';
-import { statements } from './statements';
+import { findRequest } from './records';
 
 /** Turns a cart into an order that the kitchen starts at once. */
 export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { success: true; orderId: number } {
   const sale = readOrderFields(request.order, sender);
   const lines = readLines(request.items);
-  const sold = sale.requestId ? statements().findRequest.get({ requestId: sale.requestId }) : undefined;
+  const sold = findRequest(sale.requestId);
   if (sold) return { success: true, orderId: sold.id };
 
   const fields: NewOrder = {

@@ -27,6 +27,7 @@ import {
 } from 'drizzle-orm';
 
 import { createdAt, instant } from './created-at';
+import { statements } from './statements';
 
 type OrderWithCustomer = Order & { customer: Customer | null };
 
@@ -34,6 +35,10 @@ export function getOrder(id: number): OrderDetails | null {
   const [order] = selectOrders().where(eq(orders.id, id)).all().map(asOrder);
   return order ? addLines([order])[0]! : null;
 }
+
+/** What a caller marked as its own, if it was recorded before: the answer got lost. */
+export const findRequest = (requestId: string | null | undefined): { id: number } | undefined =>
+  requestId ? statements().findRequest.get({ requestId }) : undefined;
 
 /** With their lines, newest first. */
 export const findOrders = (condition: SQL | undefined): OrderDetails[] =>

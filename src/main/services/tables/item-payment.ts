@@ -1,6 +1,7 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { cashierService } from '@main/services/cashier.service';
+import { orderService } from '@main/services/order.service';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { OrderDetails, OrderLine } from '@shared/channels/orders';
@@ -12,7 +13,7 @@ import { amountFor, CRUMB, remainingQuantity } from '@shared/utils/table-bill';
 import { eq } from 'drizzle-orm';
 
 import { audit } from './audit';
-import { findRequest, hasOpenBill, requireOpenBill, setTableStatus } from './open-bill';
+import { hasOpenBill, requireOpenBill, setTableStatus } from './open-bill';
 import { type PaidLine, recordPayment } from './payment-order';
 import { settle, updateTotals } from './settlement';
 
@@ -24,7 +25,7 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
   const payment = readInput(itemsPayment, request);
   const { tableNumber, requestId, userName } = payment;
   return transaction(() => {
-    if (findRequest(requestId)) return { fullyPaid: !hasOpenBill(tableNumber) };
+    if (orderService.findRequest(requestId)) return { fullyPaid: !hasOpenBill(tableNumber) };
 
     const cashSessionId = cashierService.ensureOpenSession('counter')?.id;
     const bill = requireOpenBill(tableNumber);

@@ -9,7 +9,7 @@ import type { Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
 import { linesTotal } from '@shared/utils/order-totals';
 
-import { findRequest, findTable } from './open-bill';
+import { findTable } from './open-bill';
 
 /** Puts an order on a table's bill. Sent again after a lost answer, it is the same one. */
 export function addOrder(
@@ -18,7 +18,7 @@ export function addOrder(
 ): { success: true; orderId: number } {
   const { items, ...order } = readInput(tableOrder, request);
   return transaction(() => {
-    const known = findRequest(order.requestId);
+    const known = orderService.findRequest(order.requestId);
     if (known) return { success: true, orderId: known.id };
     // Nobody would ever see the bill of a table that isn't there.
     if (!findTable(order.tableNumber)) throw new Refusal('Mesa não encontrada');

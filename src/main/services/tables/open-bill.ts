@@ -39,7 +39,3 @@ export const findTable = (number: number): DiningTable | undefined =>
 
 export const setTableStatus = (number: number, status: DiningTable['status']) =>
   db.update(tables).set({ status, updatedAt: new Date().toISOString() }).where(eq(tables.number, number)).run();
-
-/** What a caller marked as its own, if it was recorded before: the answer got lost. */
-export const findRequest = (requestId: string | null | undefined): { id: number } | undefined =>
-  requestId ? db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, requestId)).get() : undefined;

@@ -1,7 +1,6 @@
 import { customerService } from '@main/services/customer.service';
 import { orderService } from '@main/services/order.service';
 import { tablesService } from '@main/services/tables.service';
-import { findRequest } from '@main/services/tables/open-bill';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { TableOrderRequest } from '@shared/channels/tables';
@@ -89,7 +88,7 @@ function recentOrders({ status, channel }: Record<string, string>): object[] {
 function addCounterOrder(request: unknown): { success: true; orderId: number } {
   const { items, ...order } = readInput(counterOrder, request);
   if (order.orderType === 'delivery' && !order.customerId) throw new Refusal('Cliente obrigatório para entrega');
-  const known = findRequest(order.requestId);
+  const known = orderService.findRequest(order.requestId);
   if (known) return { success: true, orderId: known.id };
   const subtotal = linesTotal(items);
   return orderService.createOrder({
