@@ -56,7 +56,7 @@ export function Toaster() {
             // Two lines at most; the pointer or a finger on it shows the rest.
             content: 'line-clamp-2 min-w-0 flex-1 leading-5 group-hover:line-clamp-none',
             title: 'inline font-semibold',
-            description: 'ml-2 inline text-sm text-muted',
+            description: "inline text-sm text-muted before:content-['_']",
             actionButton:
               'touch-area h-8 shrink-0 rounded-md border border-line-strong px-3 text-sm font-semibold hover:bg-sunken',
             closeButton:

@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react';
 
 /** For so long a press may still be meant for the card that was there before. */
-const SETTLING_MS = 900;
+const SETTLING_MS = 700;
 
 /** To be called for a card that takes the place of another one. */
 export function markAsMoved(card: HTMLElement): void {

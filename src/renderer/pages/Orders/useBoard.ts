@@ -31,9 +31,11 @@ export function useOpenOrders(search: string) {
 
 /** Whether sales need an open register, and whether there is one. */
 export function useCashRegister() {
-  const isControlled = useRequest(IpcChannel.RESTAURANT_GET, []).data?.useCashControl ?? false;
-  const current = useRequest(IpcChannel.CASH_CURRENT, isControlled ? [] : null, { every: REFRESH_MS });
-  return { isControlled, isOpen: Boolean(current.data?.session), reload: current.reload };
+  const needsRegister = useRequest(IpcChannel.RESTAURANT_GET, []).data?.useCashControl ?? false;
+  const current = useRequest(IpcChannel.CASH_CURRENT, needsRegister ? [] : null, { every: REFRESH_MS });
+  // Until it is known, an open register must not pass for a closed one: the next sale may be a key press away.
+  const isKnown = current.data !== undefined || current.error !== undefined;
+  return { isControlled: needsRegister && isKnown, isOpen: Boolean(current.data?.session), reload: current.reload };
 }
 
 /** Whether new orders are confirmed without anybody's doing. */

@@ -88,7 +88,10 @@ export function CartPanel({ sale, restaurantFee, onChange, onFinish, finishing, 
       {lines.length === 0 ? (
         <EmptyState icon={ShoppingCart} title="O carrinho está vazio" className="flex-1 py-4" />
       ) : (
-        <ul aria-label="Itens do carrinho" className="divide-line mt-2 min-h-0 flex-1 divide-y overflow-y-auto px-4">
+        <ul
+          aria-label="Itens do carrinho"
+          className="divide-line mt-2 min-h-0 flex-1 divide-y overflow-y-auto px-4 max-sm:flex-none max-sm:overflow-visible"
+        >
           {lines.map((line, index) => (
             <CartItem
               key={index}
@@ -99,41 +102,40 @@ export function CartPanel({ sale, restaurantFee, onChange, onFinish, finishing, 
         </ul>
       )}
 
-      <footer className="border-line space-y-2 border-t px-4 py-2.5">
-        <div className="flex flex-wrap items-center justify-between gap-x-4 gap-y-1">
-          <div className="text-sm max-sm:w-full">
-            <Amount label="Subtotal">{formatCurrency(subtotal)}</Amount>
-            {deliveryFee > 0 && <Amount label="Taxa de Entrega">{formatCurrency(deliveryFee)}</Amount>}
-          </div>
-          {orderType !== 'table' && (
-            <Field
-              label="Desconto"
-              className="flex-row items-center gap-2 *:last:w-28 max-sm:w-full max-sm:justify-between"
-            >
-              <MoneyInput
-                nullable
-                value={sale.discount || null}
-                onChange={(discount) => onChange({ discount: discount ?? 0 })}
-              />
-            </Field>
-          )}
+      <div className="border-line flex flex-wrap items-center justify-between gap-x-4 gap-y-1 border-t px-4 pt-2.5">
+        <div className="text-sm max-sm:w-full">
+          <Amount label="Subtotal">{formatCurrency(subtotal)}</Amount>
+          {deliveryFee > 0 && <Amount label="Taxa de Entrega">{formatCurrency(deliveryFee)}</Amount>}
         </div>
-        <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
-          <p className="flex flex-col">
-            <span className="text-muted text-sm leading-4">Total</span>
-            <output className="text-xl font-bold whitespace-nowrap">{formatCurrency(total)}</output>
-          </p>
-          <Button
-            variant="success"
-            size="lg"
-            onClick={onFinish}
-            loading={finishing}
-            title="Ctrl+Enter"
-            className="flex-1 px-3 text-base"
+        {orderType !== 'table' && (
+          <Field
+            label="Desconto"
+            className="flex-row items-center gap-2 *:last:w-28 max-sm:w-full max-sm:justify-between"
           >
-            {FINISH[orderType]}
-          </Button>
-        </div>
+            <MoneyInput
+              nullable
+              value={sale.discount || null}
+              onChange={(discount) => onChange({ discount: discount ?? 0 })}
+            />
+          </Field>
+        )}
+      </div>
+      {/* A small phone scrolls all of the cart but this. */}
+      <footer className="bg-surface sticky bottom-0 flex flex-wrap items-center gap-x-4 gap-y-2 rounded-b-lg px-4 py-2.5">
+        <p className="flex flex-col">
+          <span className="text-muted text-sm leading-4">Total</span>
+          <output className="text-xl font-bold whitespace-nowrap">{formatCurrency(total)}</output>
+        </p>
+        <Button
+          variant="success"
+          size="lg"
+          onClick={onFinish}
+          loading={finishing}
+          title="Ctrl+Enter"
+          className="flex-1 px-3 text-base"
+        >
+          {FINISH[orderType]}
+        </Button>
       </footer>
     </>
   );
@@ -144,14 +146,17 @@ const reveal = (item: HTMLElement | null) => item?.scrollIntoView({ block: 'near
 
 function CartItem({ line, onChange }: { line: CartLine; onChange: (changes: Partial<CartLine>) => void }) {
   const { productName, unitPrice, quantity, extras, notes } = line;
+  const total = lineTotal(line);
   return (
-    <li ref={reveal} className="space-y-1 py-1.5">
+    <li ref={reveal} className="scroll-mb-32 space-y-1 py-1.5 sm:scroll-mb-0">
       <div className="flex justify-between gap-3">
         <p className="min-w-0 leading-5 wrap-break-word">
           <span className="font-semibold">{productName}</span>{' '}
-          <span className="text-muted text-sm whitespace-nowrap">@ {formatCurrency(unitPrice)}</span>
+          {total !== unitPrice && (
+            <span className="text-muted text-sm whitespace-nowrap">@ {formatCurrency(unitPrice)}</span>
+          )}
         </p>
-        <span className="leading-5 font-bold whitespace-nowrap">{formatCurrency(lineTotal(line))}</span>
+        <span className="leading-5 font-bold whitespace-nowrap">{formatCurrency(total)}</span>
       </div>
       {extras.length > 0 && (
         <ul className="text-muted flex flex-wrap gap-x-3 text-sm">
