@@ -122,3 +122,15 @@ test('a backup of an older version is brought up to date before it takes its pla
   expect(updated.prepare('SELECT count(*) FROM applied_migrations').pluck().get()).toBe(journal.entries.length);
   updated.close();
 });
+
+test('what waited to print when a backup was made is not printed after its restore', async () => {
+  const database = new Database(incomingFile(file));
+  applyMigrations(database);
+  database.exec(`INSERT INTO orders (source) VALUES ('ifood');
+    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (1, 'kitchen', 'new', 0), (1, 'status', 'new', 0)`);
+  database.close();
+  await prepareIncoming(incomingFile(file));
+  const restored = new Database(incomingFile(file));
+  expect(restored.prepare('SELECT kind FROM outbox').pluck().all()).toEqual(['status']);
+  restored.close();
+});

@@ -30,6 +30,8 @@ export async function prepareIncoming(file: string): Promise<void> {
       database.prepare('SELECT id FROM restaurants').get();
       applyMigrations(database);
       readEveryTable(database);
+      // They have come out since, and would be cooked a second time.
+      database.exec(`DELETE FROM outbox WHERE kind IN ('full', 'kitchen')`);
     } finally {
       database.close();
     }
