@@ -239,5 +239,7 @@ test('a phone that sleeps holds up nobody who listens', async () => {
   await waiterService.stop();
   await ended;
   expect(waiterService.isRunning()).toBe(false);
-  await waiterService.start();
+  // Pressed in a hurry, each waits for the one before.
+  await Promise.all([waiterService.start(), waiterService.stop(), waiterService.start()]);
+  expect(waiterService.isRunning()).toBe(true);
 });

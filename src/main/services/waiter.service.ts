@@ -27,6 +27,7 @@ const FAREWELL_MS = 1000;
 /** The one door from the restaurant's network into the hub: the waiters' phones, the remote counter and the kitchen. */
 export class WaiterService {
   private server: Server | undefined;
+  private lastChange: Promise<void> = Promise.resolve();
   private readonly events = new EventStream();
   private readonly calls = new TableCalls();
 
@@ -36,31 +37,12 @@ export class WaiterService {
     });
   }
 
-  async start(): Promise<void> {
-    if (this.server) return;
-    const server = createServer({ events: this.events, calls: this.calls });
-    this.server = server;
-    try {
-      server.listen(APP_CONFIG.NETWORK_PORT, EVERY_ADDRESS);
-      await once(server, 'listening');
-    } catch (error) {
-      this.server = undefined;
-      loggerService.error('WaiterService', 'Erro CRÍTICO ao iniciar servidor', error);
-      throw error;
-    }
-    loggerService.info('WaiterService', `Servidor HTTP pronto na porta ${this.getPort()} em ${EVERY_ADDRESS}`);
+  start(): Promise<void> {
+    return this.inTurn(() => this.listen());
   }
 
-  async stop(): Promise<void> {
-    const { server } = this;
-    if (!server) return;
-    this.events.close();
-    const closed = once(server, 'close');
-    server.close();
-    const farewell = setTimeout(() => server.closeAllConnections(), FAREWELL_MS);
-    await closed;
-    clearTimeout(farewell);
-    this.server = undefined;
+  stop(): Promise<void> {
+    return this.inTurn(() => this.close());
   }
 
   /** Somebody wants it to run, and not only the program. */
@@ -113,6 +95,40 @@ export class WaiterService {
 
   getTableCalls(): TableCall[] {
     return this.calls.list();
+  }
+
+  /** A server that is closed before it listens would never say that it does. */
+  private inTurn(change: () => Promise<void>): Promise<void> {
+    const turn = this.lastChange.then(change);
+    this.lastChange = turn.catch(() => {});
+    return turn;
+  }
+
+  private async listen(): Promise<void> {
+    if (this.server) return;
+    const server = createServer({ events: this.events, calls: this.calls });
+    this.server = server;
+    try {
+      server.listen(APP_CONFIG.NETWORK_PORT, EVERY_ADDRESS);
+      await once(server, 'listening');
+    } catch (error) {
+      this.server = undefined;
+      loggerService.error('WaiterService', 'Erro CRÍTICO ao iniciar servidor', error);
+      throw error;
+    }
+    loggerService.info('WaiterService', `Servidor HTTP pronto na porta ${this.getPort()} em ${EVERY_ADDRESS}`);
+  }
+
+  private async close(): Promise<void> {
+    const { server } = this;
+    if (!server) return;
+    this.events.close();
+    const closed = once(server, 'close');
+    server.close();
+    const farewell = setTimeout(() => server.closeAllConnections(), FAREWELL_MS);
+    await closed;
+    clearTimeout(farewell);
+    this.server = undefined;
   }
 }
 

@@ -43,9 +43,8 @@ test('neither the guesses of the network nor their wait keep the window out, and
   release();
   await busy;
 
-  for (let guess = 1; guess <= 12; guess++) {
-    await wrong();
-    now += 30_000;
-  }
+  for (let guess = 1; guess <= 5; guess++) await wrong();
+  const start = Date.now();
   expect(await right()).toBe('Ana');
+  expect(Date.now() - start).toBeGreaterThan(900);
 });

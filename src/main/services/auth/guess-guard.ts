@@ -1,4 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 import { isRefusal, Refusal } from '../../utils/errors';
 import { loggerService } from '../logger.service';
@@ -12,12 +13,13 @@ const WINDOW = 'janela';
 /** Everybody mistypes; a wait comes with the next one, and doubles. */
 const FREE_MISTAKES = 5;
 /** Whoever stands at the counter has a queue before them; a script on the network has all night. */
-const LONGEST_WAIT_MS = { window: 30_000, network: 5 * 60_000 };
+const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
 const FORGIVEN_AFTER_MS = 60 * 60_000;
 const MOST_AT_ONCE = 3;
 
 interface Caller {
   mistakes: number;
+  /** By the time since the program's start: a clock that is put right locks nobody out. */
   lastMistakeAt: number;
   checksAtOnce: number;
 }
@@ -40,7 +42,10 @@ export class GuessGuard {
 
     caller.checksAtOnce += 1;
     const turn = this.lines[place].then(async () => {
-      refuseBefore(caller.lastMistakeAt + waitAfter(caller.mistakes, LONGEST_WAIT_MS[place]));
+      const wait = caller.lastMistakeAt + waitAfter(caller.mistakes, LONGEST_WAIT_MS[place]) - performance.now();
+      if (wait > 0 && place === 'network') throw tooManyGuesses(wait);
+      // At the counter the check itself waits: the right PIN is never refused.
+      if (wait > 0) await sleep(wait);
       try {
         return await check();
       } catch (error) {
@@ -80,12 +85,10 @@ export class GuessGuard {
 const waitAfter = (mistakes: number, longest: number): number =>
   mistakes < FREE_MISTAKES ? 0 : Math.min(1000 * 2 ** (mistakes - FREE_MISTAKES), longest);
 
-/** Counted by the time since the program's start: a clock that is put right locks nobody out. */
-function refuseBefore(time: number): void {
-  const seconds = Math.ceil((time - performance.now()) / 1000);
-  if (seconds <= 0) return;
+function tooManyGuesses(waitMs: number): Refusal {
+  const seconds = Math.ceil(waitMs / 1000);
   const wait = seconds < 60 ? `${seconds} s` : `${Math.ceil(seconds / 60)} min`;
-  throw new Refusal(`Muitas tentativas erradas. Aguarde ${wait} e tente de novo.`);
+  return new Refusal(`Muitas tentativas erradas. Aguarde ${wait} e tente de novo.`);
 }
 
 export const guessGuard = new GuessGuard();
