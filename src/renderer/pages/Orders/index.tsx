@@ -102,8 +102,8 @@ export default function OrdersPage() {
             Novo Pedido
           </Button>
         </div>
-        <OpenKitchenButton className="max-2xl:px-3">
-          <span className="max-2xl:sr-only">Cozinha</span>
+        <OpenKitchenButton className="max-[90rem]:px-3">
+          <span className="max-[90rem]:sr-only">Cozinha</span>
         </OpenKitchenButton>
         <IconButton
           icon={History}
