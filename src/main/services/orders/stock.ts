@@ -1,3 +1,4 @@
+import { readSetting } from '@main/db/settings';
 import { loggerService } from '@main/services/logger.service';
 import { stockService } from '@main/services/stock.service';
 import { Refusal } from '@main/utils/errors';
@@ -21,9 +22,8 @@ export function moveStock(orderId: number, direction: 'decrement' | 'increment')
 }
 
 export function refuseIfShort(lines: NewOrderLine[]): void {
-  const settings = stockService.getSettings();
-  const blocks = settings.stock_block_negative || !settings.stock_allow_negative;
-  if (!settings.stock_enabled || !blocks) return;
+  if (!readSetting('stock_enabled')) return;
+  if (readSetting('stock_allow_negative') && !readSetting('stock_block_negative')) return;
   const { valid, insufficientItems } = stockService.validateOrderStock(lines);
   if (valid) return;
   const missing = insufficientItems.map(({ name, available, required, unit }) => {

@@ -1,7 +1,7 @@
 import { db, transaction } from '@main/db';
+import { readSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
-import type { StockSettings } from '@shared/channels/stock';
 import { products, stockAlerts } from '@shared/db/schema';
 import {
   type BatchAdjustmentItem,
@@ -17,7 +17,6 @@ import { eq } from 'drizzle-orm';
 import { referenceCost, updateRecipesUsing } from './costs';
 import { emitStockUpdated, notifyStockAlert, type StockAlertType } from './notices';
 import { assertAmount, roundQuantity } from './quantities';
-import { getSettings } from './settings';
 import { statements } from './statements';
 
 export interface StockChange {
@@ -47,7 +46,6 @@ export function adjustStock({ productId, quantity, type, ...origin }: StockChang
     if (!product) throw new Refusal(`Produto ${productId} não encontrado`);
     if (!product.manageStock) return;
 
-    const settings = getSettings();
     const change = roundQuantity(quantity);
     const newStock = roundQuantity(product.stockQuantity + change);
     const unitCost = referenceCost(product);
@@ -70,8 +68,8 @@ export function adjustStock({ productId, quantity, type, ...origin }: StockChang
       createdBy: origin.createdBy || 'Sistema',
     });
     updateRecipesUsing(productId, unitCost);
-    replaceAlert(product, newStock, settings);
-    toggleAvailability(product, change, newStock, settings);
+    replaceAlert(product, newStock);
+    toggleAvailability(product, change, newStock);
     emitStockUpdated(productId);
   });
 }
@@ -127,7 +125,7 @@ export function receivePurchaseStock(purchaseOrderId: number, goods: ReceivedGoo
 function recalcAvgCost(productId: number, quantityIn: number, costIn: number): void {
   const product = findProduct(productId);
   if (!product) return;
-  const cost = getSettings().stock_cost_method === 'last_cost' ? costIn : averageCost(product, quantityIn, costIn);
+  const cost = readSetting('stock_cost_method') === 'last_cost' ? costIn : averageCost(product, quantityIn, costIn);
   db.update(products).set({ avgCostPrice: cost, costPrice: cost }).where(eq(products.id, productId)).run();
   updateRecipesUsing(productId, cost);
 }
@@ -142,21 +140,16 @@ function averageCost(product: Product, quantityIn: number, costIn: number): numb
 }
 
 /** Sold out goes off the menu; goods that come in bring it back. */
-function toggleAvailability(
-  { id, available }: Product,
-  change: number,
-  newStock: number,
-  settings: StockSettings,
-): void {
-  const soldOut = newStock <= 0 && settings.stock_auto_disable;
+function toggleAvailability({ id, available }: Product, change: number, newStock: number): void {
+  const soldOut = newStock <= 0 && readSetting('stock_auto_disable');
   // Not on a sale: one that was under way would undo the manager's decision to take the product off the menu.
-  const restocked = newStock > 0 && change > 0 && settings.stock_auto_enable;
+  const restocked = newStock > 0 && change > 0 && readSetting('stock_auto_enable');
   if (available ? !soldOut : !restocked) return;
   db.update(products).set({ available: !available }).where(eq(products.id, id)).run();
 }
 
 /** A product has one pending alert at most, about its stock as it is now. */
-function replaceAlert(product: Product, currentStock: number, settings: StockSettings): void {
+function replaceAlert(product: Product, currentStock: number): void {
   statements().dropPendingAlert.run({ productId: product.id });
   const alert = alertFor(currentStock, product.minStockThreshold);
   if (!alert) return;
@@ -165,7 +158,7 @@ function replaceAlert(product: Product, currentStock: number, settings: StockSet
     .run();
   // What was low before the sale is known: an alarm for every dish that uses it would soon go unheard.
   const before = alertFor(product.stockQuantity, product.minStockThreshold);
-  if (!settings.stock_alert_notification || !isWorse(alert.type, before?.type)) return;
+  if (!isWorse(alert.type, before?.type) || !readSetting('stock_alert_notification')) return;
   notifyStockAlert(product.name, alert.type, currentStock, alert.threshold);
 }
 
