@@ -71,6 +71,9 @@ export const SETTINGS = {
   saved_email: plainText(z.string(), undefined),
   saved_password_encrypted: plainText(z.string(), undefined),
 
+  /** Where the central server still keeps the tokens of a marketplace that was disconnected. */
+  marketplace_removals: setting(z.array(z.string()), []),
+
   backup_auto: setting(onOff, true),
   backup_schedule: setting(z.string(), '0 3 * * *'),
   backup_keep_days: setting(daysToKeep, 30),

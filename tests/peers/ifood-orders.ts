@@ -7,7 +7,7 @@ import type { Answer, Route } from './stand-in';
 export interface IfoodOrder {
   id: string;
   details: SampleOrder;
-  /** The last event about it. */
+  /** How far it is: one of the events' codes. */
   status: string;
   /** What the restaurant asked for, each time: `confirm`, `dispatch`, `requestCancellation`... */
   actions: string[];
@@ -76,6 +76,17 @@ const SHORT_CODES = {
 } as const;
 export type IfoodEventCode = keyof typeof SHORT_CODES;
 
+/** The events that say how far an order is. */
+const STATUSES: IfoodEventCode[] = [
+  'PLACED',
+  'CONFIRMED',
+  'PREPARATION_STARTED',
+  'READY_TO_PICKUP',
+  'DISPATCHED',
+  'CONCLUDED',
+  'CANCELLED',
+];
+
 /** What the restaurant may ask for an order, and the event that tells everybody of it. */
 const ACTIONS: Record<string, IfoodEventCode | undefined> = {
   confirm: 'CONFIRMED',
@@ -140,7 +151,7 @@ export class IfoodOrders {
   /** What the platform, the customer or the courier does comes as an event. */
   sendEvent(orderId: string, fullCode: IfoodEventCode, metadata: object = {}): void {
     const order = this.byId.get(orderId);
-    if (order && !fullCode.startsWith('HANDSHAKE')) order.status = fullCode;
+    if (order && STATUSES.includes(fullCode)) order.status = fullCode;
     this.events.push({
       id: randomUUID(),
       code: SHORT_CODES[fullCode],
@@ -228,7 +239,9 @@ export class IfoodOrders {
     'GET /order/v1.0/orders/{id}': (_request, id) => {
       if (this.happens('failedDetails')) return refuse(this.chance() < 0.5 ? 404 : 500, 'Pedido indisponível');
       const order = this.byId.get(id);
-      return order ? { status: 200, body: order.details } : refuse(404, 'Pedido não encontrado');
+      return order
+        ? { status: 200, body: { ...order.details, orderStatus: order.status } }
+        : refuse(404, 'Pedido não encontrado');
     },
     'GET /order/v1.0/orders/{id}/cancellationReasons': () => ({ status: 200, body: CANCELLATION_REASONS }),
     'POST /order/v1.0/orders/{id}/validatePickupCode': ({ body }, id) =>
@@ -255,6 +268,7 @@ export class IfoodOrders {
     const order = this.byId.get(id);
     if (!order || !(action in ACTIONS)) return refuse(404, 'Pedido não encontrado');
     if (order.status === 'CANCELLED') return refuse(409, 'O pedido foi cancelado');
+    if (order.actions.includes(action)) return refuse(409, 'O pedido já está assim');
     if (this.happens('failedActions')) return refuse(503, 'Serviço indisponível');
     order.actions.push(action);
     const event = ACTIONS[action];

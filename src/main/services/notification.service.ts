@@ -14,6 +14,11 @@ import type { ReturnedItem } from '@shared/channels/tables';
 import { loggerService } from './logger.service';
 import { showDesktopNotice } from './notifications/desktop-notices';
 
+type PlatformNotice = Extract<
+  Notice,
+  { type: 'success' | 'info' | 'warning' | 'error' | 'cancellation_request' | 'order_printed' }
+> & { title: string; message: string };
+
 type StockAlertType = NoticeData['stock_alert']['type'];
 
 const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: string; message: string }> = {
@@ -120,7 +125,7 @@ export class NotificationsService {
   }
 
   notifyDispute(title: string, message: string, data: NoticeData['dispute']): void {
-    this.notifyWithText({ type: 'dispute', title, message, data, sound: 'cancel_order.wav' });
+    afterCommit(() => this.notifyWithText({ type: 'dispute', title, message, data, sound: 'cancel_order.wav' }));
   }
 
   notifyStockAlert(productName: string, type: StockAlertType, currentStock: number, minThreshold: number): void {
@@ -171,6 +176,11 @@ export class NotificationsService {
       data: { orderId },
       sound: 'error',
     });
+  }
+
+  /** What a marketplace tells of one of its orders. */
+  notifyOfPlatform(notice: PlatformNotice): void {
+    afterCommit(() => this.notifyWithText(notice));
   }
 
   /** These have no switch of their own. */

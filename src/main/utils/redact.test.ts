@@ -11,6 +11,8 @@ test('what people type to prove who they are is hidden wherever a request carrie
     confirmPin: 'x',
     chave: 'x',
     'Set-Cookie': 'x',
+    pickupCode: 'x',
+    handover_code: 'x',
   };
   expect(new Set(Object.values(redact(attempt) as object))).toEqual(new Set(['[REDACTED]']));
   const harmless = { shippingFee: 5, dining: true, compass: 'N', passenger: 'Ana', openingHours: '{}' };

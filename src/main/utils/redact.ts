@@ -1,4 +1,5 @@
-const SECRET_NAME = /password|senha|secret|token|authorization|apikey|api_key|bearer|verifier/i;
+const SECRET_NAME =
+  /password|senha|secret|token|authorization|apikey|api_key|bearer|verifier|(pickup|delivery|handover)_?code/i;
 /** These also hide in harmless names, as "pin" does in "shipping": they count as words, as in "newPass". */
 const SECRET_WORD = /(?<![A-Za-z])(pin|pass|chave|cookie)(?![a-z])|(Pin|Pass|Chave|Cookie)(?![a-z])/;
 /** Known by its form: a session is also handed on as a bare argument, without a name. */

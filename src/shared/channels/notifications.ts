@@ -59,6 +59,7 @@ export interface NoticeData {
   status_unsent: { orderId: number };
   /** The customer wants the order called off: the restaurant must answer. `id` is the marketplace's, as below. */
   cancellation_request: { id: string; reason: string };
+  order_printed: { id: string };
   /** What else a marketplace tells of one of its orders. */
   success: { orderId: string };
   info: { orderId: string };

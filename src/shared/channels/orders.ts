@@ -68,6 +68,8 @@ export interface OrdersChannels extends IFoodOrderChannels {
 }
 
 export interface OrdersEvents {
+  /** A marketplace changed something about orders besides their status: what they cost, or what their customers want. */
+  'orders:updated': null;
   /** An order that was just created. A test notice sends one that isn't stored. */
   'order:new': { orderId: number | string; id: number | string; source: string; total: number };
   /** Something about the order changed. Without a status it was rewritten or an alert was acknowledged. */

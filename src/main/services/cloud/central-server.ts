@@ -93,7 +93,7 @@ export class CentralServer {
     path: string,
     { body, token, timeoutMs, reply }: Call<Reply>,
   ): Promise<CentralAnswer<Reply>> {
-    let response: Response;
+    let response: Response | undefined;
     let answer: unknown;
     const silence = new AbortController();
     const timer = setTimeout(() => silence.abort(new DOMException('', 'TimeoutError')), timeoutMs * this.patience);
@@ -114,7 +114,8 @@ export class CentralServer {
       }
       answer = JSON.parse(new TextDecoder().decode(Buffer.concat(parts)));
     } catch (error) {
-      return { kind: 'unanswered', error: describeFailure(error) };
+      const status = error instanceof SyntaxError ? response?.status : undefined;
+      return { kind: 'unanswered', status, error: describeFailure(error) };
     } finally {
       clearTimeout(timer);
     }

@@ -5,24 +5,28 @@ import { z } from 'zod';
 
 import { centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
+import { CloudCopy } from '../marketplaces/cloud-copy';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { Integration, type IntegrationRecord, type Renewal } from '../marketplaces/integration';
 
 const CALL_LIMIT_MS = 15_000;
 const TOKEN_LASTS_S = 3600;
 
-const tokenReply = z.object({
+export const tokenReply = z.object({
   success: z.literal(true),
   accessToken: z.string().min(1),
   refreshToken: z.string().nullish(),
   expiresIn: z.coerce.number().nullish().catch(null),
 });
 
+export const cloudCopy = new CloudCopy('/api/ifood/merchant-tokens');
+
 /** The restaurant's one store at iFood. */
 export const ifood = new Integration({
   provider: 'ifood',
   renew,
   onChange: () => announce('ifood:statusChanged', getStatus()),
+  onRenewed: () => void copySession(),
   onRefused: (reason) => loggerService.warn('IFood', `Refresh token inválido. Desconectando integração. (${reason})`),
 });
 
@@ -39,7 +43,8 @@ export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
     pendingMerchant: hasToken && record?.status === 'pending_merchant',
     merchantId: record?.merchantId || null,
     lastSyncAt: record?.lastSyncAt || null,
-    settings: ifood.getSettings(record),
+    // Before that, they are a pairing that waits for its code.
+    settings: hasToken ? ifood.getSettings(record) : {},
   };
 }
 
@@ -80,4 +85,18 @@ async function isAccountRefused(token: string): Promise<boolean> {
     reply: z.unknown(),
   });
   return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
+}
+
+/** A token that was renewed here makes an older copy of it worthless. */
+export async function copySession(): Promise<void> {
+  const record = getIntegration();
+  if (!record?.accessToken || !record.merchantId) return;
+  await cloudCopy.write({
+    merchantId: record.merchantId,
+    accessToken: decrypt(record.accessToken),
+    refreshToken: record.refreshToken ? decrypt(record.refreshToken) : null,
+    tokenExpiresAt: record.tokenExpiresAt,
+    status: record.status,
+    settings: record.settings,
+  });
 }

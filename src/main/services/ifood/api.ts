@@ -1,16 +1,25 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { APP_CONFIG } from '@main/config/app.config';
-import { messageOf } from '@main/utils/errors';
+import { messageOf, Refusal } from '@main/utils/errors';
 import { HttpLogger, type LoggedRequest } from '@main/utils/http-logger';
+import { IFoodLogger } from '@main/utils/ifood-logger';
+import { isRecord, parseJson } from '@shared/utils/json';
 
 import { loggerService } from '../logger.service';
+import { ensureValidToken } from './access';
 
 /** Paths that begin with a slash are appended to it. */
 export const IFOOD_BASE_URL = APP_CONFIG.IFOOD_URL;
 
 const LONGEST_ANSWER_MS = 20_000;
 const WAITS_MS = [0, 1000, 2000, 4000];
+
+/** Whatever an id from outside holds, it stays one part of the path. */
+export function path(parts: TemplateStringsArray, ...ids: string[]): string {
+  if (ids.some((id) => !id || /^\.+$/.test(id))) throw new Refusal('Código do iFood inválido');
+  return String.raw({ raw: parts }, ...ids.map(encodeURIComponent));
+}
 
 /** Every call to iFood ends: one that hangs would hold up all orders behind it. */
 export const fetchIfood = (tag: string, url: string, request: LoggedRequest = {}): Promise<Response> =>
@@ -43,4 +52,52 @@ export async function fetchWithRetry(
     }
   }
   throw failure;
+}
+
+interface Question {
+  method?: 'GET' | 'POST';
+  body?: object;
+  /** The name under which the exchange stands in the log of what passes between iFood and us. */
+  type?: string;
+}
+
+/** What iFood answered, whether or not it agreed. */
+export interface IFoodAnswer {
+  ok: boolean;
+  status: number;
+  text: string;
+}
+
+/** Asks once, in the restaurant's name. Fails when there is no token, or no answer. */
+export async function askIfood(path: string, { method = 'POST', body, type }: Question = {}): Promise<IFoodAnswer> {
+  const token = await ensureValidToken();
+  if (!token) throw new Refusal('Falha no token');
+  const url = IFOOD_BASE_URL + path;
+  const start = Date.now();
+  const response = await fetchIfood('IFood', url, {
+    method,
+    headers: { Authorization: `Bearer ${token}`, ...(body && { 'Content-Type': 'application/json' }) },
+    body: body && JSON.stringify(body),
+  });
+  const { ok, status } = response;
+  const text = await response.text();
+  if (type) {
+    const duration = Date.now() - start;
+    IFoodLogger.logInteraction({ type, method, url, status, duration, body, response: text || response.statusText });
+  }
+  return { ok, status, text };
+}
+
+/** For what a person has asked: iFood's refusal is theirs to read. */
+export async function tellIfood(path: string, question: Question): Promise<void> {
+  const { ok, status, text } = await askIfood(path, question);
+  if (!ok) throw new Refusal(refusalText(status, text));
+}
+
+function refusalText(status: number, text: string): string {
+  if (status >= 500) return 'O iFood está com problemas. Tente de novo em instantes.';
+  const answer = parseJson(text);
+  const { message, error } = isRecord(answer) ? answer : {};
+  const reason = [message, isRecord(error) ? error.message : error].find((each) => typeof each === 'string' && each);
+  return typeof reason === 'string' ? reason : text || `O iFood recusou (${status}).`;
 }

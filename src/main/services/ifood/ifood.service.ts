@@ -1,18 +1,89 @@
-import type { OrderStatus } from '@shared/types/values';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { Dispute, DisputeCounts } from '@shared/channels/disputes';
+import type { IFoodStatus, IntegrationSettings } from '@shared/channels/ifood';
+import { integrationSettings } from '@shared/schemas/integrations';
 
+import { loggerService } from '../logger.service';
+import { acknowledgeDispute, countDisputes, getDispute, listDisputes } from '../marketplaces/disputes';
 import { connectOutlet } from '../outlets';
+import { ensureValidToken, getStatus, ifood } from './access';
 import { IFoodCatalogService, linkedItems } from './catalog/catalog.service';
+import { migrateExternalCodes } from './catalog/legacy-codes';
+import { fetchEvidence, IFOODS_OWN, respondDispute } from './disputes';
+import {
+  dispatchOrder,
+  getCancellationReasons,
+  readyToPickupOrder,
+  requestCancellation,
+  respondToCancellationRequest,
+  updateOrderStatus,
+  validateOrderCode,
+} from './order-actions';
+import { authenticate, disconnect, generateUserCode, restoreFromServer, selectMerchant } from './pairing';
+import { ordersPolling } from './polling';
+import { getMerchantStatus, setMerchantStatus } from './store';
 
-/** No store is paired yet: there is nothing to poll and nobody to tell. */
-class IFoodService {
+/** The restaurant's store at iFood, for every area that has to do with it. */
+export class IFoodService {
   readonly catalog = new IFoodCatalogService();
 
-  autoStart(): Promise<void> {
-    return Promise.resolve();
+  readonly generateUserCode = generateUserCode;
+  readonly authenticate = authenticate;
+  readonly selectMerchant = selectMerchant;
+  readonly disconnect = disconnect;
+  readonly ensureValidToken = ensureValidToken;
+  readonly getMerchantStatus = getMerchantStatus;
+  readonly setMerchantStatus = setMerchantStatus;
+
+  readonly dispatchOrder = dispatchOrder;
+  readonly readyToPickupOrder = readyToPickupOrder;
+  readonly getCancellationReasons = getCancellationReasons;
+  readonly requestCancellation = requestCancellation;
+  readonly respondToCancellationRequest = respondToCancellationRequest;
+  readonly validateOrderCode = validateOrderCode;
+
+  readonly getDispute = getDispute;
+  readonly respondDispute = respondDispute;
+  readonly fetchEvidence = fetchEvidence;
+
+  /** Takes up the work where the last start left it. Without a connection it begins all the same. */
+  async autoStart(): Promise<void> {
+    migrateExternalCodes();
+    try {
+      if (!ifood.isActive()) await restoreFromServer();
+      else if (!ifood.getSettings().pollingPaused) ordersPolling.start();
+    } catch (error) {
+      loggerService.warn('IFood', 'Erro no autoStart', error);
+    }
   }
 
-  updateOrderStatus(_externalId: string, _status: OrderStatus): Promise<void> {
-    return Promise.resolve();
+  updateOrderStatus(externalOrderId: string, status: Parameters<typeof updateOrderStatus>[1]): Promise<void> {
+    return updateOrderStatus(externalOrderId, status);
+  }
+
+  getStatus(): IFoodStatus {
+    return { ...getStatus(), lastPollSuccess: ordersPolling.lastPollSuccess };
+  }
+
+  /** Keys that aren't given stay as they are. */
+  updateSettings({ settings }: { settings: IntegrationSettings }): void {
+    if (!ifood.update({ settings: readInput(integrationSettings, settings) })) {
+      throw new Refusal('Integração não encontrada.');
+    }
+  }
+
+  listDisputes(): Dispute[] {
+    return listDisputes(IFOODS_OWN);
+  }
+
+  countPendingDisputes(): DisputeCounts {
+    return countDisputes(IFOODS_OWN);
+  }
+
+  acknowledgeDispute({ id }: { id: number }): void {
+    const message = 'Disputa finalizada/lida pelo atendente';
+    acknowledgeDispute(id, { source: 'MERCHANT', status: 'CONCLUDED', message });
   }
 }
 

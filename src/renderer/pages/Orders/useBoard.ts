@@ -12,7 +12,7 @@ const MOST_ORDERS = 2_000;
 /** Every order that somebody still has to deal with, newest first. */
 export function useOpenOrders(search: string) {
   const orders = useRequest(IpcChannel.ORDERS_LIST, [{ search, status: [...ACTIVE_STATUSES], limit: MOST_ORDERS }], {
-    reloadOn: ['order:new', 'order:statusChanged'],
+    reloadOn: ['order:new', 'order:statusChanged', 'orders:updated'],
     every: REFRESH_MS,
     keepPrevious: true,
   });

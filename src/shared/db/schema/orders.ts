@@ -1,4 +1,4 @@
-import { integer, real, sqliteTable, text } from 'drizzle-orm/sqlite-core';
+import { integer, primaryKey, real, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 
 import {
   DISPUTE_EVENT_SOURCES,
@@ -144,6 +144,18 @@ export const orderDisputeEvents = sqliteTable('order_dispute_events', {
   metadata: text(),
   createdAt: text('created_at').notNull().default(now),
 });
+
+/** What a marketplace has told and was dealt with: it may tell it again, and is then only thanked. */
+export const handledEvents = sqliteTable(
+  'handled_events',
+  {
+    provider: text({ enum: INTEGRATION_PROVIDERS }).notNull(),
+    eventId: text('event_id').notNull(),
+    /** In milliseconds since 1970. */
+    handledAt: integer('handled_at').notNull(),
+  },
+  (table) => [primaryKey({ columns: [table.provider, table.eventId] })],
+);
 
 export const integrations = sqliteTable('integrations', {
   id: integer().primaryKey({ autoIncrement: true }),

@@ -1,0 +1,101 @@
+import { db, transaction } from '@main/db';
+import { financialRecordItems, financialRecords } from '@shared/db/schema';
+import type { Order } from '@shared/types/records';
+import { parseUtc } from '@shared/utils/dates';
+import { and, eq, sql } from 'drizzle-orm';
+
+import { getOrCreateCategory } from './categories';
+
+/** How a marketplace pays out what its customers paid there. */
+export interface PayoutConfig {
+  /** '1_week', or else four of them. */
+  payoutPlan: string;
+  commissionFeePercent: number;
+  onlinePaymentFeePercent: number;
+  /** The restaurant is paid early, for a fee. */
+  anticipationEnabled: boolean;
+  anticipationDays: number;
+  anticipationFeePercent: number;
+}
+
+interface Platform {
+  integrationId: 'ifood' | 'ninefood';
+  name: string;
+}
+
+const WEDNESDAY = 3;
+
+/** Adds a finished order to the payout of its day; answers that payout's number, or undefined when it is in one already. */
+export function bookPayout(order: Order, config: PayoutConfig, platform: Platform): number | undefined {
+  return transaction(() => {
+    if (isBooked(order.id)) return undefined;
+    const recordId = findOrCreateRecord(platform, dueDateOf(parseUtc(order.createdAt), config));
+    const line = splitAmount(order.total, config);
+    db.insert(financialRecordItems)
+      .values({ recordId, orderId: order.id, ...line })
+      .run();
+    db.update(financialRecords)
+      .set({
+        amount: sql`${financialRecords.amount} + ${line.grossAmount}`,
+        netAmount: sql`${financialRecords.netAmount} + ${line.netAmount}`,
+        updatedAt: new Date().toISOString(),
+      })
+      .where(eq(financialRecords.id, recordId))
+      .run();
+    return recordId;
+  });
+}
+
+const isBooked = (orderId: number): boolean =>
+  db
+    .select({ id: financialRecordItems.id })
+    .from(financialRecordItems)
+    .where(eq(financialRecordItems.orderId, orderId))
+    .get() !== undefined;
+
+/** On the restaurant's own calendar. */
+function dueDateOf(ordered: Date, { anticipationEnabled, anticipationDays, payoutPlan }: PayoutConfig): Date {
+  const due = new Date(ordered.getFullYear(), ordered.getMonth(), ordered.getDate());
+  const wait = payoutPlan === '1_week' ? 7 : 28;
+  due.setDate(due.getDate() + (anticipationEnabled ? anticipationDays : wait));
+  if (Number.isNaN(due.getTime())) throw new Error('A data do repasse não pode ser calculada');
+  while (!anticipationEnabled && due.getDay() !== WEDNESDAY) due.setDate(due.getDate() + 1);
+  return due;
+}
+
+function findOrCreateRecord({ integrationId, name }: Platform, due: Date): number {
+  const [day, month, year] = [due.getDate(), due.getMonth() + 1, due.getFullYear()].map((part) =>
+    String(part).padStart(2, '0'),
+  );
+  const dueDate = `${year}-${month}-${day}`;
+  const isThisPayout = and(
+    eq(financialRecords.type, 'receivable'),
+    eq(financialRecords.integrationId, integrationId),
+    eq(financialRecords.dueDate, dueDate),
+  );
+  const categoryId = getOrCreateCategory(`Receita ${name}`, 'revenue');
+  const known = db.select({ id: financialRecords.id }).from(financialRecords).where(isThisPayout).get();
+  if (known) return known.id;
+  return db
+    .insert(financialRecords)
+    .values({
+      type: 'receivable',
+      description: `Repasse ${name} - Venc. ${day}/${month}/${year}`,
+      amount: 0,
+      netAmount: 0,
+      dueDate,
+      categoryId,
+      integrationId,
+    })
+    .returning({ id: financialRecords.id })
+    .get().id;
+}
+
+/** Kept to full precision: the platform rounds the whole payout, not each order. */
+function splitAmount(grossAmount: number, config: PayoutConfig) {
+  const commissionFee = (grossAmount * config.commissionFeePercent) / 100;
+  const onlinePaymentFee = (grossAmount * config.onlinePaymentFeePercent) / 100;
+  const left = grossAmount - commissionFee - onlinePaymentFee;
+  const anticipationFee = config.anticipationEnabled ? (left * config.anticipationFeePercent) / 100 : 0;
+  return { grossAmount, commissionFee, onlinePaymentFee, anticipationFee, netAmount: left - anticipationFee };
+}

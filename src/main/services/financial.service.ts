@@ -1,0 +1,70 @@
+import { db, transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import { cashMovements, orders } from '@shared/db/schema';
+import type { CashSession, Order } from '@shared/types/records';
+import { eq } from 'drizzle-orm';
+
+import { getOrCreateCategory } from './finance/categories';
+import { bookPayout, type PayoutConfig } from './finance/payouts';
+import { loggerService } from './logger.service';
+
+/**
+ * Turns the marketplaces' money into entries of the restaurant's books. An entry accompanies something that is done
+ * already: none of its failures reaches the caller.
+ */
+export class FinancialService {
+  readonly getOrCreateCategory = getOrCreateCategory;
+
+  /** Only what was paid through iFood itself is paid out. */
+  processIFoodOnlineOrder(order: Order, config: PayoutConfig): void {
+    if (order.source !== 'ifood' || order.paymentMethod !== 'ifood_online') return;
+    attempt('Erro ao processar repasse do pedido iFood', () => {
+      const record = bookPayout(order, config, { integrationId: 'ifood', name: 'iFood' });
+      if (record) loggerService.info('Financial', `Pedido #${order.id} lançado no repasse iFood #${record}`);
+    });
+  }
+
+  processNinefoodOnlineOrder(order: Order, config: PayoutConfig): void {
+    if (order.source !== '99food' || !PAID_AT_NINEFOOD.includes(order.paymentMethod ?? '')) return;
+    attempt('Erro ao processar repasse do pedido 99Food', () => {
+      const record = bookPayout(order, config, { integrationId: 'ninefood', name: '99Food' });
+      if (record) loggerService.info('Financial', `Pedido #${order.id} lançado no repasse 99Food #${record}`);
+    });
+  }
+
+  /** A refund that iFood pays out of what it owes the restaurant. `orderId` is iFood's. */
+  launchRefundAsCashout(orderId: string, amount: number, session: Pick<CashSession, 'id'>): void {
+    attempt('Erro ao lançar reembolso', () => {
+      const order = db.select({ id: orders.id }).from(orders).where(eq(orders.externalId, orderId)).get();
+      if (!order) throw new Refusal('Pedido não encontrado');
+      db.insert(cashMovements)
+        .values({
+          sessionId: session.id,
+          type: 'cashout',
+          amount,
+          paymentMethod: 'ifood_online',
+          description: `Reembolso iFood - Pedido #${orderId.slice(0, 8)}`,
+          orderId: order.id,
+          categoryId: getOrCreateCategory('Reembolso iFood', 'expense'),
+          createdBy: 'Sistema',
+        })
+        .run();
+      loggerService.info(
+        'Financial',
+        `Reembolso de R$ ${amount.toFixed(2)} do pedido ${orderId} no caixa #${session.id}`,
+      );
+    });
+  }
+}
+
+const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
+
+function attempt(failure: string, book: () => void): void {
+  try {
+    transaction(book);
+  } catch (error) {
+    loggerService.error('Financial', failure, error);
+  }
+}
+
+export const financialService = new FinancialService();

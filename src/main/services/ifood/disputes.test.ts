@@ -1,0 +1,134 @@
+import { db } from '@main/db';
+import { transaction } from '@main/db';
+import type { DisputeAnswer } from '@shared/channels/disputes';
+import { orders, products, categories, orderItems } from '@shared/db/schema';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { storedForm } from '../marketplaces/integration';
+import { orderService } from '../order.service';
+import { ifood } from './access';
+import { IFOOD_BASE_URL } from './api';
+import { handleHandshakeDisputeEvent, handleHandshakeSettlementEvent } from './disputes';
+import { ifoodService } from './ifood.service';
+
+let asked: { request: string; body: unknown }[] = [];
+let status = 202;
+vi.stubGlobal('fetch', async (url: string, { method = 'GET', body }: RequestInit = {}) => {
+  asked.push({ request: `${method} ${url.replace(IFOOD_BASE_URL, '')}`, body: body && JSON.parse(body as string) });
+  return new Response(status === 202 ? null : '{"message":"Prazo encerrado"}', { status });
+});
+
+beforeEach(async () => {
+  await freshDatabase();
+  asked = [];
+  status = 202;
+  const tokens = { accessToken: 'token', expiresAt: '2100-01-01T00:00:00Z' };
+  ifood.replace({ status: 'active', merchantId: 'loja', ...storedForm(tokens) });
+  db.insert(orders).values({ source: 'ifood', externalId: 'a', total: 50, status: 'new' }).run();
+});
+
+const order = () => db.select().from(orders).get()!;
+const dispute = () => ifoodService.getDispute(1)!;
+const ask = (event: object) => transaction(() => handleHandshakeDisputeEvent({ disputeId: 'd', ...event }, 'a'));
+const settle = (event: object) => transaction(() => handleHandshakeSettlementEvent({ disputeId: 'd', ...event }, 'a'));
+const answer = (given: Partial<DisputeAnswer>) =>
+  ifoodService.respondDispute({ disputeId: 'd', ...given } as DisputeAnswer);
+
+test.each([
+  [{ message: 'Atraso', metadata: { details: 'Cadê?' } }, 'Atraso: Cadê?'],
+  [{ reason: 'Atraso', metadata: { item: { reason: 'Atraso' } } }, 'Atraso'],
+  [{ metadata: { items: [{ reason: 'Frio' }] } }, 'Frio'],
+  [{}, 'Iniciada disputa de cancelamento'],
+])('of %j, the restaurant reads "%s"', (event, message) => {
+  ask(event);
+  expect(dispute()).toMatchObject({ message, action: 'UNKNOWN', status: 'PENDING' });
+  expect(order().externalCancellationRequested).toBe(false);
+});
+
+test('a customer who asks again opens the same dispute again', async () => {
+  ask({ action: 'CANCELLATION', expiresAt: '2100-01-01T00:00:00Z', alternatives: [{ id: '1' }] });
+  expect(order()).toMatchObject({ externalCancellationRequested: true, externalCancellationDisputeId: 'd' });
+  await answer({ action: 'reject', payload: { reason: 'Já saiu' } });
+  expect(order().externalCancellationRequested).toBe(false);
+  expect(ifoodService.countPendingDisputes()).toEqual({ pending: 0, resolvedUnread: 0 });
+
+  ask({ action: 'VOID', message: 'De novo' });
+  expect(dispute()).toMatchObject({ action: 'CANCELLATION', message: 'De novo', alternatives: '[{"id":"1"}]' });
+  expect(dispute().events.map(({ status: entry }) => entry)).toEqual(['PENDING', 'REJECTED_BY_MERCHANT', 'PENDING']);
+  expect(ifoodService.countPendingDisputes()).toEqual({ pending: 1, resolvedUnread: 0 });
+});
+
+test('an agreed cancellation gives the stock back and is not told to iFood again', async () => {
+  const categoryId = db.insert(categories).values({ name: 'C' }).returning().get().id;
+  const pizza = { categoryId, name: 'Pizza', price: 50, manageStock: true, stockQuantity: 5 };
+  const productId = db.insert(products).values(pizza).returning().get().id;
+  db.insert(orderItems).values({ orderId: 1, productId, productName: 'Pizza', unitPrice: 50, subtotal: 50 }).run();
+  orderService.updateStatus(1, 'confirmed', { skipExternalSync: true });
+  const stock = () => db.select().from(products).get()!.stockQuantity;
+  expect(stock()).toBe(4);
+
+  ask({ action: 'CANCELLATION' });
+  const announced = recordAnnouncements();
+  await ifoodService.respondToCancellationRequest({ externalOrderId: 'a', action: 'accept' });
+  expect(order()).toMatchObject({ status: 'cancelled', externalCancellationRequested: false });
+  expect(stock()).toBe(5);
+  expect(asked).toEqual([{ request: 'POST /order/v1.0/disputes/d/accept', body: { reason: 'OTHER_REASONS' } }]);
+  expect(announced.map(({ event }) => event)).toEqual(expect.arrayContaining(['orders:updated', 'disputes:updated']));
+});
+
+test.each([
+  [{ items: [{ amount: { value: '500' }, quantity: 2 }, { amount: { value: '300' } }] }, 37],
+  [{ item: { amount: { value: '500' } } }, 45],
+  [{ item: [{ amount: { value: '900000' } }] }, 0],
+  [{ items: [{ name: 'Sem valor' }] }, 50],
+])('agreeing to call off %j leaves an order of R$ %d', async (metadata, total) => {
+  ask({ action: 'PARTIAL_CANCELLATION', metadata });
+  await answer({ action: 'accept', payload: {} });
+  expect(order()).toMatchObject({ total, status: 'new', externalCancellationRequested: false });
+});
+
+test('what iFood does not take changes nothing here', async () => {
+  ask({ action: 'CANCELLATION' });
+  status = 400;
+  await expect(answer({ action: 'accept' })).rejects.toThrow('Prazo encerrado');
+  await expect(answer({ action: 'delete' as 'accept' })).rejects.toThrow('Resposta desconhecida');
+  expect(order().status).toBe('new');
+  expect(dispute().status).toBe('PENDING');
+  expect(asked).toHaveLength(1);
+});
+
+const REFUND = { type: 'REFUND', metadata: { amount: { value: '1250' } } };
+
+test.each([
+  [{ status: 'ACCEPTED', selectedAlternative: REFUND }, 'CONCLUDED', /^Pedido #a: Reembolso R\$12\.50 aceito$/],
+  [{ status: 'ACCEPTED' }, 'ACCEPTED', /^A disputa do pedido #a foi ACEITA pelo iFood\.$/],
+  [{ status: 'REJECTED', selectedDisputeAlternative: REFUND }, 'ALTERNATIVE_REJECTED_BY_CUSTOMER', /recusou sua/],
+  [{ status: 'ALTERNATIVE_REPLIED', selectedAlternative: REFUND }, 'ALTERNATIVE_PROPOSED', /enviou sua proposta/],
+  [{ status: 'UNKNOWN' }, 'UNKNOWN', /^$/],
+  [{ reason: 'null' }, 'RESOLVED', /^$/],
+])('the settlement %j ends as %s', (event, ended, notice) => {
+  ask({ action: 'CANCELLATION', message: 'Atraso' });
+  const announced = recordAnnouncements();
+  settle({ disputeId: 'another id', ...event });
+  expect(dispute()).toMatchObject({ status: ended, externalDisputeId: 'another id', message: 'Atraso' });
+  expect(order().externalCancellationRequested).toBe(false);
+  const notices = announced.flatMap(({ payload }) => (payload as { message?: string } | null)?.message ?? []);
+  expect(notices.join()).toMatch(notice);
+
+  ifoodService.acknowledgeDispute({ id: 1 });
+  ifoodService.acknowledgeDispute({ id: 1 });
+  expect(ifoodService.countPendingDisputes().resolvedUnread).toBe(0);
+  expect(dispute().events).toHaveLength(3);
+});
+
+test('a picture is fetched from iFood only', async () => {
+  status = 200;
+  const { base64 } = await ifoodService.fetchEvidence({ url: `${IFOOD_BASE_URL}/foto` });
+  expect(base64).toMatch(/^data:.+;base64,/);
+  for (const url of [`https://mau.example/${IFOOD_BASE_URL}`, 'foto']) {
+    await expect(ifoodService.fetchEvidence({ url })).rejects.toThrow('domínio não permitido');
+  }
+  expect(asked).toHaveLength(1);
+});

@@ -1,0 +1,231 @@
+import { readSetting } from '@main/db/settings';
+import { REDACTED } from '@main/utils/redact';
+import type { Order } from '@shared/types/records';
+import type { OrderStatus } from '@shared/types/values';
+import { isRecord, type JsonRecord, parseJson, recordsOf } from '@shared/utils/json';
+import { isFinalStatus } from '@shared/utils/status.utils';
+
+import { financialService } from '../financial.service';
+import { loggerService } from '../logger.service';
+import { clearCancellationRequest, markCancellationRequest } from '../marketplaces/cancellation-requests';
+import type { Effect, MarketplaceEvent } from '../marketplaces/event-pass';
+import { type IncomingOrder, takeIn } from '../marketplaces/intake';
+import { changeOrder, findByExternalId, followStatus } from '../marketplaces/orders';
+import { payoutTerms } from '../marketplaces/payout-terms';
+import { notificationsService } from '../notification.service';
+import { orderService } from '../order.service';
+import { wantsReceipt } from '../orders/auto-print';
+import { ifood } from './access';
+import { askIfood, path } from './api';
+import { handleHandshakeDisputeEvent, handleHandshakeSettlementEvent } from './disputes';
+import { readIfoodOrder } from './order-reader';
+
+export interface IFoodEvent extends MarketplaceEvent {
+  /** The long one, such as PLACED. */
+  code: string;
+  metadata: JsonRecord;
+  createdAt: Date;
+}
+
+type Handler = (event: { orderId: string; metadata: JsonRecord }) => void;
+
+const DETAILS_TO_COME = 'O iFood ainda não tem os detalhes do pedido';
+const DETAILS_TAKE_MS = 10 * 60_000;
+
+/** What iFood says of how far an order is. */
+const STATUSES = new Map<string, OrderStatus>([
+  ['CONFIRMED', 'confirmed'],
+  ['READY_TO_PICKUP', 'ready'],
+  ['DISPATCHED', 'delivering'],
+  ['CONCLUDED', 'delivered'],
+  ['CANCELLED', 'cancelled'],
+]);
+
+const HANDLERS = new Map<string, Handler>([
+  ['CANCELLATION_REQUESTED', askForCancellation],
+  ['CANCELLATION_REQUEST_FAILED', tellOfFailedCancellation],
+  ['DELIVERY_PICKUP_CODE_REQUESTED', keepHandOverCode],
+  ['DELIVERY_DROP_CODE_REQUESTED', keepHandOverCode],
+  ['HANDSHAKE_DISPUTE', ({ metadata, orderId }) => handleHandshakeDisputeEvent(metadata, orderId)],
+  ['HANDSHAKE_SETTLEMENT', ({ metadata, orderId }) => handleHandshakeSettlementEvent(metadata, orderId)],
+  ['DELIVERY_ADDRESS_CHANGE_REQUESTED', tellOfAddress],
+  ['DELIVERY_ADDRESS_CHANGE_USER_CONFIRMED', tellOfAddress],
+  ['DELIVERY_ADDRESS_CHANGE_ACCEPTED', tellOfAddress],
+  ['DELIVERY_ADDRESS_CHANGE_DENIED', tellOfAddress],
+]);
+
+/** Some events come with their short code alone. */
+const LONG_CODES = new Map<string, string>([
+  ['PLC', 'PLACED'],
+  ['CFM', 'CONFIRMED'],
+  ['RTP', 'READY_TO_PICKUP'],
+  ['DSP', 'DISPATCHED'],
+  ['CON', 'CONCLUDED'],
+  ['CAN', 'CANCELLED'],
+  ['CAR', 'CANCELLATION_REQUESTED'],
+  ['CARF', 'CANCELLATION_REQUEST_FAILED'],
+  ['DPCR', 'DELIVERY_PICKUP_CODE_REQUESTED'],
+  ['DDCR', 'DELIVERY_DROP_CODE_REQUESTED'],
+  ['HSD', 'HANDSHAKE_DISPUTE'],
+  ['HSS', 'HANDSHAKE_SETTLEMENT'],
+  ['DAR', 'DELIVERY_ADDRESS_CHANGE_REQUESTED'],
+  ['DAU', 'DELIVERY_ADDRESS_CHANGE_USER_CONFIRMED'],
+  ['DAA', 'DELIVERY_ADDRESS_CHANGE_ACCEPTED'],
+  ['DAD', 'DELIVERY_ADDRESS_CHANGE_DENIED'],
+]);
+
+/** Orders before what is said of them: the network may have turned them round. */
+export function readEvents(answer: unknown): IFoodEvent[] {
+  const events = recordsOf(answer).flatMap((event): IFoodEvent[] => {
+    const code = String(event.fullCode || event.code || event.eventType || '');
+    if (!event.id) return [];
+    return [
+      {
+        id: String(event.id),
+        orderId: event.orderId ? String(event.orderId) : null,
+        code: LONG_CODES.get(code) ?? code,
+        metadata: isRecord(event.metadata) ? event.metadata : {},
+        createdAt: new Date(String(event.createdAt)),
+      },
+    ];
+  });
+  return events.toSorted((one, other) => Number(other.code === 'PLACED') - Number(one.code === 'PLACED'));
+}
+
+/** Without the code that proves who may take the food. */
+export const forLog = <Event extends { metadata?: unknown }>(event: Event): Event =>
+  isRecord(event.metadata) && event.metadata.code
+    ? { ...event, metadata: { ...event.metadata, code: REDACTED } }
+    : event;
+
+export async function prepareEvent(event: IFoodEvent): Promise<Effect> {
+  const { code, orderId } = event;
+  loggerService.info('IFood', `Evento recebido: ${code}`, forLog(event));
+  if (!orderId) return () => {};
+  if (code === 'PLACED') return prepareNewOrder(orderId);
+  const status = STATUSES.get(code);
+  if (status) return prepareStatus(event, orderId, status);
+  const handler = HANDLERS.get(code);
+  return () => handler?.({ ...event, orderId });
+}
+
+async function prepareNewOrder(orderId: string): Promise<Effect> {
+  const known = findByExternalId(orderId);
+  if (known) return () => confirmIfWanted(known);
+  const incoming = await fetchOrder(orderId);
+  if (!incoming) throw new Error(DETAILS_TO_COME);
+  return () => confirmIfWanted(takeIn(incoming).order);
+}
+
+/** iFood hears of it as of every other status change, and again until it has taken it. */
+function confirmIfWanted({ id, externalId, status }: Order): void {
+  if (status !== 'new' || !(readSetting('global_auto_confirm') || ifood.getSettings().autoConfirm)) return;
+  loggerService.info('IFood', `Auto-Confirm ativado para o pedido ${externalId}`);
+  orderService.updateStatus(id, 'confirmed');
+}
+
+/** An order that isn't here yet comes with its first status: the event that should have brought it may be late. */
+async function prepareStatus({ createdAt }: IFoodEvent, orderId: string, status: OrderStatus): Promise<Effect> {
+  const isKnown = findByExternalId(orderId) !== undefined;
+  const missing = isKnown ? undefined : await fetchOrder(orderId);
+  const isFresh = Date.now() - createdAt.getTime() < DETAILS_TAKE_MS;
+  if (!isKnown && !missing && isFresh) throw new Error(DETAILS_TO_COME);
+  return () => {
+    if (missing) takeIn(missing, { over: isFinalStatus(status) });
+    const hasMoved = followStatus(orderId, status);
+    const order = findByExternalId(orderId);
+    if (!order) return;
+    if (status === 'confirmed' && hasMoved) tellOfPrint(order);
+    if (status === 'delivered') bookPayout(order);
+    if (status === 'cancelled' && order.externalCancellationRequested) clearCancellationRequest(orderId);
+  };
+}
+
+/** Undefined when iFood doesn't know the order; any other failure may pass. */
+async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
+  const { ok, status, text } = await askIfood(path`/order/v1.0/orders/${orderId}`, {
+    method: 'GET',
+    type: 'ORDER_DETAILS',
+  });
+  if (status === 404) return undefined;
+  if (!ok) throw new Error(`HTTP ${status} ${text}`);
+  return readIfoodOrder(orderId, parseJson(text));
+}
+
+function bookPayout(order: Order): void {
+  const settings = ifood.getSettings();
+  if (settings.autoLaunchReceivables) financialService.processIFoodOnlineOrder(order, payoutTerms(settings));
+}
+
+function tellOfPrint({ id, orderType, externalId }: Order): void {
+  if (!wantsReceipt(orderType)) return;
+  notificationsService.notifyOfPlatform({
+    type: 'order_printed',
+    title: 'Cupom enviado à impressora',
+    message: `Pedido #${id} foi confirmado no iFood`,
+    data: { id: externalId! },
+    sound: null,
+  });
+}
+
+function askForCancellation({ orderId, metadata }: Parameters<Handler>[0]): void {
+  const reason = String(metadata.details || metadata.reason || 'Solicitado pelo iFood/Cliente');
+  markCancellationRequest(orderId, reason);
+  notificationsService.notifyOfPlatform({
+    type: 'cancellation_request',
+    title: 'Cliente pede cancelamento',
+    message: `Pedido #${orderId.slice(0, 8)}: ${reason}`,
+    data: { id: orderId, reason },
+    sound: 'cancel_order.wav',
+  });
+}
+
+function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0]): void {
+  const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
+  // The negotiation has events of its own.
+  if (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED') return;
+  loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
+  notificationsService.notifyOfPlatform({
+    type: 'error',
+    title: 'Erro no Cancelamento',
+    message: `A solicitação de cancelamento para o pedido #${orderId.slice(0, 8)} falhou.`,
+    data: { orderId },
+    sound: 'error',
+  });
+}
+
+/** Either we have a code to show, or the customer has one to tell. */
+function keepHandOverCode({ orderId, metadata }: Parameters<Handler>[0]): void {
+  const code = metadata.code ? String(metadata.code) : null;
+  const type = metadata.handshakeValidationType ? String(metadata.handshakeValidationType) : null;
+  changeOrder(orderId, { pickupCode: code, handshakeValidationType: type });
+  const id8 = orderId.slice(0, 8);
+  if (code) {
+    const message = `Pedido #${id8}: O código é ${code}`;
+    notificationsService.notifyOfPlatform({
+      type: 'info',
+      title: 'Código de Confirmação iFood',
+      message,
+      data: { orderId },
+      sound: null,
+    });
+  } else if (type === 'CODE') {
+    notificationsService.notifyOfPlatform({
+      type: 'warning',
+      title: 'Aguardando Código iFood',
+      message: `O cliente deve informar o código para o pedido #${id8}`,
+      data: { orderId },
+      sound: null,
+    });
+  }
+}
+
+function tellOfAddress({ orderId }: Parameters<Handler>[0]): void {
+  notificationsService.notifyOfPlatform({
+    type: 'info',
+    title: 'Mudança de Endereço',
+    message: `Pedido #${orderId.slice(0, 8)}: Atualização de endereço recebida.`,
+    data: { orderId },
+    sound: null,
+  });
+}

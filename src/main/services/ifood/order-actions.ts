@@ -1,0 +1,134 @@
+import { Refusal } from '@main/utils/errors';
+import type { CancellationReason } from '@shared/channels/ifood-orders';
+import type { OrderStatus } from '@shared/types/values';
+import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
+import { isFinalStatus, isStatusAdvance } from '@shared/utils/status.utils';
+
+import { loggerService } from '../logger.service';
+import { cancelAgreed, clearCancellationRequest } from '../marketplaces/cancellation-requests';
+import { findByExternalId, followStatus } from '../marketplaces/orders';
+import { getIntegration } from './access';
+import { askIfood, path, tellIfood } from './api';
+import { respondDispute } from './disputes';
+
+const ORDER_HAS_LEFT = 'O pedido ja saiu para entrega e nao pode ser cancelado.';
+const CANCELLED_HERE = 'Cancelado pelo operador via PDV ZarnFood';
+
+/** What an order's next step is called there. iFood isn't told of the others. */
+const ACTIONS: Partial<Record<OrderStatus, string>> = {
+  confirmed: 'confirm',
+  preparing: 'startPreparation',
+  ready: 'readyToPickup',
+  delivering: 'dispatch',
+};
+
+/** How iFood's orders stand, in its words and in ours. */
+const STATUSES = new Map<unknown, OrderStatus>([
+  ['PLACED', 'new'],
+  ['CONFIRMED', 'confirmed'],
+  ['PREPARATION_STARTED', 'preparing'],
+  ['READY_TO_PICKUP', 'ready'],
+  ['DISPATCHED', 'delivering'],
+  ['CONCLUDED', 'delivered'],
+  ['CANCELLED', 'cancelled'],
+]);
+
+/** Tells iFood how far an order is. Fails when iFood doesn't take it: whoever tells must tell it again. */
+export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<void> {
+  if (!getIntegration()) return; // the store was disconnected: nobody there waits for it
+  // Somebody picks it up at the counter, or the restaurant's own courier takes it.
+  if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return;
+  const action = status === 'cancelled' ? 'requestCancellation' : ACTIONS[status];
+  if (!action) return;
+
+  const body = { cancellationCode: '801', reason: CANCELLED_HERE, fullDescription: CANCELLED_HERE };
+  loggerService.info('IFood', `Atualizando status do pedido ${externalOrderId} para ${action}...`);
+  const answer = await askIfood(path`/order/v1.0/orders/${externalOrderId}/${action}`, {
+    ...(status === 'cancelled' && { body }),
+  });
+  if (answer.ok || (answer.status < 500 && (await isThereAlready(externalOrderId, status)))) return;
+  throw new Error(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`);
+}
+
+/** It may have heard before of what it now refuses: the answer was lost, or somebody pressed the button there. */
+async function isThereAlready(externalOrderId: string, wanted: OrderStatus): Promise<boolean> {
+  const { ok, text } = await askIfood(path`/order/v1.0/orders/${externalOrderId}`, { method: 'GET' });
+  const details = ok ? parseJson(text) : undefined;
+  const status = isRecord(details) ? STATUSES.get(details.orderStatus) : undefined;
+  if (!status || wanted === 'cancelled') return status === 'cancelled';
+  return isFinalStatus(status) || !isStatusAdvance(status, wanted);
+}
+
+export async function dispatchOrder({ externalOrderId }: { externalOrderId: string }): Promise<void> {
+  await tellIfood(path`/order/v1.0/orders/${externalOrderId}/dispatch`, { type: 'ORDER_DISPATCH' });
+  followStatus(externalOrderId, 'delivering');
+}
+
+export async function readyToPickupOrder({ externalOrderId }: { externalOrderId: string }): Promise<void> {
+  await tellIfood(path`/order/v1.0/orders/${externalOrderId}/readyToPickup`, { type: 'ORDER_READY_TO_PICKUP' });
+  followStatus(externalOrderId, 'ready');
+}
+
+export async function getCancellationReasons(order: { externalOrderId: string }): Promise<CancellationReason[]> {
+  const { ok, status, text } = await askIfood(path`/order/v1.0/orders/${order.externalOrderId}/cancellationReasons`, {
+    method: 'GET',
+  });
+  if (!ok) throw new Error(`HTTP ${status} ${text}`);
+  return recordsOf(parseJson(text)).map(({ cancelCodeId, description }) => ({
+    cancelCodeId: String(cancelCodeId),
+    description: String(description),
+  }));
+}
+
+interface Cancellation {
+  externalOrderId: string;
+  reasonCode: string;
+}
+
+export async function requestCancellation({ externalOrderId, reasonCode }: Cancellation): Promise<void> {
+  await tellIfood(path`/order/v1.0/orders/${externalOrderId}/requestCancellation`, {
+    type: 'ORDER_CANCEL_REQUEST',
+    body: { cancellationCode: reasonCode, details: 'Cancelamento via PDV ZarnFood' },
+  });
+  followStatus(externalOrderId, 'cancelled');
+}
+
+/** Through the dispute, where the customer's wish came as one. */
+export async function respondToCancellationRequest(request: {
+  externalOrderId: string;
+  action: 'accept' | 'deny';
+}): Promise<void> {
+  const { externalOrderId: id, action } = request;
+  const agrees = action === 'accept';
+  const disputeId = findByExternalId(id)?.externalCancellationDisputeId;
+  if (disputeId) {
+    const reason = agrees ? 'OTHER_REASONS' : ORDER_HAS_LEFT;
+    return respondDispute({ disputeId, action: agrees ? 'accept' : 'reject', payload: { reason } });
+  }
+  await tellIfood(path`/order/v1.0/orders/${id}/${agrees ? 'acceptCancellation' : 'denyCancellation'}`, {
+    type: 'ORDER_CANCEL_RESPOND',
+    ...(!agrees && { body: { rejectionReason: ORDER_HAS_LEFT } }),
+  });
+  if (agrees) cancelAgreed(id);
+  else clearCancellationRequest(id);
+}
+
+/** The code that only the customer knows. iFood's refusal is handed on as it came: its reader takes the message out. */
+export async function validateOrderCode(handOver: {
+  externalOrderId: string;
+  code: string;
+  type: 'pickup' | 'delivery';
+}): Promise<void> {
+  const { externalOrderId, code, type } = handOver;
+  const isPickup = type === 'pickup';
+  const action = isPickup ? 'validatePickupCode' : 'validateDeliveryCode';
+  const { ok, text } = await askIfood(path`/order/v1.0/orders/${externalOrderId}/${action}`, {
+    type: `ORDER_CODE_VALIDATE_${isPickup ? 'PICKUP' : 'DELIVERY'}`,
+    body: isPickup ? { pickupCode: code } : { deliveryCode: code },
+  });
+  if (!ok) throw new Refusal(text);
+  loggerService.info(
+    'IFood',
+    `Código de ${isPickup ? 'pickup' : 'delivery'} validado para o pedido ${externalOrderId}`,
+  );
+}

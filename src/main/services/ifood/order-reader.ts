@@ -1,0 +1,152 @@
+import type { NewOrderExtra } from '@shared/channels/orders';
+import { roundToCents } from '@shared/utils/money';
+import { z } from 'zod';
+
+import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
+
+/** One strange member is no reason to lose an order: it reads as if it weren't there. */
+const text = z
+  .union([z.string(), z.number().transform(String)])
+  .nullish()
+  .catch(null);
+const number = z.coerce.number().catch(0);
+const quantity = z.coerce.number().positive().catch(1);
+const record = z.record(z.string(), z.unknown()).catch({});
+const listOf = <Schema extends z.ZodType>(element: Schema) => z.array(element).catch([]);
+
+const choice = z.object({ name: text, price: number, quantity });
+const item = z.object({
+  externalCode: text,
+  name: text,
+  unitPrice: number,
+  quantity,
+  totalPrice: z.number().optional().catch(undefined),
+  observations: text,
+  options: listOf(choice.extend({ customizations: listOf(choice) })),
+});
+const paymentMethod = z.looseObject({
+  method: text,
+  type: text,
+  card: z.object({ brand: text }).nullish().catch(null),
+  cash: z.object({ changeFor: number }).nullish().catch(null),
+});
+
+const ifoodOrder = z.object({
+  displayId: text,
+  orderStatus: text,
+  orderType: text,
+  orderTiming: text,
+  pickupCode: text,
+  notes: text,
+  customer: z
+    .object({ name: text, documentNumber: text, phone: z.object({ number: text }).nullish().catch(null) })
+    .nullish()
+    .catch(null),
+  delivery: z
+    .object({ deliveryDateTime: text, pickupCode: text, observations: text, deliveryAddress: record })
+    .nullish()
+    .catch(null),
+  total: z
+    .object({ subTotal: number, orderAmount: number, deliveryFee: number, additionalFees: number, benefits: number })
+    .catch({ subTotal: 0, orderAmount: 0, deliveryFee: 0, additionalFees: 0, benefits: 0 }),
+  benefits: listOf(z.unknown()),
+  payments: z
+    .object({ pending: z.number().optional().catch(undefined), methods: listOf(paymentMethod) })
+    .nullish()
+    .catch(null),
+  /** Without these it is no order, whatever else came. */
+  items: z.array(item).min(1),
+});
+type IFoodOrder = z.output<typeof ifoodOrder>;
+type PaymentMethod = z.output<typeof paymentMethod>;
+
+/** An order as iFood describes it, in the words in which any marketplace's orders come in. */
+export function readIfoodOrder(externalId: string, details: unknown): IncomingOrder {
+  const order = ifoodOrder.parse(details);
+  const { customer, delivery, total, payments } = order;
+  const methods = payments?.methods ?? [];
+  return {
+    source: 'ifood',
+    externalId,
+    customer: {
+      name: customer?.name ?? null,
+      phone: customer?.phone?.number ?? null,
+      nameless: 'Cliente iFood',
+    },
+    fields: {
+      externalStatus: order.orderStatus || 'PLACED',
+      customerDocument: customer?.documentNumber,
+      orderType: order.orderType?.toLowerCase() === 'delivery' ? 'delivery' : 'pickup',
+      orderTiming: order.orderTiming,
+      deliveryDateTime: delivery?.deliveryDateTime,
+      pickupCode: delivery?.pickupCode || order.pickupCode,
+      subtotal: total.subTotal,
+      total: total.orderAmount,
+      deliveryFee: total.deliveryFee,
+      additionalFees: total.additionalFees,
+      benefits: total.benefits,
+      benefitsDetails: JSON.stringify(order.benefits),
+      paymentMethod: paymentText(methods),
+      paymentStatus: payments?.pending === 0 ? 'paid' : 'pending',
+      changeFor: methods.find(({ cash }) => cash?.changeFor)?.cash?.changeFor ?? 0,
+      paymentDetails: JSON.stringify(methods),
+      addressSnapshot: JSON.stringify(delivery?.deliveryAddress ?? {}),
+      deliveryObservations: delivery?.observations,
+      notes: notesOf(order),
+    },
+    lines: order.items.map(readLine),
+  };
+}
+
+function readLine({
+  externalCode,
+  name,
+  unitPrice,
+  quantity,
+  totalPrice,
+  observations,
+  options,
+}: z.output<typeof item>) {
+  return {
+    item: { code: externalCode, name: name || 'Item sem nome' },
+    unitPrice,
+    quantity,
+    subtotal: totalPrice ?? roundToCents(unitPrice * quantity),
+    notes: observations ?? null,
+    extras: options.flatMap((option) => [
+      extraOf(option),
+      ...option.customizations.map((customization) => extraOf(customization, '↳ ')),
+    ]),
+  } satisfies IncomingLine;
+}
+
+const extraOf = ({ name, price, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
+  name: mark + (name || 'Opção sem nome'),
+  price,
+  quantity,
+});
+
+/** iFood's customers and couriers know the order by its short number: `ifoodNumber` reads it back. */
+function notesOf({ displayId, notes }: IFoodOrder): string | null {
+  return displayId ? `[IFOOD #${displayId}] ${notes ?? ''}`.trim() : (notes ?? null);
+}
+
+const METHODS = new Map<string | null | undefined, string>([
+  ['CASH', 'dinheiro'],
+  ['CARD', 'cartão'],
+  ['ONLINE', 'online'],
+  ['DEBIT', 'débito'],
+  ['CREDIT', 'crédito'],
+  ['VOUCHER', 'voucher'],
+]);
+
+/** Without a method, iFood itself took the money: payouts go by that word. */
+function paymentText(methods: PaymentMethod[]): string {
+  return methods.map(methodText).join(' + ') || 'ifood_online';
+}
+
+function methodText({ method, card, type }: PaymentMethod): string {
+  const name = METHODS.get(method) ?? 'outros';
+  if (method === 'CASH') return name;
+  return [name, card?.brand, type].flatMap((word) => (word ? word.toLowerCase() : [])).join(' ');
+}

@@ -1,0 +1,231 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { db } from '@main/db';
+import {
+  cashMovements,
+  categories,
+  customers,
+  financialRecordItems,
+  orderItemExtras,
+  orderItems,
+  orders,
+  products,
+} from '@shared/db/schema';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { cashierService } from '../cashier.service';
+import { logsFolder } from '../logging/log-files';
+import { storedForm } from '../marketplaces/integration';
+import { ifood } from './access';
+import { IFOOD_BASE_URL } from './api';
+import { ifoodService } from './ifood.service';
+import { readIfoodOrder } from './order-reader';
+import { ordersPolling } from './polling';
+
+type Answer = { status: number; body?: unknown };
+
+/** What iFood has to say, by the request. */
+const answers = new Map<string, Answer>();
+let asked: { request: string; body: unknown }[] = [];
+let events: object[] = [];
+
+vi.stubGlobal('fetch', async (url: string, { method = 'GET', body }: RequestInit = {}) => {
+  const request = `${method} ${url.replace(IFOOD_BASE_URL, '')}`;
+  asked.push({ request, body: typeof body === 'string' ? JSON.parse(body) : undefined });
+  const polled = request.endsWith('events:polling') ? { status: 200, body: events } : undefined;
+  const { status, body: answer } = answers.get(request) ?? polled ?? { status: 202 };
+  return answer === undefined ? new Response(null, { status }) : Response.json(answer, { status });
+});
+
+beforeEach(async () => {
+  await freshDatabase();
+  answers.clear();
+  asked = [];
+  events = [];
+  ifood.replace({
+    status: 'active',
+    merchantId: 'loja',
+    ...storedForm({ accessToken: 'token', expiresAt: '2100-01-01T00:00:00Z' }),
+  });
+});
+
+const DETAILS = {
+  displayId: '1234',
+  orderType: 'DELIVERY',
+  customer: { name: 'Bia', phone: { number: '+55 11 98888-7777' } },
+  delivery: { deliveryAddress: { streetName: 'Rua A' }, pickupCode: '77' },
+  total: { subTotal: 52, orderAmount: 57, deliveryFee: 5 },
+  payments: { pending: 57, methods: [{ method: 'CASH', cash: { changeFor: 100 } }] },
+  notes: 'Sem cebola',
+  items: [
+    {
+      externalCode: '17',
+      name: 'Pizza',
+      unitPrice: 26,
+      quantity: 2,
+      totalPrice: 52,
+      options: [{ name: 'Borda', price: 3, customizations: [{ name: 'Cheddar', quantity: 2 }] }],
+    },
+  ],
+};
+const knows = (id: string, details: object = DETAILS) =>
+  answers.set(`GET /order/v1.0/orders/${id}`, { status: 200, body: details });
+const event = (id: string, code: string, orderId: string, metadata?: object) => ({ id, code, orderId, metadata });
+const poll = async (...sent: object[]) => {
+  events = sent;
+  asked = [];
+  ordersPolling.start();
+  await ordersPolling.poll();
+  const acknowledged = asked.find(({ request }) => request.endsWith('acknowledgment'))?.body as { id: string }[];
+  return (acknowledged ?? []).map(({ id }) => id);
+};
+const stored = () => db.select().from(orders).all();
+
+test('an order comes in whole, with its customer, its lines and what is chosen with them', async () => {
+  const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
+  db.insert(products).values({ id: 17, categoryId, name: 'Grande', price: 26 }).run();
+  const bia = db.insert(customers).values({ phone: '11988887777', name: 'Beatriz' }).returning().get();
+  const announced = recordAnnouncements();
+  knows('a');
+  expect(await poll(event('1', 'PLC', 'a'))).toEqual(['1']);
+
+  expect(stored()).toMatchObject([
+    {
+      source: 'ifood',
+      externalId: 'a',
+      status: 'new',
+      customerId: bia.id,
+      total: 57,
+      paymentMethod: 'dinheiro',
+      paymentStatus: 'pending',
+      changeFor: 100,
+      pickupCode: '77',
+      notes: '[IFOOD #1234] Sem cebola',
+    },
+  ]);
+  expect(db.select().from(orderItems).all()).toMatchObject([{ productId: 17, subtotal: 52 }]);
+  expect(db.select().from(orderItemExtras).all()).toMatchObject([
+    { extraName: 'Borda', extraPrice: 3, quantity: 1 },
+    { extraName: '↳ Cheddar', extraPrice: 0, quantity: 2 },
+  ]);
+  expect(announced.map(({ event: name }) => name)).toContain('order:new');
+  expect(db.select().from(customers).all()).toEqual([bia]);
+});
+
+test.each([
+  [[], 'ifood_online'],
+  [
+    [{ method: 'CREDIT', card: { brand: 'VISA' }, type: 'ONLINE' }, { method: 'CASH' }],
+    'crédito visa online + dinheiro',
+  ],
+  [[{ method: 'BITCOIN' }], 'outros'],
+])('the payment %j is kept as "%s"', (methods, text) => {
+  const details = { ...DETAILS, payments: { pending: 0, methods } };
+  expect(readIfoodOrder('a', details).fields).toMatchObject({ paymentMethod: text, paymentStatus: 'paid' });
+});
+
+test('an order that iFood has not got ready yet holds up what is said of it, and nothing else', async () => {
+  knows('b');
+  answers.set('GET /order/v1.0/orders/a', { status: 500 });
+  const sent = [event('1', 'PLC', 'a'), event('2', 'CFM', 'a'), event('3', 'PLC', 'b'), event('4', 'XYZ', 'c')];
+  expect(await poll(...sent)).toEqual(['3', '4']);
+  expect(stored().map(({ externalId }) => externalId)).toEqual(['b']);
+  expect(ifoodService.getStatus().lastPollSuccess).toBe(false);
+
+  knows('a');
+  expect(await poll(...sent.slice(0, 2))).toEqual(['1', '2']);
+  expect(stored()).toMatchObject([{ externalId: 'b' }, { externalId: 'a', status: 'confirmed' }]);
+  expect(ifoodService.getStatus().lastPollSuccess).toBe(true);
+});
+
+test('what was dealt with is only acknowledged when it comes again', async () => {
+  ifood.update({ settings: { autoLaunchReceivables: true } });
+  knows('a', { ...DETAILS, payments: { pending: 0 } });
+  answers.set('POST /order/v1.0/events/acknowledgment', { status: 500 });
+  const refund = { type: 'REFUND', metadata: { amount: { value: '1050' } } };
+  const settled = { disputeId: 'd', status: 'ACCEPTED', selectedAlternative: refund };
+  cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  const sent = [event('1', 'PLC', 'a'), event('2', 'CON', 'a'), event('3', 'HSS', 'a', settled)];
+  await poll(...sent);
+  const announced = recordAnnouncements();
+  await poll(...sent);
+  expect(announced).toEqual([]);
+  // The same in other events.
+  await poll(event('4', 'CON', 'a'), event('5', 'HSS', 'a', settled));
+  expect(db.select().from(financialRecordItems).all()).toHaveLength(1);
+  expect(
+    db
+      .select()
+      .from(cashMovements)
+      .all()
+      .filter(({ type }) => type === 'cashout'),
+  ).toMatchObject([{ amount: 10.5 }]);
+});
+
+test('an order whose first event is late comes with the one that overtook it', async () => {
+  knows('a');
+  await poll(event('2', 'CONFIRMED', 'a'));
+  expect(stored()).toMatchObject([{ externalId: 'a', status: 'confirmed' }]);
+  expect(await poll(event('1', 'PLACED', 'a'))).toEqual(['1']);
+  expect(stored()).toHaveLength(1);
+
+  answers.set('GET /order/v1.0/orders/b', { status: 404 });
+  expect(await poll(event('3', 'CANCELLED', 'b'))).toEqual(['3']);
+  expect(stored()).toHaveLength(1);
+});
+
+test('an order that is confirmed by itself is confirmed there too', async () => {
+  ifood.update({ settings: { autoConfirm: true } });
+  knows('a');
+  await poll(event('1', 'PLC', 'a'));
+  expect(stored()).toMatchObject([{ status: 'confirmed' }]);
+  await vi.waitFor(() => expect(asked.map(({ request }) => request)).toContain('POST /order/v1.0/orders/a/confirm'));
+});
+
+const ofType = (orderType: 'delivery' | 'pickup') =>
+  db.insert(orders).values({ source: 'ifood', externalId: 'x/../y', orderType }).run();
+
+test.each([
+  ['delivery', 'confirmed', 'confirm'],
+  ['delivery', 'preparing', 'startPreparation'],
+  ['delivery', 'ready', undefined],
+  ['pickup', 'ready', 'readyToPickup'],
+  ['delivery', 'delivering', 'dispatch'],
+  ['delivery', 'delivered', undefined],
+  ['delivery', 'cancelled', 'requestCancellation'],
+] as const)('of a %s order, iFood hears "%s" as %s', async (orderType, status, action) => {
+  ofType(orderType);
+  await ifoodService.updateOrderStatus('x/../y', status);
+  expect(asked.map(({ request }) => request)).toEqual(action ? [`POST /order/v1.0/orders/x%2F..%2Fy/${action}`] : []);
+});
+
+test.each([
+  ['CONFIRMED', 'confirmed', true],
+  ['DISPATCHED', 'confirmed', true],
+  ['CANCELLED', 'delivering', true],
+  ['PLACED', 'confirmed', false],
+  ['CONCLUDED', 'cancelled', false], // somebody must look at it there
+] as const)('an order that is %s there and refuses "%s" needs no other try: %s', async (there, status, isDone) => {
+  ofType('delivery');
+  for (const action of ['confirm', 'dispatch', 'requestCancellation']) {
+    answers.set(`POST /order/v1.0/orders/x%2F..%2Fy/${action}`, { status: 409 });
+  }
+  knows('x%2F..%2Fy', { ...DETAILS, orderStatus: there });
+  const [told] = await Promise.allSettled([ifoodService.updateOrderStatus('x/../y', status)]);
+  expect(told.status).toBe(isDone ? 'fulfilled' : 'rejected');
+});
+
+test('the code that hands over the food is shown, and stands in no log', async () => {
+  knows('a', { ...DETAILS, delivery: { pickupCode: '987001' } });
+  const code = { code: '987002', handshakeValidationType: 'SHOW' };
+  await poll(event('1', 'PLC', 'a'), event('2', 'DDCR', 'a', code));
+  expect(stored()).toMatchObject([{ pickupCode: '987002' }]);
+  await ifoodService.validateOrderCode({ externalOrderId: 'a', code: '987003', type: 'pickup' });
+
+  const logs = readdirSync(logsFolder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  expect(logs.length).toBeGreaterThan(1);
+  for (const { name, parentPath } of logs) expect(readFileSync(join(parentPath, name), 'utf8')).not.toMatch(/98700\d/);
+});

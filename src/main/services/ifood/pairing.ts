@@ -1,0 +1,166 @@
+import { db, transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import type { IFoodMerchant, IntegrationSettings } from '@shared/channels/ifood';
+import { integrations } from '@shared/db/schema';
+import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
+import { and, eq } from 'drizzle-orm';
+import { z } from 'zod';
+
+import { type CentralAnswer, centralServer } from '../cloud/central-server';
+import { loggerService } from '../logger.service';
+import { getServerToken } from '../marketplaces/cloud-token';
+import { storedForm, type Tokens } from '../marketplaces/integration';
+import { cloudCopy, copySession, expiryAfter, getIntegration, ifood, tokenReply } from './access';
+import { askIfood } from './api';
+import { ordersPolling } from './polling';
+
+const CALL_LIMIT_MS = 20_000;
+const UNKNOWN_STORE =
+  'Autorização concluída! Não foi possível identificar a loja automaticamente. Informe o Merchant ID manualmente.';
+
+const userCodeReply = z.object({
+  success: z.literal(true),
+  userCode: z.string(),
+  verificationUrl: z.string(),
+  authorizationCodeVerifier: z.string(),
+});
+
+const copiedSession = z.object({
+  success: z.literal(true),
+  found: z.literal(true),
+  accessToken: z.string().min(1),
+  refreshToken: z.string().nullish(),
+  tokenExpiresAt: z.string().nullish(),
+  merchantId: z.string().nullish(),
+  status: z.string().nullish(),
+  settings: z.unknown(),
+});
+
+/** The first step of a pairing: a code for iFood's partner portal, whose answer `authenticate` takes. */
+export async function generateUserCode(): Promise<{ userCode: string; verificationUrl: string }> {
+  const answer = await centralServer.post('/api/ifood/user-code', {
+    token: getServerToken(),
+    timeoutMs: CALL_LIMIT_MS,
+    reply: userCodeReply,
+  });
+  const { userCode, verificationUrl, authorizationCodeVerifier } = acceptedBy(answer, 'Erro ao gerar User Code');
+  transaction(() => {
+    db.delete(integrations).where(isWaitingForCode).run();
+    db.insert(integrations)
+      .values({
+        provider: 'ifood',
+        status: 'pending_auth',
+        settings: JSON.stringify({ codeVerifier: authorizationCodeVerifier }),
+      })
+      .run();
+  });
+  return { userCode, verificationUrl };
+}
+
+const isWaitingForCode = and(eq(integrations.provider, 'ifood'), eq(integrations.status, 'pending_auth'));
+
+interface Pairing {
+  merchants?: IFoodMerchant[];
+  pendingMerchant?: true;
+  message?: string;
+}
+
+/** The second step: the portal's code for the tokens, and with them the store, if it can be told which one it is. */
+export async function authenticate({ authorizationCode }: { authorizationCode: string }): Promise<Pairing> {
+  const waiting = db.select().from(integrations).where(isWaitingForCode).get();
+  if (!waiting) throw new Refusal('Sessão expirada. Gere um novo código de 9 dígitos.');
+  const answer = await centralServer.post('/api/ifood/token', {
+    body: {
+      authorizationCode: String(authorizationCode ?? '').trim(),
+      codeVerifier: ifood.getSettings(waiting).codeVerifier,
+    },
+    token: getServerToken(),
+    timeoutMs: CALL_LIMIT_MS,
+    reply: tokenReply,
+  });
+  const { accessToken, refreshToken, expiresIn } = acceptedBy(answer, 'Erro na autenticação');
+  ifood.replace({
+    status: 'pending_merchant',
+    ...storedForm({ accessToken, refreshToken, expiresAt: expiryAfter(expiresIn) }),
+  });
+
+  const merchants = merchantsOf(accessToken) ?? (await listMerchants());
+  if (merchants.length > 1) return { merchants };
+  if (!merchants[0]) return { pendingMerchant: true, message: UNKNOWN_STORE };
+  selectMerchant({ merchantId: merchants[0].id });
+  return {};
+}
+
+/** The token may name the store that it is good for. */
+function merchantsOf(accessToken: string): IFoodMerchant[] | undefined {
+  const parts = accessToken.split('.');
+  const claims = parts.length === 3 ? parseJson(Buffer.from(parts[1]!, 'base64').toString()) : undefined;
+  if (!isRecord(claims) || !claims.merchant_scoped || !Array.isArray(claims.merchant_scope)) return undefined;
+  const ids = claims.merchant_scope.map((scope) => String(scope).split(':')[0]!).filter((id) => id.length > 10);
+  if (new Set(ids).size > 1)
+    loggerService.warn('IFood', `JWT contém múltiplos merchants: ${[...new Set(ids)].join(', ')}`);
+  return ids[0] ? [{ id: ids[0], name: '' }] : undefined;
+}
+
+async function listMerchants(): Promise<IFoodMerchant[]> {
+  try {
+    const { ok, status, text } = await askIfood('/merchant/v1.0/merchants', { method: 'GET' });
+    if (!ok) throw new Error(`HTTP ${status} ${text}`);
+    return recordsOf(parseJson(text)).map(({ id, name, address }) => ({
+      id: String(id),
+      name: String(name ?? ''),
+      ...(isRecord(address) && address.street ? { address: String(address.street) } : {}),
+    }));
+  } catch (error) {
+    loggerService.error('IFood', 'As lojas do iFood não puderam ser listadas', error);
+    return [];
+  }
+}
+
+/** From now on its orders come in. */
+export function selectMerchant({ merchantId }: { merchantId: string }): void {
+  const id = String(merchantId ?? '').trim();
+  if (!id) throw new Refusal('Informe o Merchant ID');
+  if (!getIntegration()?.accessToken) throw new Refusal('Sessão expirada. Gere um novo código de 9 dígitos.');
+  ifood.update({ merchantId: id, status: 'active' });
+  loggerService.info('IFood', `Merchant ID selecionado: ${id}`);
+  void copySession();
+  ordersPolling.start();
+}
+
+/** The store is gone from here at once, and from the central server as soon as that can be reached. */
+export function disconnect(): void {
+  ordersPolling.stop();
+  transaction(() => {
+    ifood.remove();
+    cloudCopy.noteRemoval();
+  });
+  void cloudCopy.tryRemoval();
+}
+
+/** Takes up the pairing that the central server remembers, unless the one here is newer. */
+export async function restoreFromServer(): Promise<void> {
+  const copy = await cloudCopy.read(copiedSession);
+  if (!copy) return;
+  const known = getIntegration();
+  const expiresAt = copy.tokenExpiresAt ?? new Date().toISOString();
+  if (known?.accessToken && !(Date.parse(expiresAt) > (Date.parse(known.tokenExpiresAt ?? '') || 0))) return;
+
+  const merchantId = copy.merchantId || null;
+  const isActive = copy.status === 'active' && merchantId !== null;
+  const tokens: Tokens = { accessToken: copy.accessToken, refreshToken: copy.refreshToken, expiresAt };
+  const settings = readSettings(copy.settings);
+  ifood.replace({ merchantId, status: isActive ? 'active' : 'pending_merchant', settings, ...storedForm(tokens) });
+  loggerService.info('IFood', `Sessão restaurada! MerchantId: ${merchantId}`);
+  if (isActive && !settings.pollingPaused) ordersPolling.start();
+}
+
+function readSettings(copied: unknown): IntegrationSettings {
+  const settings = typeof copied === 'string' ? parseJson(copied) : copied;
+  return isRecord(settings) ? settings : {};
+}
+
+function acceptedBy<Reply>(answer: CentralAnswer<Reply>, failure: string): Reply {
+  if (answer.kind === 'accepted') return answer.reply;
+  throw new Refusal(answer.error ?? failure);
+}

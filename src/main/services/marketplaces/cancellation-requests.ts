@@ -1,0 +1,30 @@
+import { afterCommit, transaction } from '@main/db';
+import { announce } from '@main/events';
+
+import { addToSpending } from '../orders/status-changes';
+import { changeOrder, findByExternalId, followStatus } from './orders';
+
+/** The board shows that the customer wants the order called off, until somebody has answered. */
+export const markCancellationRequest = (externalId: string, reason: string, disputeId?: string): void =>
+  changeOrder(externalId, {
+    externalCancellationRequested: true,
+    externalCancellationReason: reason,
+    ...(disputeId && { externalCancellationDisputeId: disputeId }),
+  });
+
+/** The reason stays with the order. */
+export const clearCancellationRequest = (externalId: string): void =>
+  changeOrder(externalId, { externalCancellationRequested: false, externalCancellationDisputeId: null });
+
+/** The marketplace knows of it already. What was handed over brings no goods back, but its money is gone. */
+export function cancelAgreed(externalId: string): void {
+  transaction(() => {
+    clearCancellationRequest(externalId);
+    if (followStatus(externalId, 'cancelled')) return;
+    const order = findByExternalId(externalId);
+    if (!order || order.status === 'cancelled') return;
+    changeOrder(externalId, { status: 'cancelled' });
+    if (order.customerId) addToSpending(order.customerId, -order.total);
+    afterCommit(() => announce('order:statusChanged', { orderId: order.id, status: 'cancelled' }));
+  });
+}

@@ -1,0 +1,84 @@
+import { readSetting, writeSetting } from '@main/db/settings';
+import { repeat } from '@main/utils/repeat';
+import { z } from 'zod';
+
+import { centralServer } from '../cloud/central-server';
+import { loggerService } from '../logger.service';
+import { getServerToken } from './cloud-token';
+
+const CALL_LIMIT_MS = 15_000;
+const TRY_AGAIN_EVERY_MS = 5 * 60_000;
+
+/**
+ * What the central server keeps of a paired store, so that a new computer needs no new pairing. What was to be removed
+ * from there is never read again: a store that somebody disconnected would come back.
+ */
+export class CloudCopy {
+  private readonly path: string;
+  private stopTrying: (() => void) | undefined;
+
+  constructor(path: string) {
+    this.path = path;
+  }
+
+  async read<Copy>(copy: z.ZodType<Copy>): Promise<Copy | undefined> {
+    if (this.isToBeRemoved()) {
+      await this.tryRemoval();
+      return undefined;
+    }
+    const answer = await centralServer.call('GET', this.path, {
+      token: getServerToken(),
+      timeoutMs: CALL_LIMIT_MS,
+      reply: copy,
+    });
+    return answer.kind === 'accepted' ? answer.reply : undefined;
+  }
+
+  /** Nobody waits for it, and the next one brings what this one couldn't. */
+  async write(body: object): Promise<void> {
+    this.forgetRemoval();
+    try {
+      const call = { body, token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
+      await centralServer.call('PUT', this.path, call);
+    } catch (error) {
+      loggerService.warn('Marketplaces', 'A cópia da integração não pôde ser guardada na nuvem', error);
+    }
+  }
+
+  /** Joins the transaction that removes the store here. */
+  noteRemoval(): void {
+    writeSetting('marketplace_removals', [...new Set([...readSetting('marketplace_removals'), this.path])]);
+  }
+
+  /** Goes on trying until the server has done it. */
+  async tryRemoval(): Promise<void> {
+    this.stopTrying ??= repeat('remoção de integrações na nuvem', TRY_AGAIN_EVERY_MS, () => this.tryRemoval());
+    if (!this.isToBeRemoved() || (await this.isRemovedThere())) this.forgetRemoval();
+  }
+
+  private async isRemovedThere(): Promise<boolean> {
+    try {
+      const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
+      const answer = await centralServer.call('DELETE', this.path, call);
+      if (answer.kind === 'unanswered') return answer.status !== undefined && answer.status < 300;
+      return answer.kind !== 'refused' || answer.status === 404;
+    } catch (error) {
+      loggerService.warn('Marketplaces', 'A cópia da integração continua na nuvem', error);
+      return false;
+    }
+  }
+
+  private isToBeRemoved(): boolean {
+    return readSetting('marketplace_removals').includes(this.path);
+  }
+
+  private forgetRemoval(): void {
+    this.stopTrying?.();
+    this.stopTrying = undefined;
+    if (!this.isToBeRemoved()) return;
+    writeSetting(
+      'marketplace_removals',
+      readSetting('marketplace_removals').filter((path) => path !== this.path),
+    );
+  }
+}

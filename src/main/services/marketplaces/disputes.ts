@@ -1,0 +1,157 @@
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
+import type { Dispute, DisputeCounts, DisputeDetails, DisputeEvent } from '@shared/channels/disputes';
+import { orderDisputeEvents, orderDisputes, orders } from '@shared/db/schema';
+import { disputedAmount, stageOf } from '@shared/utils/disputes';
+import { roundToCents } from '@shared/utils/money';
+import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
+
+import { notificationsService } from '../notification.service';
+import { cancelAgreed, clearCancellationRequest, markCancellationRequest } from './cancellation-requests';
+import { changeOrder, findByExternalId } from './orders';
+
+type Entry = Pick<DisputeEvent, 'source' | 'status'> & { message?: string | null; metadata?: unknown };
+
+/** What a customer wants of an order, as one marketplace put it. */
+export interface DisputeRequest {
+  externalDisputeId: string;
+  orderId: string;
+  action: string;
+  message: string;
+  /** JSON, as it is kept. What is missing in a repeated request stays. */
+  fields: Partial<Pick<Dispute, 'alternatives' | 'metadata' | 'timeoutAction' | 'expiresAt'>>;
+  source: DisputeEvent['source'];
+  /** All that came with the request, for its history. */
+  received: unknown;
+  title: string;
+}
+
+/** Whose wishes end an order, wholly or in part: its dialog asks for the answer too. */
+const CANCELLATIONS = ['CANCELLATION', 'PARTIAL_CANCELLATION'];
+
+/** A customer who asks again opens the same dispute again. */
+export function openDispute(request: DisputeRequest): void {
+  const { externalDisputeId, orderId, action, message, fields, source, received, title } = request;
+  transaction(() => {
+    if (CANCELLATIONS.includes(action)) markCancellationRequest(orderId, message, externalDisputeId);
+    const opened = { ...fields, message, status: 'PENDING', acknowledged: false } as const;
+    const { id } = db
+      .insert(orderDisputes)
+      .values({ ...opened, externalDisputeId, orderId, action })
+      .onConflictDoUpdate({
+        target: orderDisputes.externalDisputeId,
+        set: { ...opened, updatedAt: new Date().toISOString() },
+      })
+      .returning({ id: orderDisputes.id })
+      .get();
+    addDisputeEvent(id, { source, status: 'PENDING', message, metadata: received });
+    notificationsService.notifyDispute(title, `Pedido #${orderId.slice(0, 8)}: ${message}`, {
+      orderId,
+      disputeId: externalDisputeId,
+    });
+    afterCommit(tellOfDisputes);
+  });
+}
+
+/** Changes how a dispute stands, and notes who did it. */
+export function moveDispute(id: number, fields: Partial<Dispute>, entry: Entry): void {
+  transaction(() => {
+    updateDispute(id, fields);
+    addDisputeEvent(id, entry);
+  });
+}
+
+export function updateDispute(id: number, fields: Partial<Dispute>): void {
+  db.update(orderDisputes)
+    .set({ ...fields, updatedAt: new Date().toISOString() })
+    .where(eq(orderDisputes.id, id))
+    .run();
+  afterCommit(tellOfDisputes);
+}
+
+/** The restaurant's answer has reached the marketplace, and the order takes its consequences. */
+export function recordAnswer(dispute: Dispute, agrees: boolean, entry: Omit<Entry, 'source'>): void {
+  transaction(() => {
+    moveDispute(dispute.id, { status: entry.status, acknowledged: true }, { ...entry, source: 'MERCHANT' });
+    if (!CANCELLATIONS.includes(dispute.action)) return;
+    if (agrees && dispute.action === 'CANCELLATION') return cancelAgreed(dispute.orderId);
+    if (agrees) refundItems(dispute);
+    clearCancellationRequest(dispute.orderId);
+  });
+}
+
+function refundItems({ orderId, metadata }: Dispute): void {
+  const order = findByExternalId(orderId);
+  const refund = disputedAmount(metadata);
+  if (order && refund > 0) changeOrder(orderId, { total: Math.max(0, roundToCents(order.total - refund)) });
+}
+
+/** Somebody has seen how it ended. Answers whether that was news. */
+export function acknowledgeDispute(id: number, entry?: Entry): void {
+  transaction(() => {
+    const dispute = db.select().from(orderDisputes).where(eq(orderDisputes.id, id)).get();
+    if (!dispute || dispute.acknowledged) return;
+    updateDispute(id, { acknowledged: true });
+    if (entry) addDisputeEvent(id, entry);
+  });
+}
+
+export const findDispute = (externalDisputeId: string): Dispute | undefined =>
+  db.select().from(orderDisputes).where(eq(orderDisputes.externalDisputeId, externalDisputeId)).get();
+
+/** Newest first, each with its order. */
+export function listDisputes(condition: SQL): Dispute[] {
+  const disputes = db
+    .select()
+    .from(orderDisputes)
+    .where(condition)
+    .orderBy(desc(orderDisputes.createdAt), desc(orderDisputes.id))
+    .all();
+  const found = db
+    .select()
+    .from(orders)
+    .where(inArray(orders.externalId, db.select({ id: orderDisputes.orderId }).from(orderDisputes).where(condition)))
+    .all();
+  const orderOf = new Map(found.map((order) => [order.externalId, order]));
+  return disputes.map((dispute) => ({ ...dispute, order: orderOf.get(dispute.orderId) }));
+}
+
+export function getDispute(id: number): DisputeDetails | null {
+  const dispute = db.select().from(orderDisputes).where(eq(orderDisputes.id, id)).get();
+  return dispute ? { ...dispute, order: findByExternalId(dispute.orderId), events: eventsOf(id) } : null;
+}
+
+/** Newest first. */
+export const eventsOf = (disputeId: number): DisputeEvent[] =>
+  db
+    .select()
+    .from(orderDisputeEvents)
+    .where(eq(orderDisputeEvents.disputeId, disputeId))
+    .orderBy(desc(orderDisputeEvents.createdAt), desc(orderDisputeEvents.id))
+    .all();
+
+export function countDisputes(condition: SQL): DisputeCounts {
+  const now = new Date();
+  const { status, expiresAt, acknowledged } = orderDisputes;
+  const disputes = db.select({ status, expiresAt, acknowledged }).from(orderDisputes).where(and(condition)).all();
+  const isPending = (dispute: (typeof disputes)[number]) => stageOf(dispute, now) === 'restaurant';
+  return {
+    pending: disputes.filter(isPending).length,
+    resolvedUnread: disputes.filter((dispute) => !dispute.acknowledged && !isPending(dispute)).length,
+  };
+}
+
+function addDisputeEvent(disputeId: number, { source, status, message, metadata }: Entry): void {
+  db.insert(orderDisputeEvents)
+    .values({
+      disputeId,
+      source,
+      status,
+      message: message || null,
+      metadata: metadata === undefined ? null : JSON.stringify(metadata),
+      createdAt: new Date().toISOString(),
+    })
+    .run();
+}
+
+const tellOfDisputes = () => announce('disputes:updated', null);

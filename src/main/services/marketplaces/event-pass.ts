@@ -1,0 +1,77 @@
+import { db, transaction } from '@main/db';
+import { handledEvents } from '@shared/db/schema';
+import { and, eq, lt } from 'drizzle-orm';
+
+import { loggerService } from '../logger.service';
+import type { Provider } from './integration';
+
+export interface MarketplaceEvent {
+  /** The marketplace's own: by it an event is acknowledged, and known again. */
+  id: string;
+  orderId: string | null;
+}
+
+/** What is written here when an event is dealt with. It waits for nothing. */
+export type Effect = () => void;
+
+export interface Feed<Event extends MarketplaceEvent> {
+  provider: Provider;
+  /** Reads outside whatever the event needs. Fails when the event must come again. */
+  prepare: (event: Event) => Effect | Promise<Effect>;
+  /** The marketplace stops sending these. */
+  acknowledge: (events: Event[]) => Promise<void>;
+}
+
+/** Longer than any marketplace goes on sending an event. */
+const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
+
+/**
+ * Deals with what a marketplace has sent, one event after another. What an event changes is kept together with the mark
+ * that it was dealt with, so that it changes nothing a second time: not after a lost acknowledgement, nor after a power
+ * cut. An event that fails comes again, and those of its order behind it wait for it. Answers whether none has failed.
+ */
+export async function handleEvents<Event extends MarketplaceEvent>(
+  feed: Feed<Event>,
+  events: Event[],
+): Promise<boolean> {
+  const waiting = new Set<string>();
+  const handled: Event[] = [];
+  let isWhole = true;
+  for (const event of events) {
+    if (event.orderId && waiting.has(event.orderId)) continue;
+    try {
+      if (!isHandled(feed.provider, event)) {
+        const effect = await feed.prepare(event);
+        transaction(() => {
+          effect();
+          remember(feed.provider, event);
+        });
+      }
+      handled.push(event);
+    } catch (error) {
+      isWhole = false;
+      if (event.orderId) waiting.add(event.orderId);
+      const { id, orderId } = event;
+      loggerService.error('Marketplaces', `O evento ${id} do pedido ${orderId} falhou e virá de novo`, error);
+    }
+  }
+  if (handled.length > 0) {
+    await feed.acknowledge(handled).catch((error: unknown) => {
+      loggerService.warn('Marketplaces', 'Eventos tratados não puderam ser confirmados e virão de novo', error);
+    });
+    db.delete(handledEvents)
+      .where(lt(handledEvents.handledAt, Date.now() - REMEMBERED_MS))
+      .run();
+  }
+  return isWhole;
+}
+
+const isHandled = (provider: Provider, { id }: MarketplaceEvent): boolean =>
+  db
+    .select({ eventId: handledEvents.eventId })
+    .from(handledEvents)
+    .where(and(eq(handledEvents.provider, provider), eq(handledEvents.eventId, id)))
+    .get() !== undefined;
+
+const remember = (provider: Provider, { id }: MarketplaceEvent) =>
+  db.insert(handledEvents).values({ provider, eventId: id, handledAt: Date.now() }).run();

@@ -1,0 +1,30 @@
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
+import { orders } from '@shared/db/schema';
+import type { Order } from '@shared/types/records';
+import type { OrderStatus } from '@shared/types/values';
+import { eq } from 'drizzle-orm';
+
+import { orderService } from '../order.service';
+
+/** Orders by the numbers that marketplaces give them. */
+export const findByExternalId = (externalId: string): Order | undefined =>
+  db.select().from(orders).where(eq(orders.externalId, externalId)).get();
+
+/** For what no status says: what an order costs, and what its customer wants. */
+export function changeOrder(externalId: string, fields: Partial<Order>): void {
+  transaction(() => {
+    const { changes } = db
+      .update(orders)
+      .set({ ...fields, updatedAt: new Date().toISOString() })
+      .where(eq(orders.externalId, externalId))
+      .run();
+    if (changes > 0) afterCommit(() => announce('orders:updated', null));
+  });
+}
+
+/** Follows the marketplace, which isn't told again. Answers whether the order moved. */
+export function followStatus(externalId: string, status: OrderStatus): boolean {
+  const order = findByExternalId(externalId);
+  return order !== undefined && orderService.updateStatus(order.id, status, { skipExternalSync: true }).success;
+}

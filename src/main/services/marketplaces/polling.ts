@@ -1,0 +1,65 @@
+import { repeat } from '@main/utils/repeat';
+
+import { loggerService } from '../logger.service';
+
+interface PollingOptions {
+  /** What is looked for, in Portuguese. */
+  what: string;
+  everyMs: number;
+  /** Answers whether all went well; undefined when nobody was asked. */
+  pass: () => Promise<boolean | undefined>;
+  /** Called after every failure, with how many there were in a row and since when; with 0 once that is over. */
+  onOutcome: (failures: number, since: Date) => void;
+}
+
+/** Looks for news every so often, and never twice at once. */
+export class Polling {
+  private readonly options: PollingOptions;
+  private stopTimer: (() => void) | undefined;
+  private running: Promise<void> | undefined;
+  private failures = 0;
+  private failingSince = new Date();
+
+  constructor(options: PollingOptions) {
+    this.options = options;
+  }
+
+  get lastPollSuccess(): boolean {
+    return this.failures === 0;
+  }
+
+  /** Begins at once. */
+  start(): void {
+    this.stopTimer?.();
+    const { what, everyMs } = this.options;
+    this.stopTimer = repeat(what, everyMs, () => this.poll());
+    void this.poll();
+  }
+
+  /** What is under way comes to its end. Nobody waits for news any more: that none came is no failure. */
+  stop(): void {
+    this.stopTimer?.();
+    this.stopTimer = undefined;
+    this.note(true);
+  }
+
+  poll(): Promise<void> {
+    return (this.running ??= this.pass().finally(() => (this.running = undefined)));
+  }
+
+  private async pass(): Promise<void> {
+    const { what, pass } = this.options;
+    const isWell = await pass().catch((error: unknown) => {
+      loggerService.error('Marketplaces', `Erro na busca de ${what}`, error);
+      return false;
+    });
+    if (isWell !== undefined && this.stopTimer) this.note(isWell);
+  }
+
+  private note(isWell: boolean): void {
+    if (isWell && this.failures === 0) return;
+    if (this.failures === 0) this.failingSince = new Date();
+    this.failures = isWell ? 0 : this.failures + 1;
+    this.options.onOutcome(this.failures, this.failingSince);
+  }
+}

@@ -1,0 +1,44 @@
+import { db } from '@main/db';
+import { products } from '@shared/db/schema';
+import { plain } from '@shared/utils/search';
+import { asc, ne } from 'drizzle-orm';
+
+import { parseExternalCode } from '../menu/external-code';
+
+/** How a marketplace names something that it sold. */
+export interface SoldItem {
+  /** The number that the product has here, where the marketplace was given that and nothing else. */
+  productId?: string | null;
+  /** The code that it keeps for the item: our number, a person's own code, or the item's id there. */
+  code?: string | null;
+  name: string;
+}
+
+type Known = Pick<typeof products.$inferSelect, 'id' | 'name' | 'externalCode'>;
+
+/** Finds our product behind what was sold elsewhere. Ingredients may carry a supplier's code, and are never sold. */
+export function findProductId({ productId, code, name }: SoldItem): number | null {
+  const menu = db
+    .select({ id: products.id, name: products.name, externalCode: products.externalCode })
+    .from(products)
+    .where(ne(products.productType, 'ingredient'))
+    .orderBy(asc(products.id))
+    .all();
+  const found =
+    (productId && menu.find(({ id }) => String(id) === productId.trim())) ||
+    (code && findByCode(menu, code.trim())) ||
+    (name.trim() && menu.find((product) => plain(product.name.trim()) === plain(name.trim())));
+  return found ? found.id : null;
+}
+
+/** A product that is tied to an item there goes by the code that the tie names, not by its number here. */
+function findByCode(menu: Known[], code: string): Known | undefined {
+  const isTied = ({ externalCode }: Known) => externalCode?.includes(':') ?? false;
+  const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
+  return (
+    menu.find((product) => isTied(product) && isCode(product)) ??
+    menu.find((product) => !isTied(product) && String(product.id) === code) ??
+    menu.find(isCode) ??
+    menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())
+  );
+}
