@@ -2,8 +2,8 @@ import { db, transaction } from '@main/db';
 import { readSetting, writeRequestedSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
-import { type CashCategory, type CashSettings, type StaffMember } from '@shared/channels/cash';
-import { cashCategories, cashMovements, cashSessions, orders, waiters } from '@shared/db/schema';
+import { type CashCategory, type CashSettings, type SessionOrder, type StaffMember } from '@shared/channels/cash';
+import { cashCategories, cashMovements, cashSessions, customers, orders, waiters } from '@shared/db/schema';
 import {
   cashMovement,
   type CashMovementRequest,
@@ -15,10 +15,10 @@ import {
   sessionsShown,
 } from '@shared/schemas/cash';
 import { cents } from '@shared/schemas/fields';
-import type { CashMovement, CashSession, Order } from '@shared/types/records';
+import type { CashMovement, CashSession } from '@shared/types/records';
 import type { StaffRole } from '@shared/types/values';
 import { roundToCents, sumMoney } from '@shared/utils/money';
-import { and, asc, desc, eq, inArray } from 'drizzle-orm';
+import { and, asc, desc, eq, getTableColumns, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
 
 import { guessGuard } from './auth/guess-guard';
@@ -159,10 +159,11 @@ export class CashierService {
       .all();
   }
 
-  getSessionOrders(sessionId: number): Order[] {
+  getSessionOrders(sessionId: number): SessionOrder[] {
     return db
-      .select()
+      .select({ ...getTableColumns(orders), customerName: customers.name })
       .from(orders)
+      .leftJoin(customers, eq(customers.id, orders.customerId))
       .where(eq(orders.cashSessionId, sessionId))
       .orderBy(desc(createdAt), desc(orders.id))
       .all();

@@ -75,6 +75,10 @@ export interface PastCashSession extends CashSession {
   differenceStatus: 'pending' | 'surplus' | 'shortage' | 'exact';
 }
 
+export interface SessionOrder extends Order {
+  customerName: string | null;
+}
+
 /** Which sections the printed closing report has. */
 export const cashReportConfig = z
   .object({
@@ -123,7 +127,7 @@ export interface CashChannels {
   }) => CashSession;
   /** Answers once it has printed. */
   'cash:print': (session: { sessionId: number }) => { success: true };
-  'cash:sessionOrders': (session: { sessionId: number }) => Order[];
+  'cash:sessionOrders': (session: { sessionId: number }) => SessionOrder[];
   'cash:history': (page?: { limit?: number }) => PastCashSession[];
   'cash:getSettings': () => CashSettings;
   'cash:saveSettings': (settings: Partial<CashSettings>) => { success: true };

@@ -14,3 +14,5 @@ export type OrderItemExtra = typeof schema.orderItemExtras.$inferSelect;
 export type DiningTable = typeof schema.tables.$inferSelect;
 export type CashSession = typeof schema.cashSessions.$inferSelect;
 export type CashMovement = typeof schema.cashMovements.$inferSelect;
+export type FinancialRecord = typeof schema.financialRecords.$inferSelect;
+export type FinancialRecordItem = typeof schema.financialRecordItems.$inferSelect;

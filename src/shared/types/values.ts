@@ -53,7 +53,7 @@ export const CASH_SESSION_STATUSES = ['open', 'closed'] as const;
 export const CASH_MOVEMENT_TYPES = ['opening', 'closing', 'reconcile', 'cashin', 'cashout'] as const;
 export const CASH_CATEGORY_TYPES = ['revenue', 'expense'] as const;
 export const FINANCIAL_RECORD_TYPES = ['payable', 'receivable'] as const;
-export const FINANCIAL_RECORD_STATUSES = ['pending', 'paid', 'cancelled'] as const;
+export const FINANCIAL_RECORD_STATUSES = ['pending', 'paid', 'cancelled', 'overdue'] as const;
 
 export const STOCK_MOVEMENT_TYPES = [
   'sale',

@@ -5,9 +5,10 @@ import type {
   CurrentCash,
   LabelledSales,
   PastCashSession,
+  SessionOrder,
   SessionTotals,
 } from '@shared/channels/cash';
-import type { CashMovement, CashSession, Order } from '@shared/types/records';
+import type { CashMovement, CashSession } from '@shared/types/records';
 import { paymentMethodLabel } from '@shared/utils/payment-methods';
 
 import { cashierService } from '../cashier.service';
@@ -72,7 +73,7 @@ class CashDesk {
     return cashierService.getSessionTotals(sessionIdOf(request));
   }
 
-  getOrders(request: Request<'cash:sessionOrders'>): Order[] {
+  getOrders(request: Request<'cash:sessionOrders'>): SessionOrder[] {
     return cashierService.getSessionOrders(sessionIdOf(request));
   }
 
