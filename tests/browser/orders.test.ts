@@ -107,6 +107,24 @@ test('a second tap moves no order that has only slid under the finger', async ()
   await isGone(newer);
 });
 
+test('an unpaid delivery is concluded against money that a drawer expects, once', async () => {
+  const id = await createOrder({ orderType: 'delivery', status: 'delivering', paymentMethod: 'card_delivery' });
+  await press(`Abrir pedido ${id}`);
+  await press('Avançar para Entregue');
+  await see('Receber Pagamento');
+  await press('Confirmar Recebimento');
+  await seeToast('Escolha a forma de pagamento');
+  expect(await stored(id)).toMatchObject({ status: 'delivering', paymentStatus: 'pending' });
+
+  await ask('orders:pay', { id, paymentMethod: 'pix' });
+  await page.locator('::-p-aria([name="Dinheiro"][role="radio"])').click();
+  await press('Confirmar Recebimento');
+  await seeToast('já foi pago');
+  expect(await stored(id)).toMatchObject({ paymentMethod: 'pix' });
+  await press(`FINALIZAR pedido ${id}`);
+  await isGone(id);
+});
+
 test('with 200 open orders the board shows them all and stays quick', async () => {
   const database = new Database(join(hub.dataFolder, 'restaurante.db'));
   const addOrder = database.prepare(`INSERT INTO orders (source, order_type, status) VALUES ('ifood', 'delivery', ?)`);
