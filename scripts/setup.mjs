@@ -11,6 +11,11 @@ export const root = fileURLToPath(new URL('..', import.meta.url));
 const BUILDS = [
   { name: 'main', config: 'vite.main.config.ts', sources: ['src/main', 'src/shared'] },
   { name: 'renderer', config: 'vite.config.ts', sources: ['src/renderer', 'src/shared'] },
+  {
+    name: 'zarncomanda',
+    config: 'vite.comanda.config.ts',
+    sources: ['vite.config.ts', 'src/renderer', 'src/shared'],
+  },
 ];
 const COMMON_SOURCES = ['package.json', 'package-lock.json', 'tsconfig.json'];
 
@@ -81,6 +86,8 @@ export async function build({ only = BUILDS.map(({ name }) => name) } = {}) {
 
   const release = await takeTurn();
   try {
+    // Tests build too. What they leave behind is what `npm start` then runs, at its full speed.
+    process.env.NODE_ENV = 'production';
     const vite = await import('vite');
     for (const part of wanted.filter(isStale)) {
       const { name, config, sources } = part;

@@ -5,6 +5,7 @@ import { Navigate, Outlet, useLocation } from 'react-router';
 import { CatalogSyncProgressModal } from './components/modals/CatalogSyncProgressModal';
 import { ConfirmModal } from './components/modals/ConfirmModal';
 import { ErrorBoundary } from './components/shared/ErrorBoundary';
+import { isDesktop } from './lib/desktop';
 import { useIpc } from './lib/ipc';
 import { useAuthStore } from './stores/auth-store';
 import { LoadingScreen, Toaster } from './ui';
@@ -45,7 +46,8 @@ function useFirstRun() {
 
   useEffect(() => {
     void initialize()
-      .then(() => invoke(IpcChannel.AUTH_CHECK_ONBOARD))
+      // A browser can't run the wizard, and may not ask before its sign-in.
+      .then(() => isDesktop() && invoke(IpcChannel.AUTH_CHECK_ONBOARD))
       .then(setIsFirstRun)
       .catch((error: unknown) => {
         console.error('Failed to check onboarding:', error);

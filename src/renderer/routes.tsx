@@ -8,16 +8,13 @@ import { ErrorBoundary } from './components/shared/ErrorBoundary';
 import { isDesktop } from './lib/desktop';
 import { signInPath } from './lib/sign-in';
 import { useBirthdayGreeting } from './lib/useBirthdayGreeting';
+import { MANAGEMENT_PAGES, useMayManage } from './lib/useMayManage';
 import { Button, EmptyState } from './ui';
 
 const LoginPage = lazy(() => import('./pages/Login'));
 const OnboardPage = lazy(() => import('./pages/Onboard')) as ComponentType<{ onComplete: () => void }>;
 const KitchenPage = lazy(() => import('./pages/Kitchen'));
 const RemotePosLoginPage = lazy(() => import('./pages/PDVRemoto'));
-const WaiterLoginPage = lazy(() => import('./pages/Comanda/Login'));
-const WaiterDashboardPage = lazy(() => import('./pages/Comanda/Dashboard'));
-const WaiterTableDetailPage = lazy(() => import('./pages/Comanda/TableDetail'));
-const WaiterMenuPage = lazy(() => import('./pages/Comanda/Menu'));
 
 /** What the layout shows, each page loaded when it is first opened. */
 const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
@@ -51,11 +48,6 @@ export const ROUTES: RouteObject[] = [
       { path: '/kitchen', element: <KitchenDisplay /> },
       { path: '/pdvremoto/login', element: <RemotePosLoginPage /> },
       { path: '/pdvremoto', element: to('/') },
-      { path: '/comanda/login', element: <WaiterLoginPage /> },
-      { path: '/comanda/dashboard', element: <WaiterDashboardPage /> },
-      { path: '/comanda/table/:number', element: <WaiterTableDetailPage /> },
-      { path: '/comanda/table/:number/menu', element: <WaiterMenuPage /> },
-      { path: '/comanda', element: to('/comanda/login') },
       {
         element: (
           <AuthGuard>
@@ -75,9 +67,19 @@ export const ROUTES: RouteObject[] = [
 function inBoundary(path: string, Page: ComponentType): ReactNode {
   return (
     <ErrorBoundary key={path}>
-      <Page />
+      {MANAGEMENT_PAGES.includes(path) ? (
+        <ForManagers>
+          <Page />
+        </ForManagers>
+      ) : (
+        <Page />
+      )}
     </ErrorBoundary>
   );
+}
+
+function ForManagers({ children }: { children: ReactNode }) {
+  return useMayManage() ? children : to('/');
 }
 
 function MainWindow() {

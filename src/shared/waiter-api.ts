@@ -3,6 +3,9 @@ import type { NewOrderLine } from './channels/orders';
 import type { CloseBillRequest, TableOrderDetails, TableSummary } from './channels/tables';
 import type { Category, DiningTable, ExtraGroup, ExtraGroupItem, Product } from './types/records';
 
+/** Under the address that the pages came from. */
+export const COMANDA_API_BASE = '/comanda/api';
+
 /**
  * What the waiters' phones send and are answered, as JSON under /comanda/api, on the address that their pages came
  * from. Every path but the sign-in needs the header "Authorization: Bearer <token>". A refusal has the status 400,
@@ -29,6 +32,8 @@ export interface WaiterApi {
 
 export interface ApiError {
   error: string;
+  /** Which refusal it is, where programs tell them apart. */
+  code?: string;
 }
 
 interface Done {
@@ -54,6 +59,8 @@ export interface WaiterTableDetails extends DiningTable {
 
 export interface WaiterPayment extends Omit<CloseBillRequest, 'tableNumber'> {
   requestId?: string;
+  /** What the waiter asked the guests for. Refused when they have ordered, or paid, meanwhile. */
+  billTotal?: number;
 }
 
 export interface MenuCategory extends Category {

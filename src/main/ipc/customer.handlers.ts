@@ -30,7 +30,10 @@ export function registerCustomerHandlers(): void {
       attemptOr([], MODULE, 'Erro ao ler as conversas', () => customerService.getConversations(Number(id))),
     'staff',
   );
-  handle(IpcChannel.CUSTOMERS_RECALCULATE_STATS, (_event, id) =>
-    attemptOr(null, MODULE, 'Erro ao recontar os pedidos', () => customerService.recalculateStats(Number(id))),
+  handle(
+    IpcChannel.CUSTOMERS_RECALCULATE_STATS,
+    (_event, id) =>
+      attemptOr(null, MODULE, 'Erro ao recontar os pedidos', () => customerService.recalculateStats(Number(id))),
+    'staff',
   );
 }

@@ -1,7 +1,8 @@
 import type { Invoke, Subscribe } from '@shared/channels';
 import type { Failure } from '@shared/types/outcome';
 
-import { TOKEN_KEY, useAuthStore } from '../stores/auth-store';
+import { useAuthStore } from '../stores/auth-store';
+import { browserSession } from './browser-session';
 import { RequestRefused } from './errors';
 
 export interface IpcClient {
@@ -29,6 +30,8 @@ async function post(token: string | null, channel: string, args: unknown[]) {
     const body = await response.text();
     return body ? JSON.parse(body) : undefined;
   }
+  // Expired, or somebody was dismissed: the page asked for comes back after the next sign-in.
+  if (response.status === 401 && token && token === sessionToken()) useAuthStore.getState().logout();
   const answer = (await response.json().catch(() => null)) as Partial<Failure> | null;
   const error = answer?.error || 'IPC Web Fallback falhou';
   throw response.status < 500 ? new RequestRefused({ success: false, error, code: answer?.code }) : new Error(error);
@@ -39,7 +42,7 @@ const sessionToken = () => useAuthStore.getState().token;
 /** For code outside components: stores, listeners. */
 export const ipcClient: IpcClient = {
   // A session that isn't kept is known to the session store alone.
-  invoke: createInvoke(() => localStorage.getItem(TOKEN_KEY) ?? sessionToken()),
+  invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);
     console.warn(`[IPC Web] Escuta de eventos para "${event}" não implementada via HTTP. Use Polling ou SSE.`);

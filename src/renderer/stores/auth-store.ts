@@ -2,9 +2,7 @@ import type { Session, SessionUser } from '@shared/channels/auth';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { create } from 'zustand';
 
-/** Where a browser keeps its session. */
-export const TOKEN_KEY = 'zarnfood_token';
-const USER_KEY = 'zarnfood_user';
+import { browserSession } from '../lib/browser-session';
 
 interface AuthState {
   user: SessionUser | null;
@@ -62,8 +60,7 @@ function keepSession(user: SessionUser, token: string) {
     void window.desktop.invoke(IpcChannel.STORE_SET, 'token', token);
     void window.desktop.invoke(IpcChannel.STORE_SET, 'user', user);
   } else {
-    localStorage.setItem(TOKEN_KEY, token);
-    localStorage.setItem(USER_KEY, JSON.stringify(user));
+    browserSession.keep(user, token);
   }
 }
 
@@ -73,8 +70,7 @@ function forgetSession() {
     void window.desktop.invoke(IpcChannel.STORE_DELETE, 'token');
     void window.desktop.invoke(IpcChannel.STORE_DELETE, 'user');
   } else {
-    localStorage.removeItem(TOKEN_KEY);
-    localStorage.removeItem(USER_KEY);
+    browserSession.forget();
   }
 }
 
@@ -84,6 +80,6 @@ async function readSession(): Promise<{ user: SessionUser | null; token: string 
     const token = await window.desktop.invoke(IpcChannel.STORE_GET, 'token');
     return { user: (user as SessionUser | undefined) ?? null, token: (token as string | undefined) ?? null };
   }
-  const user = JSON.parse(localStorage.getItem(USER_KEY) ?? 'null') as SessionUser | null;
-  return { user, token: localStorage.getItem(TOKEN_KEY) };
+  const user = JSON.parse(browserSession.user() ?? 'null') as SessionUser | null;
+  return { user, token: browserSession.token() };
 }

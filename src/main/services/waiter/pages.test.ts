@@ -6,32 +6,36 @@ import { expect, test } from 'vitest';
 
 import { pages } from './pages';
 
-const build = join(userDataFolder, 'build');
-mkdirSync(join(build, 'assets'), { recursive: true });
-writeFileSync(join(build, 'index.html'), 'screens');
-writeFileSync(join(build, 'comanda.html'), 'waiters');
-writeFileSync(join(build, 'assets/main-Ab12_cd3.js'), 'script');
-writeFileSync(join(userDataFolder, 'secret.txt'), 'secret');
+const builds = join(userDataFolder, 'builds');
+for (const [build, page] of [
+  ['renderer', 'index.html'],
+  ['zarncomanda', 'comanda.html'],
+]) {
+  mkdirSync(join(builds, build!, 'assets'), { recursive: true });
+  writeFileSync(join(builds, build!, page!), `page of ${build}`);
+  writeFileSync(join(builds, build!, 'assets/main-Ab12_cd3.js'), `script of ${build}`);
+}
+writeFileSync(join(builds, 'secret.txt'), 'secret');
 
 test.each([
-  ['/comanda/', 200, 'waiters', 'text/html'],
-  ['/comanda/dashboard', 200, 'waiters', 'text/html'],
-  ['/comanda/assets/main-Ab12_cd3.js', 200, 'script', 'text/javascript'],
+  ['/comanda/', 200, 'page of zarncomanda', 'text/html'],
+  ['/comanda/dashboard', 200, 'page of zarncomanda', 'text/html'],
+  ['/comanda/assets/main-Ab12_cd3.js', 200, 'script of zarncomanda', 'text/javascript'],
   ['/comanda/assets/gone.js', 404, '404 Not Found', 'text/plain'],
-  ['/pdvremoto/', 200, 'screens', 'text/html'],
-  ['/pdvremoto/assets/main-Ab12_cd3.js', 200, 'script', 'text/javascript'],
+  ['/pdvremoto/', 200, 'page of renderer', 'text/html'],
+  ['/pdvremoto/assets/main-Ab12_cd3.js', 200, 'script of renderer', 'text/javascript'],
   ['/pdvremoto/assets/gone.js', 404, '404 Not Found', 'text/plain'],
-  ['/assets/main-Ab12_cd3.js', 200, 'script', 'text/javascript'],
+  ['/assets/main-Ab12_cd3.js', 200, 'script of zarncomanda', 'text/javascript'],
   ['/comanda/..%2Fsecret.txt', 404, '404 Not Found', 'text/plain'],
   ['/comanda//../secret.txt', 404, '404 Not Found', 'text/plain'],
-  ['/comanda/assets', 200, 'waiters', 'text/html'],
+  ['/comanda/assets', 200, 'page of zarncomanda', 'text/html'],
 ])('%s answers %i', async (path, status, text, type) => {
-  const response = await pages(build).request(path);
+  const response = await pages(builds).request(path);
   expect([response.status, await response.text()]).toEqual([status, text]);
   expect(response.headers.get('Content-Type')).toContain(type);
 });
 
 test.each(['/', '/comanda', '/pdvremoto'])('%s leads to the place beside its files', async (path) => {
-  const response = await pages(build).request(path);
+  const response = await pages(builds).request(path);
   expect(response.headers.get('Location')).toBe(path === '/' ? '/comanda/' : `${path}/`);
 });

@@ -7,25 +7,31 @@ import { type Context, Hono } from 'hono';
 import { proxy } from 'hono/proxy';
 
 const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
-/** Each app's page, built together: its files lie beside it. */
-const PAGES: Record<string, string> = { comanda: 'comanda.html', pdvremoto: 'index.html' };
+/** Each app's page: the files of its build lie beside it. */
+const APPS = {
+  comanda: { build: 'zarncomanda', page: '/comanda.html' },
+  pdvremoto: { build: 'renderer', page: '/index.html' },
+};
 /** The build names a file by its content: under the same name it never changes. */
 const NAMED_BY_CONTENT = /-[\w-]{8}\.\w+$/;
 
 /** The waiters' app under /comanda/, the remote counter and the kitchen under /pdvremoto/. */
-export function pages(folder = join(appFolder, 'dist', 'renderer')): Hono {
+export function pages(builds = join(appFolder, 'dist')): Hono {
   const app = new Hono();
   // Without the last slash a page would look for its files in the wrong place. The route after "#" stays.
   app.get('/', (c) => c.redirect('/comanda/'));
-  for (const name of Object.keys(PAGES)) app.get(`/${name}`, (c) => c.redirect(`/${name}/`));
+  for (const name of Object.keys(APPS)) app.get(`/${name}`, (c) => c.redirect(`/${name}/`));
 
   if (!isPackaged)
-    return app.get('*', (c) => proxy(`${DEVELOPMENT_PAGES}${fileOf(c.req.path)}${new URL(c.req.url).search}`));
+    return app.get('*', (c) => proxy(`${DEVELOPMENT_PAGES}${find(c.req.path).file}${new URL(c.req.url).search}`));
   return app.get(
     '*',
     serveStatic({
-      root: folder,
-      rewriteRequestPath: fileOf,
+      root: builds,
+      rewriteRequestPath(path) {
+        const { build, file } = find(path);
+        return `/${build}${file}`;
+      },
       onFound: (path, c) => {
         c.header('Cache-Control', NAMED_BY_CONTENT.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache');
       },
@@ -33,10 +39,11 @@ export function pages(folder = join(appFolder, 'dist', 'renderer')): Hono {
   );
 }
 
-/** "/comanda/assets/a.js" is "/assets/a.js" of the build; what names no file is a route of the app's page. */
-function fileOf(path: string): string {
+/** "/comanda/assets/a.js" is "/assets/a.js" of its build; what names no file is a route of the app's page. */
+function find(path: string): { build: string; file: string } {
   const [, name = 'comanda', file = path] = /^\/(comanda|pdvremoto)(\/.*)$/.exec(path) ?? [];
-  return file.includes('.') || file.startsWith('/@') ? file : `/${PAGES[name]}`;
+  const { build, page } = APPS[name as keyof typeof APPS];
+  return { build, file: file.includes('.') || file.startsWith('/@') ? file : page };
 }
 
 const IMAGE_FOLDERS = ['images/products', 'images/categories', 'images/logos', 'products', 'media', 'menu_images'];

@@ -1,4 +1,5 @@
 import { cn, formatCurrency, orToast, useIpc } from '@renderer/lib';
+import { useMayManage } from '@renderer/lib/useMayManage';
 import { Button, Dialog, Metric, Table, toast } from '@renderer/ui';
 import type { CashCloseResult } from '@shared/channels/cash';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -25,6 +26,7 @@ interface Comparison {
 /** What a closing came to. */
 export function CashCloseSummary({ closing, blind, onClose }: CashCloseSummaryProps) {
   const { invoke } = useIpc();
+  const mayManage = useMayManage();
   const doneButton = useRef<HTMLButtonElement>(null);
   const { countedCash, countedCard, countedPix, totalExpected, difference, session } = closing;
   const counted = sumMoney([countedCash, countedCard, countedPix]);
@@ -44,7 +46,7 @@ export function CashCloseSummary({ closing, blind, onClose }: CashCloseSummaryPr
       initialFocus={doneButton}
       footer={
         <>
-          {!blind && (
+          {!blind && mayManage && (
             <Button size="lg" icon={Printer} onClick={print}>
               Imprimir
             </Button>

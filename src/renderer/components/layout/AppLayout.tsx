@@ -2,6 +2,7 @@ import mark from '@renderer/assets/mark.svg';
 import { UpdateModal } from '@renderer/components/modals/UpdateModal';
 import { GlobalSearch } from '@renderer/components/shared/GlobalSearch';
 import { formatTime } from '@renderer/lib/format';
+import { useMayManage } from '@renderer/lib/useMayManage';
 import { useRequest } from '@renderer/lib/useRequest';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { IconButton, LoadingScreen } from '@renderer/ui';
@@ -82,6 +83,7 @@ interface HeaderProps {
 }
 
 function Header({ digitalMenu, onOpenMenu, onOpenDialog }: HeaderProps) {
+  const mayManage = useMayManage();
   const quickConfig = useQuickConfig();
   const printer = usePrinter();
   return (
@@ -103,12 +105,12 @@ function Header({ digitalMenu, onOpenMenu, onOpenDialog }: HeaderProps) {
           aiEnabled={quickConfig.quickConfig.aiEnabled}
           printer={printer}
           digitalMenu={digitalMenu}
-          onOpenStore={onOpenDialog}
+          onOpenStore={mayManage ? onOpenDialog : undefined}
         />
       </section>
       <div className="ml-auto flex shrink-0 items-center">
         <IconButton icon={Search} label="Buscar (Ctrl+K)" onClick={() => onOpenDialog('search')} />
-        <QuickConfigButton {...quickConfig} />
+        {mayManage && <QuickConfigButton {...quickConfig} />}
         <NotificationCentre />
       </div>
     </header>

@@ -1,4 +1,5 @@
 import { cn } from '@renderer/lib/cn';
+import { MANAGEMENT_PAGES, useMayManage } from '@renderer/lib/useMayManage';
 import { useAuthStore } from '@renderer/stores/auth-store';
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
@@ -36,6 +37,7 @@ type Entry = Omit<NavItemProps, 'isExpanded' | 'onClick'>;
 /** A rail of icons at the window's edge. Expanded, it lies over the page, which keeps its place. */
 export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: SidebarProps) {
   const user = useAuthStore((state) => state.user);
+  const mayManage = useMayManage();
   const sidebar = useRef<HTMLElement>(null);
   useCollapseOutside(sidebar, isExpanded, onCollapse);
 
@@ -71,14 +73,16 @@ export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: Sid
             {isExpanded && (
               <h2 className="text-muted px-3.5 pb-1 text-xs font-semibold tracking-wide uppercase">{group}</h2>
             )}
-            {entries.map((entry) => (
-              <NavItem
-                key={entry.href}
-                {...entry}
-                isExpanded={isExpanded}
-                onClick={isExpanded ? onCollapse : undefined}
-              />
-            ))}
+            {entries
+              .filter(({ href }) => mayManage || !MANAGEMENT_PAGES.includes(href))
+              .map((entry) => (
+                <NavItem
+                  key={entry.href}
+                  {...entry}
+                  isExpanded={isExpanded}
+                  onClick={isExpanded ? onCollapse : undefined}
+                />
+              ))}
           </div>
         ))}
       </nav>

@@ -60,11 +60,13 @@ export interface StatusChipsProps {
   printer: ReturnType<typeof usePrinter>;
   /** Undefined while nobody has read it. */
   digitalMenu: DigitalMenuStatus | undefined;
-  onOpenStore: (store: StoreName) => void;
+  /** Left out, the chips only show how things stand. */
+  onOpenStore?: (store: StoreName) => void;
 }
 
 /** How the printer and each way of selling stand, in words and colour. */
 export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: StatusChipsProps) {
+  const open = (store: StoreName) => onOpenStore && (() => onOpenStore(store));
   return (
     <>
       <Chip {...useBotLook(aiEnabled)} icon={Bot} />
@@ -72,11 +74,11 @@ export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: St
         {...describePrinter(printer)}
         icon={Printer}
         pulse={printer.connecting}
-        onClick={() => void printer.reconnect()}
+        onClick={onOpenStore && (() => void printer.reconnect())}
       />
-      <Chip {...useIfoodLook()} icon={ShoppingBag} onClick={() => onOpenStore('ifood')} />
-      <Chip {...describeDigitalMenu(digitalMenu)} icon={BookOpen} onClick={() => onOpenStore('digital_menu')} />
-      <Chip {...useNineFoodLook()} icon={Store} onClick={() => onOpenStore('ninefood')} />
+      <Chip {...useIfoodLook()} icon={ShoppingBag} onClick={open('ifood')} />
+      <Chip {...describeDigitalMenu(digitalMenu)} icon={BookOpen} onClick={open('digital_menu')} />
+      <Chip {...useNineFoodLook()} icon={Store} onClick={open('ninefood')} />
       <DisputesChip />
     </>
   );

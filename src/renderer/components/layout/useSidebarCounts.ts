@@ -1,3 +1,4 @@
+import { useMayManage } from '@renderer/lib/useMayManage';
 import { useRequest } from '@renderer/lib/useRequest';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { OrderStatus } from '@shared/types/values';
@@ -8,12 +9,13 @@ const EVERY = 30_000;
 
 /** What waits for somebody, for the sidebar's badges. */
 export function useSidebarCounts() {
+  const mayManage = useMayManage();
   const orders = useRequest(IpcChannel.ORDERS_COUNT, [{ status: IN_PROGRESS }], {
     reloadOn: ['order:new', 'order:statusChanged'],
     every: EVERY,
   });
   const tables = useRequest(IpcChannel.TABLES_LIST, [], { reloadOn: ['tables:updated'], every: EVERY });
-  const alerts = useRequest(IpcChannel.STOCK_GET_ALERTS, [{ status: 'pending' }], {
+  const alerts = useRequest(IpcChannel.STOCK_GET_ALERTS, mayManage ? [{ status: 'pending' }] : null, {
     reloadOn: ['stock:updated'],
     every: EVERY,
   });

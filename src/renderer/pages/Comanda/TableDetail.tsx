@@ -1,5 +1,130 @@
-import { NotBuiltYet } from '@renderer/components/shared/NotBuiltYet';
+import { requestIds } from '@renderer/lib/request-ids';
+import { formatPlainMoney } from '@shared/utils/money';
+import { Plus, SearchX, Sparkles, UtensilsCrossed } from 'lucide-react';
+import { useState } from 'react';
 
-export default function WaiterTableDetailPage() {
-  return <NotBuiltYet area="Comanda: mesa" />;
+import { type Call, useWaiterApi } from './api';
+import { Button } from './components/Button';
+import { Empty } from './components/Empty';
+import { Header } from './components/Header';
+import { OrderCard } from './components/OrderCard';
+import { type Payment, PaymentSheet } from './components/PaymentSheet';
+import { Loading } from './components/Spinner';
+import { DASHBOARD, go, menuPath, returnTo } from './navigation';
+import { notify } from './notices';
+import { useAnswer } from './useAnswer';
+
+export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) {
+  const { answer: table, refusal, reload } = useAnswer('GET /tables/:number', { of: tableNumber });
+  const { request, loading: sending } = useWaiterApi();
+  const [isPaying, setPaying] = useState(false);
+  // Sent again after a lost answer, a payment is the same one.
+  const [requestIdOf] = useState(requestIds);
+  // The answer's are in the order in which they came.
+  const orders = table?.orders.toReversed() ?? [];
+  // Paid by somebody else, or by the last request, whose answer got lost.
+  if (isPaying && orders.length === 0) setPaying(false);
+  const isCleaning = table?.status === 'cleaning';
+
+  async function send(call: Call, of: number, done: string) {
+    try {
+      await request(call, { of });
+      notify.success(done);
+    } catch (error) {
+      notify.error(error);
+    }
+    // Also after a refusal: somebody else was faster.
+    await reload();
+  }
+
+  async function openPayment() {
+    setPaying(true);
+    // Somebody may have ordered since the page was opened.
+    await reload();
+  }
+
+  async function closeBill(payment: Payment) {
+    try {
+      await request('POST /tables/:number/close-bill', {
+        of: tableNumber,
+        body: { ...payment, requestId: requestIdOf(payment) },
+      });
+      notify.success('Conta fechada com sucesso!');
+      setPaying(false);
+      returnTo(DASHBOARD);
+    } catch (error) {
+      notify.error(error);
+      await reload();
+    }
+  }
+
+  if (!table) {
+    return (
+      <>
+        <Header title={`Mesa ${tableNumber}`} onBack={() => returnTo(DASHBOARD)} />
+        {refusal ? <Empty icon={SearchX} title={refusal} /> : <Loading />}
+      </>
+    );
+  }
+  return (
+    <div className="flex h-full flex-col">
+      <Header
+        title={`Mesa ${tableNumber}`}
+        onBack={() => returnTo(DASHBOARD)}
+        status={<Status isCleaning={isCleaning} isOccupied={orders.length > 0} />}
+      >
+        {orders.length > 0 && (
+          <p className="bg-sunken mr-2 rounded-full px-4 py-2 text-lg font-bold">
+            {formatPlainMoney(table.totalAmount)}
+          </p>
+        )}
+      </Header>
+
+      <main className="min-h-0 flex-1 space-y-3 overflow-y-auto p-3">
+        {isCleaning && (
+          <section className="tint-status-delivering tinted rounded-xl border p-4 text-center">
+            <h2 className="text-lg font-bold">Mesa em Limpeza</h2>
+            <p className="mb-4">Aguardando higienização</p>
+            <Button
+              look="main"
+              icon={Sparkles}
+              onPress={() => send('POST /tables/:number/release', tableNumber, 'Mesa liberada!')}
+            >
+              LIBERAR PARA USO
+            </Button>
+          </section>
+        )}
+        {orders.map((order) => (
+          <OrderCard
+            key={order.id}
+            order={order}
+            onServe={() => send('POST /orders/:id/serve', order.id, 'Pedido marcado como entregue!')}
+          />
+        ))}
+        {orders.length === 0 && !isCleaning && (
+          <Empty icon={UtensilsCrossed} title="Nenhum pedido" text="Mesa pronta para novos clientes" />
+        )}
+      </main>
+
+      <footer className="bg-surface border-line grid shrink-0 grid-cols-2 gap-3 border-t p-3">
+        <Button disabled={orders.length === 0 || sending} onPress={() => void openPayment()}>
+          Fechar Conta
+        </Button>
+        <Button look="main" icon={Plus} onPress={() => go(menuPath(tableNumber))}>
+          Adicionar
+        </Button>
+      </footer>
+
+      {isPaying && <PaymentSheet table={{ ...table, orders }} onConfirm={closeBill} onClose={() => setPaying(false)} />}
+    </div>
+  );
+}
+
+function Status({ isCleaning, isOccupied }: { isCleaning: boolean; isOccupied: boolean }) {
+  const [text, colour] = isCleaning
+    ? ['Em Limpeza', 'text-status-delivering']
+    : isOccupied
+      ? ['Ocupada', 'text-danger']
+      : ['Disponível', 'text-success'];
+  return <p className={`text-sm font-semibold ${colour}`}>{text}</p>;
 }

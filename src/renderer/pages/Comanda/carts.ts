@@ -1,0 +1,142 @@
+import { errorText } from '@renderer/lib/refusals';
+import { newId } from '@renderer/lib/request-ids';
+import { parseJson } from '@shared/utils/json';
+import type { MenuProduct } from '@shared/waiter-api';
+import { create } from 'zustand';
+
+import { ask, SessionExpired } from './api';
+import { NoConnection, onReturn } from './connection';
+import { cartPath, currentPath, go, placeAt, returnTo, tablePath } from './navigation';
+import { notify } from './notices';
+import { askAgain } from './useAnswer';
+
+export interface CartLine {
+  productId: number;
+  productName: string;
+  unitPrice: number;
+  quantity: number;
+  notes: string;
+}
+
+export interface Cart {
+  lines: CartLine[];
+  /** Names what is sent: the kitchen gets it once, however often the phone has to send it. */
+  requestId?: string;
+  /** When the waiter sent it, while nobody knows yet whether it has arrived. */
+  sentAt?: number;
+  /** Why it was sent in vain. */
+  refusal?: string;
+}
+
+/** By the table's number. */
+type Carts = Partial<Record<number, Cart>>;
+
+const KEY = 'zarncomanda_carts';
+/** A phone that finds the network again the next morning must not wake up the kitchen with last night's order. */
+const SENT_FOR_MS = 15 * 60_000;
+const TOO_LATE = 'Ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
+const MAY_HAVE_ARRIVED = 'Pode já ter chegado à cozinha. Confira a conta da mesa antes de enviar de novo.';
+
+/** The orders that this phone hasn't handed over yet. They outlive a reload. */
+export const useCarts = create<Carts>()(() => (parseJson(localStorage.getItem(KEY)) ?? {}) as Carts);
+useCarts.subscribe((carts) => localStorage.setItem(KEY, JSON.stringify(carts)));
+
+export const cartOf = (tableNumber: number) => (carts: Carts) => carts[tableNumber];
+
+function put(tableNumber: number, cart: Cart | undefined): void {
+  useCarts.setState({ [tableNumber]: cart });
+}
+
+/** What is changed is another order. One that is on its way stays as it is. */
+function changeLines(tableNumber: number, change: (lines: CartLine[]) => CartLine[]): void {
+  const cart = useCarts.getState()[tableNumber];
+  if (cart?.sentAt) return;
+  const lines = change(cart?.lines ?? []);
+  put(tableNumber, lines.length > 0 ? { lines } : undefined);
+}
+
+export function addToCart(tableNumber: number, { id, name, price }: MenuProduct): void {
+  changeLines(tableNumber, (lines) =>
+    lines.some(({ productId }) => productId === id)
+      ? lines.map((line) => (line.productId === id ? { ...line, quantity: line.quantity + 1 } : line))
+      : [...lines, { productId: id, productName: name, unitPrice: price, quantity: 1, notes: '' }],
+  );
+}
+
+export function changeLine(tableNumber: number, productId: number, change: Partial<CartLine>): void {
+  changeLines(tableNumber, (lines) =>
+    lines
+      .map((line) => (line.productId === productId ? { ...line, ...change } : line))
+      .filter(({ quantity }) => quantity > 0),
+  );
+}
+
+export function sendCart(tableNumber: number): void {
+  const cart = useCarts.getState()[tableNumber];
+  if (!cart || cart.sentAt) return;
+  put(tableNumber, { ...cart, requestId: cart.requestId ?? newId(), sentAt: Date.now() });
+  void deliver(tableNumber);
+}
+
+/** For the waiter to correct it. Sent again as it was, it still is the same order. */
+export const stopSending = (tableNumber: number): void => takeBack(tableNumber, MAY_HAVE_ARRIVED);
+
+export const discardCart = (tableNumber: number): void => put(tableNumber, undefined);
+
+/** Sends what was on its way when the connection, the session or the page ended. */
+export function sendWaitingCarts(): void {
+  for (const [number, cart] of Object.entries(useCarts.getState())) if (cart?.sentAt) void deliver(Number(number));
+}
+onReturn(sendWaitingCarts);
+
+const underway = new Set<string>();
+
+async function deliver(tableNumber: number): Promise<void> {
+  const { requestId = '', sentAt = 0, lines } = useCarts.getState()[tableNumber]!;
+  if (underway.has(requestId)) return;
+  if (Date.now() - sentAt > SENT_FOR_MS) return takeBack(tableNumber, TOO_LATE);
+
+  underway.add(requestId);
+  // Whoever stopped it meanwhile has a cart of their own again.
+  const isStillSent = () => useCarts.getState()[tableNumber]?.requestId === requestId;
+  try {
+    await ask('POST /orders', { body: { tableNumber, items: lines, notes: '', requestId } });
+    if (isStillSent()) put(tableNumber, undefined);
+    notify.success('Pedido enviado com sucesso!');
+    if (isOpen(tableNumber)) returnTo(tablePath(tableNumber));
+    else askAgain();
+  } catch (error) {
+    const comesAgain = error instanceof NoConnection || error instanceof SessionExpired;
+    if (error instanceof SessionExpired) notify.error(error);
+    if (!comesAgain && isStillSent()) takeBack(tableNumber, errorText(error));
+  } finally {
+    underway.delete(requestId);
+  }
+}
+
+function takeBack(tableNumber: number, refusal: string): void {
+  const { lines, requestId } = useCarts.getState()[tableNumber]!;
+  put(tableNumber, { lines, requestId, refusal });
+}
+
+export function isOpen(tableNumber: number): boolean {
+  const place = placeAt(currentPath());
+  return place.page === 'menu' && place.tableNumber === tableNumber;
+}
+
+/** Whoever leaves a table's menu gives up what they never sent. It may have been a slip. */
+export function giveUpLeftCarts(): void {
+  for (const [number, cart] of Object.entries(useCarts.getState())) {
+    const tableNumber = Number(number);
+    if (!cart || cart.sentAt || cart.refusal || isOpen(tableNumber)) continue;
+    discardCart(tableNumber);
+    const takeUpAgain = () => {
+      put(tableNumber, cart);
+      go(cartPath(tableNumber));
+    };
+    notify.success(`Sacola da mesa ${tableNumber} descartada`, {
+      durationMs: 8000,
+      action: { label: 'Desfazer', onPress: takeUpAgain },
+    });
+  }
+}

@@ -1,0 +1,26 @@
+import { ArrowLeft } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+import { PressableIcon } from './PressableIcon';
+
+interface HeaderProps {
+  title: string;
+  onBack: () => void;
+  /** Under the title. */
+  status?: ReactNode;
+  /** At the right end. */
+  children?: ReactNode;
+}
+
+export function Header({ title, onBack, status, children }: HeaderProps) {
+  return (
+    <header className="bg-surface border-line flex min-h-16 shrink-0 items-center gap-2 border-b px-2">
+      <PressableIcon icon={ArrowLeft} label="Voltar" onPress={onBack} />
+      <div className="min-w-0 flex-1">
+        <h1 className="truncate text-lg font-bold">{title}</h1>
+        {status}
+      </div>
+      {children}
+    </header>
+  );
+}

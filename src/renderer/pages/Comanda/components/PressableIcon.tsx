@@ -1,0 +1,26 @@
+import type { LucideIcon } from 'lucide-react';
+
+interface PressableIconProps {
+  icon: LucideIcon;
+  label: string;
+  onPress: () => void;
+  disabled?: boolean;
+  /** For its colours and place. */
+  className?: string;
+  spinning?: boolean;
+}
+
+/** Large enough for a thumb in a hurry. */
+export function PressableIcon({ icon: Icon, label, onPress, disabled, className = '', spinning }: PressableIconProps) {
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      disabled={disabled}
+      onClick={onPress}
+      className={`active:bg-ink/15 flex size-13 shrink-0 items-center justify-center rounded-full disabled:opacity-45 ${className}`}
+    >
+      <Icon aria-hidden className={`size-6 ${spinning ? 'animate-spin' : ''}`} />
+    </button>
+  );
+}

@@ -1,0 +1,22 @@
+import { ChevronRight } from 'lucide-react';
+
+import { isOpen, useCarts } from '../carts';
+import { cartPath, go } from '../navigation';
+
+/** Orders that aren't in the kitchen yet, wherever the waiter has gone meanwhile. */
+export function WaitingCarts() {
+  const waiting = Object.entries(useCarts())
+    .map(([number, cart]) => ({ tableNumber: Number(number), cart }))
+    .filter(({ tableNumber, cart }) => (cart?.sentAt || cart?.refusal) && !isOpen(tableNumber));
+  return waiting.map(({ tableNumber, cart }) => (
+    <button
+      key={tableNumber}
+      type="button"
+      onClick={() => go(cartPath(tableNumber))}
+      className={`${cart?.refusal ? 'tint-danger' : 'tint-info'} tinted flex min-h-12 items-center justify-between gap-2 border-b px-4 py-2 text-left font-semibold`}
+    >
+      {cart?.refusal ? `O pedido da mesa ${tableNumber} não foi enviado` : `Enviando o pedido da mesa ${tableNumber}…`}
+      <ChevronRight aria-hidden className="size-5 shrink-0" />
+    </button>
+  ));
+}

@@ -1,0 +1,66 @@
+import { create } from 'zustand';
+
+type Connection = 'good' | 'slow' | 'lost';
+
+const SLOW_AFTER_MS = 5000;
+const TRIED_AGAIN_AFTER_MS = 3000;
+
+/** How the way to the restaurant's computer is, as the last requests found it. */
+export const useConnection = create<{ connection: Connection }>()(() => ({ connection: 'good' }));
+
+/** Calls back when the computer can be reached again, and when the phone comes out of a pocket. */
+export function onReturn(callback: () => void): () => void {
+  const stop = useConnection.subscribe((now, before) => {
+    if (before.connection === 'lost' && now.connection !== 'lost') callback();
+  });
+  const onVisible = () => document.visibilityState === 'visible' && callback();
+  document.addEventListener('visibilitychange', onVisible);
+  return () => {
+    stop();
+    document.removeEventListener('visibilitychange', onVisible);
+  };
+}
+
+export class NoConnection extends Error {
+  constructor() {
+    super('Sem conexão com o sistema. Tente de novo.');
+  }
+}
+
+/** Sends a request and reads its whole answer. Fails with `NoConnection` when either gets lost. */
+export async function reach(
+  address: string,
+  { patienceMs, ...request }: RequestInit & { patienceMs: number },
+): Promise<{ ok: boolean; status: number; text: string }> {
+  const slow = setTimeout(() => find('slow'), SLOW_AFTER_MS);
+  try {
+    const response = await fetch(address, { ...request, signal: AbortSignal.timeout(patienceMs) });
+    const text = await response.text();
+    find('good');
+    return { ok: response.ok, status: response.status, text };
+  } catch {
+    if (useConnection.getState().connection !== 'lost') {
+      find('lost');
+      setTimeout(() => void tryAgain(), TRIED_AGAIN_AFTER_MS);
+    }
+    throw new NoConnection();
+  } finally {
+    clearTimeout(slow);
+  }
+}
+
+function find(connection: Connection): void {
+  // What is slow while nothing else arrives is no news.
+  const isKnown = connection === 'slow' && useConnection.getState().connection === 'lost';
+  if (!isKnown) useConnection.setState({ connection });
+}
+
+async function tryAgain(): Promise<void> {
+  if (useConnection.getState().connection !== 'lost') return;
+  try {
+    await fetch('/status', { cache: 'no-store', signal: AbortSignal.timeout(10_000) });
+    find('good');
+  } catch {
+    setTimeout(() => void tryAgain(), TRIED_AGAIN_AFTER_MS);
+  }
+}

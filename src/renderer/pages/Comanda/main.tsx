@@ -1,0 +1,6 @@
+import './styles.css';
+import { createRoot } from 'react-dom/client';
+
+import { Comanda } from './Comanda';
+
+createRoot(document.getElementById('root')!).render(<Comanda />);

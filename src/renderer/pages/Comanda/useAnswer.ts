@@ -1,0 +1,72 @@
+import { errorText } from '@renderer/lib/refusals';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { create } from 'zustand';
+
+import { type Answer, ask, type Call } from './api';
+import { NoConnection, onReturn } from './connection';
+import { notify } from './notices';
+
+interface Held {
+  answer?: unknown;
+  /** Why the last request was answered with none. */
+  refusal?: string;
+  turn: number;
+}
+
+/** The last answers: a page that is opened again shows what it had, and isn't empty while the network is slow. */
+const useAnswers = create<Partial<Record<string, Held>>>()(() => ({}));
+let turns = 0;
+
+const shown = new Set<() => void>();
+
+/** For what the waiter has changed from another page. */
+export function askAgain(): void {
+  for (const reload of shown) reload();
+}
+
+/** What a page shows: asked for when it opens, when the connection or the waiter comes back, and `everyMs`. */
+export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: number; everyMs?: number } = {}) {
+  const key = `${call} ${of}`;
+  const held = useAnswers((answers) => answers[key]);
+  const underway = useRef(0);
+  const [loading, setLoading] = useState(true);
+
+  const load = useCallback(async () => {
+    const turn = ++turns;
+    underway.current += 1;
+    try {
+      const fresh = await ask(call, { of });
+      // A slow answer never replaces a newer one.
+      if ((useAnswers.getState()[key]?.turn ?? 0) < turn) useAnswers.setState({ [key]: { answer: fresh, turn } });
+    } catch (error) {
+      // That there is no connection stands over every page, for as long as it is so.
+      if (!(error instanceof NoConnection)) {
+        notify.error(error);
+        useAnswers.setState((answers) => ({ [key]: { turn, ...answers[key], refusal: errorText(error) } }));
+      }
+    } finally {
+      underway.current -= 1;
+      setLoading(underway.current > 0);
+    }
+  }, [call, of, key]);
+  const reload = useCallback(() => {
+    setLoading(true);
+    return load();
+  }, [load]);
+
+  useEffect(() => {
+    void load();
+    const refresh = () => void reload();
+    const stop = onReturn(refresh);
+    shown.add(refresh);
+    // On a slow network they would pile up.
+    const timer = everyMs && setInterval(() => underway.current === 0 && void reload(), everyMs);
+    return () => {
+      stop();
+      shown.delete(refresh);
+      clearInterval(timer);
+    };
+  }, [load, reload, everyMs]);
+
+  return { answer: held?.answer as Answer<C> | undefined, refusal: held?.refusal, loading, reload };
+}

@@ -1,0 +1,225 @@
+import type { Invoke } from '@shared/channels';
+import { findBarriers } from '@tests/support/axe';
+import { openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
+import type { Page } from 'puppeteer-core';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+
+/** On a slow network every one of them is waited for: in kB, compressed. */
+const MOST_SCRIPT = 90;
+
+let ask: Invoke;
+let address: string;
+let pizzaId: number;
+let page: Page;
+
+beforeAll(async () => {
+  ({ ask } = await openRestaurant());
+  address = `http://127.0.0.1:${(await ask('network:getStatus')).port}`;
+  await ask('cash:open', { pin: '1234', initialFloat: 100 });
+  await ask('restaurant:update', { serviceFeePercent: 10 });
+  await ask('comanda:addWaiter', { name: 'Rui', pin: '4321' });
+  await ask('tables:generate', 9);
+  const { id: categoryId } = await ask('menu:createCategory', { name: 'Pizzas' });
+  const counted = { categoryId, manageStock: true, stockQuantity: 50 };
+  pizzaId = (await ask('menu:createProduct', { ...counted, name: 'Calabresa', price: 33.35 })).id;
+  await ask('menu:createProduct', { ...counted, name: 'Portuguesa', price: 40 });
+}, 60_000);
+
+beforeEach(async () => {
+  page = await openPhone('/comanda');
+});
+
+async function openPhone(path: string): Promise<Page> {
+  const phone = await openPage('about:blank');
+  await phone.setViewport({ width: 360, height: 640, isMobile: true, hasTouch: true });
+  await phone.goto(address + path);
+  return phone;
+}
+
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const pressTable = (number: number) => page.locator(`::-p-xpath(//main//button[span="${number}"])`).click();
+
+async function signIn(): Promise<void> {
+  for (const digit of '4321') await press(digit);
+  await press('Entrar');
+}
+
+const ordersOf = (tableNumber: number) => ask('tables:getOrders', tableNumber);
+const stockOfPizza = async () => (await ask('menu:getProduct', pizzaId))!.stockQuantity;
+
+test('a table from the first order to the last cent', async () => {
+  await see('Insira seu PIN para acessar');
+  expect(await findBarriers(page)).toEqual([]);
+  await signIn();
+  await see('0 Ocupadas');
+  expect(await findBarriers(page)).toEqual([]);
+
+  await pressTable(5);
+  await press('Adicionar');
+  for (let unit = 1; unit <= 3; unit++) await press('Adicionar Calabresa');
+  expect(await findBarriers(page)).toEqual([]);
+  await page.locator('::-p-text(Ver Sacola)').click();
+  await page.locator('::-p-aria(Observação de Calabresa)').fill('sem cebola');
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Enviar para Cozinha');
+  await see('Confirmado');
+
+  const [order] = await ordersOf(5);
+  expect(order).toMatchObject({ total: 100.05, externalCustomerName: 'Garçom: Rui', status: 'confirmed' });
+  expect(order!.items).toMatchObject([{ quantity: 3, notes: 'sem cebola' }]);
+  await ask('orders:updateStatus', { id: order!.id, status: 'ready' });
+  await press('Voltar');
+  await see('Pronto!');
+  await pressTable(5);
+  await press('Entregar Pedido');
+  await see('Entregue');
+
+  // A third of what is there, at the counter, while the waiter has the whole bill on the phone.
+  await press('Fechar Conta');
+  await see('R$ 110.06');
+  const selectedItems = [{ orderItemId: order!.items[0]!.id, quantityToPay: 1 }];
+  await ask('tables:payItems', { tableNumber: 5, selectedItems, paymentMethod: 'pix', serviceFee: 3.34 });
+  await page.locator('::-p-aria(Valor Recebido)').fill('20000');
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Finalizar');
+  await see('A conta mudou: agora são R$ 66.70. Confira com a mesa.');
+  await see('R$ 126.63'); // the change for 200, with 10% on what is left
+  await press('Finalizar');
+  await see('0 Ocupadas');
+  await see('Limpeza');
+
+  const { session } = (await ask('cash:current'))!;
+  expect(await ask('cash:sessionDetails', { sessionId: session.id })).toMatchObject({
+    expectedPix: 36.69,
+    expectedCash: 173.37, // with the 100 that were there
+    totalSales: 110.06,
+  });
+  expect((await ask('orders:getStats')).today.total).toBe(110.06);
+  expect(await stockOfPizza()).toBe(47);
+
+  await pressTable(5);
+  await press('LIBERAR PARA USO');
+  await see('Disponível');
+}, 60_000);
+
+test('an order whose answer gets lost reaches the kitchen once, even over a reload', async () => {
+  await signIn();
+  await pressTable(6);
+  await press('Adicionar');
+  await press('Adicionar Portuguesa');
+  await page.locator('::-p-text(Ver Sacola)').click();
+  await see('Enviar para Cozinha');
+  await page.reload();
+  await see('Portuguesa');
+
+  // The kitchen has it; the phone doesn't hear so.
+  const network = await page.createCDPSession();
+  await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/api/orders', requestStage: 'Response' }] });
+  network.on('Fetch.requestPaused', ({ requestId }) => {
+    void network.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionReset' }).catch(() => {});
+  });
+  await press('Enviar para Cozinha');
+  await see('O pedido vai sozinho assim que a conexão voltar.');
+  await page.reload();
+  await see('O pedido vai sozinho');
+  await press('Voltar');
+  await see('Enviando o pedido da mesa 6');
+  await network.detach();
+  await see('Confirmado');
+  expect(await ordersOf(6)).toHaveLength(1);
+}, 60_000);
+
+test('without a connection it says so, keeps what was written, and goes on by itself', async () => {
+  await signIn();
+  await pressTable(7);
+  await press('Adicionar');
+  await press('Adicionar Portuguesa');
+  await page.setOfflineMode(true);
+  await page.locator('::-p-text(Ver Sacola)').click();
+  await press('Enviar para Cozinha');
+  await see('Sem conexão. Tentando de novo…');
+  await press('Corrigir');
+  await press('Mais Portuguesa');
+  await press('Enviar para Cozinha');
+  await see('O pedido vai sozinho');
+  expect(await ordersOf(7)).toEqual([]);
+  await page.setOfflineMode(false);
+  await see('Confirmado');
+  expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
+}, 60_000);
+
+test('what the kitchen refuses comes back to the waiter, and a cart left by mistake too', async () => {
+  await signIn();
+  await pressTable(8);
+  await press('Adicionar');
+  await press('Adicionar Calabresa');
+  await press('Voltar');
+  await see('Sacola da mesa 8 descartada');
+  await press('Desfazer');
+  const table = (await ask('tables:list')).find(({ number }) => number === 8);
+  await ask('tables:delete', table!.id);
+  await press('Enviar para Cozinha');
+  await see('Mesa não encontrada');
+  await press('Voltar');
+  await press('Voltar');
+  await see('O pedido da mesa 8 não foi enviado');
+  await press('O pedido da mesa 8 não foi enviado');
+  await press('Descartar o pedido');
+  await see('Sua sacola está vazia.');
+  expect(await ordersOf(8)).toEqual([]);
+}, 60_000);
+
+test('a session that was refused leads to the PIN and back to the page asked for', async () => {
+  await page.evaluate(() => localStorage.setItem('zarnfood_token', 'expired'));
+  await page.goto(`${address}/comanda/table/9/menu`);
+  await see('Sessão expirada');
+  await signIn();
+  await see('Novo Pedido — Mesa 9');
+  expect(new URL(page.url()).pathname).toBe('/comanda/table/9/menu');
+});
+
+test('the waiters’ pages are light', async () => {
+  page = await openPhone('/status');
+  const network = await page.createCDPSession();
+  await network.send('Network.enable');
+  const scripts = new Map<string, number>();
+  network.on('Network.responseReceived', ({ type, requestId }) => type === 'Script' && scripts.set(requestId, 0));
+  network.on('Network.loadingFinished', ({ requestId, encodedDataLength }) => {
+    if (scripts.has(requestId)) scripts.set(requestId, encodedDataLength);
+  });
+  await page.goto(`${address}/comanda`);
+  await signIn();
+  await see('Ocupadas');
+  const sizes = [...scripts.values()];
+  expect(Math.min(...sizes)).toBeGreaterThan(0);
+  expect(sizes.reduce((sum, size) => sum + size) / 1000).toBeLessThan(MOST_SCRIPT);
+});
+
+test('the address of the kitchen leads to the PIN, then to the kitchen, and staff are offered only what they may do', async () => {
+  const refused: string[] = [];
+  page = await openPage('about:blank');
+  page.on('response', (response) => {
+    if (!response.ok() && response.url().includes('/api/')) refused.push(response.request().postData() ?? '');
+  });
+  await page.goto(`${address}/pdvremoto/#/kitchen`);
+  await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
+  await page.keyboard.press('Enter');
+  await see('pedidos ativos');
+  await page.evaluate(() => (location.hash = '#/settings'));
+  await see('Novo Pedido');
+  for (const path of ['/pos', '/tables', '/customers']) {
+    await page.evaluate((hash) => void (location.hash = hash), path);
+    await page.locator('main h1, main input').wait();
+  }
+  expect(await page.$$('nav a[href$="/settings"], nav a[href$="/reports"]')).toEqual([]);
+  expect(refused).toEqual([]);
+
+  const rui = (await ask('comanda:listWaiters')).find(({ name }) => name === 'Rui');
+  await ask('comanda:updateWaiter', { id: rui!.id, data: { pin: '5678' } });
+  await page.locator('main input').fill('Ana');
+  await page.locator('::-p-aria(PIN de Acesso)').fill('5678');
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => location.hash === '#/customers');
+}, 30_000);
