@@ -221,6 +221,25 @@ test('a pass of the menu shows how far it is, and why it failed', async () => {
   await element('Fechar').click();
 });
 
+test('whoever answers a guest comes to the table of that number, whatever it is stored under', async () => {
+  await ask('tables:generate', 3);
+  await ask('tables:delete', 2);
+  await ask('tables:create', { number: 4 });
+  await ask('tables:create', { number: 2 });
+  await send('table:call', { id: 1, tableNumber: 4, type: 'WAITER', reason: 'Talheres' });
+  await element('Atender Mesa').click();
+  await see('Nenhum item consumido');
+  await see('Mesa 4');
+  await page.keyboard.press('Escape');
+
+  await send('table:call', { id: 2, tableNumber: 2, type: 'BILL', paymentMethod: 'Pix' });
+  await see('1 Chamado(s) de Mesa Ativo(s)');
+  await element('Atender').click();
+  await see('Mesa 2');
+  expect(await findBarriers(page)).toEqual([]);
+  await page.keyboard.press('Escape');
+});
+
 test('a browser on the network is led to the PIN, whichever way it comes', async () => {
   const browser = await openPage('about:blank');
   await browser.setRequestInterception(true);

@@ -3,6 +3,7 @@ import type { OrderDetails, OrderLine } from '@shared/channels/orders';
 import type { Order, Restaurant } from '@shared/types/records';
 import { ifoodNumber, sponsorshipsOf } from '@shared/utils/ifood-order';
 import { isRecord, parseJson } from '@shared/utils/json';
+import { formatPlainMoney } from '@shared/utils/money';
 import { chargedAmount } from '@shared/utils/order-totals';
 
 import {
@@ -13,7 +14,6 @@ import {
   itemLines,
   type Line,
   plain,
-  printedMoney,
   printedTime,
   restaurantName,
   separator,
@@ -93,7 +93,10 @@ function payment(order: Order): Line[] {
     ...subsidies(order),
   ];
   if (changeFor && changeFor > 0) {
-    lines.push(bold(`TROCO PARA: ${printedMoney(changeFor)}`), bold(`DEVOLVER:   ${printedMoney(changeFor - total)}`));
+    lines.push(
+      bold(`TROCO PARA: ${formatPlainMoney(changeFor)}`),
+      bold(`DEVOLVER:   ${formatPlainMoney(changeFor - total)}`),
+    );
   }
   return lines;
 }
@@ -112,7 +115,7 @@ function subsidies({ id, source, benefitsDetails }: Order): Line[] {
   }
   return sponsorshipsOf(benefitsDetails)
     .flat()
-    .map(({ name, value }) => plain(`  SUBSIDIO ${SPONSORS.get(name) ?? name}: ${printedMoney(value)}`));
+    .map(({ name, value }) => plain(`  SUBSIDIO ${SPONSORS.get(name) ?? name}: ${formatPlainMoney(value)}`));
 }
 
 function customer(order: OrderDetails): Line[] {

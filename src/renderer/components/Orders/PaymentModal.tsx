@@ -3,11 +3,11 @@ import { Button, Checkbox, Dialog, RadioGroup, SegmentedControl, toast, usePendi
 import type { OrderType, PaymentStatus } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
 import { amountDue, changeFor } from '@shared/utils/order-totals';
-import { PAYMENT_METHOD_OPTIONS, paymentMethodCode, type PaymentMethodOption } from '@shared/utils/payment-methods';
-import { Banknote, CreditCard, QrCode, WalletCards } from 'lucide-react';
+import { paymentMethodCode, type PaymentMethodOption } from '@shared/utils/payment-methods';
 import { useCallback, useRef, useState } from 'react';
 
 import { Amount, AmountField, Total } from './Amounts';
+import { PAYMENT_METHODS } from './payment-methods';
 
 interface PaymentDefaults {
   paymentMethod?: string | null;
@@ -64,9 +64,6 @@ const TEXTS = {
   receive: { title: 'Receber Pagamento', confirm: 'Confirmar Recebimento' },
 };
 
-const METHOD_ICONS = { cash: Banknote, pix: QrCode, credit: CreditCard, debit: WalletCards };
-const METHODS = PAYMENT_METHOD_OPTIONS.map(({ code, label }) => ({ value: code, label, icon: METHOD_ICONS[code] }));
-
 const PAYMENT_TIMES = [
   { value: 'pending', label: 'Pagar na Entrega' },
   { value: 'paid', label: 'Já Pago no Balcão' },
@@ -109,7 +106,7 @@ export function PaymentModal({
   const change = method === 'cash' && received ? changeFor(received, due) : 0;
 
   // An order may come with a method of its channel's own, which no drawer expects.
-  const chosenMethod = METHODS.find(({ value }) => value === method)?.value ?? null;
+  const chosenMethod = PAYMENT_METHODS.find(({ value }) => value === method)?.value ?? null;
 
   const [sending, confirm] = usePending(() => {
     if (paymentStatus === 'paid' && !chosenMethod) return toast.error('Escolha a forma de pagamento');
@@ -174,7 +171,7 @@ export function PaymentModal({
           <RadioGroup
             label="Forma de Pagamento"
             columns={2}
-            options={METHODS}
+            options={PAYMENT_METHODS}
             value={chosenMethod}
             onChange={chooseMethod}
           />

@@ -1,9 +1,8 @@
 import { formatCurrency, resolveImageUrl } from '@renderer/lib';
+import { moveFocus } from '@renderer/lib/arrow-keys';
 import type { ProductSummary } from '@shared/channels/menu';
 import { Plus, UtensilsCrossed } from 'lucide-react';
 import { memo } from 'react';
-
-import { moveFocus } from '../arrow-keys';
 
 interface ProductGridProps {
   products: ProductSummary[];

@@ -1,4 +1,5 @@
 import { cn, formatCurrency } from '@renderer/lib';
+import { moveFocus } from '@renderer/lib/arrow-keys';
 import { Badge, Button, Dialog, Field, NumberInput, TextArea } from '@renderer/ui';
 import type { ProductDetails } from '@shared/channels/menu';
 import type { NewOrderExtra } from '@shared/channels/orders';
@@ -6,7 +7,6 @@ import { lineTotal } from '@shared/utils/order-totals';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
 
-import { moveFocus } from '../arrow-keys';
 import { type Choices, chosenExtras, isFull, missingChoices, type OptionGroup, toggleOption } from '../options';
 
 export interface ProductChoice {

@@ -1,0 +1,11 @@
+import { EmptyState } from '@renderer/ui';
+import { Wallet } from 'lucide-react';
+
+/** In place of a cash session's details. */
+export const NoSessionSelected = () => (
+  <EmptyState
+    icon={Wallet}
+    title="Selecione uma Sessão"
+    description="Escolha um caixa na lista lateral para ver os detalhes e realizar a conferência."
+  />
+);

@@ -1,0 +1,71 @@
+import type { TableOrderDetails } from '@shared/channels/tables';
+import { expect, test } from 'vitest';
+
+import {
+  detectFractionParts,
+  divideUnit,
+  fractionsOf,
+  openItems,
+  shareAmong,
+  stepItem,
+  totalsOf,
+} from './bill-selection';
+
+const orderOf = (...lines: object[]) =>
+  ({
+    items: lines.map((line, id) => ({ id, quantity: 1, paidQuantity: 0, cancelledQuantity: 0, extras: [], ...line })),
+  }) as unknown as TableOrderDetails;
+
+test.each([
+  // remaining, chosen, divided here into -> parts of a unit, left, chosen
+  [1, 0.3333, 3, 3, 3, 1],
+  [0.6667, 0.6667, undefined, 3, 2, 2], // after one third was paid
+  [0.5, 0.5, undefined, 2, 1, 1], // after two quarters
+  [0.75, 0.5, undefined, 4, 3, 2],
+  [2, 0.5, 2, 2, 4, 1],
+])('of %d, %d is chosen', (remaining, chosen, divided, totalParts, remainingParts, selectedParts) => {
+  expect(detectFractionParts(remaining, chosen, 30, divided)).toEqual({
+    isSplit: true,
+    totalParts,
+    remainingParts,
+    selectedParts,
+    partPrice: 30 / totalParts,
+  });
+});
+
+test('a rest that is no common part is paid whole, and its steps stay within it', () => {
+  const [item] = openItems([orderOf({ unitPrice: 10, paidQuantity: 0.4 })]);
+  expect(fractionsOf(item!)).toMatchObject({ isSplit: false, selectedParts: 0.6 });
+  const none = stepItem(item!, -1);
+  expect(none).toMatchObject({ selected: false, selectedQty: 0 });
+  expect(stepItem(none, 1)).toMatchObject({ selected: true, selectedQty: 0.6 });
+});
+
+test('crumbs are owed by nobody, and a part costs its extras too', () => {
+  const cheese = { extraName: 'Queijo', extraPrice: 2, quantity: 3 };
+  const items = openItems([orderOf({ unitPrice: 24, extras: [cheese] }, { unitPrice: 5, paidQuantity: 0.9999 })]);
+  expect(items).toHaveLength(1);
+  const charges = { serviceFeePercent: 10, discount: 4, billDiscount: 4 };
+  expect(totalsOf([divideUnit(items[0]!, 3)], charges)).toEqual({ subtotal: 10, serviceFee: 1, due: 7, left: 20 });
+  // A discount that is more than the payment stays with the bill.
+  expect(totalsOf([divideUnit(items[0]!, 3)], { ...charges, discount: 50, billDiscount: 50 })).toMatchObject({
+    due: 0,
+    left: 0,
+  });
+});
+
+test.each([2, 3, 5, 7, 20])('%d people who share a bill pay all of it, in parts that can be seen', (people) => {
+  let order = orderOf({ unitPrice: 33.33, quantity: 2 }, { unitPrice: 0.1 });
+  let paid = 0;
+  for (let left = people; left > 0; left--) {
+    const share = shareAmong(openItems([order]), left);
+    for (const item of share) {
+      const { isSplit, selectedParts, totalParts } = fractionsOf(item);
+      expect(isSplit ? selectedParts / totalParts : selectedParts).toBeCloseTo(item.selectedQty, 3);
+    }
+    paid += totalsOf(share, { serviceFeePercent: 0, discount: 0, billDiscount: 0 }).subtotal;
+    order = orderOf(...share.map((item) => ({ ...item, paidQuantity: item.paidQuantity + item.selectedQty })));
+  }
+  expect(openItems([order])).toEqual([]);
+  expect(paid).toBeCloseTo(66.76, 6);
+});

@@ -1,0 +1,23 @@
+import { Button } from '@renderer/ui';
+
+import type { useFloorLayout } from '../useFloorLayout';
+
+interface LayoutActionsProps {
+  layout: ReturnType<typeof useFloorLayout>;
+  /** Puts the tables in rows, to start from. */
+  onArrange: () => void;
+  onStop: () => unknown;
+}
+
+export function LayoutActions({ layout, onArrange, onStop }: LayoutActionsProps) {
+  if (!layout.isEditing) return <Button onClick={layout.start}>Editar Layout</Button>;
+  return (
+    <>
+      <Button onClick={onArrange}>Organizar</Button>
+      <Button onClick={onStop}>Cancelar</Button>
+      <Button variant="primary" disabled={!layout.hasChanged} onClick={async () => (await layout.save()) && onStop()}>
+        Salvar Layout
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,113 @@
+import { ErrorBoundary } from '@renderer/components/shared/ErrorBoundary';
+import { orReason, orToast, useIpc } from '@renderer/lib';
+import { Button, Notice, toast } from '@renderer/ui';
+import type { TableDetails, TableSummary } from '@shared/channels/tables';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { useState } from 'react';
+import { useNavigate } from 'react-router';
+
+import { SplitBillModal } from './SplitBillModal';
+import { TableCloseBillModal } from './TableCloseBillModal';
+import { TableDetailModal } from './TableDetailModal';
+import { TransferTableModal } from './TransferTableModal';
+
+interface OpenTableProps {
+  table: TableDetails;
+  tables: TableSummary[];
+  serviceFeePercent: number;
+  /** Reads the table and the dining room again. */
+  onChanged: () => Promise<unknown>;
+  /** Back to the dining room, whatever is open. */
+  onLeave: () => void;
+}
+
+/** One table's bill, and what is opened from it. */
+export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave }: OpenTableProps) {
+  const { invoke } = useIpc();
+  const navigate = useNavigate();
+  const [dialog, setDialog] = useState<'closeBill' | 'transfer' | 'split' | null>(null);
+  const closeDialog = () => setDialog(null);
+  const { number, orders } = table;
+
+  /** Somebody may have ordered since the table was opened. */
+  async function openPayment() {
+    await onChanged();
+    setDialog('closeBill');
+  }
+
+  async function print() {
+    if (orders.length === 0) return toast.error('Nenhum pedido para imprimir');
+    const id = toast.info(`Imprimindo conta da mesa ${number}...`);
+    const bill = { tableNumber: number, orders };
+    if (await orToast(invoke(IpcChannel.PRINTER_PRINT_TABLE_BILL, bill), 'Erro ao imprimir conta', { id })) {
+      toast.success('Conta enviada para a impressora!', { id });
+    }
+  }
+
+  async function release() {
+    const change = { tableId: table.id, status: 'available' } as const;
+    if (!(await orToast(invoke(IpcChannel.TABLES_UPDATE_STATUS, change), 'Erro ao liberar mesa'))) return;
+    toast.success('Mesa liberada!');
+    onLeave();
+  }
+
+  async function transfer(toTableNumber: number) {
+    const move = { fromTableNumber: number, toTableNumber };
+    if (!(await orReason(invoke(IpcChannel.TABLES_TRANSFER, move), 'Erro na transferência'))) return;
+    toast.success(`Pedidos transferidos para a Mesa ${toTableNumber}`);
+    onLeave();
+  }
+
+  const listed = tables.find(({ id }) => id === table.id);
+  const isOutdated = listed && (listed.activeOrderCount !== orders.length || listed.totalAmount !== table.totalAmount);
+  const notice = isOutdated && (
+    <Notice
+      tone="warning"
+      className="mb-4 py-2"
+      action={
+        <Button size="sm" onClick={onChanged}>
+          Atualizar
+        </Button>
+      }
+    >
+      A conta desta mesa mudou em outro aparelho.
+    </Notice>
+  );
+
+  return (
+    <ErrorBoundary>
+      <TableDetailModal
+        table={table}
+        notice={notice}
+        onClose={onLeave}
+        onAddOrder={() => void navigate(`/pos?table=${number}&origin=/tables&mode=table`)}
+        onCloseBill={openPayment}
+        onTransfer={() => setDialog('transfer')}
+        onSplitBill={() => setDialog('split')}
+        onPrint={print}
+        onSetAvailable={release}
+        onSuccess={onChanged}
+      />
+      {dialog === 'closeBill' && (
+        <TableCloseBillModal
+          table={table}
+          notice={notice}
+          serviceFeePercent={serviceFeePercent}
+          onClose={closeDialog}
+          onEscape={onLeave}
+          onSuccess={onChanged}
+        />
+      )}
+      {dialog === 'transfer' && (
+        <TransferTableModal
+          table={table}
+          tables={tables}
+          onClose={closeDialog}
+          onEscape={onLeave}
+          onConfirm={transfer}
+        />
+      )}
+      {dialog === 'split' && <SplitBillModal table={table} onClose={closeDialog} onEscape={onLeave} />}
+    </ErrorBoundary>
+  );
+}

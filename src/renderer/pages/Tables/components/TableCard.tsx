@@ -1,0 +1,75 @@
+import { cn } from '@renderer/lib';
+import { moveFocus } from '@renderer/lib/arrow-keys';
+import { TINTS } from '@renderer/ui';
+import type { TableSummary } from '@shared/channels/tables';
+import { Clock, Users } from 'lucide-react';
+
+import { formatElapsedShort } from '../elapsed';
+import { TABLE_STATUS_LABELS, TABLE_STATUS_STYLES } from '../table-status';
+
+interface TableCardProps {
+  table: TableSummary;
+  selected: boolean;
+  onClick: () => void;
+  /** Fills its place on the floor map and takes the table's shape. */
+  isMapView?: boolean;
+}
+
+/** One table as it stands: what it owes, and since when. */
+export function TableCard({ table, selected, onClick, isMapView = false }: TableCardProps) {
+  const { number, seats, status, shape, totalAmount, occupiedSince } = table;
+  const label = TABLE_STATUS_LABELS[status] ?? '';
+  const isOccupied = status === 'occupied';
+  const isRound = isMapView && shape === 'round';
+  const amount = isOccupied && totalAmount > 0 ? `R$ ${totalAmount.toFixed(2).replace('.', ',')}` : '';
+  const elapsed = isOccupied ? formatElapsedShort(occupiedSince) : '';
+
+  return (
+    <button
+      type="button"
+      data-tile
+      data-number={number}
+      onClick={onClick}
+      onKeyDown={moveFocus}
+      className={cn(
+        'tinted @container relative flex w-full flex-col items-center justify-between border-2 p-1.5 text-center leading-tight transition-transform select-none hover:border-(--tint)',
+        TINTS[TABLE_STATUS_STYLES[status] ?? 'success'],
+        isMapView ? 'h-full' : 'aspect-square',
+        isRound ? 'rounded-full py-2.5' : 'rounded-lg',
+        selected && 'border-(--tint) ring-focus scale-103 ring-3',
+      )}
+    >
+      <span className="sr-only">{[`Mesa ${number}`, label, amount, elapsed].filter(Boolean).join(', ')}</span>
+      <span aria-hidden className={cn('flex w-full items-center gap-1 text-xs', isRound && 'justify-center gap-2')}>
+        <span className={cn('size-2 shrink-0 rounded-full bg-(--tint)', isOccupied && 'animate-pulse')} />
+        {/* Where there is no room for it, the colour says the same. */}
+        {!isRound && <span className="hidden truncate @min-[7.25rem]:block">{label}</span>}
+        <span className={cn('flex items-center gap-1', !isRound && 'ml-auto')}>
+          <Users aria-hidden className="size-3.5" />
+          {seats}
+        </span>
+      </span>
+      <span aria-hidden className={cn('font-extrabold', isOccupied ? 'text-2xl' : 'text-3xl')}>
+        {number}
+      </span>
+      {isOccupied ? (
+        <span
+          aria-hidden
+          className="flex min-h-8 w-full flex-col items-center justify-center border-t border-dashed border-(--tint)/50 pt-0.5 text-xs"
+        >
+          {amount && <span className="text-sm leading-tight font-bold whitespace-nowrap">{amount}</span>}
+          {elapsed && (
+            <span className="flex items-center gap-1">
+              <Clock aria-hidden className="size-3" />
+              {elapsed}
+            </span>
+          )}
+        </span>
+      ) : (
+        <span aria-hidden className="text-sm font-semibold">
+          {status === 'available' ? 'Livre' : label}
+        </span>
+      )}
+    </button>
+  );
+}

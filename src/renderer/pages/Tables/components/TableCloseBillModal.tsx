@@ -1,0 +1,225 @@
+import { Amount, AmountField, Total } from '@renderer/components/Orders/Amounts';
+import { PAYMENT_METHODS } from '@renderer/components/Orders/payment-methods';
+import { orReason, useIpc } from '@renderer/lib';
+import { requestIds } from '@renderer/lib/request-ids';
+import { Button, Checkbox, Dialog, RadioGroup, toast, usePending } from '@renderer/ui';
+import type { BillLine, TableDetails } from '@shared/channels/tables';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { formatPlainMoney, roundToCents } from '@shared/utils/money';
+import { changeFor } from '@shared/utils/order-totals';
+import type { PaymentMethodOption } from '@shared/utils/payment-methods';
+import { amountFor } from '@shared/utils/table-bill';
+import { Printer } from 'lucide-react';
+import { type ReactNode, useRef, useState } from 'react';
+
+import { itemsToPay, totalsOf } from '../bill-selection';
+import { useBillKeys } from '../useBillKeys';
+import { useBillSelection } from '../useBillSelection';
+import { BillItems } from './BillItems';
+import { ReturnItemDialog } from './ReturnItemDialog';
+
+interface TableCloseBillModalProps {
+  table: TableDetails;
+  notice?: ReactNode;
+  serviceFeePercent?: number;
+  onClose: () => void;
+  onEscape: () => void;
+  /** Reads the table again: its bill has changed. */
+  onSuccess: () => Promise<unknown>;
+}
+
+/** Takes the money for a table's bill: whole, by item, by part of an item, or by equal shares. */
+export function TableCloseBillModal({
+  table,
+  notice,
+  serviceFeePercent = 10,
+  onClose,
+  onEscape,
+  onSuccess,
+}: TableCloseBillModalProps) {
+  const { invoke } = useIpc();
+  const selection = useBillSelection(table);
+  const [method, setMethod] = useState<PaymentMethodOption>('cash');
+  /** Null while it is the bill's own. */
+  const [typedDiscount, setTypedDiscount] = useState<number | null>(null);
+  const [chargesService, setChargesService] = useState(serviceFeePercent > 0);
+  const [received, setReceived] = useState<number | null>(null);
+  const [returning, setReturning] = useState<BillLine | null>(null);
+  const [idOf] = useState(requestIds);
+  const content = useRef<HTMLDivElement>(null);
+  const receivedField = useRef<HTMLInputElement>(null);
+  const payButton = useRef<HTMLButtonElement>(null);
+
+  const { number: tableNumber, discount: billDiscount } = table;
+  const paid = itemsToPay(selection.items);
+  const discount = typedDiscount ?? roundToCents(billDiscount / selection.people);
+  const { subtotal, serviceFee, due, left } = totalsOf(selection.items, {
+    serviceFeePercent: chargesService ? serviceFeePercent : 0,
+    discount,
+    billDiscount,
+  });
+  const change = method === 'cash' && received ? changeFor(received, due) : 0;
+
+  const [paying, pay] = usePending(async () => {
+    if (paid.length === 0) return toast.error('Selecione pelo menos um item para pagar');
+    const payment = {
+      tableNumber,
+      selectedItems: paid.map(({ id, selectedQty }) => ({ orderItemId: id, quantityToPay: selectedQty })),
+      paymentMethod: method,
+      discount,
+      serviceFee,
+      userName: 'Operador',
+    };
+    // The next guest may pay the very same, but of a bill that has changed.
+    const requestId = idOf({ payment, table });
+    const request = invoke(IpcChannel.TABLES_PAY_ITEMS, { ...payment, requestId });
+    const answer = await orReason(request, 'Erro ao processar pagamento');
+    if (!answer) return;
+    toast.success(answer.fullyPaid ? 'Mesa totalmente paga e encerrada!' : 'Pagamento parcial registrado com sucesso!');
+    if (answer.fullyPaid) onClose();
+    selection.nextPerson();
+    setTypedDiscount(null);
+    setReceived(null);
+    await onSuccess();
+  });
+
+  async function printPreBill(isSelection: boolean) {
+    const selectedItems = paid.map((item) => ({
+      productName: item.productName,
+      quantity: item.selectedQty,
+      unitPrice: item.unitPrice,
+      extras: item.extras,
+      amount: amountFor(item, item.selectedQty),
+    }));
+    const request = invoke(IpcChannel.TABLES_PRINT_PRECONTA, {
+      tableNumber,
+      selectedItems: isSelection ? selectedItems : null,
+      includeServiceFee: chargesService,
+    });
+    if (!(await orReason(request, 'Erro ao imprimir pré-conta'))) return;
+    toast.success(isSelection ? 'Pré-conta da seleção impressa!' : 'Pré-conta completa impressa!');
+  }
+
+  function chooseMethod(chosen: PaymentMethodOption) {
+    setMethod(chosen);
+    if (chosen !== 'cash') setReceived(null);
+  }
+
+  useBillKeys(content, selection, (chosen) => {
+    chooseMethod(chosen);
+    // The next key is Enter, or the amount received.
+    if (chosen !== 'cash') payButton.current?.focus();
+    else receivedField.current?.focus();
+  });
+
+  return (
+    <>
+      <Dialog
+        size="xl"
+        title="Gestão de Contas & Fechamento"
+        description={`Mesa ${tableNumber} • Atendimento Ativo`}
+        onClose={onClose}
+        onEscape={onEscape}
+        onSubmit={pay}
+        busy={paying}
+        initialFocus={receivedField}
+        footer={
+          <>
+            <span className="mr-auto flex flex-wrap gap-2">
+              <Button icon={Printer} onClick={() => printPreBill(true)} disabled={paid.length === 0}>
+                Pré-Conta Seleção
+              </Button>
+              <Button icon={Printer} onClick={() => printPreBill(false)}>
+                Pré-Conta Total
+              </Button>
+            </span>
+            <Button onClick={onClose} disabled={paying}>
+              Voltar
+            </Button>
+            <Button ref={payButton} variant="success" type="submit" loading={paying} disabled={paid.length === 0}>
+              Confirmar Pagamento
+            </Button>
+          </>
+        }
+      >
+        <div ref={content}>
+          {notice}
+          <div className="grid items-start gap-6 *:min-w-0 lg:grid-cols-[1fr_23rem]">
+            <section aria-labelledby="table-items">
+              <div className="flex flex-wrap justify-between gap-x-4">
+                <h3 id="table-items" className="font-semibold">
+                  Itens Consumidos na Mesa
+                </h3>
+                <p className="text-muted text-xs max-lg:hidden">
+                  Teclas: I itens, ↑ ↓, espaço, + −, 2 a 4 partes • D P C B forma
+                </p>
+              </div>
+              <BillItems selection={selection} onReturn={setReturning} />
+            </section>
+
+            <section aria-labelledby="table-payment" className="space-y-3 lg:sticky lg:top-0">
+              <h3 id="table-payment" className="font-semibold">
+                Fechamento Parcial
+              </h3>
+              <RadioGroup
+                label="Forma de Pagamento"
+                columns={2}
+                options={PAYMENT_METHODS}
+                value={method}
+                onChange={chooseMethod}
+              />
+              <div className="bg-sunken space-y-1.5 rounded-lg p-4">
+                <Amount label="Subtotal Selecionado">{formatPlainMoney(subtotal)}</Amount>
+                {serviceFeePercent > 0 && (
+                  <div className="flex items-center justify-between gap-3">
+                    <Checkbox
+                      label={`Serviço (${serviceFeePercent}%)`}
+                      checked={chargesService}
+                      onChange={setChargesService}
+                    />
+                    <span className={chargesService ? 'text-danger font-semibold' : 'text-muted'}>
+                      {formatPlainMoney(serviceFee)}
+                    </span>
+                  </div>
+                )}
+                <AmountField
+                  label="Desconto"
+                  value={discount || null}
+                  onChange={(amount) => setTypedDiscount(amount ?? 0)}
+                />
+                <Total
+                  label="Total a Pagar"
+                  reais={due}
+                  format={formatPlainMoney}
+                  className="border-line-strong border-t pt-2"
+                />
+                <Amount label="Fica em aberto">{formatPlainMoney(left)}</Amount>
+                {method === 'cash' && (
+                  <div className="border-line-strong space-y-1.5 border-t border-dashed pt-2">
+                    <AmountField ref={receivedField} label="Valor Recebido" value={received} onChange={setReceived} />
+                    <div className="text-success min-h-8.5">
+                      {change > 0 && <Total label="Troco a devolver" reais={change} format={formatPlainMoney} />}
+                    </div>
+                  </div>
+                )}
+              </div>
+            </section>
+          </div>
+        </div>
+      </Dialog>
+      {returning && (
+        <ReturnItemDialog
+          line={returning}
+          texts={{
+            missingReason: 'Preencha o motivo do cancelamento',
+            done: `${returning.productName} cancelado com sucesso!`,
+            failed: 'Erro ao cancelar item',
+          }}
+          onClose={() => setReturning(null)}
+          onEscape={onEscape}
+          onReturned={onSuccess}
+        />
+      )}
+    </>
+  );
+}

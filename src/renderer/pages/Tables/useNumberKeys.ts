@@ -1,0 +1,22 @@
+import { isOverlayOpen } from '@renderer/lib/overlays';
+import { useEffect } from 'react';
+
+/** Between two digits of one number, in milliseconds. */
+const LONGEST_PAUSE = 1000;
+
+/** A typed number leads to its table's tile, where Enter opens it. */
+export function useNumberKeys(): void {
+  useEffect(() => {
+    let typed = '';
+    let lastKey = -Infinity;
+    function onKeyDown({ key, ctrlKey, altKey, timeStamp, target }: KeyboardEvent) {
+      const isElsewhere = (target as Element).closest('input') || isOverlayOpen();
+      if (!/^\d$/.test(key) || ctrlKey || altKey || isElsewhere) return;
+      typed = timeStamp - lastKey < LONGEST_PAUSE ? typed + key : key;
+      lastKey = timeStamp;
+      document.querySelector<HTMLElement>(`[data-number="${typed}"]`)?.focus();
+    }
+    window.addEventListener('keydown', onKeyDown);
+    return () => window.removeEventListener('keydown', onKeyDown);
+  }, []);
+}

@@ -1,0 +1,19 @@
+import { useIpc, useRequest } from '@renderer/lib';
+import { toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { useEffect } from 'react';
+
+const LIVE = { every: 30_000, reloadOn: ['tables:updated', 'comanda:bill_request'] } as const;
+
+/** Every table as it stands now; `still` while somebody drags them about. */
+export function useTables(still: boolean) {
+  const { on } = useIpc();
+  useEffect(
+    () =>
+      on('comanda:bill_request', ({ tableNumber, waiterName }) => {
+        toast.info(`Mesa ${tableNumber}: Conta solicitada por ${waiterName || 'Garçom'}`);
+      }),
+    [on],
+  );
+  return useRequest(IpcChannel.TABLES_LIST, [], still ? {} : LIVE);
+}

@@ -1,0 +1,165 @@
+import type { Invoke } from '@shared/channels';
+import { findBarriers } from '@tests/support/axe';
+import { openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
+import type { KeyInput, Page } from 'puppeteer-core';
+import { beforeAll, expect, test } from 'vitest';
+
+let page: Page;
+let ask: Invoke;
+
+const PIZZA = { productId: null, productName: 'Pizza de calabresa', unitPrice: 30, quantity: 1 };
+const CRUST = { name: 'Borda de catupiry', price: 4, quantity: 1 };
+
+beforeAll(async () => {
+  const restaurant = await openRestaurant();
+  ask = restaurant.ask;
+  await ask('restaurant:update', { name: 'Pão & Café', serviceFeePercent: 10 });
+  await ask('cash:open', { pin: '1234', initialFloat: 0 });
+  const { id: categoryId } = await ask('menu:createCategory', { name: 'Bebidas' });
+  await ask('menu:createProduct', { categoryId, name: 'Cola', price: 6.5, needsPreparation: false });
+  await ask('tables:generate', 12);
+  page = await openPage(restaurant.hub.url);
+}, 60_000);
+
+const open = (path: string) => page.evaluate((hash) => void (location.hash = hash), path);
+const control = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
+const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+
+async function type(...keys: KeyInput[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+async function pressWithControl(key: KeyInput): Promise<void> {
+  await page.keyboard.down('Control');
+  await type(key);
+  await page.keyboard.up('Control');
+}
+
+/** Opens a table by its number alone. */
+async function goTo(number: KeyInput): Promise<void> {
+  await page.waitForSelector('[role=dialog]', { hidden: true });
+  await type(number, 'Enter');
+  await page.locator(`[role=dialog] h2 ::-p-text(Mesa ${number})`).wait();
+}
+
+/** Ready for whoever types at once. */
+const waitForField = (label: string) =>
+  page.waitForFunction(
+    (name) => (document.activeElement as HTMLInputElement).labels?.[0]?.textContent === name,
+    {},
+    label,
+  );
+
+test('a table orders, pays a part, sends something back, moves and pays the rest', { timeout: 60_000 }, async () => {
+  await open('/tables');
+  await control('Mesa 5, Disponível').wait();
+  expect(await findBarriers(page)).toEqual([]);
+  await goTo('5');
+  await press('Novo Pedido');
+  await field('Buscar produto... (Ctrl+F)').fill('cola');
+  await type('Enter');
+  await control('Quantidade de Cola').wait();
+  await pressWithControl('Enter');
+  await control('Mesa 5, Ocupada, R$ 6,50, 0min').wait();
+  await goTo('5');
+
+  // Meanwhile a waiter takes another order.
+  await ask('tables:addOrder', { tableNumber: 5, items: [{ ...PIZZA, extras: [CRUST] }] });
+  await see('A conta desta mesa mudou');
+  await press('Atualizar');
+  await see('Consumo da Mesa (2 itens)');
+  expect(await findBarriers(page)).toEqual([]);
+
+  // One guest pays a third of the pizza, and the cashier's finger trembles.
+  await press('Fechar Conta');
+  await see('R$ 44.55');
+  await waitForField('Valor Recebido');
+  await type('p', 'i', '3', 'ArrowDown', 'Space');
+  await see('R$ 12.46');
+  expect(await findBarriers(page)).toEqual([]);
+  await page.$eval('[role=dialog] [type=submit]', (button) => {
+    (button as HTMLElement).click();
+    (button as HTMLElement).click();
+  });
+  await see('Restam 2 de 3 partes');
+  expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 12.46 }]);
+
+  await press('Voltar');
+  await see('Pago: 1/3');
+  await page.locator('li ::-p-text(Cola)').wait();
+  await page.$$eval('[aria-label="Devolver item"]', ([cola]) => (cola as HTMLElement).click());
+  await press('Confirmar Devolução');
+  await see('Informe o motivo da devolução');
+  await field('Motivo da Devolução (Obrigatório)').fill('Veio quente');
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Confirmar Devolução');
+  await see('Consumo da Mesa (1 itens)');
+
+  await press('Transferir');
+  await control('7 Livre').click();
+  await press('Transferir para Mesa 7');
+  await control('Mesa 5, Disponível').wait();
+
+  await goTo('7');
+  await press('Fechar Conta');
+  await see('R$ 24.94');
+  await waitForField('Valor Recebido');
+  await page.keyboard.type('3000');
+  await see('R$ 5.06');
+  await type('Enter');
+  await press('Liberar Mesa');
+  await control('Mesa 7, Disponível').wait();
+
+  const register = await ask('cash:current', { full: true });
+  expect(register).toMatchObject({ totalSales: 37.4, expectedCash: 24.94 });
+});
+
+test('tables are set up, arranged, and each gets a card for its guests', { timeout: 30_000 }, async () => {
+  await ask('tables:addOrder', { tableNumber: 2, items: [PIZZA] });
+  await open('/settings?tab=Mesas');
+  await press('Adicionar Mesa');
+  await press('Editar mesa 13');
+  await field('Identificador (Label)').click({ count: 3 });
+  await page.keyboard.type('Varanda');
+  expect(await findBarriers(page)).toEqual([]);
+  await type('Enter');
+  await see('Varanda');
+  await page.$$eval('[aria-label=Remover]', ([, second]) => (second as HTMLElement).click());
+  await page.locator('[role=dialog] ::-p-aria([name="Remover"])').click();
+  await see('Mesa possui pedidos abertos');
+
+  await press('Gerar QR Codes');
+  await press('Nenhuma');
+  await control('13').click();
+  expect(await findBarriers(page)).toEqual([]);
+  const archive = page.evaluate(
+    () =>
+      new Promise<string>((found) => {
+        URL.createObjectURL = (file) => {
+          void (file as Blob).text().then(found);
+          return '#';
+        };
+      }),
+  );
+  await press('Gerar e Baixar 1 Imagens (ZIP)');
+  expect(await archive).toContain('Totens_Mesas_10x15cm/Mesa_13.png');
+
+  await open('/tables');
+  await control('Mapa').click();
+  await press('Editar Layout');
+  const handle = await control('Mover a mesa 13').waitHandle();
+  const { x, y } = await handle.clickablePoint();
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 30, y + 200, { steps: 3 });
+  await expect.poll(() => handle.clickablePoint()).toEqual({ x: x + 30, y: y + 200 });
+  await page.mouse.up();
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Salvar Layout');
+  await control('Editar Layout').wait();
+  const table = (await ask('tables:list')).find(({ number }) => number === 13);
+  expect(table).toMatchObject({ label: 'Varanda', posX: 390, posY: 360 });
+});
