@@ -29,7 +29,8 @@ interface Answer {
   error?: string;
 }
 
-async function connect({ url }: Hub): Promise<Invoke> {
+/** To a hub that runs already: signed in or not, it takes its windows for who they are. */
+export async function connect({ url }: Hub): Promise<Invoke> {
   const { host, origin, search } = new URL(url);
   const socket = new WebSocket(`ws://${host}/shell/socket${search}`, { origin });
   await once(socket, 'open');

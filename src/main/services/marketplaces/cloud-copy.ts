@@ -6,7 +6,8 @@ import { centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
 
-const CALL_LIMIT_MS = 15_000;
+/** The program's start waits for it. */
+const CALL_LIMIT_MS = 8000;
 const TRY_AGAIN_EVERY_MS = 5 * 60_000;
 
 /**

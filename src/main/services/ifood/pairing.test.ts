@@ -1,0 +1,93 @@
+import { startCentralServer } from '@tests/peers/central-server';
+import { startIfood } from '@tests/peers/ifood';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+const there = await startIfood({ stores: 2 });
+const central = await startCentralServer({ accounts: [{}], ifood: there });
+Object.assign(process.env, { ZARNFOOD_IFOOD_URL: there.url, ZARNFOOD_CENTRAL_URL: central.url });
+// Only now: these read the addresses as they load.
+const { freshDatabase } = await import('@tests/support/database');
+const { cloudAccountService } = await import('../cloud-account.service');
+const { getIntegration, ifood } = await import('./access');
+const { ifoodService } = await import('./ifood.service');
+
+const account = central.accounts[0]!;
+const COPY = '/api/ifood/merchant-tokens';
+const merchantId = there.merchants[0]!.id;
+
+beforeEach(async () => {
+  await freshDatabase();
+  central.behave(COPY, 'ok');
+  delete account.ifoodSession;
+  there.pairing.tokensNameStores = true;
+  cloudAccountService.saveStoreData({ token: account.token });
+});
+
+async function pair() {
+  const { userCode } = await ifoodService.generateUserCode();
+  return ifoodService.authenticate({ authorizationCode: ` ${there.pairing.authorise(userCode)} ` });
+}
+const isCopied = () => vi.waitFor(() => expect(account.ifoodSession).toMatchObject({ merchantId }));
+
+test('a pairing finds the store, and a new computer takes it up again', async () => {
+  expect(await pair()).toEqual({});
+  expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
+  await isCopied();
+
+  await freshDatabase();
+  cloudAccountService.saveStoreData({ token: account.token });
+  await ifoodService.autoStart();
+  expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
+});
+
+test('a wrong code leaves the pairing open; of several stores, one is chosen', async () => {
+  there.pairing.tokensNameStores = false;
+  const { userCode } = await ifoodService.generateUserCode();
+  await expect(ifoodService.authenticate({ authorizationCode: 'errado' })).rejects.toThrow('recusou');
+  const authorizationCode = there.pairing.authorise(userCode)!;
+  const { merchants } = await ifoodService.authenticate({ authorizationCode });
+  expect(merchants).toMatchObject([{ id: merchantId, address: 'Rua das Flores, 1' }, {}]);
+  expect(ifoodService.getStatus()).toMatchObject({ connected: false, pendingMerchant: true });
+  ifoodService.selectMerchant({ merchantId: ` ${merchantId} ` });
+  expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
+  await expect(pair()).resolves.toHaveProperty('merchants');
+});
+
+test('a store that was disconnected while the server was away does not come back', async () => {
+  await pair();
+  await isCopied();
+  central.behave(COPY, 'fail');
+  ifoodService.disconnect();
+  await ifoodService.autoStart();
+  central.behave(COPY, 'ok');
+  await ifoodService.autoStart(); // the removal goes through at last
+  expect(getIntegration()).toBeUndefined();
+  expect(account.ifoodSession).toBeUndefined();
+  await ifoodService.autoStart();
+  expect(getIntegration()).toBeUndefined();
+});
+
+test('an expired sign-in at the central server costs no pairing; a permission that was taken back does', async () => {
+  await pair();
+  const expire = () => ifood.update({ tokenExpiresAt: new Date().toISOString() });
+  expire();
+  cloudAccountService.saveStoreData({ token: 'vencido' });
+  expect(await ifoodService.ensureValidToken()).toBeNull();
+  expect(getIntegration()).toBeDefined();
+
+  cloudAccountService.saveStoreData({ token: account.token });
+  expect(await ifoodService.ensureValidToken()).toBeTruthy();
+  there.pairing.revoke();
+  expire();
+  expect(await ifoodService.ensureValidToken()).toBeNull();
+  expect(getIntegration()).toBeUndefined();
+});
+
+test('a copy that is older than what is here changes nothing', async () => {
+  there.pairing.tokensNameStores = false;
+  await pair();
+  const here = getIntegration();
+  account.ifoodSession = { merchantId, status: 'active', accessToken: 'velho', tokenExpiresAt: '2020-01-01T00:00:00Z' };
+  await ifoodService.autoStart();
+  expect(getIntegration()).toEqual(here);
+});
