@@ -1,19 +1,48 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
 import { db, transaction } from '@main/db';
+import { documentsFolder, openPath } from '@main/shell/system';
 import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { StatementExport } from '@shared/channels/financial';
 import { cashMovements, orders } from '@shared/db/schema';
+import { statementExport } from '@shared/schemas/finance';
 import type { CashSession, Order } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
-import { getOrCreateCategory } from './finance/categories';
+import { deleteCategory, getOrCreateCategory, listCategories, upsertCategory } from './finance/categories';
+import { getEntries } from './finance/entries';
 import { bookPayout, type PayoutConfig } from './finance/payouts';
+import { deleteRecord, getRecordItems, upsertRecord } from './finance/records';
+import { statementPage } from './finance/statement-page';
 import { loggerService } from './logger.service';
 
 /**
- * Turns the marketplaces' money into entries of the restaurant's books. An entry accompanies something that is done
- * already: none of its failures reaches the caller.
+ * The restaurant's books. What the marketplaces pay and take back accompanies something that is done already: none of
+ * its failures reaches the caller.
  */
 export class FinancialService {
   readonly getOrCreateCategory = getOrCreateCategory;
+  readonly listCategories = listCategories;
+  readonly upsertCategory = upsertCategory;
+  readonly deleteCategory = deleteCategory;
+
+  readonly getEntries = getEntries;
+  readonly getRecordItems = getRecordItems;
+  readonly upsertRecord = upsertRecord;
+  readonly deleteRecord = deleteRecord;
+
+  /** Opens the page in the browser, from which it is printed. Answers its path. */
+  async exportStatement(request: StatementExport): Promise<string> {
+    const statement = readInput(statementExport, request);
+    const folder = await documentsFolder();
+    await mkdir(folder, { recursive: true });
+    const file = join(folder, `DRE_${statement.startDate}_a_${statement.endDate}.html`);
+    await writeFile(file, statementPage(statement));
+    await openPath(file);
+    return file;
+  }
 
   /** Only what was paid through iFood itself is paid out. */
   processIFoodOnlineOrder(order: Order, config: PayoutConfig): void {

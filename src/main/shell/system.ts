@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { Refusal } from '@main/utils/errors';
@@ -21,6 +21,23 @@ export async function openPath(path: string): Promise<void> {
   await openWithSystem(path);
 }
 
+/** Opens the file's folder, the file chosen where the system can. */
+export async function showInFolder(file: string): Promise<void> {
+  if (process.platform === 'win32') await runScript(runProgram, WINDOWS_SHOWER, { target: file });
+  else if (process.platform === 'darwin') await runProgram('open', ['-R', file]);
+  else await openPath(dirname(file));
+}
+
+/** It may have been moved to another disk or into a cloud's folder. */
+export async function documentsFolder(): Promise<string> {
+  if (process.platform !== 'win32') return join(homedir(), 'Documents');
+  return (await runScript(runProgram, WINDOWS_DOCUMENTS, {})).trim();
+}
+
+const WINDOWS_SHOWER =
+  "param([string]$target) Start-Process -FilePath explorer.exe -ArgumentList ('/select,\"' + $target + '\"')";
+const WINDOWS_DOCUMENTS =
+  "[Console]::OutputEncoding = [Text.Encoding]::UTF8; [Environment]::GetFolderPath('MyDocuments')";
 const WINDOWS_OPENER = "param([string]$target) $ErrorActionPreference = 'Stop'; Start-Process -FilePath $target";
 
 async function openWithSystem(target: string): Promise<void> {

@@ -6,7 +6,7 @@ import { roundToCents } from '../utils/money';
 /** What requests are made of. Each says in Portuguese what is wrong with it; numbers are never infinite. */
 
 /** Beyond any restaurant's sums, and small enough that they can be added up. */
-const MOST_MONEY = 100_000_000;
+export const MOST_MONEY = 100_000_000;
 
 export const text = (field: string) => z.string(`${field}: informe um texto`);
 export const flag = (field: string) => z.boolean(`${field}: escolha sim ou não`);

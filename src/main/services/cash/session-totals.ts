@@ -4,7 +4,9 @@ import type { SessionTotals } from '@shared/channels/cash';
 import { cashMovements, cashSessions, orders } from '@shared/db/schema';
 import type { CashMovement, CashSession } from '@shared/types/records';
 import { roundToCents, sumMoney } from '@shared/utils/money';
-import { and, asc, count, eq, isNotNull, ne, sum } from 'drizzle-orm';
+import { and, asc, count, eq, sql } from 'drizzle-orm';
+
+import { isReceived, sumOf } from '../finance/sales';
 
 /**
  * Worked out afresh from the rows as they stand: an order that is paid or cancelled later changes its session, even
@@ -54,24 +56,14 @@ export function getSessionTotals(sessionId: number): SessionTotals {
 export const findSession = (id: number): CashSession | undefined =>
   db.select().from(cashSessions).where(eq(cashSessions.id, id)).get();
 
-/** The paid orders of a session, summed by one of their columns. */
-function salesBy(column: typeof orders.paymentMethod | typeof orders.source, sessionId: number) {
-  const rows = db
-    .select({ group: column, total: sum(orders.total), count: count() })
+/** What a session received, by one of the orders' columns. */
+const salesBy = (column: typeof orders.paymentMethod | typeof orders.source, sessionId: number) =>
+  db
+    .select({ group: sql<string>`${column}`, total: sumOf(orders.total), count: count() })
     .from(orders)
-    .where(
-      and(
-        eq(orders.cashSessionId, sessionId),
-        ne(orders.status, 'cancelled'),
-        eq(orders.paymentStatus, 'paid'),
-        isNotNull(orders.paymentMethod),
-        ne(orders.paymentMethod, 'pending'),
-      ),
-    )
+    .where(and(eq(orders.cashSessionId, sessionId), isReceived))
     .groupBy(column)
     .all();
-  return rows.map(({ group, total, count }) => ({ group: group ?? '', total: roundToCents(Number(total)), count }));
-}
 
 const movedBy = (movements: CashMovement[], type: 'cashin' | 'cashout'): number =>
   sumMoney(movements.filter((movement) => movement.type === type).map(({ amount }) => amount));

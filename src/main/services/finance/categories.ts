@@ -1,6 +1,11 @@
 import { db } from '@main/db';
-import { cashCategories } from '@shared/db/schema';
-import { eq } from 'drizzle-orm';
+import { Refusal, refuseBrokenLink } from '@main/utils/errors';
+import { namesColumns, readInput } from '@main/utils/read-input';
+import type { CashCategory } from '@shared/channels/cash';
+import type { CategoryInput } from '@shared/channels/financial';
+import { cashCategories, financialRecords } from '@shared/db/schema';
+import { categoryChange, newCategory } from '@shared/schemas/finance';
+import { asc, eq } from 'drizzle-orm';
 
 type CategoryType = NonNullable<(typeof cashCategories.$inferInsert)['type']>;
 
@@ -8,4 +13,30 @@ type CategoryType = NonNullable<(typeof cashCategories.$inferInsert)['type']>;
 export function getOrCreateCategory(name: string, type: CategoryType = 'expense'): number {
   const known = db.select({ id: cashCategories.id }).from(cashCategories).where(eq(cashCategories.name, name)).get();
   return known?.id ?? db.insert(cashCategories).values({ name, type }).returning({ id: cashCategories.id }).get().id;
+}
+
+/** Also those that the register no longer offers. */
+export const listCategories = (): CashCategory[] =>
+  db.select().from(cashCategories).orderBy(asc(cashCategories.id)).all();
+
+export function upsertCategory({ id, ...category }: CategoryInput): void {
+  if (id === undefined) {
+    db.insert(cashCategories).values(readInput(newCategory, category)).run();
+    return;
+  }
+  const change = readInput(categoryChange, category);
+  if (namesColumns(change)) db.update(cashCategories).set(change).where(eq(cashCategories.id, id)).run();
+}
+
+export function deleteCategory(id: number): void {
+  const isUsed = db
+    .select({ id: financialRecords.id })
+    .from(financialRecords)
+    .where(eq(financialRecords.categoryId, id))
+    .limit(1)
+    .get();
+  if (isUsed) throw new Refusal('Esta categoria possui lançamentos vinculados e não pode ser excluída.');
+  refuseBrokenLink('Esta categoria é usada por movimentações do caixa ou por outra categoria.', () =>
+    db.delete(cashCategories).where(eq(cashCategories.id, id)).run(),
+  );
 }

@@ -1,0 +1,77 @@
+import { Worker } from 'node:worker_threads';
+
+import * as schema from '@shared/db/schema';
+import Database from 'better-sqlite3';
+import { drizzle } from 'drizzle-orm/sqlite-proxy';
+
+import { databaseFile } from './database-file';
+
+/**
+ * Runs by itself in a thread, where nothing of this program exists. Between two queries it holds no file open: a restore
+ * may put another in its place.
+ */
+const READ = `
+  const { parentPort, workerData } = require('node:worker_threads');
+  const Database = require('node:module').createRequire(workerData.program)('better-sqlite3');
+  parentPort.on('message', ({ id, query, params, method }) => {
+    let database;
+    try {
+      database = new Database(workerData.file, { readonly: true, fileMustExist: true });
+      const statement = database.prepare(query).raw();
+      parentPort.postMessage({ id, rows: method === 'get' ? statement.get(params) : statement.all(params) });
+    } catch ({ message, code }) {
+      parentPort.postMessage({ id, failure: { message, code } });
+    } finally {
+      database?.close();
+    }
+  });
+`;
+
+interface Answer {
+  id: number;
+  rows: unknown[];
+  failure?: { message: string; code: string };
+}
+
+interface Asker {
+  resolve: (answer: { rows: unknown[] }) => void;
+  reject: (error: unknown) => void;
+}
+
+let thread: Worker | undefined;
+let lastId = 0;
+const askers = new Map<number, Asker>();
+
+/**
+ * Reads what is committed, beside the main thread: a report over years of orders keeps no sale waiting. For everything
+ * else `db` is quicker.
+ */
+export const reader = drizzle(
+  (query, params, method) =>
+    new Promise((resolve, reject) => {
+      thread ??= startThread();
+      const id = ++lastId;
+      askers.set(id, { resolve, reject });
+      thread.ref();
+      thread.postMessage({ id, query, params, method });
+    }),
+  { schema },
+);
+
+function startThread(): Worker {
+  const worker = new Worker(READ, { eval: true, workerData: { file: databaseFile, program: import.meta.url } });
+  worker.on('message', ({ id, rows, failure }: Answer) => {
+    const asker = askers.get(id);
+    askers.delete(id);
+    // It alone doesn't keep the program running.
+    if (askers.size === 0) worker.unref();
+    if (failure) asker?.reject(new Database.SqliteError(failure.message, failure.code));
+    else asker?.resolve({ rows });
+  });
+  worker.on('error', (error) => {
+    thread = undefined;
+    for (const { reject } of askers.values()) reject(error);
+    askers.clear();
+  });
+  return worker;
+}

@@ -1,0 +1,210 @@
+import { readFileSync } from 'node:fs';
+
+import { db } from '@main/db';
+import { ipcDispatcher } from '@main/ipc/dispatcher';
+import { registerFinancialHandlers } from '@main/ipc/financial.handlers';
+import * as system from '@main/shell/system';
+import type { EntriesRequest, FinancialEntries, RecordInput, StatementExport } from '@shared/channels/financial';
+import { cashCategories, cashMovements, financialRecordItems, orders } from '@shared/db/schema';
+import type { Outcome } from '@shared/types/outcome';
+import { openForSales } from '@tests/support/selling';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { cashierService } from '../cashier.service';
+import { financialService } from '../financial.service';
+
+vi.mock('@main/shell/system', { spy: true });
+process.env.TZ = 'America/Sao_Paulo';
+registerFinancialHandlers();
+
+const JANUARY = { startDate: '2026-01-01', endDate: '2026-01-31' };
+const LAST_EVENING = '2026-02-01 01:30:00'; // 22:30 on January 31st here
+
+let sessionId: number;
+beforeEach(async () => {
+  sessionId = (await openForSales()).session.id;
+});
+
+const ask = async <Data extends object = object>(channel: string, request?: unknown) =>
+  (await ipcDispatcher.dispatch(channel, request)) as Outcome<Data>;
+const save = (record: RecordInput) => ask('financial:upsertRecord', record);
+const category = (name: string, type: 'revenue' | 'expense') =>
+  db.insert(cashCategories).values({ name, type }).returning().get().id;
+const sell = (fields: Partial<typeof orders.$inferInsert> = {}) =>
+  db
+    .insert(orders)
+    .values({
+      source: 'counter',
+      status: 'delivered',
+      paymentStatus: 'paid',
+      paymentMethod: 'pix',
+      total: 10,
+      createdAt: LAST_EVENING,
+      ...fields,
+    })
+    .returning()
+    .get();
+async function entries(request: EntriesRequest = JANUARY) {
+  const answer = await ask<FinancialEntries>('financial:getRecords', request);
+  if (!answer.success) throw new Error(answer.error);
+  return answer;
+}
+
+test('a month holds what was booked, spent and sold in it, by the calendar here, and each sale once', async () => {
+  await save({ type: 'payable', description: 'Aluguel', amount: 1000, dueDate: '2026-01-05' });
+  await save({ type: 'payable', description: 'Luz', amount: 200, dueDate: '2026-02-05' });
+  const payroll = category('Vales', 'expense');
+  const spend = (fields: Partial<typeof cashMovements.$inferInsert>) =>
+    db
+      .insert(cashMovements)
+      .values({ sessionId, type: 'cashout', amount: 30, categoryId: payroll, createdAt: LAST_EVENING, ...fields })
+      .run();
+  [{}, { categoryId: null }, { cancelled: true }, { type: 'cashin' as const }].forEach(spend);
+  expect(db.select().from(cashCategories).all()).toHaveLength(1);
+
+  const sold = sell();
+  sell({ createdAt: '2026-02-01T03:00:00.000Z' });
+  sell({ paymentStatus: 'pending' });
+  sell({ paymentMethod: null });
+  sell({ status: 'cancelled' });
+  sell({ source: 'ifood', paymentMethod: 'ifood_online' });
+  const online = { source: '99food', paymentMethod: '99food_online' } as const;
+  const unpaidYet = sell({ ...online, total: 7 });
+  const paidOut = sell(online);
+  const plan = { payoutPlan: '1_week', commissionFeePercent: 10, onlinePaymentFeePercent: 0 };
+  financialService.processNinefoodOnlineOrder(paidOut, {
+    ...plan,
+    anticipationEnabled: false,
+    anticipationDays: 0,
+    anticipationFeePercent: 0,
+  });
+
+  const { records, dreData, totals, debug } = await entries();
+  expect(records).toMatchObject([
+    { id: 1, description: 'Aluguel', netAmount: 1000 },
+    { id: 'cm_2', description: 'Despesa de caixa', amount: 30, dueDate: '2026-01-31', status: 'paid', fromCash: true },
+    { id: `ord_${sold.id}`, description: `Venda PDV #${sold.id} (Pix)`, dueDate: '2026-01-31', fromOrders: true },
+    { id: `ord_${unpaidYet.id}`, description: `Venda PDV #${unpaidYet.id} (99food_online)` },
+  ]);
+  expect(debug).toEqual({ ...JANUARY, fromDb: 1, fromCash: 1, fromOrders: 2 });
+  expect(dreData).toEqual({
+    revenues: [{ id: expect.any(Number) as number, name: 'Vendas PDV / Caixa', total: 17 }],
+    expenses: [
+      { id: payroll, name: 'Vales', total: 30 },
+      { id: 0, name: 'Outras Despesas', total: 1000 },
+    ],
+    totalRevenues: 17,
+    totalExpenses: 1030,
+  });
+  expect(totals).toEqual({ totalReceivables: 17, totalPayables: 1030, netBalance: -1013 });
+
+  const february = await entries({ startDate: '2026-02-01', endDate: '2026-02-28' });
+  expect(february.records).toMatchObject([
+    { integrationId: 'ninefood', netAmount: 9 },
+    { id: 2 },
+    { fromOrders: true },
+  ]);
+  expect((await entries({})).records.map(({ id }) => id)).toEqual([3, 2, 1]);
+});
+
+test('a long list is read in parts, with the sums of all of it', async () => {
+  for (const dueDate of ['2026-01-02', '2026-01-03']) {
+    await save({ type: 'receivable', description: 'Evento', amount: 5, dueDate });
+  }
+  const sales = [sell(), sell(), sell()].map(({ id }) => `ord_${id}`);
+  const idsOf = async (page: EntriesRequest) => (await entries({ ...JANUARY, ...page })).records.map(({ id }) => id);
+  expect(await idsOf({ limit: 3 })).toEqual([2, 1, sales[0]]);
+  expect(await idsOf({ limit: 3, offset: 3 })).toEqual(sales.slice(1));
+  expect(await idsOf({ status: 'paid', offset: 1 })).toEqual(sales.slice(1));
+  expect(await idsOf({ status: 'pending' })).toEqual([2, 1]);
+  expect((await entries({ ...JANUARY, limit: 0 })).totals.totalReceivables).toBe(40);
+});
+
+test('what is changed by hand changes, and nothing else says that it did', async () => {
+  await save({
+    type: 'payable',
+    description: 'Gás',
+    amount: 100,
+    dueDate: '2026-01-05T10:00:00',
+    categoryId: category('Gás', 'expense'),
+  });
+  await save({ id: 1, amount: 150 });
+  await save({ id: 1, status: 'paid' });
+  expect((await entries()).records).toMatchObject([
+    { amount: 150, netAmount: 150, status: 'paid', dueDate: '2026-01-05', categoryId: 1 },
+  ]);
+  const refusals: [channel: string, request: unknown, text: string][] = [
+    ['financial:upsertRecord', { type: 'payable', description: 'Gás', amount: 1 }, 'Vencimento'],
+    ['financial:upsertRecord', { id: 'ord_1', amount: 1 }, 'só pode ser alterado lá'],
+    ['financial:deleteRecord', { id: 'cm_1' }, 'só pode ser alterado lá'],
+    ['financial:deleteRecord', { id: 99 }, 'não encontrado'],
+    ['financial:deleteCategory', { id: 1 }, 'Esta categoria possui lançamentos vinculados e não pode ser excluída.'],
+    ['financial:upsertCategory', { name: ' ' }, 'nome da categoria'],
+    ['financial:getRecords', { startDate: 20260101 }, 'Início do período'],
+  ];
+  for (const [channel, request, text] of refusals) {
+    expect(await ask(channel, request)).toMatchObject({
+      success: false,
+      error: expect.stringContaining(text) as string,
+    });
+  }
+  expect(await ask('financial:deleteRecord', { id: 1 })).toEqual({ success: true });
+  expect(await ask('financial:deleteCategory', { id: 1 })).toEqual({ success: true });
+
+  const used = category('Troco', 'expense');
+  cashierService.addMovement({ type: 'cashout', amount: 1, categoryId: used }, 'Ana');
+  expect(await ask('financial:deleteCategory', { id: used })).toMatchObject({ success: false });
+});
+
+test('a payout shows its orders, which go with it', async () => {
+  const order = sell({
+    source: 'ifood',
+    paymentMethod: 'ifood_online',
+    externalId: 'abc',
+    externalCustomerName: 'Bia',
+  });
+  const fees = { commissionFeePercent: 12, onlinePaymentFeePercent: 3, anticipationFeePercent: 0 };
+  financialService.processIFoodOnlineOrder(order, {
+    ...fees,
+    payoutPlan: '1_week',
+    anticipationEnabled: false,
+    anticipationDays: 0,
+  });
+  expect(await ask('financial:getRecordItems', { recordId: 1 })).toMatchObject({
+    items: [{ item: { grossAmount: 10, commissionFee: 1.2 }, orderExternalId: 'abc', orderCustomerName: 'Bia' }],
+  });
+  expect(await ask('financial:getRecordItems', { recordId: 'ord_1' })).toEqual({ success: true, items: [] });
+  await ask('financial:deleteRecord', { id: 1 });
+  expect(db.select().from(financialRecordItems).all()).toEqual([]);
+});
+
+test('the exported statement shows names as they are written, and is written nowhere else', async () => {
+  vi.mocked(system.openPath).mockResolvedValue();
+  vi.mocked(system.documentsFolder).mockResolvedValue(`${process.env.ZARNFOOD_DATA}/Área de José`);
+  const statement: StatementExport = {
+    startDate: '2026-01-01',
+    endDate: '',
+    dreData: {
+      revenues: [{ id: 1, name: 'Pão & <b>Café</b>', total: 250 }],
+      expenses: [],
+      totalRevenues: 1000,
+      totalExpenses: 0,
+    },
+    totalReceivables: 1000,
+    totalPayables: 2234.5,
+    netBalance: -1234.5,
+  };
+  const answer = await ask<{ filePath: string }>('financial:exportDre', statement);
+  if (!answer.success) throw new Error(answer.error);
+  expect(answer.filePath).toMatch(/Área de José.DRE_2026-01-01_a_\.html$/);
+  expect(system.openPath).toHaveBeenCalledWith(answer.filePath);
+  const page = readFileSync(answer.filePath, 'utf8');
+  for (const text of ['01/01/2026 a -', 'Pão &amp; &lt;b&gt;Café&lt;/b&gt;', '25.0%', 'Nenhuma despesa no período']) {
+    expect(page).toContain(text);
+  }
+  expect(page).toContain('color:#dc2626">-R$\u00a01.234,50');
+
+  for (const startDate of ['31/01/2026', '../../x', '2026-01-01/../x']) {
+    expect(await ask('financial:exportDre', { ...statement, startDate })).toMatchObject({ success: false });
+  }
+});

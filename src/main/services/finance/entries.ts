@@ -1,0 +1,188 @@
+import { reader } from '@main/db/reader';
+import { readInput } from '@main/utils/read-input';
+import type {
+  CashExpenseEntry,
+  EntriesRequest,
+  FinancialEntries,
+  FinancialEntry,
+  SaleEntry,
+} from '@shared/channels/financial';
+import { cashMovements, financialRecords, orders } from '@shared/db/schema';
+import { entriesRequest } from '@shared/schemas/finance';
+import type { FinancialRecord } from '@shared/types/records';
+import { dayOf, parseUtc, startOfDay } from '@shared/utils/dates';
+import { paymentMethodLabel } from '@shared/utils/payment-methods';
+import { and, asc, count, desc, eq, gte, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
+
+import { getOrCreateCategory, listCategories } from './categories';
+import { isWithin, type Period } from './period';
+import { countOf, isReceivedHere, sumOf } from './sales';
+import { balanceOf, type EntrySum, statementOf } from './statement';
+
+/** Where entries come from: what they come to, and some of them. */
+interface Origin {
+  sums: EntrySum[];
+  count: number;
+  list: (limit: number, offset: number) => PromiseLike<FinancialEntry[]>;
+}
+
+/**
+ * The restaurant's books of a period: what is stored in them, and what the register and the orders tell. Sums are worked
+ * out where the rows are; only the entries that are asked for leave the database.
+ */
+export async function getEntries(request: EntriesRequest = {}): Promise<FinancialEntries> {
+  const { startDate, endDate, status, limit = Infinity, offset } = readInput(entriesRequest, request);
+  const period = {
+    start: startDate ? startOfDay(startDate) : undefined,
+    end: endDate ? startOfDay(endDate, 1) : undefined,
+  };
+  const isDerivedWanted = startDate || endDate;
+  // What the register and the orders tell is paid.
+  const isListed = !status || status === 'paid';
+  const [stored, expenses, sales] = await Promise.all([
+    storedRecords(
+      and(startDate ? gte(dueDay, startDate) : undefined, endDate ? lte(dueDay, endDate) : undefined),
+      status,
+    ),
+    isDerivedWanted ? cashExpenses(period, isListed) : NOTHING,
+    isDerivedWanted ? salesHere(period, isListed) : NOTHING,
+  ]);
+  const origins = [stored, expenses, sales];
+  const sums = origins.flatMap((origin) => origin.sums);
+  return {
+    records: await listFrom(origins, limit, offset),
+    dreData: statementOf(sums, listCategories()),
+    totals: balanceOf(sums),
+    debug: {
+      startDate: request.startDate,
+      endDate: request.endDate,
+      fromDb: stored.count,
+      fromCash: expenses.count,
+      fromOrders: sales.count,
+    },
+  };
+}
+
+const NOTHING: Origin = { sums: [], count: 0, list: async () => [] };
+
+/** One list after the other. */
+async function listFrom(origins: Origin[], limit: number, offset: number): Promise<FinancialEntry[]> {
+  let entries: FinancialEntry[] = [];
+  for (const { count: length, list } of origins) {
+    const wanted = Math.min(limit - entries.length, length - offset);
+    if (wanted > 0) entries = entries.concat(await list(wanted, offset));
+    offset = Math.max(0, offset - length);
+  }
+  return entries;
+}
+
+const dueDay = sql<string>`substr(${financialRecords.dueDate}, 1, 10)`;
+const { amount, netAmount } = financialRecords;
+
+/** A payout's fees come to parts of cents: each entry counts as it is shown. */
+const inCents = (value: SQL): SQL => sql`round(${value}, 2)`;
+
+async function storedRecords(isDue: SQL | undefined, status: FinancialRecord['status'] | undefined): Promise<Origin> {
+  const isListed = status ? eq(financialRecords.status, status) : undefined;
+  const { type, categoryId } = financialRecords;
+  const groups = await reader
+    .select({
+      type,
+      categoryId,
+      net: sumOf(inCents(sql`${netAmount}`)),
+      stated: sumOf(inCents(sql`ifnull(nullif(${netAmount}, 0), ${amount})`)),
+      count: countOf(isListed ?? sql`true`),
+    })
+    .from(financialRecords)
+    .where(isDue)
+    .groupBy(type, categoryId);
+  return {
+    sums: groups,
+    count: groups.reduce((sum, group) => sum + group.count, 0),
+    list: (limit, offset) =>
+      reader
+        .select()
+        .from(financialRecords)
+        .where(and(isDue, isListed))
+        .orderBy(desc(dueDay), asc(financialRecords.id))
+        .limit(limit)
+        .offset(offset),
+  };
+}
+
+/** What left the drawer for a reason. */
+async function cashExpenses(period: Partial<Period>, isListed: boolean): Promise<Origin> {
+  const { id, description, amount: spent, categoryId, createdAt } = cashMovements;
+  const isExpense = and(
+    eq(cashMovements.type, 'cashout'),
+    isNotNull(categoryId),
+    eq(cashMovements.cancelled, false),
+    isWithin(period, createdAt),
+  );
+  const groups = await reader
+    .select({ categoryId, total: sumOf(spent), count: count() })
+    .from(cashMovements)
+    .where(isExpense)
+    .groupBy(categoryId);
+  return {
+    sums: groups.map((group) => ({ ...group, type: 'payable', net: group.total, stated: group.total })),
+    count: isListed ? groups.reduce((sum, group) => sum + group.count, 0) : 0,
+    list: async (limit, offset) => {
+      const rows = await reader
+        .select({ id, description, amount: spent, categoryId, createdAt })
+        .from(cashMovements)
+        .where(isExpense)
+        .orderBy(asc(id))
+        .limit(limit)
+        .offset(offset);
+      return rows.map((row): CashExpenseEntry => ({
+        ...paidEntry(row.amount, row.createdAt),
+        id: `cm_${row.id}`,
+        type: 'payable',
+        description: row.description || 'Despesa de caixa',
+        categoryId: row.categoryId,
+        fromCash: true,
+      }));
+    },
+  };
+}
+
+async function salesHere(period: Partial<Period>, isListed: boolean): Promise<Origin> {
+  const { id, paymentMethod, total, createdAt } = orders;
+  const isEntry = and(isWithin(period, createdAt), isReceivedHere);
+  const [sold] = await reader
+    .select({ total: sumOf(total), count: count() })
+    .from(orders)
+    .where(isEntry);
+  if (!sold?.count) return NOTHING;
+  const categoryId = getOrCreateCategory('Vendas PDV / Caixa', 'revenue');
+  return {
+    sums: [{ type: 'receivable', categoryId, net: sold.total, stated: sold.total }],
+    count: isListed ? sold.count : 0,
+    list: async (limit, offset) => {
+      const rows = await reader
+        .select({ id, paymentMethod, total, createdAt })
+        .from(orders)
+        .where(isEntry)
+        .orderBy(asc(id))
+        .limit(limit)
+        .offset(offset);
+      return rows.map((row): SaleEntry => ({
+        ...paidEntry(row.total, row.createdAt),
+        id: `ord_${row.id}`,
+        type: 'receivable',
+        description: `Venda PDV #${row.id} (${paymentMethodLabel(row.paymentMethod, 'Outro')})`,
+        categoryId,
+        fromOrders: true,
+      }));
+    },
+  };
+}
+
+const paidEntry = (value: number, createdAt: string) => ({
+  amount: value,
+  netAmount: value,
+  dueDate: dayOf(parseUtc(createdAt)),
+  status: 'paid' as const,
+  integrationId: null,
+});

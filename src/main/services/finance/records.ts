@@ -1,0 +1,57 @@
+import { db } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { FinancialEntry, PayoutLine, RecordInput } from '@shared/channels/financial';
+import { financialRecordItems, financialRecords, orders } from '@shared/db/schema';
+import { newRecord, recordChange } from '@shared/schemas/finance';
+import { asc, eq } from 'drizzle-orm';
+
+const DERIVED = 'Este lançamento vem do caixa ou de um pedido e só pode ser alterado lá.';
+const MISSING = 'Lançamento não encontrado. Atualize a tela.';
+
+export function upsertRecord({ id, ...record }: RecordInput): void {
+  if (id === undefined) {
+    const { amount = 0, netAmount = amount, ...fields } = readInput(newRecord, record);
+    db.insert(financialRecords)
+      .values({ ...fields, amount, netAmount })
+      .run();
+    return;
+  }
+  const { amount, netAmount = amount, ...fields } = readInput(recordChange, record);
+  const { changes } = db
+    .update(financialRecords)
+    .set({ ...fields, amount, netAmount, updatedAt: new Date().toISOString() })
+    .where(eq(financialRecords.id, storedId(id)))
+    .run();
+  if (changes === 0) throw new Refusal(MISSING);
+}
+
+/** A payout's lines go with it. */
+export function deleteRecord(id: FinancialEntry['id']): void {
+  const { changes } = db
+    .delete(financialRecords)
+    .where(eq(financialRecords.id, storedId(id)))
+    .run();
+  if (changes === 0) throw new Refusal(MISSING);
+}
+
+function storedId(id: FinancialEntry['id']): number {
+  if (typeof id === 'string') throw new Refusal(DERIVED);
+  return id;
+}
+
+/** Only payouts have any. */
+export function getRecordItems(recordId: FinancialEntry['id']): PayoutLine[] {
+  if (typeof recordId === 'string') return [];
+  return db
+    .select({
+      item: financialRecordItems,
+      orderExternalId: orders.externalId,
+      orderCustomerName: orders.externalCustomerName,
+    })
+    .from(financialRecordItems)
+    .leftJoin(orders, eq(orders.id, financialRecordItems.orderId))
+    .where(eq(financialRecordItems.recordId, recordId))
+    .orderBy(asc(financialRecordItems.id))
+    .all();
+}

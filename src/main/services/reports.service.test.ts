@@ -1,0 +1,240 @@
+import { readFileSync } from 'node:fs';
+import { basename } from 'node:path';
+
+import { db } from '@main/db';
+import { cashierService } from '@main/services/cashier.service';
+import { reportsService } from '@main/services/reports.service';
+import { tablesService } from '@main/services/tables.service';
+import * as system from '@main/shell/system';
+import { cashSessions, customers, orderItems, orders, waiters } from '@shared/db/schema';
+import { counterSale, line, openForSales } from '@tests/support/selling';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import { orderService } from './order.service';
+
+vi.mock('@main/shell/system', { spy: true });
+
+process.env.TZ = 'America/Sao_Paulo';
+/** Ten in the evening of the 10th here, and tomorrow in UTC. */
+const NOW = new Date('2026-03-11T01:00:00Z');
+const TENTH = { startDate: '2026-03-10', endDate: '2026-03-10' };
+
+let addProduct: Awaited<ReturnType<typeof openForSales>>['addProduct'];
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: NOW });
+  ({ addProduct } = await openForSales());
+});
+afterEach(() => vi.useRealTimers());
+
+function sell(createdAt: string, fields: Partial<typeof orders.$inferInsert> = {}): number {
+  const paid = { source: 'counter', paymentMethod: 'cash', paymentStatus: 'paid', status: 'delivered' } as const;
+  return db
+    .insert(orders)
+    .values({ ...paid, total: 10, createdAt, updatedAt: createdAt, ...fields })
+    .returning()
+    .get().id;
+}
+
+test('a sale belongs to the day on which the clock here showed it, in whichever form its time is stored', async () => {
+  sell('2026-03-10 02:59:59', { total: 1 }); // the 9th, a second to midnight
+  sell('2026-03-10T03:00:00.000Z', { total: 2 });
+  sell('2026-03-11 02:59:59', { total: 4 });
+  sell('2026-03-11T03:00:00.000Z', { total: 8 });
+  sell('2026-03-10 15:00:00', { total: 99, status: 'cancelled' });
+
+  const dates = [TENTH, { startDate: '2026-03-10T03:00:00.000Z', endDate: '2026-03-11T02:59:59.999Z' }];
+  for (const period of dates)
+    expect(await reportsService.salesByPayment(period)).toMatchObject([{ total: 6, count: 2 }]);
+  const week = { startDate: '2026-03-09', endDate: '2026-03-15' };
+  expect(await reportsService.salesByPeriod(week)).toEqual([
+    { date: '2026-03-09', revenue: 1, orderCount: 1, bySource: { counter: 1 } },
+    { date: '2026-03-10', revenue: 6, orderCount: 2, bySource: { counter: 2 } },
+    { date: '2026-03-11', revenue: 8, orderCount: 1, bySource: { counter: 1 } },
+  ]);
+  expect(await reportsService.salesByPeriod({ ...week, groupBy: 'week' })).toMatchObject([{ date: '2026-W10' }]);
+  expect(await reportsService.salesByPeriod({ ...week, groupBy: 'month' })).toMatchObject([{ date: '2026-03' }]);
+  const hours = await reportsService.ordersByHour(week);
+  expect(hours[23]).toEqual({ hour: 23, count: 2, byDayOfWeek: [0, 1, 1, 0, 0, 0, 0] });
+  expect(hours[0]).toEqual({ hour: 0, count: 2, byDayOfWeek: [0, 0, 1, 1, 0, 0, 0] });
+});
+
+test('a clock that was put forward at midnight moves no sale to another day', async () => {
+  sell('2018-11-04 02:59:59', { total: 1 }); // 23:59:59 on the 3rd
+  sell('2018-11-04 03:00:00', { total: 2 }); // 01:00 on the 4th: there was no midnight
+  sell('2018-11-05 01:59:59', { total: 4 });
+  sell('2018-11-05 02:00:00', { total: 8 });
+  const days = await reportsService.salesByPeriod({ startDate: '2018-11-01', endDate: '2018-11-30' });
+  expect(days.map(({ date, revenue }) => [date, revenue])).toEqual([
+    ['2018-11-03', 1],
+    ['2018-11-04', 6],
+    ['2018-11-05', 8],
+  ]);
+});
+
+test('a table that is paid in parts is one order, its money and its products counted once', async () => {
+  const [pizza, beer] = [addProduct({ name: 'Pizza', price: 40 }), addProduct({ name: 'Chope', price: 10 })];
+  tablesService.create({ number: 5 });
+  const table = { orderType: 'table', tableNumber: 5, paymentStatus: 'pending' } as const;
+  orderService.createOrder(counterSale([line(pizza, 2), line(beer, 3)], table));
+  const [pizzas, beers] = db.select().from(orderItems).all();
+  tablesService.returnItem({ orderItemId: beers!.id, quantity: 1, reason: 'Quente' });
+  const payment = { tableNumber: 5, paymentMethod: 'pix' };
+  tablesService.payItems({ ...payment, selectedItems: [{ orderItemId: pizzas!.id, quantityToPay: 1 }] });
+  tablesService.payItems({
+    ...payment,
+    paymentMethod: 'cash',
+    selectedItems: [
+      { orderItemId: pizzas!.id, quantityToPay: 1 },
+      { orderItemId: beers!.id, quantityToPay: 2 },
+    ],
+  });
+
+  db.update(orders).set({ createdAt: '2026-03-10 22:00:00' }).run(); // SQLite has a clock of its own
+
+  expect(await reportsService.salesByPeriod(TENTH)).toMatchObject([{ revenue: 100, orderCount: 1 }]);
+  expect(await reportsService.topProducts(TENTH)).toEqual([
+    { productName: 'Pizza', quantity: 2, revenue: 80, percentage: 80 },
+    { productName: 'Chope', quantity: 2, revenue: 20, percentage: 20 },
+  ]);
+  const byMethod = [
+    { method: 'cash', total: 60, count: 1 },
+    { method: 'pix', total: 40, count: 1 },
+  ];
+  expect(await reportsService.salesByPayment(TENTH)).toEqual(byMethod);
+  expect(await reportsService.cashierCheck(TENTH)).toMatchObject({ payments: byMethod });
+  expect(cashierService.getSessionTotals(1).salesByMethod).toEqual(byMethod);
+  expect(await reportsService.dashboardStats()).toMatchObject({
+    revenueToday: 100,
+    ordersBySource: { counter: 1 },
+    topProducts: [
+      { name: 'Chope', count: 1 },
+      { name: 'Pizza', count: 1 },
+    ],
+  });
+});
+
+test('the day so far: what it brought hour by hour, and what the kitchen has left lying', async () => {
+  sell('2026-03-10 12:00:00', {
+    total: 50.1,
+    source: 'ifood',
+    confirmedAt: '2026-03-10 12:00:00',
+    readyAt: '2026-03-10T12:10:30.000Z',
+  });
+  sell('2026-03-10 12:30:00', { total: 20.2, source: '99food' });
+  sell('2026-03-09 12:00:00', { total: 30 });
+  sell('2026-03-10 13:00:00', { total: 5, source: 'whatsapp', status: 'cancelled' });
+  const minutesAgo = (minutes: number) => new Date(NOW.getTime() - minutes * 60_000).toISOString();
+  const waiting = { status: 'preparing', paymentStatus: 'pending', total: 0 } as const;
+  sell('2026-03-09 23:00:00', { ...waiting, updatedAt: minutesAgo(20.98) });
+  const stuck = sell('2026-03-09 23:00:01', { ...waiting, updatedAt: minutesAgo(21) });
+  sell('2026-03-09 23:00:02', { ...waiting, status: 'delivering', updatedAt: minutesAgo(90) });
+
+  const stats = (await reportsService.dashboardStats())!;
+  expect(stats).toMatchObject({
+    revenueToday: 70.3,
+    revenueYesterday: 30,
+    activeOrders: 3,
+    ordersBySource: { whatsapp: 1, ifood: 1, counter: 0, manual: 0 },
+    avgPrepTimeMin: 11,
+    stuckOrders: [{ id: stuck }],
+  });
+  expect(stats.chartData).toHaveLength(24);
+  expect(stats.chartData[8]).toEqual({ hour: '08:00', totalRevenue: 0, totalOrders: 0 });
+  expect(stats.chartData[9]).toEqual({
+    hour: '09:00',
+    totalRevenue: 70.3,
+    totalOrders: 2,
+    ifood: 1,
+    ifoodRevenue: 50.1,
+    '99food': 1,
+    '99foodRevenue': 20.2,
+  });
+});
+
+test('customers who come back, waiters and the kitchen are judged by the orders of the period', async () => {
+  const guest = (name: string, createdAt: string) =>
+    db.insert(customers).values({ name, phone: name, createdAt }).returning().get().id;
+  const [old, recent] = [guest('Bia', '2026-03-10 02:59:59'), guest('Caio', '2026-03-10 03:00:00')];
+  const waiterId = db.insert(waiters).values({ name: 'Davi', pin: '' }).returning().get().id;
+  const steps = {
+    confirmedAt: '2026-03-10 15:00:00',
+    readyAt: '2026-03-10 15:20:00',
+    deliveredAt: '2026-03-10 15:29:30',
+  };
+  sell('2026-03-10 15:00:00', { customerId: recent, waiterId, total: 30, ...steps });
+  sell('2026-03-10 15:00:00', { customerId: recent, waiterId, total: 10.5 });
+  sell('2026-03-10 15:00:00', { customerId: old, status: 'cancelled', cancelReason: 'Demorou' });
+  sell('2026-03-10 15:00:00', { status: 'cancelled' });
+
+  expect(await reportsService.customerStats(TENTH)).toEqual({
+    newCustomers: 1,
+    returningCustomers: 1,
+    avgTicket: 20.25,
+    topCustomers: [{ id: recent, name: 'Caio', spent: 40.5, orderCount: 2 }],
+  });
+  expect(await reportsService.waiterStats(TENTH)).toEqual([
+    { waiterId, waiterName: 'Davi', totalRevenue: 40.5, ordersCount: 2, avgOrderValue: 20.25 },
+  ]);
+  expect(await reportsService.operationalStats(TENTH)).toEqual({
+    avgTimeByStatus: { confirmed_to_ready: 20, ready_to_delivered: 10 },
+    cancellationRate: 50,
+    cancellationReasons: [{ reason: 'Demorou', count: 1 }],
+    ordersBySource: [{ source: 'counter', count: 2 }],
+  });
+});
+
+test('a register that is a cent off is right', async () => {
+  const close = (difference: number | null) =>
+    db
+      .insert(cashSessions)
+      .values({ openedBy: 'Ana', status: 'closed', openedAt: NOW.toISOString(), difference })
+      .run();
+  [null, 0.01, -0.01, 0.02, -0.02].forEach(close);
+  const { sessions } = await reportsService.cashierCheck(TENTH);
+  const found = sessions.map(({ difference, differenceStatus }) => [difference, differenceStatus]);
+  expect(found).toEqual([
+    [-0.02, 'shortage'],
+    [0.02, 'surplus'],
+    [-0.01, 'exact'],
+    [0.01, 'exact'],
+    [null, 'pending'],
+  ]);
+});
+
+test('the history is read on from any of its rows, also while new orders come', async () => {
+  const first = sell('2026-03-10T12:00:00.000Z');
+  const last = sell('2026-03-10 14:00:00');
+  const middle = sell('2026-03-10 13:00:00', { status: 'cancelled' });
+  const ids = async (page = {}) => (await reportsService.orderHistory({ ...TENTH, ...page })).map(({ id }) => id);
+  expect(await ids()).toEqual([last, middle, first]);
+  sell('2026-03-10 15:00:00');
+  expect(await ids({ after: last, limit: 1 })).toEqual([middle]);
+  expect(await ids({ after: first, limit: 1 })).toEqual([]);
+});
+
+test('an export opens in a spreadsheet with its accents, its lines and nothing that runs', async () => {
+  vi.mocked(system.showInFolder).mockResolvedValue();
+  sell('2026-03-10 12:00:00', {
+    total: 45.5,
+    notes: 'sem "cebola", já\nfrio',
+    externalCustomerName: '=HYPERLINK("x")',
+  });
+  sell('2026-03-10 13:00:00', { externalCustomerPhone: '+55 11 98888-7777', isAi: true, status: 'cancelled' });
+  const exported = await reportsService.exportCsv({ ...TENTH, type: 'historico' });
+  expect(basename(exported)).toBe('export_historico_20260310_2200.csv');
+  expect(system.showInFolder).toHaveBeenCalledWith(exported);
+  const text = readFileSync(exported, 'utf8');
+  const [header, first, second] = text.split('\r\n');
+  expect(header).toMatch(/^\uFEFFid,source,isAi,customerId,.*,deliveredAt,cashSessionId$/);
+  expect(header!.split(',')).toHaveLength(47);
+  expect(first).toContain(',"sem ""cebola"", já\nfrio",');
+  expect(first).toContain(`,"'=HYPERLINK(""x"")",`);
+  expect(first).toContain(',45.5,cash,paid,');
+  expect(second).toMatch(/^2,counter,true,.*,\+55 11 98888-7777,cancelled,/);
+  expect(text.endsWith('\n')).toBe(false);
+
+  const nothing = await reportsService.exportCsv({ ...TENTH, type: 'clientes' });
+  expect(readFileSync(nothing, 'utf8')).toBe('');
+  const outside = { ...TENTH, type: '../caixa' as 'caixa' };
+  await expect(reportsService.exportCsv(outside)).rejects.toThrow('não pode ser exportado');
+});

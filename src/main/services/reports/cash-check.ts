@@ -1,0 +1,56 @@
+import { reader } from '@main/db/reader';
+import type { CashierCheck, CheckedSession, ReportPeriod } from '@shared/channels/reports';
+import { cashMovements, cashSessions, orders } from '@shared/db/schema';
+import { roundToCents } from '@shared/utils/money';
+import { and, count, desc, eq, getTableColumns, sql } from 'drizzle-orm';
+
+import { isWithin, type Period } from '../finance/period';
+import { isCancelled, isReceived, sumOf } from '../finance/sales';
+import { readPeriod } from './sales';
+
+export async function cashierCheck(request: ReportPeriod): Promise<CashierCheck> {
+  const period = readPeriod(request);
+  const ofPeriod = isWithin(period, orders.createdAt);
+  const [payments, [cancelled], sessions] = await Promise.all([
+    reader
+      .select({ method: sql<string>`${orders.paymentMethod}`, total: sumOf(orders.total), count: count() })
+      .from(orders)
+      .where(and(ofPeriod, isReceived))
+      .groupBy(orders.paymentMethod),
+    reader
+      .select({ total: sumOf(orders.total), count: count() })
+      .from(orders)
+      .where(and(ofPeriod, isCancelled)),
+    sessionsOpenedIn(period),
+  ]);
+  return { payments, cancelled: cancelled!, sessions };
+}
+
+/** Under the columns' own names. */
+const SESSION_COLUMNS = Object.fromEntries(
+  Object.values(getTableColumns(cashSessions)).map((column) => [column.name, column]),
+);
+
+async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
+  const rows = await reader
+    .select({ ...SESSION_COLUMNS, total_cashouts: moved('cashout'), total_cashin: moved('cashin') })
+    .from(cashSessions)
+    .leftJoin(cashMovements, and(eq(cashMovements.sessionId, cashSessions.id), eq(cashMovements.cancelled, false)))
+    .where(isWithin(period, cashSessions.openedAt))
+    .groupBy(cashSessions.id)
+    .orderBy(desc(sql`datetime(${cashSessions.openedAt})`), desc(cashSessions.id));
+  return (rows as unknown as Omit<CheckedSession, 'differenceStatus'>[]).map((session) => ({
+    ...session,
+    differenceStatus: statusOf(session.difference),
+  }));
+}
+
+const moved = (type: 'cashout' | 'cashin') => sumOf(cashMovements.amount, eq(cashMovements.type, type));
+
+/** A cent more or less is rounding. */
+function statusOf(difference: number | null): CheckedSession['differenceStatus'] {
+  if (difference === null) return 'pending';
+  const cents = Math.round(roundToCents(difference) * 100);
+  if (Math.abs(cents) <= 1) return 'exact';
+  return cents > 0 ? 'surplus' : 'shortage';
+}

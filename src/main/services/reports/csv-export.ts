@@ -1,0 +1,92 @@
+import { createWriteStream } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+
+import { userDataFolder } from '@main/config/paths';
+import { isAmong } from '@main/db/conditions';
+import { reader } from '@main/db/reader';
+import { BYTE_ORDER_MARK, csvLine } from '@main/utils/csv';
+import { whenFree } from '@main/utils/files';
+import { readInput } from '@main/utils/read-input';
+import type { ReportsChannels, ReportType } from '@shared/channels/reports';
+import { customers, orders } from '@shared/db/schema';
+import { csvExport } from '@shared/schemas/reports';
+import { dayOf } from '@shared/utils/dates';
+import { asc, getTableColumns, sql } from 'drizzle-orm';
+import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
+
+import { isWithin, type Period, periodOf } from '../finance/period';
+import { waitersSalesIn } from './people';
+import { productsSoldIn } from './products';
+
+/** Some rows at a time, the header first: the main thread sells between two of them. */
+type Slices = AsyncGenerator<unknown[][]>;
+
+const ROWS_AT_ONCE = 500;
+
+/** Answers the file's path. A second export in the same minute replaces the first. */
+export async function exportCsv(request: Parameters<ReportsChannels['reports:exportCSV']>[0]): Promise<string> {
+  const { type, startDate, endDate } = readInput(csvExport, request);
+  const file = join(userDataFolder, 'exports', `export_${type}_${minuteOf(new Date())}.csv`);
+  await mkdir(dirname(file), { recursive: true });
+  const unfinished = `${file}.tmp`;
+  try {
+    await pipeline(Readable.from(textOf(rowsOf(type, periodOf(startDate, endDate)))), createWriteStream(unfinished));
+    await whenFree(() => rename(unfinished, file));
+  } finally {
+    await rm(unfinished, { force: true });
+  }
+  return file;
+}
+
+/** "20261225_1830" */
+const minuteOf = (now: Date): string => {
+  const time = [now.getHours(), now.getMinutes()].map((part) => String(part).padStart(2, '0'));
+  return `${dayOf(now).replaceAll('-', '')}_${time.join('')}`;
+};
+
+async function* textOf(slices: Slices): AsyncGenerator<string> {
+  let separator = BYTE_ORDER_MARK;
+  for await (const rows of slices) {
+    yield separator + rows.map(csvLine).join('\r\n');
+    separator = '\r\n';
+  }
+}
+
+function rowsOf(type: ReportType, period: Period): Slices {
+  if (type === 'produtos') return listed(productsSoldIn(period), { productName: 'name' });
+  if (type === 'garcom') return listed(waitersSalesIn(period));
+  if (type === 'clientes') return stored(customers, getTableColumns(customers), period);
+  const { requestId: _requestId, isBillPayment: _isBillPayment, ...columns } = getTableColumns(orders);
+  return stored(orders, columns, period);
+}
+
+/** A short list, all at once. */
+async function* listed(query: PromiseLike<object[]>, headers: Record<string, string> = {}): Slices {
+  const rows = await query;
+  if (rows[0]) yield [Object.keys(rows[0]).map((name) => headers[name] ?? name), ...rows.map(Object.values)];
+}
+
+async function* stored(
+  table: typeof orders | typeof customers,
+  columns: Record<string, SQLiteColumn>,
+  period: Period,
+): Slices {
+  const found = await reader.select({ id: table.id }).from(table).where(isWithin(period, table.createdAt));
+  const ids = found.map(({ id }) => id).sort((a, b) => a - b);
+  if (ids.length > 0) yield [Object.keys(columns)];
+  const fields = Object.fromEntries(Object.entries(columns).map(([name, column]) => [name, asText(column)]));
+  for (let start = 0; start < ids.length; start += ROWS_AT_ONCE) {
+    yield await reader
+      .select(fields)
+      .from(table)
+      .where(isAmong(table.id, ids.slice(start, start + ROWS_AT_ONCE)))
+      .orderBy(asc(table.id))
+      .values();
+  }
+}
+
+const asText = (column: SQLiteColumn) =>
+  column.dataType === 'boolean' ? sql<string>`iif(${column}, 'true', 'false')` : column;

@@ -1,0 +1,17 @@
+import { orders } from '@shared/db/schema';
+import { ORDER_SOURCES, type OrderSource } from '@shared/types/values';
+import { and, eq, type SQL, sql } from 'drizzle-orm';
+
+import { countOf, isOrder } from '../finance/sales';
+
+type TimeColumn = typeof orders.confirmedAt | typeof orders.readyAt | typeof orders.deliveredAt;
+
+/** Of the orders that have both times, in whole minutes. */
+export const averageMinutes = (from: TimeColumn, to: TimeColumn): SQL<number> =>
+  sql<number>`ifnull(avg(unixepoch(${to}) - unixepoch(${from})), 0)`.mapWith((seconds) => Math.round(seconds / 60));
+
+/** A count for each channel, all in one pass over the rows. */
+export const countBySource = (counts: SQL = isOrder) =>
+  Object.fromEntries(
+    ORDER_SOURCES.map((source) => [source, countOf(and(counts, eq(orders.source, source))!)]),
+  ) as Record<OrderSource, SQL<number>>;

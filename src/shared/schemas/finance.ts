@@ -1,0 +1,73 @@
+import { z } from 'zod';
+
+import { CASH_CATEGORY_TYPES, FINANCIAL_RECORD_STATUSES, FINANCIAL_RECORD_TYPES } from '../types/values';
+import { roundToCents } from '../utils/money';
+import { count, flag, MOST_MONEY, number, recordId, text } from './fields';
+
+const isDay = (value: string): boolean => /^\d{4}-\d\d-\d\d$/.test(value) && !Number.isNaN(Date.parse(value));
+
+/** "2026-12-25", also of a longer text that begins with it. */
+const dayOrNone = (field: string) =>
+  text(field)
+    .transform((value) => value.split('T')[0]!)
+    .refine((value) => value === '' || isDay(value), `${field}: data inválida`);
+
+const status = z.enum(FINANCIAL_RECORD_STATUSES, 'Status inválido');
+
+export const entriesRequest = z.object({
+  startDate: dayOrNone('Início do período').optional(),
+  endDate: dayOrNone('Fim do período').optional(),
+  status: status.optional(),
+  limit: count('Limite').optional(),
+  offset: count('Início da lista').default(0),
+});
+
+/** A credit note takes money off. */
+const balance = (field: string) =>
+  number(field)
+    .min(-MOST_MONEY, `${field}: valor baixo demais`)
+    .max(MOST_MONEY, `${field}: valor alto demais`)
+    .transform(roundToCents);
+
+export const newRecord = z.object({
+  type: z.enum(FINANCIAL_RECORD_TYPES, 'Escolha entre receber e pagar'),
+  description: text('Descrição').regex(/\S/, 'Informe a descrição'),
+  dueDate: dayOrNone('Vencimento').refine(Boolean, 'Informe o vencimento'),
+  amount: balance('Valor').optional(),
+  netAmount: balance('Valor líquido').optional(),
+  paymentDate: text('Data do pagamento').nullish(),
+  status: status.optional(),
+  /** An empty choice is none. */
+  categoryId: z.preprocess((id) => (id === '' || id === 0 ? null : id), recordId.nullish()),
+  integrationId: text('Plataforma').nullish(),
+});
+
+export const recordChange = newRecord.partial();
+
+export const newCategory = z.object({
+  name: text('Nome da categoria').regex(/\S/, 'Informe o nome da categoria'),
+  type: z.enum(CASH_CATEGORY_TYPES, 'Escolha entre receita e despesa').optional(),
+  parentId: recordId.nullish(),
+  showInPos: flag('Visível no PDV').optional(),
+  active: flag('Ativa').optional(),
+});
+export const categoryChange = newCategory.partial();
+
+const statementLines = z.array(z.object({ name: text('Categoria'), total: number('Total') }));
+
+export const statementExport = z.object({
+  dreData: z.object(
+    {
+      revenues: statementLines,
+      expenses: statementLines,
+      totalRevenues: number('Total das receitas'),
+      totalExpenses: number('Total das despesas'),
+    },
+    'Não há demonstrativo para exportar',
+  ),
+  startDate: dayOrNone('Início do período'),
+  endDate: dayOrNone('Fim do período'),
+  totalReceivables: number('Total a receber'),
+  totalPayables: number('Total a pagar'),
+  netBalance: number('Resultado'),
+});
