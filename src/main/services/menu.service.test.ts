@@ -208,7 +208,7 @@ describe('deleting', () => {
     db.insert(orderItems)
       .values({ orderId: order.id, productId: id, productName: 'Margherita', unitPrice: 50, subtotal: 50 })
       .run();
-    const ifood = vi.spyOn(ifoodService.catalog, 'pushItemsStatus');
+    const ifood = vi.spyOn(ifoodService.catalog, 'takeOffSale');
     const ninefood = vi.spyOn(ninefoodService, 'pushItemsStatus');
 
     menuService.deleteCategory(pizzas);
@@ -219,7 +219,7 @@ describe('deleting', () => {
       productName: 'Margherita',
       subtotal: 50,
     });
-    expect(ifood).toHaveBeenCalledWith([{ itemId: 'item', externalCode: '1073', productId: 'prod' }], false);
+    expect(ifood).toHaveBeenCalledWith([expect.objectContaining({ id, externalCode: 'item:1073:prod' })]);
     expect(ninefood).toHaveBeenCalledWith([id], false);
     expect(queued()).toContain(`digital_menu category ${pizzas} delete`);
   });
@@ -230,7 +230,7 @@ describe('deleting', () => {
     db.insert(stockMovements)
       .values({ productId: id, type: 'purchase', quantity: 5, previousStock: 0, newStock: 5 })
       .run();
-    const ifood = vi.spyOn(ifoodService.catalog, 'pushItemsStatus');
+    const ifood = vi.spyOn(ifoodService.catalog, 'takeOffSale');
 
     expect(() => menuService.deleteCategory(pizzas)).toThrow('Há estoque ou compras registrados');
     expect(menuService.getCategories()).toMatchObject([{ productCount: 1, ingredientCount: 1 }]);

@@ -25,19 +25,19 @@ import {
 } from '@shared/schemas/menu';
 import type { Category, Product } from '@shared/types/records';
 import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
-import { and, asc, count, eq, getTableColumns, inArray, max, ne, type SQL, sql } from 'drizzle-orm';
+import { and, asc, count, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
 
 import { digitalMenuSyncService } from './digital-menu-sync.service';
 import { loggerService } from './logger.service';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
 import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
+import { isOnTheMenu } from './menu/on-the-menu';
 import { SYNC_PENDING, tellOutlets } from './menu/option-pushes';
+import { placeIn, placeOfNew } from './menu/places';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
 import { enqueueSync } from './sync/sync-queue';
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
-
-const isOnTheMenu = ne(products.productType, 'ingredient');
 
 /** The restaurant's catalogue. Each change is kept together with its notes for the places where the menu is sold. */
 export class MenuService {
@@ -230,18 +230,6 @@ function insertProduct(columns: typeof products.$inferInsert): Product {
       .returning()
       .get(),
   );
-}
-
-const placeIn = (categoryId: number): number => placeOfNew(products, eq(products.categoryId, categoryId));
-
-/** Rows that were put in order get their new ones at the end; those that never were all stand at 0. */
-function placeOfNew(table: typeof categories | typeof products, among?: SQL): number {
-  const last = db
-    .select({ place: max(table.sortOrder) })
-    .from(table)
-    .where(among)
-    .get();
-  return last?.place ? last.place + 1 : 0;
 }
 
 /** Null when no product has that id. */

@@ -1,10 +1,10 @@
+import type { CategoryPricesChange, ProductsPricesChange } from '../schemas/price-adjustment';
 import type { Outcome } from '../types/outcome';
 
-export interface PriceAdjustment {
-  /** Adds reais or per cent, or lets the general price hold at iFood too. */
-  adjustmentType: 'fixed' | 'percentage' | 'equalize';
-  value: number;
-  target?: 'ifood' | 'general';
+export interface UploadedMenu {
+  publishedProducts: number;
+  /** Those that iFood doesn't take, each with the reason. */
+  refusedProducts: string[];
 }
 
 /** The menu on its way to iFood and back. */
@@ -14,9 +14,9 @@ export interface IFoodCatalogChannels {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
   /** Replaces iFood's menu by the one here. */
-  'ifood:uploadCatalog': () => Outcome;
-  'ifood:syncCatalog': () => Outcome;
+  'ifood:uploadCatalog': () => Outcome<UploadedMenu>;
+  'ifood:syncCatalog': () => Outcome<UploadedMenu>;
   'ifood:autoMatchCatalog': () => { matchedCount: number; error?: string };
-  'ifood:adjustCategoryPrices': (change: { categoryId: number } & PriceAdjustment) => Outcome;
-  'ifood:adjustProductsPrices': (change: { productIds: number[] } & PriceAdjustment) => Outcome;
+  'ifood:adjustCategoryPrices': (change: CategoryPricesChange) => Outcome;
+  'ifood:adjustProductsPrices': (change: ProductsPricesChange) => Outcome;
 }

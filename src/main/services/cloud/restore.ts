@@ -7,23 +7,18 @@ import { saveImageWithHash } from '@main/utils/media';
 import {
   categories,
   extraGroupItems,
-  menuSyncQueue,
-  orderItems,
   productExtraGroups,
   productExtras,
   products,
-  purchaseOrderItems,
   restaurants,
-  stockAlerts,
-  stockCounts,
-  stockMovements,
 } from '@shared/db/schema';
-import { and, eq, inArray, ne, notInArray } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { deliveryFeesService } from '../delivery-fees.service';
 import { digitalMenuSyncService } from '../digital-menu-sync.service';
 import { loggerService } from '../logger.service';
+import { clearMenu } from '../menu/clear-menu';
 
 const text = z.string().nullish();
 const number = z.number().nullish();
@@ -96,6 +91,7 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
   transaction(() => {
     restoreRestaurant(restaurant.data);
     if (!menu.data) return;
+    // Ingredients never go to the cloud.
     clearMenu();
     const kept = new Map(
       db
@@ -148,26 +144,6 @@ function restoreList(
 function firstFee(fees: unknown): number | undefined {
   if (!Array.isArray(fees) || fees.length === 0) return undefined;
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
-}
-
-/** Ingredients never go to the cloud: they stay, with their categories. Sold items stay on their orders by name. */
-function clearMenu(): void {
-  const dishes = db.select({ id: products.id }).from(products).where(ne(products.productType, 'ingredient'));
-  db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, dishes)).run();
-  db.update(purchaseOrderItems).set({ productId: null }).where(inArray(purchaseOrderItems.productId, dishes)).run();
-  db.update(stockMovements).set({ parentProductId: null }).where(inArray(stockMovements.parentProductId, dishes)).run();
-  for (const table of [stockMovements, stockAlerts]) {
-    db.delete(table).where(inArray(table.productId, dishes)).run();
-  }
-  db.delete(menuSyncQueue)
-    .where(and(ne(menuSyncQueue.entityType, 'all'), eq(menuSyncQueue.action, 'upsert')))
-    .run();
-  // Extras, recipes and suppliers' prices go with their product.
-  db.delete(products).where(ne(products.productType, 'ingredient')).run();
-
-  const inUse = db.select({ id: products.categoryId }).from(products);
-  db.update(stockCounts).set({ categoryId: null }).where(notInArray(stockCounts.categoryId, inUse)).run();
-  db.delete(categories).where(notInArray(categories.id, inUse)).run();
 }
 
 /** A category that stayed with its ingredients was uploaded too, without them: it isn't made a second time. */

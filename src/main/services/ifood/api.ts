@@ -54,9 +54,11 @@ export async function fetchWithRetry(
   throw failure;
 }
 
-interface Question {
-  method?: 'GET' | 'POST';
+export interface Question {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   body?: object;
+  /** Tries again what may be asked twice. */
+  isPatient?: boolean;
   /** The name under which the exchange stands in the log of what passes between iFood and us. */
   type?: string;
 }
@@ -68,13 +70,16 @@ export interface IFoodAnswer {
   text: string;
 }
 
-/** Asks once, in the restaurant's name. Fails when there is no token, or no answer. */
-export async function askIfood(path: string, { method = 'POST', body, type }: Question = {}): Promise<IFoodAnswer> {
+/** Asks in the restaurant's name, once unless told otherwise. Fails when there is no token, or no answer. */
+export async function askIfood(
+  path: string,
+  { method = 'POST', body, isPatient, type }: Question = {},
+): Promise<IFoodAnswer> {
   const token = await ensureValidToken();
   if (!token) throw new Refusal('Falha no token');
   const url = IFOOD_BASE_URL + path;
   const start = Date.now();
-  const response = await fetchIfood('IFood', url, {
+  const response = await (isPatient ? fetchWithRetry : fetchIfood)('IFood', url, {
     method,
     headers: { Authorization: `Bearer ${token}`, ...(body && { 'Content-Type': 'application/json' }) },
     body: body && JSON.stringify(body),

@@ -8,7 +8,7 @@ import { loggerService } from '../logger.service';
 import { acknowledgeDispute, countDisputes, getDispute, listDisputes } from '../marketplaces/disputes';
 import { connectOutlet } from '../outlets';
 import { ensureValidToken, getStatus, ifood } from './access';
-import { IFoodCatalogService, linkedItems } from './catalog/catalog.service';
+import { IFoodCatalogService } from './catalog/catalog.service';
 import { migrateExternalCodes } from './catalog/legacy-codes';
 import { fetchEvidence, IFOODS_OWN, respondDispute } from './disputes';
 import {
@@ -91,6 +91,6 @@ export const ifoodService = new IFoodService();
 
 connectOutlet('ifood', {
   pushStatus: ({ externalId }, status) => ifoodService.updateOrderStatus(externalId!, status),
-  optionsChanged: ({ productId }) => ifoodService.catalog.updateProductBg(productId, true),
-  productsDeleted: (products) => ifoodService.catalog.pushItemsStatus(linkedItems(products), false),
+  optionsChanged: async ({ productId }) => ifoodService.catalog.updateProductBg(productId, true),
+  productsDeleted: (products) => ifoodService.catalog.takeOffSale(products),
 });

@@ -18,6 +18,10 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
   return { itemId: isItemId ? stored : '', externalCode: stored };
 }
 
+/** Ties a product to its item. A colon in iFood's own code would break the tie. */
+export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode): string =>
+  `${itemId}:${externalCode && !isComposite(externalCode) ? externalCode : itemId}:${productId}`;
+
 /** The code as people know it. */
 export const getDisplayExternalCode = (stored: string | null): string | null =>
   parseExternalCode(stored).externalCode || null;

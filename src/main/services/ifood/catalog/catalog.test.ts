@@ -1,0 +1,371 @@
+import { existsSync } from 'node:fs';
+
+import { db } from '@main/db';
+import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
+import { categories, integrations, menuSyncQueue, products } from '@shared/db/schema';
+import type { NewProduct } from '@shared/schemas/menu';
+import { startIfood } from '@tests/peers/ifood';
+import { recordAnnouncements } from '@tests/support/announcements';
+import { freshDatabase } from '@tests/support/database';
+import { counterSale, line, storedLines } from '@tests/support/selling';
+import { eq } from 'drizzle-orm';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+
+import { cashierService } from '../../cashier.service';
+import { storedForm } from '../../marketplaces/integration';
+import { menuService } from '../../menu.service';
+import { optionGroups } from '../../menu/option-groups';
+import { orderService } from '../../order.service';
+import { stockService } from '../../stock.service';
+import { ifood } from '../access';
+import { IFOOD_BASE_URL } from '../api';
+import { ifoodService } from '../ifood.service';
+
+// Nobody has to live through the pauses between one try and the next.
+vi.mock('node:timers/promises', async (importOriginal) => {
+  const timers = await importOriginal<typeof import('node:timers/promises')>();
+  return { ...timers, setTimeout: (ms: number) => timers.setTimeout(Math.min(ms, 50)) };
+});
+
+const { catalog } = ifoodService;
+const fetchAnything = globalThis.fetch;
+let peer: Awaited<ReturnType<typeof startIfood>>;
+
+beforeEach(async () => {
+  await freshDatabase();
+  peer = await startIfood();
+  vi.stubGlobal('fetch', (url: string, request: RequestInit) =>
+    fetchAnything(url.replace(IFOOD_BASE_URL, peer.url), request),
+  );
+  const tokens = { ...peer.pairing.grant(), expiresAt: '2100-01-01T00:00:00Z' };
+  ifood.replace({ status: 'active', merchantId: ` ${peer.merchants[0]!.id} `, ...storedForm(tokens) });
+});
+
+afterEach(() => peer.close());
+
+const CATALOGUE = '/catalog/v2.0/merchants/*';
+const addCategory = (name: string, active = true) => menuService.createCategory({ name, active }).id;
+const add = (product: Partial<NewProduct> = {}) =>
+  menuService.createProduct({ categoryId: 1, name: 'Margherita', price: 50, ...product });
+const stored = (id: number) => db.select().from(products).where(eq(products.id, id)).get()!;
+const names = (rows: { name: string }[]) => rows.map(({ name }) => name);
+const queued = () =>
+  db
+    .select()
+    .from(menuSyncQueue)
+    .all()
+    .map(({ platform, entityType, entityId }) => `${platform} ${entityType} ${entityId}`);
+const itemAt = (name: string) => peer.catalog.items.find((item) => item.name === name)!;
+
+describe('downloading', () => {
+  beforeEach(() => peer.catalog.fillWithSample());
+
+  test('an empty menu gets everything: options, extras, pictures and the ties', async () => {
+    db.insert(integrations).values({ provider: 'ninefood' }).run();
+    const announced = recordAnnouncements();
+    expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 2, importedProducts: 3 });
+
+    const pizzas = peer.catalog.categories[0]!;
+    expect(menuService.getCategories()).toMatchObject([
+      { name: 'Pizzas', active: true, ifoodCategoryId: pizzas.id, productCount: 2 },
+      { name: 'Bebidas', productCount: 1 },
+    ]);
+    const [margherita, calabresa] = menuService.getProducts();
+    expect(calabresa).toMatchObject({ price: 49.9, ifoodPrice: null, available: false, externalCode: 'PIZ-CAL' });
+    expect(menuService.getProduct(margherita!.id)).toMatchObject({
+      description: 'Molho, muçarela e manjericão',
+      extraGroups: [
+        {
+          name: 'Borda',
+          minSelections: 1,
+          required: true,
+          items: [{ name: 'Sem borda' }, { name: 'Catupiry', price: 8 }],
+        },
+      ],
+      extras: [{ name: 'Bacon', price: 6, maxQuantity: 3 }],
+    });
+    const { id, productId } = pizzas.items[0]!;
+    expect(stored(margherita!.id).externalCode).toBe(`${id}:${id}:${productId}`);
+    expect(existsSync(resolvePhysicalPath(margherita!.imagePath))).toBe(true);
+    expect(queued()).toEqual(['digital_menu all 0', 'ninefood all 0']);
+    expect(announced.at(-1)).toEqual({
+      event: 'ifood:syncProgress',
+      payload: { provider: 'ifood', inProgress: false, success: true },
+    });
+  });
+
+  test('a full menu is added to: what is known keeps its price, its picture and its place', async () => {
+    const [offer, pizzas] = [addCategory('Promoções'), addCategory('Pizzas')];
+    const picture = saveImageWithHash(Buffer.from('nossa foto'), 'products');
+    const ours = add({ categoryId: offer, name: 'margherita ', price: 45, imagePath: picture });
+    menuService.updateProduct({ id: ours.id, extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
+    const atCounterOnly = add({ categoryId: pizzas, name: 'Calabresa', integrationsAvailable: false });
+    const flour = add({ categoryId: pizzas, name: 'Guaraná 2L', productType: 'ingredient' });
+
+    expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 1, importedProducts: 1 });
+    expect(menuService.getProduct(ours.id)).toMatchObject({
+      categoryId: offer,
+      name: 'Margherita',
+      price: 45,
+      ifoodPrice: 52.9,
+      imagePath: picture,
+      extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }, { name: 'Borda' }],
+    });
+    expect(stored(atCounterOnly.id)).toMatchObject({ available: true, ifoodPrice: 49.9 });
+    expect(stored(flour.id)).toEqual(flour);
+
+    // Known by its item from now on, whatever its name.
+    itemAt('Margherita').name = 'Margherita da casa';
+    expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 0, importedProducts: 0 });
+    expect(stored(ours.id).name).toBe('Margherita da casa');
+  });
+
+  test('the same name in two categories stays two dishes', async () => {
+    const small = { ...itemAt('Margherita'), id: 'pequena', productId: 'p2', price: { value: 30 } };
+    peer.catalog.categories.push({ id: 'c3', name: 'Brotos', status: 'AVAILABLE', items: [small] });
+    await catalog.downloadCatalogFromIfood();
+    db.update(products).set({ externalCode: null }).run();
+    expect(await catalog.autoMatchCatalog()).toEqual({ matchedCount: 4 });
+    const sizes = menuService.getProducts().filter(({ name }) => name === 'Margherita');
+    expect(sizes).toMatchObject([
+      { price: 52.9, ifoodPrice: 52.9 },
+      { price: 30, ifoodPrice: 30, externalCode: 'pequena' },
+    ]);
+  });
+
+  test('in the place of ours, a dish that returns keeps its recipe and its sales; ingredients stay', async () => {
+    const [pizzas, pantry] = [addCategory('Pizzas'), addCategory('Insumos')];
+    addCategory('Vazia');
+    const flour = add({ categoryId: pantry, name: 'Farinha', productType: 'ingredient' });
+    const sauce = add({ categoryId: pizzas, name: 'Molho', productType: 'both' });
+    const returns = add({ categoryId: pizzas, name: 'Margherita', price: 45, extras: [{ name: 'Orégano' }] });
+    const goes = add({ categoryId: pizzas, name: 'Napolitana' });
+    stockService.saveProductRecipe(returns.id, [{ ingredientId: flour.id, quantity: 0.3, unit: 'kg' }]);
+    cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+    orderService.createOrder(counterSale([line(returns), line(goes)]));
+
+    expect(await catalog.downloadCatalogFromIfood({ wipeLocal: true })).toEqual({
+      importedCategories: 2,
+      importedProducts: 3,
+    });
+    expect(names(menuService.getCategories())).toEqual(['Pizzas', 'Insumos', 'Bebidas']);
+    expect(names(menuService.getProducts())).toEqual(['Margherita', 'Guaraná 2L', 'Calabresa']);
+    expect(menuService.getProduct(returns.id)).toMatchObject({
+      price: 52.9,
+      ifoodPrice: null,
+      extras: [{ name: 'Bacon' }],
+    });
+    expect(stockService.getProductRecipe(returns.id)).toHaveLength(1);
+    expect(stored(sauce.id).productType).toBe('ingredient');
+    expect(storedLines()).toMatchObject([
+      { productId: returns.id, productName: 'Margherita' },
+      { productId: null, productName: 'Napolitana' },
+    ]);
+  });
+
+  test.each([
+    ['refuses', () => peer.behave(`${CATALOGUE}/categories`, { status: 403, body: {} }), 'iFood categories error 403'],
+    ['breaks off', () => peer.behave(`${CATALOGUE}/categories`, 'rubbish'), 'Não foi possível ler o cardápio'],
+    ['lists no catalogue', () => peer.behave(`${CATALOGUE}/catalogs`, { status: 200, body: [] }), 'não encontrado'],
+    ['has an empty menu', () => (peer.catalog.categories = []), 'está vazio'],
+    ['is not paired', () => ifood.remove(), 'Integração iFood não configurada.'],
+  ])('ours stays when iFood %s', async (_, goWrong, message) => {
+    addCategory('Pizzas');
+    add();
+    const before = menuService.exportCatalog();
+    goWrong();
+    await expect(catalog.downloadCatalogFromIfood({ wipeLocal: true })).rejects.toThrow(message);
+    expect(menuService.exportCatalog()).toBe(before);
+  });
+});
+
+describe('uploading', () => {
+  test("iFood's menu becomes ours, and each dish stays one item", async () => {
+    peer.catalog.fillWithSample();
+    const [pizzas, off] = [addCategory('PIZZAS'), addCategory('Doces', false)];
+    const picture = saveImageWithHash(Buffer.from('foto'), 'products', '.png');
+    add({
+      categoryId: pizzas,
+      name: 'Margherita',
+      ifoodPrice: 55,
+      imagePath: picture,
+      extraGroups: [
+        { name: 'Massa', items: [{ name: 'Fina' }, { name: 'Grossa', available: false }] },
+        { name: 'Vazio' },
+      ],
+      extras: [{ name: 'Bacon', price: 6, maxQuantity: 2 }],
+    });
+    add({ categoryId: pizzas, name: 'Sem preço', price: 0 });
+    add({ categoryId: pizzas, name: 'Só no balcão', integrationsAvailable: false });
+    add({ categoryId: off, name: 'Pudim' });
+    add({ categoryId: pizzas, name: 'Farinha', productType: 'ingredient' });
+
+    const upload = catalog.syncLocalToIfood();
+    await expect(catalog.downloadCatalogFromIfood({ wipeLocal: true })).rejects.toThrow('já está sendo enviado');
+    expect(await upload).toEqual({
+      publishedProducts: 2,
+      refusedProducts: [expect.stringMatching(/Sem preço: Preço inválido \(0\)/)],
+    });
+
+    expect(names(peer.catalog.categories)).toEqual(['PIZZAS']);
+    expect(peer.catalog.items).toMatchObject([
+      {
+        name: 'Margherita',
+        price: { value: 55 },
+        status: 'AVAILABLE',
+        imagePath: expect.stringContaining('/pictures/'),
+        optionGroups: [
+          { name: 'Massa', options: [{ status: 'AVAILABLE' }, { name: 'Grossa', status: 'UNAVAILABLE' }] },
+          { name: 'Adicionais', min: 0, max: 2, options: [{ name: 'Bacon', price: { value: 6 } }] },
+        ],
+      },
+      { name: 'Só no balcão', status: 'UNAVAILABLE' },
+    ]);
+    expect(ifood.get()!.lastSyncAt).toBeTruthy();
+
+    const ids = peer.catalog.items.map(({ id }) => id);
+    await catalog.syncLocalToIfood();
+    expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
+  });
+
+  test.each([
+    ["iFood's menu can't be read", () => peer.behave(`${CATALOGUE}/categories`, 'rubbish'), 'Não foi possível ler'],
+    ['every dish is refused', () => peer.behave(`${CATALOGUE}/items`, { status: 400, body: 'Não' }), 'Nenhum produto'],
+  ])('nothing is taken off sale when %s', async (_, goWrong, message) => {
+    addCategory('Pizzas');
+    const { id } = add({ name: 'Nossa' });
+    await catalog.syncLocalToIfood();
+    const tie = stored(id).externalCode;
+    peer.catalog.categories.push({ id: 'c', name: 'Do portal', status: 'AVAILABLE', items: [] });
+    goWrong();
+    await expect(catalog.syncLocalToIfood()).rejects.toThrow(message);
+    expect(names(peer.catalog.categories)).toEqual(['Pizzas', 'Do portal']);
+    expect(names(peer.catalog.items)).toEqual(['Nossa']);
+    expect(stored(id).externalCode).toBe(tie);
+  });
+});
+
+describe('single products', () => {
+  beforeEach(() => void addCategory('Pizzas'));
+
+  test('several first publishes of one make one item', async () => {
+    const { id } = add();
+    await Promise.all([catalog.syncProduct(id), catalog.syncProduct(id), catalog.syncProduct(id)]);
+    const [item, ...others] = peer.catalog.items;
+    expect(others).toEqual([]);
+    expect(stored(id).externalCode).toBe(`${item!.id}:${id}:${item!.productId}`);
+  });
+
+  test('an answer that got lost makes no second item', async () => {
+    const { id } = add();
+    const send = globalThis.fetch;
+    vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
+      const answer = await send(url, request);
+      if (request.method === 'PUT') throw new TypeError('fetch failed');
+      return answer;
+    });
+    await expect(catalog.syncProduct(id)).rejects.toThrow('O iFood não respondeu');
+    vi.stubGlobal('fetch', send);
+    await catalog.syncProduct(id);
+    expect(peer.catalog.items).toHaveLength(1);
+  });
+
+  test('an option changed at the editor reaches iFood by itself, into a category that somebody deleted there', async () => {
+    const { id } = add({ extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
+    await catalog.syncProduct(id);
+    peer.catalog.categories = [];
+    const [group] = menuService.getProduct(id)!.extraGroups;
+    optionGroups.updateItem({ id: group!.items[0]!.id, available: false });
+    await vi.waitFor(() =>
+      expect(peer.catalog.categories).toMatchObject([
+        { name: 'Pizzas', items: [{ optionGroups: [{ options: [{ name: 'Fina', status: 'UNAVAILABLE' }] }] }] },
+      ]),
+    );
+  });
+
+  test('what is sent after the pictures is the dish as it is by then', async () => {
+    const { id } = add({ imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
+    peer.behave(`${CATALOGUE}/image/upload`, { slow: 200 });
+    const publishing = catalog.syncProduct(id);
+    await vi.waitFor(() => expect(peer.requests.some(({ path }) => path.endsWith('/upload'))).toBe(true));
+    menuService.updateProduct({ id, price: 60 });
+    await publishing;
+    expect(peer.catalog.items).toMatchObject([{ price: { value: 60 } }]);
+  });
+
+  test('an item that was lost sight of is taken up again', async () => {
+    const { id } = add();
+    await catalog.syncProduct(id);
+    const [item] = peer.catalog.items;
+    db.update(products)
+      .set({ externalCode: `outro:${id}:${item!.productId}` })
+      .run();
+    await catalog.syncProduct(id);
+    expect(peer.catalog.items).toHaveLength(1);
+    expect(stored(id).externalCode).toBe(`${item!.id}:${id}:${item!.productId}`);
+  });
+});
+
+describe('many products at once', () => {
+  let [margherita, calabresa] = [0, 0];
+
+  beforeEach(async () => {
+    addCategory('Pizzas');
+    margherita = add({ ifoodPrice: 55 }).id;
+    calabresa = add({ name: 'Calabresa', integrationsAvailable: false }).id;
+    await Promise.all([catalog.syncProduct(margherita), catalog.syncProduct(calabresa)]);
+    db.delete(menuSyncQueue).run();
+  });
+
+  const states = () => Object.fromEntries(peer.catalog.items.map(({ name, status }) => [name, status]));
+
+  test('a category that goes on sale takes along only what marketplaces may sell', async () => {
+    await catalog.updateCategoryStatus({ categoryId: 1, active: false });
+    expect(peer.catalog.categories[0]!.status).toBe('UNAVAILABLE');
+    await catalog.updateCategoryStatus({ categoryId: 1, active: true });
+    expect(peer.catalog.categories[0]!.status).toBe('AVAILABLE');
+    expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
+  });
+
+  test("a change that iFood doesn't take now waits in the queue, and whoever asked is told", async () => {
+    peer.behave(`${CATALOGUE}/products/status`, { status: 403, body: {} }, 1);
+    const sellOut = { productIds: [margherita], active: false };
+    await expect(catalog.adjustProductsStatus(sellOut)).rejects.toThrow('Erro ao atualizar status em lote');
+    expect(stored(margherita).available).toBe(false);
+    expect(queued()).toContain(`ifood product ${margherita}`);
+
+    await catalog.adjustProductsStatus(sellOut);
+    expect(states().Margherita).toBe('UNAVAILABLE');
+  });
+
+  test('what is deleted here is no longer sold there', async () => {
+    menuService.deleteProduct(margherita);
+    await vi.waitFor(() => expect(states().Margherita).toBe('UNAVAILABLE'));
+  });
+
+  test.each([
+    [{ adjustmentType: 'percentage', value: -10, target: 'ifood' }, { price: 50, ifoodPrice: 49.5 }, 49.5],
+    [{ adjustmentType: 'fixed', value: 2 }, { price: 52, ifoodPrice: 55 }, 55],
+    [{ adjustmentType: 'fixed', value: -80, target: 'ifood' }, { price: 50, ifoodPrice: 0.01 }, 0.01],
+    [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
+  ] as const)('%j', async (adjustment, prices, charged) => {
+    await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment });
+    expect(stored(margherita)).toMatchObject(prices);
+    expect(itemAt('Margherita').price).toEqual({ value: charged });
+    expect(queued()).toEqual([`digital_menu product ${margherita}`]);
+  });
+
+  test('an adjustment without a value changes nothing', async () => {
+    await expect(catalog.adjustCategoryPrices({ categoryId: 1, adjustmentType: 'fixed' })).rejects.toThrow('Valor');
+    expect(stored(margherita).price).toBe(50);
+  });
+});
+
+test('each category is made once, whoever needs it first', async () => {
+  addCategory('Pizzas');
+  const ids = ['A', 'B', 'C'].map((name) => add({ name }).id);
+  await Promise.all(ids.map((id) => catalog.syncProduct(id)));
+  const made = peer.requests.filter(({ method, path }) => method === 'POST' && path.endsWith('/categories'));
+  expect(made).toHaveLength(1);
+  expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
+});

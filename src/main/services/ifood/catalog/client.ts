@@ -1,0 +1,134 @@
+import { isRefusal, Refusal } from '@main/utils/errors';
+import { isRecord, parseJson } from '@shared/utils/json';
+import { z } from 'zod';
+
+import { loggerService } from '../../logger.service';
+import type { Picture } from '../../marketplaces/catalogue/pictures';
+import { getIntegration } from '../access';
+import { askIfood, type IFoodAnswer, path, type Question } from '../api';
+import type { Availability, IFoodItemPayload } from './item-payload';
+
+/** The code of a failure that another try may mend. */
+export const UNREACHABLE = 'ifood_unreachable';
+export const NOT_PAIRED = 'ifood_not_paired';
+
+const optional = z.string().nullish().catch(null);
+const amount = z.number().nonnegative().nullish().catch(null);
+const limit = z.number().int().nonnegative().nullish().catch(null);
+const listOf = <Item extends z.ZodType>(item: Item) =>
+  z
+    .array(item)
+    .nullish()
+    .transform((list) => list ?? []);
+
+const option = z.object({
+  name: z.string(),
+  status: optional,
+  imagePath: optional,
+  price: z.object({ value: amount }).nullish().catch(null),
+});
+const item = z.object({
+  id: z.string().min(1),
+  name: z.string(),
+  description: optional,
+  status: optional,
+  externalCode: optional,
+  productId: optional,
+  imagePath: optional,
+  price: z.object({ value: amount, originalValue: amount }).nullish().catch(null),
+  optionGroups: listOf(z.object({ name: z.string(), min: limit, max: limit, options: listOf(option) })),
+});
+const category = z.object({ id: z.string().min(1), name: z.string(), status: optional, items: listOf(item) });
+
+export type IFoodCategory = z.output<typeof category>;
+export type IFoodItem = z.output<typeof item>;
+
+/** The store's menu at iFood, category by category. Fails unless all of it can be read. */
+export const fetchCatalogWithItems = (): Promise<IFoodCategory[]> => readCategories('?includeItems=true');
+
+/** Without their items. */
+export const fetchCategories = (): Promise<IFoodCategory[]> => readCategories();
+
+async function readCategories(query = ''): Promise<IFoodCategory[]> {
+  const answer = await ask(`${await mainCatalog()}/categories${query}`, { method: 'GET' });
+  if (!answer.ok) throw new Refusal(`iFood categories error ${answer.status}: ${answer.text}`);
+  const categories = z.array(category).safeParse(parseJson(answer.text));
+  if (!categories.success) throw new Refusal('Não foi possível ler o cardápio que o iFood enviou.');
+  return categories.data;
+}
+
+/** The id of the new category, or of the one that iFood already has under this name. */
+export async function createIfoodCategory(name: string, status: Availability): Promise<string> {
+  const answer = await ask(`${await mainCatalog()}/categories`, { body: { name, status, template: 'DEFAULT' } });
+  const created = answer.ok ? parseJson(answer.text) : undefined;
+  const id = isRecord(created) ? created.id : conflictingId(answer);
+  if (typeof id !== 'string') throw refusedBy(answer, 'Falha ao criar categoria no iFood');
+  return id;
+}
+
+/** False when iFood doesn't know the category. */
+export async function patchCategory(id: string, change: { name?: string; status: Availability }): Promise<boolean> {
+  const tail = `${await mainCatalog()}/categories${path`/${id}`}`;
+  const answer = await ask(tail, { method: 'PATCH', body: change, type: 'UPDATE_CATEGORY_STATUS' });
+  if (!answer.ok && answer.status !== 404) throw refusedBy(answer, 'Erro ao atualizar status da categoria no iFood');
+  return answer.ok;
+}
+
+export const deleteCategory = (id: string): Promise<IFoodAnswer> =>
+  ask(path`/categories/${id}`, { method: 'DELETE', isPatient: false });
+
+/** Its item goes with it. */
+export const deleteProduct = (id: string): Promise<IFoodAnswer> =>
+  ask(path`/products/${id}`, { method: 'DELETE', isPatient: false });
+
+export const putItem = (payload: IFoodItemPayload): Promise<IFoodAnswer> =>
+  ask('/items', { method: 'PUT', body: payload });
+
+/** Where iFood keeps the picture from now on. */
+export async function uploadImageToIfood({ type, bytes }: Picture): Promise<string | undefined> {
+  const answer = await ask('/image/upload', { body: { image: `data:${type};base64,${bytes.toString('base64')}` } });
+  if (!answer.ok) throw refusedBy(answer, 'Erro ao fazer upload da imagem no iFood');
+  const reply = parseJson(answer.text);
+  return isRecord(reply) && typeof reply.imagePath === 'string' ? reply.imagePath : undefined;
+}
+
+/** One part of the menu below the store, such as `/items/status`. */
+export async function ask(tail: string, question: Question): Promise<IFoodAnswer> {
+  const integration = getIntegration();
+  const merchantId = integration?.merchantId?.trim();
+  if (!merchantId || !integration?.accessToken) {
+    throw new Refusal('Integração iFood não configurada.', { code: NOT_PAIRED });
+  }
+  const store = path`/catalog/v2.0/merchants/${merchantId}`;
+  try {
+    return await askIfood(store + tail, { isPatient: true, ...question });
+  } catch (error) {
+    // Without a token, or without an answer.
+    const message = isRefusal(error) ? error.message : 'O iFood não respondeu. Tente de novo em instantes.';
+    throw new Refusal(message, { code: UNREACHABLE, cause: error });
+  }
+}
+
+async function mainCatalog(): Promise<string> {
+  const answer = await ask('/catalogs', { method: 'GET' });
+  if (!answer.ok) loggerService.warn('IFood', `Falha ao buscar catálogos (status ${answer.status})`);
+  const catalogs = z
+    .array(z.object({ catalogId: optional, id: optional, context: z.unknown().optional() }))
+    .safeParse(answer.ok ? parseJson(answer.text) : undefined).data;
+  // Stores may have others besides, for their own site or their tables.
+  const main = catalogs?.find(({ context }) => [context].flat().includes('DEFAULT')) ?? catalogs?.[0];
+  const id = main?.catalogId || main?.id;
+  if (!id) throw new Refusal('Catálogo iFood não encontrado.');
+  return path`/catalogs/${id}`;
+}
+
+export const refusedBy = ({ status, text }: IFoodAnswer, what: string, code?: string): Refusal =>
+  new Refusal(`${what}: ${status} - ${text}`, { code });
+
+/** What iFood already has in the place of what it was sent. */
+export function conflictingId({ status, text }: IFoodAnswer): string | undefined {
+  const reply = status === 409 ? parseJson(text) : undefined;
+  const { error } = isRecord(reply) ? reply : {};
+  const ids = isRecord(error) ? error.conflictingResources : undefined;
+  return Array.isArray(ids) && typeof ids[0] === 'string' ? ids[0] : undefined;
+}

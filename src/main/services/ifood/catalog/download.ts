@@ -1,0 +1,86 @@
+import { db, transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import { categories, products } from '@shared/db/schema';
+import { eq } from 'drizzle-orm';
+
+import { loggerService } from '../../logger.service';
+import { exchangeMenu } from '../../marketplaces/catalogue/exchange';
+import { fetchPictures, type ImportedCounts, importMenu } from '../../marketplaces/catalogue/import';
+import { type ListedCategory, matchProducts } from '../../marketplaces/catalogue/listed-menu';
+import { linkCode } from '../../menu/external-code';
+import { enqueueSync } from '../../sync/sync-queue';
+import { fetchCatalogWithItems, type IFoodItem } from './client';
+import { IFOOD } from './item-payload';
+
+/** Brings iFood's menu here. With `wipeLocal` it takes the place of ours; until all of it has arrived, ours stays. */
+export function downloadCatalogFromIfood({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> {
+  const options = { from: IFOOD, replace: wipeLocal === true };
+  return exchangeMenu('ifood', async (report) => {
+    report({ step: 'Baixando o cardápio do iFood...' });
+    const menu = await readListedMenu();
+    if (options.replace && !menu.some((category) => category.products.length > 0)) {
+      throw new Refusal('O cardápio do iFood está vazio. O cardápio daqui não foi apagado.');
+    }
+    report({ step: 'Baixando as fotos do iFood...' });
+    const pictures = await fetchPictures(menu, options);
+    const counts = transaction(() => {
+      const imported = importMenu(menu, { ...options, pictures });
+      enqueueSync('all', 0, 'upsert', { except: IFOOD.platform });
+      return imported;
+    });
+    const { importedCategories, importedProducts } = counts;
+    loggerService.info('IFood', `Catálogo baixado: ${importedCategories} categorias, ${importedProducts} produtos`);
+    return counts;
+  });
+}
+
+/** Ties the menu here to iFood's again where the names agree. Nothing is added, and nothing else changes. */
+export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
+  const menu = await readListedMenu();
+  return transaction(() => {
+    for (const { name, ifoodCategoryId } of menu) {
+      db.update(categories).set({ ifoodCategoryId }).where(eq(categories.name, name)).run();
+    }
+    const matches = matchProducts(menu, IFOOD);
+    for (const [{ externalCode, price }, { id }] of matches) {
+      const ifoodPrice = price ?? undefined;
+      db.update(products).set({ externalCode, ifoodPrice }).where(eq(products.id, id)).run();
+    }
+    return { matchedCount: matches.size };
+  });
+}
+
+async function readListedMenu(): Promise<ListedCategory[]> {
+  const menu = await fetchCatalogWithItems();
+  return menu.map(({ id, name, status, items }) => ({
+    name,
+    isActive: status === 'AVAILABLE',
+    ifoodCategoryId: id,
+    products: items.map(readProduct),
+  }));
+}
+
+const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
+  ...readOption(item),
+  tie: item.id,
+  price: item.price?.value ?? item.price?.originalValue ?? null,
+  description: item.description,
+  externalCode: linkCode({
+    itemId: item.id,
+    externalCode: item.externalCode ?? '',
+    productId: item.productId ?? undefined,
+  }),
+  groups: item.optionGroups.map((group) => ({ ...group, options: group.options.map(readOption) })),
+});
+
+const readOption = ({
+  name,
+  price,
+  status,
+  imagePath,
+}: Pick<IFoodItem, 'name' | 'price' | 'status' | 'imagePath'>) => ({
+  name,
+  price: price?.value ?? null,
+  isAvailable: status === 'AVAILABLE',
+  picture: imagePath,
+});

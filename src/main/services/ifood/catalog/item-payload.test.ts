@@ -1,0 +1,55 @@
+import { db } from '@main/db';
+import { products } from '@shared/db/schema';
+import { freshDatabase } from '@tests/support/database';
+import { eq } from 'drizzle-orm';
+import { beforeEach, expect, test } from 'vitest';
+
+import { readOffer } from '../../marketplaces/catalogue/offer';
+import { menuService } from '../../menu.service';
+import { buildIfoodPayload, validateProductForIfood } from './item-payload';
+import { getDeterministicUUID } from './stable-id';
+
+beforeEach(async () => {
+  await freshDatabase();
+  menuService.createCategory({ name: 'Pizzas' });
+});
+
+const add = (extras: { name: string; maxQuantity?: number }[] = []) =>
+  menuService.createProduct({ categoryId: 1, name: 'Margherita', price: 10, extras });
+const payloadOf = (id: number) => buildIfoodPayload(readOffer(id)!, 'categoria', new Map());
+
+test.each([
+  [{}, undefined],
+  [{ name: ' ' }, 'Nome do produto é obrigatório.'],
+  [{ name: 'a'.repeat(100) }, undefined],
+  [{ name: 'a'.repeat(101) }, 'Nome do produto excedeu 100 caracteres (101).'],
+  [{ description: 'a'.repeat(501) }, 'Descrição do produto excedeu 500 caracteres (501).'],
+  [{ price: 0 }, 'Preço inválido (0). Deve ser maior que 0.'],
+  [{ price: 0, ifoodPrice: 12.5 }, undefined],
+  [{ ifoodPrice: 0 }, 'Preço inválido (0). Deve ser maior que 0.'], // a price of its own, not a missing one
+])('%j: %s', (fields, error) => {
+  expect(validateProductForIfood({ ...add(), ...fields }).errors).toEqual(error ? [error] : []);
+});
+
+test('an option is known by its name: published again, it is the one that iFood has already', () => {
+  const [before, after] = [add([{ name: 'Açaí' }, { name: 'Mel', maxQuantity: 2 }]), add([{ name: 'Mel' }])];
+  const options = payloadOf(before.id).options;
+  expect(payloadOf(before.id).products[0].optionGroups).toMatchObject([{ min: 0, max: 3 }]);
+
+  menuService.updateProduct({ id: before.id, extras: [{ name: ' MEL' }, { name: 'AÇAÍ ' }] });
+  expect(payloadOf(before.id).options.map(({ id }) => id)).toEqual(options.map(({ id }) => id).toReversed());
+  expect(payloadOf(after.id).options[0]!.id).not.toBe(options[1]!.id);
+  // iFood keeps these ids: they can never be made in another way.
+  expect(getDeterministicUUID('abc')).toBe('a9993e36-4706-416a-ba3e-25717850c26c');
+  expect(options[1]!.id).toBe(getDeterministicUUID(`ifood-extra-${before.id}-mel`));
+});
+
+test('a product never shares an id with one of its options', () => {
+  const { id } = add([{ name: 'Mel' }]);
+  const [option] = payloadOf(id).options;
+  db.update(products)
+    .set({ externalCode: `${option!.id}:${id}:` })
+    .where(eq(products.id, id))
+    .run();
+  expect(payloadOf(id).item.id).not.toBe(option!.id);
+});

@@ -1,0 +1,161 @@
+import { db } from '@main/db';
+import { isRefusal, messageOf, Refusal } from '@main/utils/errors';
+import { products } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import { eq } from 'drizzle-orm';
+
+import { loggerService } from '../../logger.service';
+import { inParallel } from '../../marketplaces/catalogue/in-parallel';
+import { isOffered, type Offer, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
+import { readPicture } from '../../marketplaces/catalogue/pictures';
+import { Turns } from '../../marketplaces/catalogue/turns';
+import { linkCode, parseExternalCode } from '../../menu/external-code';
+import { enqueueBgTask } from '../background';
+import { ensureCategory, forgetCategory } from './categories';
+import { ask, conflictingId, NOT_PAIRED, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
+import {
+  type Availability,
+  availability,
+  buildIfoodPayload,
+  IFOOD,
+  type IFoodItemPayload,
+  validateProductForIfood,
+} from './item-payload';
+
+const CATEGORY_GONE = 'ifood_category_gone';
+const OPTIONS_AT_ONCE = 5;
+
+const turns = new Turns();
+
+/**
+ * Puts a product on sale as it is now, with its options, in a category of iFood's. Answers its item's id. One at a time
+ * for each product: two first ones would make two items of it.
+ */
+export const publishProduct = ({ id }: Pick<Product, 'id'>, ifoodCategoryId: string): Promise<string> =>
+  turns.take(String(id), async () => {
+    // Pictures take long. What is sent after them is the product as it is by then.
+    const images = await uploadPictures(readValid(id));
+    const offer = readValid(id);
+    const payload = buildIfoodPayload(offer, ifoodCategoryId, images);
+    // Kept before it is sent: if the answer gets lost, the next try must mean the same item.
+    saveCode(id, linkOf(payload));
+    try {
+      await send(payload);
+    } catch (error) {
+      if (!isRefusal(error, UNREACHABLE)) saveCode(id, offer.product.externalCode);
+      throw error;
+    }
+    saveCode(id, linkOf(payload));
+
+    // iFood keeps an option's state when its item is sent again. Waited for, or an older state could arrive last.
+    await inParallel(payload.options, OPTIONS_AT_ONCE, (option) => patchOptionStatus(option.id, option.status));
+    return payload.item.id;
+  });
+
+const linkOf = ({ item: { id: itemId, externalCode, productId } }: IFoodItemPayload): string =>
+  linkCode({ itemId, externalCode, productId });
+
+const saveCode = (productId: number, externalCode: string | null): void =>
+  void db.update(products).set({ externalCode }).where(eq(products.id, productId)).run();
+
+/** Brings the item of a product up to date, in its category. Nothing to do for one that isn't on the menu. */
+export async function syncProduct(productId: number): Promise<void> {
+  const product = readOffer(productId)?.product;
+  if (!product) return;
+  const publish = async () => publishProduct(product, await ensureCategory(product.categoryId));
+  try {
+    await publish();
+  } catch (error) {
+    if (!isRefusal(error, CATEGORY_GONE)) throw error;
+    forgetCategory(product.categoryId);
+    await publish();
+  }
+}
+
+/** The same without anybody waiting for it; unless `fullUpdate`, an item that exists gets its state and price only. */
+export function updateProductBg(productId: number, fullUpdate = false): void {
+  enqueueBgTask(async () => {
+    try {
+      await (fullUpdate ? syncProduct(productId) : syncStateAndPrice(productId));
+    } catch (error) {
+      if (isRefusal(error, NOT_PAIRED)) return;
+      if (!isRefusal(error) || isRefusal(error, UNREACHABLE)) throw error;
+      loggerService.error('IFood', `Erro ao atualizar produto ${productId} em background`, error);
+    }
+  }, `updateProduct_${productId}_full_${fullUpdate}`);
+}
+
+async function syncStateAndPrice(productId: number): Promise<void> {
+  const product = readOffer(productId)?.product;
+  if (!product?.externalCode) return syncProduct(productId);
+  const { itemId } = parseExternalCode(product.externalCode);
+  if (!itemId) return; // a code that somebody typed
+  await patchProductStatus(itemId, availability(isOffered(product)));
+  await patchProductPrice(itemId, priceAt(IFOOD, product));
+}
+
+function readValid(productId: number): Offer {
+  const offer = readOffer(productId);
+  if (!offer) throw new Refusal('Este produto não está mais no cardápio.');
+  const { valid, errors } = validateProductForIfood(offer.product);
+  if (valid) return offer;
+  throw new Refusal(`Erro de validação para ${offer.product.name || 'Produto sem nome'}: ${errors.join(' | ')}`);
+}
+
+/** Where iFood keeps each of the pictures. A dish without its picture is sold all the same. */
+async function uploadPictures({ product, groups, extras }: Offer): Promise<Map<string, string>> {
+  const images = new Map<string, string>();
+  for (const { name, imagePath } of [product, ...groups.flatMap(({ items }) => items), ...extras]) {
+    if (!imagePath || images.has(imagePath)) continue;
+    try {
+      const picture = await readPicture(imagePath);
+      const image = picture && (await uploadImageToIfood(picture));
+      if (image) images.set(imagePath, image);
+    } catch (error) {
+      loggerService.warn('IFood', `Falha no upload da imagem para ${name}: ${messageOf(error)}`);
+    }
+  }
+  return images;
+}
+
+async function send(payload: IFoodItemPayload): Promise<void> {
+  const answer = await putItem(payload);
+  if (answer.ok) return;
+  const conflict = conflictingId(answer);
+  if (conflict) {
+    const { item, options } = payload;
+    const isOurs = conflict === item.id || conflict === item.productId;
+    if (!isOurs && options.some(({ id, productId }) => id === conflict || productId === conflict)) {
+      throw new Refusal(
+        `Conflito no iFood causado por um opcional deletado ou conflitante (ID: ${conflict}). Remova ou renomeie este opcional no cardápio local.`,
+      );
+    }
+    // iFood knows the product already, under an item that we had lost sight of.
+    item.id = conflict;
+    if ((await putItem(payload)).ok) return;
+  }
+  const isCategoryGone = answer.status === 400 && /categoryid|category not found/i.test(answer.text);
+  throw refusedBy(answer, 'Falha ao publicar via PUT Items', isCategoryGone ? CATEGORY_GONE : undefined);
+}
+
+export const patchProductStatus = (itemId: string, status: Availability): Promise<void> =>
+  patchStatus('/items/status', { itemId, status }, `via itemId ${itemId}`);
+
+export const patchOptionStatus = (optionId: string, status: Availability): Promise<void> =>
+  patchStatus('/options/status', { optionId, status }, `opcional via optionId ${optionId}`);
+
+/** Whatever comes of it is only logged: the item itself was sent with the same state. */
+async function patchStatus(tail: string, body: object, what: string): Promise<void> {
+  try {
+    const { ok, text } = await ask(tail, { method: 'PATCH', body, isPatient: false });
+    if (!ok) loggerService.warn('IFood', `Falha ao tentar inativar ${what}: ${text}`);
+  } catch (error) {
+    loggerService.warn('IFood', `Exceção ao tentar inativar ${what}: ${messageOf(error)}`);
+  }
+}
+
+export async function patchProductPrice(itemId: string, price: number): Promise<void> {
+  const body = { itemId, price: { value: price } };
+  const { ok, text } = await ask('/items/price', { method: 'PATCH', body, isPatient: false });
+  if (!ok) loggerService.warn('IFood', `Falha ao tentar alterar preço via itemId: ${text}`);
+}

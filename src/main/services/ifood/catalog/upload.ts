@@ -1,0 +1,127 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { db } from '@main/db';
+import { isRefusal, messageOf, Refusal, textFor } from '@main/utils/errors';
+import type { UploadedMenu } from '@shared/channels/ifood-catalog';
+import { categories, products } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import { and, asc, eq, getTableColumns, inArray } from 'drizzle-orm';
+
+import { loggerService } from '../../logger.service';
+import { exchangeMenu, type Report } from '../../marketplaces/catalogue/exchange';
+import { isOnTheMenu } from '../../menu/on-the-menu';
+import { ifood } from '../access';
+import { syncCategory } from './categories';
+import {
+  deleteCategory,
+  deleteProduct,
+  fetchCatalogWithItems,
+  type IFoodCategory,
+  NOT_PAIRED,
+  UNREACHABLE,
+} from './client';
+import { IFOOD } from './item-payload';
+import { syncProduct } from './publishing';
+
+/** iFood takes no burst of changes. */
+const PAUSE_MS = 100;
+/** One dish may be more than iFood can take. After so many in a row it is iFood itself that is gone. */
+const UNANSWERED_IN_A_ROW = 3;
+/** As many as a notice has room for. */
+const NAMED_REFUSALS = 3;
+
+/**
+ * Makes iFood's menu the one that is here. What isn't ours goes last, once our dishes stand there: however the upload
+ * ends, the store is never left without a menu.
+ */
+export const syncLocalToIfood = (): Promise<UploadedMenu> =>
+  exchangeMenu('ifood', upload, ({ refusedProducts }) => describe(refusedProducts));
+
+async function upload(report: Report): Promise<UploadedMenu> {
+  report({ step: 'Lendo o cardápio do iFood...' });
+  const tied = readTiedDishes();
+  const before = await fetchCatalogWithItems();
+  const listed = new Set(before.flatMap(({ items }) => items.map(({ id }) => id)));
+  untie(tied.filter((dish) => !listed.has(IFOOD.tieOf(dish))));
+
+  const dishes = readDishesOnSale();
+  const refusedProducts: string[] = [];
+  let unanswered = 0;
+  for (const { id } of readActiveCategories()) await syncCategory(id);
+  for (const [index, { id, name }] of dishes.entries()) {
+    report({ step: `Enviando ${name}...`, current: index + 1, total: dishes.length });
+    try {
+      await syncProduct(id);
+      unanswered = 0;
+    } catch (error) {
+      unanswered = isRefusal(error, UNREACHABLE) ? unanswered + 1 : 0;
+      if (unanswered === UNANSWERED_IN_A_ROW || isRefusal(error, NOT_PAIRED)) throw error;
+      loggerService.error('IFood', `Erro ao subir produto ${name}`, error);
+      const reason = textFor(error);
+      refusedProducts.push(reason.includes(name) ? reason : `${name}: ${reason}`);
+    }
+    await wait(PAUSE_MS);
+  }
+  const publishedProducts = dishes.length - refusedProducts.length;
+  if (publishedProducts === 0) {
+    throw new Refusal(`Nenhum produto foi publicado no iFood. ${describe(refusedProducts)}`.trim());
+  }
+
+  report({ step: 'Retirando do iFood o que não está no cardápio...' });
+  await removeOthers(before);
+  ifood.update({ lastSyncAt: new Date().toISOString() });
+  return { publishedProducts, refusedProducts };
+}
+
+function describe(refused: string[]): string {
+  if (refused.length === 0) return '';
+  const others = refused.length > NAMED_REFUSALS ? ' ...' : '';
+  return `${refused.length} produto(s) não aceito(s). ${refused.slice(0, NAMED_REFUSALS).join(' ')}${others}`;
+}
+
+/** A dish that iFood refused stays there as it was. */
+async function removeOthers(before: IFoodCategory[]): Promise<void> {
+  const ourItems = new Set(readDishesOnSale().map(IFOOD.tieOf));
+  const ourCategories = new Set(readActiveCategories().map(({ ifoodCategoryId }) => ifoodCategoryId));
+  for (const { id, name, items } of before) {
+    for (const item of items) {
+      if (!item.productId || ourItems.has(item.id)) continue;
+      const isGone = await remove(item.name, () => deleteProduct(item.productId!));
+      if (isGone) untie(readTiedDishes().filter((dish) => IFOOD.tieOf(dish) === item.id));
+    }
+    if (!ourCategories.has(id)) await remove(name, () => deleteCategory(id));
+  }
+}
+
+/** What iFood keeps can be taken off there by hand. */
+async function remove(name: string, ask: () => ReturnType<typeof deleteProduct>): Promise<boolean> {
+  await wait(PAUSE_MS);
+  try {
+    const { ok, status, text } = await ask();
+    if (ok || status === 404) return true;
+    loggerService.warn('IFood', `O iFood não retirou ${name}: ${status} ${text}`);
+  } catch (error) {
+    loggerService.warn('IFood', `O iFood não retirou ${name}: ${messageOf(error)}`);
+  }
+  return false;
+}
+
+const readActiveCategories = () =>
+  db.select().from(categories).where(eq(categories.active, true)).orderBy(asc(categories.id)).all();
+
+const readDishesOnSale = (): Product[] =>
+  db
+    .select(getTableColumns(products))
+    .from(products)
+    .innerJoin(categories, eq(categories.id, products.categoryId))
+    .where(and(isOnTheMenu, eq(categories.active, true)))
+    .orderBy(asc(products.categoryId), asc(products.id))
+    .all();
+
+const readTiedDishes = (): Product[] => db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.tieOf);
+
+/** Sent again, they are new there. */
+function untie(dishes: Product[]): void {
+  const ids = dishes.map(({ id }) => id);
+  db.update(products).set({ externalCode: null }).where(inArray(products.id, ids)).run();
+}

@@ -1,0 +1,39 @@
+import { announce } from '@main/events';
+import { Refusal, textFor } from '@main/utils/errors';
+import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
+
+const EVENTS = {
+  ifood: 'ifood:syncProgress',
+  '99food': '99food:syncProgress',
+  digitalMenu: 'digitalMenu:syncProgress',
+} as const;
+
+export type Report = (progress: Pick<SyncProgress, 'step' | 'current' | 'total'>) => void;
+
+let isUnderWay = false;
+
+/**
+ * Brings in or sends away a whole menu, and shows the screens how far it is. Never two at once: one would read what the
+ * other has half written.
+ */
+export async function exchangeMenu<Result>(
+  provider: SyncProviderName,
+  pass: (report: Report) => Promise<Result>,
+  /** What of a pass that ended well people should still look at. */
+  problemOf: (result: Result) => string = () => '',
+): Promise<Result> {
+  if (isUnderWay) throw new Refusal('O cardápio já está sendo enviado ou importado. Aguarde terminar.');
+  isUnderWay = true;
+  const tell = (progress: SyncProgress) => announce(EVENTS[provider], { provider, ...progress });
+  try {
+    const result = await pass((progress) => tell({ inProgress: true, ...progress }));
+    const problem = problemOf(result);
+    tell({ inProgress: false, success: !problem, ...(problem && { error: problem }) });
+    return result;
+  } catch (error) {
+    tell({ inProgress: false, success: false, error: textFor(error) });
+    throw error;
+  } finally {
+    isUnderWay = false;
+  }
+}

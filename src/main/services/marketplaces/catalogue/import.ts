@@ -1,0 +1,75 @@
+import { db } from '@main/db';
+import { categories } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import { asc, eq } from 'drizzle-orm';
+
+import { clearMenu } from '../../menu/clear-menu';
+import { placeIn, placeOfNew } from '../../menu/places';
+import { type ListedCategory, type ListedProduct, type Marketplace, matchProducts } from './listed-menu';
+import { keepPictures } from './pictures';
+import { ProductWriter } from './product-writer';
+
+interface ImportOptions {
+  from: Marketplace;
+  /** The menu becomes the listed one. Otherwise it is added to, and what is known keeps its own price and picture. */
+  replace: boolean;
+}
+
+export interface ImportedCounts {
+  importedCategories: number;
+  importedProducts: number;
+}
+
+/** Fetches the pictures that an import will need, before it begins. */
+export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportOptions): Promise<Map<string, string>> {
+  const known = replace ? new Map<ListedProduct, Product>() : matchProducts(menu, from);
+  const listed = menu.flatMap((category) => category.products);
+  const wanted = [
+    ...listed.filter((product) => !known.has(product)),
+    ...listed.flatMap(({ groups }) => groups.flatMap(({ options }) => options)),
+  ];
+  return keepPictures(wanted.flatMap(({ picture }) => picture ?? []));
+}
+
+/**
+ * Brings a listed menu into ours, inside its caller's transaction. A dish that returns is still the same one, with its
+ * recipe, its stock and its sales: the marketplace knows nothing of those.
+ */
+export function importMenu(
+  menu: ListedCategory[],
+  { from, replace, pictures }: ImportOptions & { pictures: Map<string, string> },
+): ImportedCounts {
+  const matches = matchProducts(menu, from);
+  const writer = new ProductWriter({ from, replace, pictures });
+  const imported = { categories: new Set<number>(), products: new Set<number>() };
+  const counts = { importedCategories: 0, importedProducts: 0 };
+
+  for (const [place, category] of menu.entries()) {
+    const { id: categoryId, isNew } = saveCategory(category, replace ? place : undefined);
+    imported.categories.add(categoryId);
+    if (isNew || replace) counts.importedCategories++;
+    for (const [index, listed] of category.products.entries()) {
+      const known = matches.get(listed);
+      const sortOrder = replace ? index : placeIn(categoryId);
+      imported.products.add(writer.save(listed, known, { categoryId, sortOrder }));
+      if (!known || replace) counts.importedProducts++;
+    }
+  }
+  if (replace) clearMenu({ products: [...imported.products], categories: [...imported.categories] });
+  return counts;
+}
+
+function saveCategory({ name, isActive, ifoodCategoryId }: ListedCategory, place?: number) {
+  const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
+  const known = db.select().from(categories).where(eq(categories.name, name)).orderBy(asc(categories.id)).get();
+  if (known) {
+    db.update(categories).set(columns).where(eq(categories.id, known.id)).run();
+    return { id: known.id, isNew: false };
+  }
+  const { id } = db
+    .insert(categories)
+    .values({ ...columns, name, sortOrder: place ?? placeOfNew(categories) })
+    .returning({ id: categories.id })
+    .get();
+  return { id, isNew: true };
+}

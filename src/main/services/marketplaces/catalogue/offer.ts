@@ -1,0 +1,34 @@
+import { db } from '@main/db';
+import { products } from '@shared/db/schema';
+import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/types/records';
+import { and, eq } from 'drizzle-orm';
+
+import { isOnTheMenu } from '../../menu/on-the-menu';
+import { readExtraGroups, readExtras } from '../../menu/product-options';
+import type { Marketplace } from './listed-menu';
+
+/** A product with all that customers may choose with it. */
+export interface Offer {
+  product: Product;
+  /** None of them is empty. */
+  groups: (ExtraGroup & { items: ExtraGroupItem[] })[];
+  extras: ProductExtra[];
+}
+
+/** Undefined for what isn't on the menu: a product that is gone, or an ingredient. */
+export function readOffer(productId: number): Offer | undefined {
+  const isAsked = eq(products.id, productId);
+  const product = db.select().from(products).where(and(isAsked, isOnTheMenu)).get();
+  if (!product) return undefined;
+  const groups = readExtraGroups(productId).filter(({ items }) => items.length > 0);
+  return { product, groups, extras: readExtras(productId) };
+}
+
+/** The general price holds where the marketplace has none of its own; 0 is one. */
+export const priceAt = (
+  { priceColumn }: Marketplace,
+  row: Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>,
+): number => row[priceColumn] ?? row.price;
+
+/** Whether marketplaces may sell it now. */
+export const isOffered = ({ available, integrationsAvailable }: Product): boolean => available && integrationsAvailable;

@@ -1,0 +1,117 @@
+import { db } from '@main/db';
+import { products } from '@shared/db/schema';
+import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/types/records';
+import { eq } from 'drizzle-orm';
+
+import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
+import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
+
+interface Rules {
+  from: Marketplace;
+  /** Everything becomes as it is listed. Otherwise what is known keeps its own price and picture. */
+  replace: boolean;
+  /** Our references to the pictures, by their addresses. */
+  pictures: Map<string, string>;
+}
+
+interface Place {
+  categoryId: number;
+  sortOrder: number;
+}
+
+const isOfExtras = ({ name }: ListedGroup): boolean => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
+
+/** Makes a product here what a marketplace lists, as far as the marketplace has a say in it. */
+export class ProductWriter {
+  private readonly rules: Rules;
+
+  constructor(rules: Rules) {
+    this.rules = rules;
+  }
+
+  save(listed: ListedProduct, known: Product | undefined, place: Place): number {
+    const id = known ? this.change(known, listed, place) : this.add(listed, place);
+    const groups = listed.groups.filter((group) => !isOfExtras(group));
+    saveExtraGroups(id, this.mergeGroups(groups, readExtraGroups(id)));
+    saveExtras(id, this.mergeExtras(listed.groups.filter(isOfExtras), readExtras(id)));
+    return id;
+  }
+
+  private add(listed: ListedProduct, place: Place): number {
+    const { description, externalCode } = listed;
+    return db
+      .insert(products)
+      .values({ ...this.everything(listed), ...place, description: description ?? '', externalCode })
+      .returning({ id: products.id })
+      .get().id;
+  }
+
+  private change({ id, integrationsAvailable, available }: Product, listed: ListedProduct, place: Place): number {
+    db.update(products)
+      .set({
+        ...this.columnsOf(listed, true),
+        ...(this.rules.replace && place),
+        description: listed.description || undefined,
+        // One that is kept off the marketplaces is off there whether or not the counter sells it.
+        available: integrationsAvailable ? listed.isAvailable : available,
+        externalCode: listed.externalCode,
+        updatedAt: new Date().toISOString(),
+      })
+      .where(eq(products.id, id))
+      .run();
+    return id;
+  }
+
+  private mergeGroups(listed: ListedGroup[], stored: (ExtraGroup & { items: ExtraGroupItem[] })[]) {
+    return this.merge(listed, stored, ({ name, min, max, options }, known) => {
+      const minSelections = min ?? known?.minSelections ?? 0;
+      return {
+        name,
+        minSelections,
+        maxSelections: Math.max(1, max ?? known?.maxSelections ?? 1),
+        required: minSelections > 0,
+        items: this.merge(options, known?.items ?? [], (option, item) => this.columnsOf(option, Boolean(item))),
+      };
+    });
+  }
+
+  private mergeExtras(listed: ListedGroup[], stored: ProductExtra[]) {
+    const extras = listed.flatMap(({ max, options }) => options.map((option) => ({ ...option, max })));
+    return this.merge(extras, stored, ({ max, ...option }, known) => ({
+      ...this.columnsOf(option, Boolean(known)),
+      maxQuantity: Math.max(1, max ?? known?.maxQuantity ?? 1),
+    }));
+  }
+
+  /** Rows of the same name are the same. Those that aren't listed stay only where the menu is added to. */
+  private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
+    listed: Listed[],
+    stored: Stored[],
+    columnsOf: (listed: Listed, known?: Stored) => Columns,
+  ): (Partial<Columns> & { id?: number })[] {
+    const merged = listed.map((each) => {
+      const known = stored.find(({ name }) => name === each.name);
+      return { ...columnsOf(each, known), id: known?.id };
+    });
+    const listedIds = new Set(merged.map(({ id }) => id));
+    const others = this.rules.replace ? [] : stored.filter(({ id }) => !listedIds.has(id));
+    return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
+  }
+
+  /** A row that has a price and a picture here takes only the marketplace's own price. */
+  private columnsOf(listed: ListedOption, isKnown: boolean) {
+    if (!isKnown || this.rules.replace) return this.everything(listed);
+    const { name, price, isAvailable } = listed;
+    return { name, [this.rules.from.priceColumn]: price, available: isAvailable };
+  }
+
+  private everything({ name, price, isAvailable, picture }: ListedOption) {
+    return {
+      name,
+      price: price ?? 0,
+      [this.rules.from.priceColumn]: null,
+      available: isAvailable,
+      imagePath: this.rules.pictures.get(picture ?? ''),
+    };
+  }
+}

@@ -1,0 +1,50 @@
+import { db } from '@main/db';
+import {
+  categories,
+  menuSyncQueue,
+  orderItems,
+  products,
+  purchaseOrderItems,
+  stockAlerts,
+  stockCounts,
+  stockMovements,
+} from '@shared/db/schema';
+import { and, eq, inArray, ne, notInArray } from 'drizzle-orm';
+
+import { isOnTheMenu } from './on-the-menu';
+
+interface Spared {
+  products?: number[];
+  categories?: number[];
+}
+
+/**
+ * Makes room for another menu, inside its caller's transaction. Ingredients stay with their categories, also those that
+ * were sold besides. Sold items stay on their orders by name.
+ */
+export function clearMenu(spared: Spared = {}): void {
+  const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));
+  db.update(products)
+    .set({ productType: 'ingredient' })
+    .where(and(isDish, eq(products.productType, 'both')))
+    .run();
+
+  const dishes = db.select({ id: products.id }).from(products).where(isDish);
+  db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, dishes)).run();
+  db.update(purchaseOrderItems).set({ productId: null }).where(inArray(purchaseOrderItems.productId, dishes)).run();
+  db.update(stockMovements).set({ parentProductId: null }).where(inArray(stockMovements.parentProductId, dishes)).run();
+  for (const table of [stockMovements, stockAlerts]) {
+    db.delete(table).where(inArray(table.productId, dishes)).run();
+  }
+  db.delete(menuSyncQueue)
+    .where(and(ne(menuSyncQueue.entityType, 'all'), eq(menuSyncQueue.action, 'upsert')))
+    .run();
+  // Extras, recipes and suppliers' prices go with their product.
+  db.delete(products).where(isDish).run();
+
+  const inUse = db.select({ id: products.categoryId }).from(products);
+  const isEmpty = and(notInArray(categories.id, inUse), notInArray(categories.id, spared.categories ?? []));
+  const emptied = db.select({ id: categories.id }).from(categories).where(isEmpty);
+  db.update(stockCounts).set({ categoryId: null }).where(inArray(stockCounts.categoryId, emptied)).run();
+  db.delete(categories).where(isEmpty).run();
+}
