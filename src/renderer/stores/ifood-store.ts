@@ -1,4 +1,3 @@
-import { isDesktop } from '@renderer/lib/desktop';
 import type { Dispute } from '@shared/channels/disputes';
 import type { IFoodOperation, IFoodStatus, IntegrationSettings } from '@shared/channels/ifood';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -22,8 +21,9 @@ interface IFoodState extends MarketplaceState {
   resolvedUnreadCount: number;
 
   fetchStatus: () => Promise<void>;
-  disconnect: () => Promise<void>;
-  fetchDisputes: () => Promise<void>;
+  disconnect: () => Promise<boolean>;
+  /** Answers whether the list is as it is there now. */
+  fetchDisputes: () => Promise<boolean>;
   countPendingDisputes: () => Promise<void>;
   acknowledgeDispute: (id: number) => Promise<boolean>;
   setWidgetEnabled: (isWidgetEnabled: boolean) => Promise<boolean>;
@@ -47,7 +47,6 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
   resolvedUnreadCount: 0,
 
   async fetchStatus() {
-    if (!isDesktop()) return;
     await showProgress(set, 'Falha ao buscar status do iFood', async () => {
       const connectionStatus = await ask(IpcChannel.IFOOD_STATUS);
       const { settings } = connectionStatus;
@@ -55,15 +54,14 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
     });
   },
 
-  async disconnect() {
-    await showProgress(set, 'Falha ao desconectar do iFood', async () => {
+  disconnect: () =>
+    showProgress(set, 'Falha ao desconectar do iFood', async () => {
       await ask(IpcChannel.IFOOD_DISCONNECT);
       await get().fetchStatus();
-    });
-  },
+    }),
 
-  async fetchDisputes() {
-    await showProgress(set, 'Falha ao listar disputas', async () => {
+  fetchDisputes: () =>
+    showProgress(set, 'Falha ao listar disputas', async () => {
       const [ofIfood, ofNineFood] = [
         await ask(IpcChannel.IFOOD_LIST_DISPUTES),
         await ask(IpcChannel.NINEFOOD_LIST_DISPUTES),
@@ -71,8 +69,7 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
       const time = ({ createdAt }: Dispute) => parseUtc(createdAt).getTime();
       set({ disputes: [...ofIfood, ...ofNineFood].sort((one, other) => time(other) - time(one)) });
       await get().countPendingDisputes();
-    });
-  },
+    }),
 
   async countPendingDisputes() {
     await logged('Falha ao contar disputas pendentes', async () => {
@@ -97,9 +94,11 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
       await get().countPendingDisputes();
     }),
 
-  setWidgetEnabled(isWidgetEnabled) {
+  async setWidgetEnabled(isWidgetEnabled) {
     set({ isWidgetEnabled });
-    return get().updateSettings({ widgetEnabled: isWidgetEnabled });
+    const saved = await get().updateSettings({ widgetEnabled: isWidgetEnabled });
+    if (!saved) set({ isWidgetEnabled: !isWidgetEnabled });
+    return saved;
   },
 
   updateSettings: (changes) =>

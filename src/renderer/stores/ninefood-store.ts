@@ -1,4 +1,3 @@
-import { isDesktop } from '@renderer/lib/desktop';
 import type { IntegrationSettings } from '@shared/channels/ifood';
 import type { NineFoodStatus } from '@shared/channels/ninefood';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -12,7 +11,7 @@ interface NineFoodState extends MarketplaceState {
   connectionStatus: NineFoodStatus | null;
 
   fetchStatus: () => Promise<void>;
-  disconnect: () => Promise<void>;
+  disconnect: () => Promise<boolean>;
   /** Uploads the whole menu. */
   syncCatalog: () => Promise<boolean>;
   /** Brings the menu from there, after emptying the one here if asked. */
@@ -30,19 +29,17 @@ export const useNineFoodStore = create<NineFoodState>()((set, get) => ({
   connectionStatus: null,
 
   async fetchStatus() {
-    if (!isDesktop()) return;
     await showProgress(set, 'Falha ao buscar status do 99Food', async () =>
       set({ connectionStatus: await ask(IpcChannel.NINEFOOD_STATUS) }),
     );
   },
 
-  async disconnect() {
-    await showProgress(set, 'Falha ao desconectar do 99Food', async () => {
+  disconnect: () =>
+    showProgress(set, 'Falha ao desconectar do 99Food', async () => {
       await ask(IpcChannel.NINEFOOD_DISCONNECT);
       await get().fetchStatus();
       set({ merchantStatus: null });
-    });
-  },
+    }),
 
   syncCatalog: () =>
     showProgress(set, 'Falha ao sincronizar catálogo no 99Food', async () => {

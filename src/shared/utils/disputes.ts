@@ -44,8 +44,9 @@ export interface DisputeFacts {
   items: DisputedItem[];
 }
 
-export function readFacts(metadata: string | null): DisputeFacts {
-  const facts = recordOf(parseJson(metadata));
+/** Of a dispute's metadata, or of what an entry of its history holds. */
+export function readFacts(metadata: unknown): DisputeFacts {
+  const facts = recordOf(typeof metadata === 'string' ? parseJson(metadata) : metadata);
   return {
     handshakeType: textOf(facts.handshakeType),
     acceptReasons: textsOf(facts.acceptCancellationReasons),
@@ -56,6 +57,12 @@ export function readFacts(metadata: string | null): DisputeFacts {
     ],
   };
 }
+
+/** All that the customer sent, those of single items last. */
+export const picturesIn = ({ pictures, items }: DisputeFacts): string[] => [
+  ...pictures,
+  ...items.flatMap((item) => item.pictures),
+];
 
 const readItem = (item: JsonRecord, isComplement: boolean): DisputedItem => ({
   name: textOf(item.name) ?? textOf(item.externalCode),

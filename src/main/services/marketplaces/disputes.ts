@@ -2,7 +2,7 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import type { Dispute, DisputeCounts, DisputeDetails, DisputeEvent } from '@shared/channels/disputes';
 import { orderDisputeEvents, orderDisputes, orders } from '@shared/db/schema';
-import { disputedAmount, stageOf } from '@shared/utils/disputes';
+import { disputedAmount, type DisputeStage, stageOf } from '@shared/utils/disputes';
 import { roundToCents } from '@shared/utils/money';
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 
@@ -134,10 +134,10 @@ export function countDisputes(condition: SQL): DisputeCounts {
   const now = new Date();
   const { status, expiresAt, acknowledged } = orderDisputes;
   const disputes = db.select({ status, expiresAt, acknowledged }).from(orderDisputes).where(and(condition)).all();
-  const isPending = (dispute: (typeof disputes)[number]) => stageOf(dispute, now) === 'restaurant';
+  const isAt = (stage: DisputeStage) => (dispute: (typeof disputes)[number]) => stageOf(dispute, now) === stage;
   return {
-    pending: disputes.filter(isPending).length,
-    resolvedUnread: disputes.filter((dispute) => !dispute.acknowledged && !isPending(dispute)).length,
+    pending: disputes.filter(isAt('restaurant')).length,
+    resolvedUnread: disputes.filter((dispute) => !dispute.acknowledged).filter(isAt('finished')).length,
   };
 }
 

@@ -1,5 +1,6 @@
 import { SourceBadge } from '@renderer/components/Orders/SourceBadge';
 import { cn } from '@renderer/lib/cn';
+import { useNow } from '@renderer/lib/useNow';
 import { Badge, Button } from '@renderer/ui';
 import type { OrderListEntry } from '@shared/channels/orders';
 import { CalendarClock, Clock } from 'lucide-react';
@@ -14,7 +15,6 @@ import {
   nextActionLabel,
   urgencyOf,
 } from '../order-card';
-import { useNow } from '../useNow';
 
 interface OrderCardProps {
   order: OrderListEntry;

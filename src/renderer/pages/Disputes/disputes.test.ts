@@ -1,0 +1,59 @@
+import type { Dispute, DisputeEvent } from '@shared/channels/disputes';
+import { expect, test } from 'vitest';
+
+import { filterDisputes } from './dispute-lists';
+import { readEntry } from './history-entry';
+
+const now = new Date('2026-12-25T20:00:00Z');
+const dispute = (fields: Partial<Dispute>) => ({ orderId: 'a1b2c3d4-99', status: 'PENDING', ...fields }) as Dispute;
+
+test.each([
+  ['PENDING', '2026-12-25T19:59:00Z', 'active'], // iFood hasn't told yet how it ended
+  ['ALTERNATIVE_PROPOSED', null, 'active'],
+  ['ALTERNATIVE_REPLIED', '2026-12-25T20:01:00Z', 'active'],
+  ['ALTERNATIVE_REPLIED', '2026-12-25T19:59:00Z', 'history'],
+  ['UNKNOWN', null, 'history'],
+] as const)('%s until %s is listed as %s', (status, expiresAt, list) => {
+  const disputes = [dispute({ status, expiresAt })];
+  expect(filterDisputes(disputes, { search: '', isHistory: list === 'history' }, now)).toHaveLength(1);
+  expect(filterDisputes(disputes, { search: '', isHistory: list !== 'history' }, now)).toHaveLength(0);
+});
+
+test.each([
+  ['#12', 1],
+  ['b2c3', 1],
+  ['jose', 1],
+  ['fria', 1],
+  ['#1 2', 0],
+])('a search for "%s" finds %d', (search, found) => {
+  const order = { id: 12, externalCustomerName: 'José' } as Dispute['order'];
+  const disputes = [dispute({ order, message: 'Pizza fria' })];
+  expect(filterDisputes(disputes, { search, isHistory: false }, now)).toHaveLength(found);
+});
+
+const REFUND = { type: 'REFUND', metadata: { amount: { value: '1250', currency: 'BRL' } } };
+const TIME = {
+  type: 'ADDITIONAL_TIME',
+  metadata: { additionalTimeInMinutes: 20, additionalTimeReason: 'HIGH_STORE_DEMAND' },
+};
+
+test.each([
+  [{ source: 'IFOOD', message: 'null' }, {}, { text: 'Ação automática ou sem mensagem detalhada.' }],
+  [
+    { source: 'MERCHANT', message: JSON.stringify(TIME) },
+    {},
+    { text: 'Proposta de +20 min: Alta Demanda na Loja', who: 'restaurant' },
+  ],
+  [
+    { source: 'MERCHANT', status: 'ALTERNATIVE_PROPOSED', message: 'Propôs' },
+    { body: REFUND },
+    { offer: expect.stringMatching(/^Valor: R\$\s12,50$/) },
+  ],
+  [
+    { source: 'IFOOD', message: '{quebrado' },
+    { selectedDisputeAlternative: { type: 'BENEFIT' }, metadata: { item: { evidence: { url: 'foto' } } } },
+    { text: '{quebrado', offer: 'Tipo: BENEFIT', pictures: ['foto'] },
+  ],
+])('the history tells %j with %j readably', (entry, metadata, told) => {
+  expect(readEntry({ ...entry, metadata: JSON.stringify(metadata) } as DisputeEvent)).toMatchObject(told);
+});

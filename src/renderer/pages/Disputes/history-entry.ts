@@ -1,0 +1,57 @@
+import { formatCurrency } from '@renderer/lib/format';
+import type { DisputeEvent } from '@shared/channels/disputes';
+import { picturesIn, readFacts, reaisOf } from '@shared/utils/disputes';
+import { isRecord, parseJson } from '@shared/utils/json';
+
+import { DISPUTE_REASON_LABELS } from './dispute-labels';
+
+export interface HistoryEntry {
+  who: 'restaurant' | 'platform' | 'system';
+  text: string;
+  /** What was offered or accepted. */
+  offer?: string;
+  /** Addresses of the customer's pictures. */
+  pictures: string[];
+}
+
+const WHO = { MERCHANT: 'restaurant', IFOOD: 'platform', '99FOOD': 'system' } as const;
+
+export function readEntry({ source, status, message, metadata }: DisputeEvent): HistoryEntry {
+  const told = parseJson(metadata);
+  const record = isRecord(told) ? told : {};
+  const offer = status === 'ALTERNATIVE_PROPOSED' && source === 'MERCHANT' ? record.body : chosenAlternative(record);
+  return {
+    who: WHO[source] ?? 'system',
+    text: textOf(message),
+    ...(isRecord(offer) && { offer: describeOffer(offer) }),
+    pictures: picturesIn(readFacts(record.metadata)),
+  };
+}
+
+const chosenAlternative = ({ selectedAlternative, selectedDisputeAlternative }: Record<string, unknown>) =>
+  selectedAlternative ?? selectedDisputeAlternative;
+
+function textOf(message: string | null): string {
+  if (!message || message === 'null') return 'Ação automática ou sem mensagem detalhada.';
+  // An offer may have been written down as it was sent.
+  const offer = message.startsWith('{') ? parseJson(message) : undefined;
+  if (!isRecord(offer)) return message;
+  if (offer.type === 'ADDITIONAL_TIME') return `Proposta de ${describeOffer(offer)}`;
+  return offer.type === 'REFUND' ? `Proposta de reembolso: ${describeAmount(offer) ?? ''}` : message;
+}
+
+/** "+20 min: Alta Demanda na Loja" or "Valor: R$ 12,50" */
+function describeOffer(offer: Record<string, unknown>): string {
+  const { additionalTimeInMinutes, additionalTimeReason } = isRecord(offer.metadata) ? offer.metadata : {};
+  if (offer.type === 'ADDITIONAL_TIME') {
+    const reason = String(additionalTimeReason ?? '');
+    return `+${String(additionalTimeInMinutes)} min: ${DISPUTE_REASON_LABELS[reason] ?? reason}`;
+  }
+  const amount = describeAmount(offer);
+  return amount ? `Valor: ${amount}` : `Tipo: ${String(offer.type)}`;
+}
+
+function describeAmount({ metadata }: Record<string, unknown>): string | undefined {
+  const { amount } = isRecord(metadata) ? metadata : {};
+  return amount ? formatCurrency(reaisOf(amount)) : undefined;
+}

@@ -1,0 +1,28 @@
+import { useIpc } from '@renderer/lib/ipc';
+import { useIfoodStore } from '@renderer/stores/ifood-store';
+import { useCallback, useEffect, useState } from 'react';
+
+/** Browsers hear no events. */
+const EVERY = 30_000;
+
+/** The disputes of both marketplaces, newest first. */
+export function useDisputes() {
+  const { on } = useIpc();
+  const { disputes, fetchDisputes } = useIfoodStore();
+  const [outcome, setOutcome] = useState<'read' | 'failed'>();
+
+  const refresh = useCallback(async () => setOutcome((await fetchDisputes()) ? 'read' : 'failed'), [fetchDisputes]);
+
+  useEffect(() => {
+    const reload = () => void refresh();
+    reload();
+    const stop = on('disputes:updated', reload);
+    const timer = setInterval(reload, EVERY);
+    return () => {
+      stop();
+      clearInterval(timer);
+    };
+  }, [on, refresh]);
+
+  return { disputes, refresh, isLoading: outcome === undefined, hasFailed: outcome === 'failed' };
+}
