@@ -29,7 +29,7 @@ export class IfoodPairing {
   }
 
   requestUserCode(): { userCode: string; verificationUrl: string; authorizationCodeVerifier: string } {
-    const userCode = randomUUID().slice(0, 9).toUpperCase();
+    const userCode = randomUUID().slice(4, 13).toUpperCase();
     const authorizationCodeVerifier = randomUUID();
     const authorizationCode = `AUT-${randomUUID().slice(0, 8)}`;
     this.requests.set(userCode, { verifier: authorizationCodeVerifier, authorizationCode });

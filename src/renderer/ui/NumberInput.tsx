@@ -29,6 +29,8 @@ export type NumberInputProps = Value & {
   name?: string;
   id?: string;
   onBlur?: () => void;
+  /** The value is typed in full, and within its limits: for what is saved at once. */
+  onCommit?: (value: number | null) => void;
   ref?: Ref<HTMLInputElement>;
   'aria-label'?: string;
   className?: string;
@@ -78,6 +80,7 @@ export function NumberInput(props: NumberInputProps) {
     <NumberField.Root
       value={props.value}
       onValueChange={change}
+      onValueCommitted={(value) => props.onCommit?.(value)}
       min={min}
       max={max}
       step={step}

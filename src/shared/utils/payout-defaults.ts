@@ -1,3 +1,5 @@
+import type { PayoutSettings } from '../channels/ifood';
+
 /** What a payout setting is while nobody has typed another. */
 export const PAYOUT_DEFAULTS = {
   payoutPlan: '4_weeks',
@@ -6,3 +8,12 @@ export const PAYOUT_DEFAULTS = {
   anticipationDays: '1',
   anticipationFeePercent: '1.5',
 } as const;
+
+export type PayoutNumber = Exclude<keyof typeof PAYOUT_DEFAULTS, 'payoutPlan'>;
+
+/** What was emptied, or can't be read, counts as its default. */
+export function payoutNumber(settings: PayoutSettings, key: PayoutNumber): number {
+  const typed = Number.parseFloat(String(settings[key] ?? '').replace(',', '.'));
+  if (Number.isNaN(typed)) return Number(PAYOUT_DEFAULTS[key]);
+  return key === 'anticipationDays' ? Math.trunc(typed) : typed;
+}

@@ -1,0 +1,75 @@
+import { Badge, Button, Dialog } from '@renderer/ui';
+import { CloudDownload, CloudUpload } from 'lucide-react';
+import { useState } from 'react';
+
+import type { Marketplace } from './marketplaces';
+
+interface CatalogExchangeProps {
+  marketplace: Marketplace;
+  /** How each button looks: `look` of `useTasks`. */
+  download: { loading: boolean; disabled: boolean };
+  upload: { loading: boolean; disabled: boolean };
+  onDownload: (wipeLocal: boolean) => unknown;
+  onUpload: () => unknown;
+}
+
+/** The menu on its way to a marketplace and back. */
+export function CatalogExchange({ marketplace, download, upload, onDownload, onUpload }: CatalogExchangeProps) {
+  const [isAsking, setIsAsking] = useState(false);
+
+  function start(wipeLocal: boolean) {
+    setIsAsking(false);
+    void onDownload(wipeLocal);
+  }
+
+  return (
+    <section className="border-line rounded-lg border p-4">
+      <h3 className="flex flex-wrap items-center gap-2 font-semibold">
+        Cardápio ZarnFood ↔ {marketplace.name}
+        <Badge tone="success">Sincronização Ativa</Badge>
+      </h3>
+      <div className="mt-3 flex gap-2 *:flex-1 *:px-2 *:text-sm">
+        <Button {...download} icon={CloudDownload} onClick={() => setIsAsking(true)}>
+          Baixar Catálogo
+        </Button>
+        <Button {...upload} icon={CloudUpload} onClick={onUpload}>
+          Subir Catálogo
+        </Button>
+      </div>
+      {isAsking && <DownloadDialog marketplace={marketplace} onChoose={start} onClose={() => setIsAsking(false)} />}
+    </section>
+  );
+}
+
+interface DownloadDialogProps {
+  marketplace: Marketplace;
+  onChoose: (wipeLocal: boolean) => void;
+  onClose: () => void;
+}
+
+function DownloadDialog({ marketplace, onChoose, onClose }: DownloadDialogProps) {
+  return (
+    <Dialog
+      size="sm"
+      icon={CloudDownload}
+      tone="warning"
+      title={`Baixar Catálogo do ${marketplace.name}`}
+      onClose={onClose}
+    >
+      <p className="text-center text-pretty">
+        Você está prestes a importar o cardápio cadastrado {marketplace.at} para o banco de dados do ZarnFood. Deseja{' '}
+        <strong className="text-danger">APAGAR todo o seu cardápio local</strong> antes, ou prefere apenas{' '}
+        <strong>MESCLAR os itens novos</strong>?
+      </p>
+      <div className="mt-5 flex flex-col gap-2">
+        <Button variant="primary" onClick={() => onChoose(false)}>
+          Apenas Adicionar / Mesclar Novos Itens
+        </Button>
+        <Button variant="danger" onClick={() => onChoose(true)}>
+          Apagar Banco Local e Importar Limpo
+        </Button>
+        <Button onClick={onClose}>Cancelar Operação</Button>
+      </div>
+    </Dialog>
+  );
+}

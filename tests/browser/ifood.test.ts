@@ -1,0 +1,114 @@
+import type { Invoke } from '@shared/channels';
+import { startCentralServer } from '@tests/peers/central-server';
+import { startIfood } from '@tests/peers/ifood';
+import { findBarriers } from '@tests/support/axe';
+import { openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+const ifood = await startIfood({ stores: 2 });
+ifood.pairing.tokensNameStores = false;
+const central = await startCentralServer({ ifood });
+let page: Page;
+let ask: Invoke;
+
+beforeAll(async () => {
+  const restaurant = await openRestaurant({
+    env: { ZARNFOOD_CENTRAL_URL: central.url, ZARNFOOD_IFOOD_URL: ifood.url },
+  });
+  ask = restaurant.ask;
+  page = await openPage(`${restaurant.hub.url}#/settings?tab=iFood`);
+}, 60_000);
+
+afterAll(() => Promise.all([ifood.close(), central.close()]));
+
+const element = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
+const press = (name: string) => element(name).click();
+const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
+
+/** Types over what a field holds, as a person does. */
+async function type(name: string, text: string): Promise<void> {
+  await element(name).click({ count: 3 });
+  await page.keyboard.type(text);
+}
+
+test('a store is paired with the codes of both sides, and its payouts are set', async () => {
+  await press('GERAR CÓDIGO DO SISTEMA');
+  const link = await page.locator('a[href*="/portal"]').waitHandle();
+  const portal = await (await fetch(await link.evaluate(({ href }) => href))).text();
+  await element('Authorization Code Manual (Opcional):').fill(/AUT-\w+/.exec(portal)![0]);
+  await press('Parear Unidade Agora');
+  await see('Selecione a Loja iFood');
+  expect(await findBarriers(page)).toEqual([]);
+  const second = ifood.merchants[1]!;
+  await see(second.id);
+  await page.locator(`::-p-text(${second.id})`).click();
+  await see('Disponível para receber pedidos');
+  expect(await ask('ifood:status')).toMatchObject({ connected: true, merchantId: second.id });
+
+  await press('Contas a Receber Automático');
+  await type('Taxa de Comissão (%)', '14,5');
+  // News of the store must not take the place of what is being typed.
+  await ask('ifood:updateSettings', { settings: { autoConfirm: true } });
+  await page.keyboard.type('5');
+  await press('Taxa Pag. Online (%)');
+  await expect.poll(() => ask('ifood:status')).toMatchObject({ settings: { commissionFeePercent: '14.55' } });
+  expect(await findBarriers(page)).toEqual([]);
+});
+
+/** The hub looks for news only every half a minute, and whenever the store is opened. */
+const lookForNews = () => ask('ifood:setMerchantStatus', { operation: 'open' });
+
+test('a dispute is answered with its photo in view, until the customer agrees', async () => {
+  // Only the store that was chosen is asked about.
+  await ask('ifood:selectMerchant', { merchantId: ifood.merchants[0]!.id });
+  const [cold, late] = [ifood.orders.placeOrder(), ifood.orders.placeOrder()];
+  const dispute = ifood.orders.openDispute(cold.id);
+  const expiresAt = new Date().toISOString();
+  ifood.orders.openDispute(late.id, { message: 'Atrasou', handshakeType: 'DELAY', metadata: {}, expiresAt });
+  await expect.poll(async () => (await lookForNews(), (await ask('ifood:listDisputes')).length)).toBe(2);
+
+  await page.evaluate(() => (location.hash = '/disputes'));
+  await page.locator('button ::-p-text(A pizza chegou fria)').click();
+  await page.locator('img[alt="Evidência 1"]').click();
+  await page.locator('[role=dialog] img').wait();
+  await press('Fechar');
+  expect(await findBarriers(page)).toEqual([]);
+
+  // What is written for one customer never goes to another.
+  await press('RECUSAR DISPUTA');
+  await element('Motivo da recusa').fill('Saiu quente daqui');
+  await page.locator('button ::-p-text(Atrasou)').click();
+  // Its time is up, but iFood may still take an answer.
+  await page.locator('[role=timer] ::-p-text(0m 00s)').wait();
+  await see('PROPOR MAIS TEMPO');
+  await page.locator('button ::-p-text(A pizza chegou fria)').click();
+  await press('RECUSAR DISPUTA');
+  expect(await page.$eval('textarea', ({ value }) => value)).toBe('');
+  await press('Cancelar');
+
+  await press('PROPOR REEMBOLSO');
+  await element('Valor da Proposta (R$)').fill('20,01');
+  await see('Valor acima do permitido');
+  await type('Valor da Proposta (R$)', '15,90');
+  await press('Confirmar Proposta');
+  await seeToast('Proposta de reembolso enviada!');
+  await see('Aguardando resposta do cliente');
+  const amount = { value: '1590', currency: 'BRL' };
+  expect(dispute.answers).toEqual([{ action: 'alternative', body: { type: 'REFUND', metadata: { amount } } }]);
+
+  ifood.orders.settleDispute(dispute.id, 'REJECTED');
+  await expect
+    .poll(async () => (await lookForNews(), (await ask('ifood:getDispute', 1))?.status))
+    .toMatch(/REJECTED_BY/);
+  await see('O cliente recusou sua proposta. Envie uma nova proposta');
+  await press('ACEITAR (SELECIONAR MOTIVO)');
+  await press('Outros Motivos');
+  await press('Confirmar Aceite');
+  await seeToast('Resposta enviada com sucesso!');
+  // The next one doesn't slide under the finger that has just answered this one.
+  await see('Seleção de Negociação');
+  expect((await ask('orders:list', { search: '', status: ['cancelled'] })).length).toBe(1);
+});
