@@ -67,7 +67,7 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   await goTo('5');
 
   // Meanwhile a waiter takes another order.
-  await ask('tables:addOrder', { tableNumber: 5, items: [{ ...PIZZA, extras: [CRUST] }] });
+  await ask('tables:addOrder', { tableNumber: 5, items: [{ ...PIZZA, extras: [CRUST] }], discount: 3 });
   await see('A conta desta mesa mudou');
   await press('Atualizar');
   await see('Consumo da Mesa (2 itens)');
@@ -75,17 +75,20 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
 
   // One guest pays a third of the pizza, and the cashier's finger trembles.
   await press('Fechar Conta');
-  await see('R$ 44.55');
+  await see('R$ 41.55');
   await waitForField('Valor Recebido');
   await type('p', 'i', '3', 'ArrowDown', 'Space');
-  await see('R$ 12.46');
+  await see('R$ 9.46');
   expect(await findBarriers(page)).toEqual([]);
-  await page.$eval('[role=dialog] [type=submit]', (button) => {
+  await page.$eval('[role=dialog] [type=submit]', async (button) => {
     (button as HTMLElement).click();
+    while (!document.body.textContent.includes('Restam 2 de 3')) await new Promise(requestAnimationFrame);
     (button as HTMLElement).click();
   });
   await see('Restam 2 de 3 partes');
-  expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 12.46 }]);
+  // The discount is used up.
+  await see('R$ 32.09');
+  expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 9.46 }]);
 
   await press('Voltar');
   await see('Pago: 1/3');
@@ -114,7 +117,7 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   await control('Mesa 7, Disponível').wait();
 
   const register = await ask('cash:current', { full: true });
-  expect(register).toMatchObject({ totalSales: 37.4, expectedCash: 24.94 });
+  expect(register).toMatchObject({ totalSales: 34.4, expectedCash: 24.94 });
 });
 
 test('tables are set up, arranged, and each gets a card for its guests', { timeout: 30_000 }, async () => {

@@ -37,8 +37,9 @@ interface SampleOrder {
   minutesAgo: number;
   status: OrderStatus;
   dishes: Record<string, number>;
-  /** Where it goes; everything else is picked up. */
+  /** Where it is eaten; everything else is picked up. */
   deliverTo?: number;
+  table?: number;
   name?: string;
   payment?: string;
 }
@@ -46,6 +47,8 @@ interface SampleOrder {
 const ORDERS: SampleOrder[] = [
   { minutesAgo: 95, status: 'delivered', dishes: { Portuguesa: 1, 'Guaraná lata': 2 }, deliverTo: 0, payment: 'pix' },
   { minutesAgo: 80, status: 'delivered', dishes: { 'Lasanha à bolonhesa': 2 }, name: 'Bruno', payment: 'credit' },
+  { minutesAgo: 72, status: 'delivered', dishes: { Portuguesa: 1, Margherita: 1, 'Guaraná lata': 4 }, table: 3 },
+  { minutesAgo: 48, status: 'delivered', dishes: { 'Nhoque ao sugo': 2, 'Suco de laranja': 2 }, table: 8 },
   {
     minutesAgo: 42,
     status: 'delivering',
@@ -70,6 +73,7 @@ const ORDERS: SampleOrder[] = [
     name: 'Lívia',
     payment: 'pix',
   },
+  { minutesAgo: 9, status: 'preparing', dishes: { 'Petit gâteau': 2 }, table: 8 },
   { minutesAgo: 7, status: 'confirmed', dishes: { Margherita: 1, 'Petit gâteau': 1 }, deliverTo: 0, payment: 'pix' },
   { minutesAgo: 5, status: 'confirmed', dishes: { 'Lasanha à bolonhesa': 1 }, name: 'Renato' },
   { minutesAgo: 2, status: 'new', dishes: { Portuguesa: 1, 'Suco de laranja': 1 }, deliverTo: 1 },
@@ -82,6 +86,19 @@ const CUSTOMERS = [
   { name: 'Joaquim Teles', phone: '11987650004', address: 'Rua da Estação, 31' },
 ];
 
+/** Two rows of six in the dining room, and the round ones outside. */
+const TABLES = Array.from({ length: 15 }, (_, index) => {
+  const isOutside = index >= 12;
+  return {
+    number: index + 1,
+    seats: index % 6 === 0 ? 6 : 4,
+    shape: isOutside ? ('round' as const) : ('square' as const),
+    area: isOutside ? 'Varanda' : 'Salão',
+    posX: 30 + (index % 6) * 140,
+    posY: 30 + Math.floor(index / 6) * 150,
+  };
+});
+
 /** A trattoria in the middle of its evening, with its owner signed in. */
 export async function openSampleRestaurant(owner: { name: string; email: string; password: string }): Promise<void> {
   await authService.registerAdmin({ ...owner, pin: '1234', isRegister: false });
@@ -90,31 +107,27 @@ export async function openSampleRestaurant(owner: { name: string; email: string;
   store.set('user', user);
   restaurantService.update({ name: 'Cantina da Benta', phone: '1130304040', address: 'Rua do Forno, 77' });
   const menu = writeMenu();
-  db.insert(tables)
-    .values(Array.from({ length: 12 }, (_, index) => ({ number: index + 1, seats: index % 3 === 0 ? 6 : 4 })))
-    .run();
+  db.insert(tables).values(TABLES).run();
   cashierService.openSession({ initialFloat: 200, openedBy: owner.name });
 
   const customers = CUSTOMERS.map(({ name, phone }) => customerService.register({ name, phone }));
-  for (const { minutesAgo, status, dishes, deliverTo, name, payment } of ORDERS) {
+  const placeOf = ({ deliverTo, table, name }: Pick<SampleOrder, 'deliverTo' | 'table' | 'name'>) => {
+    if (table !== undefined) return { orderType: 'table', tableNumber: table } as const;
+    if (deliverTo === undefined) return { orderType: 'pickup', externalCustomerName: name } as const;
+    const { address } = CUSTOMERS[deliverTo]!;
+    return { orderType: 'delivery', customerId: customers[deliverTo]!.id, addressSnapshot: address } as const;
+  };
+  for (const { minutesAgo, status, dishes, deliverTo, table, name, payment } of ORDERS) {
     const items = Object.entries(dishes).map(([dish, quantity]) => {
       const { id, name: productName, price } = menu.get(dish)!;
       return { productId: id, productName, unitPrice: price, quantity };
     });
     const total = sumMoney(items.map(({ unitPrice, quantity }) => unitPrice * quantity));
-    const destination =
-      deliverTo === undefined
-        ? ({ orderType: 'pickup', externalCustomerName: name } as const)
-        : ({
-            orderType: 'delivery',
-            customerId: customers[deliverTo]!.id,
-            addressSnapshot: CUSTOMERS[deliverTo]!.address,
-          } as const);
     orderService.createOrder({
       silent: true,
       items,
       order: {
-        ...destination,
+        ...placeOf({ deliverTo, table, name }),
         source: 'counter',
         status,
         subtotal: total,

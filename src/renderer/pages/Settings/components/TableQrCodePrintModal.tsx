@@ -48,14 +48,15 @@ function TableCards({ tables, onClose, design, onDesign }: TableCardsProps) {
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
   const menu = useRequest('license:getSlug', []);
   const name = restaurant.data?.name ?? '';
-  const logo = useImage(resolveImageUrl(restaurant.data?.logoPath));
+  const logoAddress = resolveImageUrl(restaurant.data?.logoPath);
+  const shownLogo = useImage(logoAddress);
   const isLoaded = Boolean(menu.data) && !restaurant.loading;
   const error = menu.error ?? restaurant.error;
 
   const addressOf = ({ number }: Pick<DiningTable, 'number'>) =>
     `${menu.data?.address ?? `${SHARED_CONFIG.CARDAPIO_URL}/cardapio/restaurante`}/mesa/${number}`;
 
-  async function draw(table: DiningTable): Promise<Blob> {
+  async function draw(table: DiningTable, logo: HTMLImageElement | null): Promise<Blob> {
     const code = await loadImage(await orThrow(invoke(IpcChannel.NETWORK_GENERATE_QR_CODE, { url: addressOf(table) })));
     if (!code) throw new Error(`O QR Code da mesa ${table.number} não pôde ser lido`);
     return renderTableQrImage({ table, code, logo, restaurantName: name }, design);
@@ -64,9 +65,10 @@ function TableCards({ tables, onClose, design, onDesign }: TableCardsProps) {
   const [generating, generate] = usePending(async () => {
     const id = toast.loading('Gerando imagens em alta definição...');
     try {
+      const logo = logoAddress ? await loadImage(logoAddress) : null;
       const files: { name: string; input: Blob }[] = [];
       for (const table of tables.filter((each) => chosen.has(each.id))) {
-        files.push({ name: cardFileName(table, design.format), input: await draw(table) });
+        files.push({ name: cardFileName(table, design.format), input: await draw(table, logo) });
       }
       download(await downloadZip(files).blob(), archiveName(name, design.format));
       toast.success(`${files.length} imagens geradas e baixadas no arquivo ZIP com sucesso!`, { id });
@@ -131,7 +133,7 @@ function TableCards({ tables, onClose, design, onDesign }: TableCardsProps) {
         <CardPreview
           address={isLoaded ? addressOf(tables[0] ?? { number: 1 }) : null}
           table={tables[0] ?? { number: 1, label: 'Mesa 01' }}
-          logo={logo}
+          logo={shownLogo}
           restaurantName={name}
           design={design}
         />

@@ -70,7 +70,7 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
         </Button>
       }
     >
-      A conta desta mesa mudou em outro aparelho.
+      A conta desta mesa mudou.
     </Notice>
   );
 

@@ -28,6 +28,9 @@ interface TableCloseBillModalProps {
   onSuccess: () => Promise<unknown>;
 }
 
+/** In milliseconds. What is left is chosen at once, and a trembling finger must not pay that too. */
+const LONGEST_DOUBLE_PRESS = 1000;
+
 /** Takes the money for a table's bill: whole, by item, by part of an item, or by equal shares. */
 export function TableCloseBillModal({
   table,
@@ -80,7 +83,7 @@ export function TableCloseBillModal({
     selection.nextPerson();
     setTypedDiscount(null);
     setReceived(null);
-    await onSuccess();
+    await Promise.all([onSuccess(), new Promise((done) => setTimeout(done, LONGEST_DOUBLE_PRESS))]);
   });
 
   async function printPreBill(isSelection: boolean) {
@@ -143,7 +146,7 @@ export function TableCloseBillModal({
         }
       >
         <div ref={content}>
-          {notice}
+          {!paying && notice}
           <div className="grid items-start gap-6 *:min-w-0 lg:grid-cols-[1fr_23rem]">
             <section aria-labelledby="table-items">
               <div className="flex flex-wrap justify-between gap-x-4">
