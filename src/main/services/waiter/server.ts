@@ -11,7 +11,13 @@ import { pages, sendImage } from './pages';
 import type { TableCalls } from './table-calls';
 
 /** Phones on a weak network get this long to send a request, or to take an answer on. */
-const LIMITS = { headersTimeout: 10_000, requestTimeout: 60_000, connectionsCheckingInterval: 5000 };
+const LIMITS = {
+  headersTimeout: 10_000,
+  requestTimeout: 60_000,
+  connectionsCheckingInterval: 5000,
+  // Longer than between two looks at the tables: where a way there takes a second, a new connection takes one more.
+  keepAliveTimeout: 30_000,
+};
 const SILENCE_MS = 120_000;
 
 /** Everything comes from this one address, so no page from elsewhere has any business here. */

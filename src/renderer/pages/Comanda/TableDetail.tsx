@@ -16,6 +16,8 @@ import { useAnswer } from './useAnswer';
 
 export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) {
   const { answer: table, refusal, reload } = useAnswer('GET /tables/:number', { of: tableNumber });
+  // The next page's: on a slow network it is there by the time the waiter is.
+  useAnswer('GET /menu');
   const { request, loading: sending } = useWaiterApi();
   const [isPaying, setPaying] = useState(false);
   // Sent again after a lost answer, a payment is the same one.

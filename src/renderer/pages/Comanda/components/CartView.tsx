@@ -78,7 +78,7 @@ function Line({ line: { productName, unitPrice, quantity, notes }, disabled, onC
     <li className="bg-surface border-line rounded-xl border p-3">
       <div className="flex items-center gap-2">
         <div className="min-w-0 flex-1">
-          <h2 className="leading-snug font-semibold">{productName}</h2>
+          <h2 className="line-clamp-3 leading-snug font-semibold">{productName}</h2>
           <p className="text-muted">{formatPlainMoney(unitPrice)} un</p>
         </div>
         <PressableIcon

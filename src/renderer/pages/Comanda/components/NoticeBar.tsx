@@ -9,7 +9,7 @@ export function NoticeBar() {
         <p
           className={`tint-${notice.tone} tinted flex min-h-12 items-center justify-between gap-3 rounded-lg border px-4 py-2 font-semibold shadow-md`}
         >
-          {notice.text}
+          <span className="line-clamp-2">{notice.text}</span>
           {notice.action && (
             <button
               type="button"

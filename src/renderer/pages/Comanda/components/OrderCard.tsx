@@ -28,12 +28,12 @@ export function OrderCard({ order: { id, status, total, items }, onServe }: Orde
   const isReady = status === 'ready';
   return (
     <article className={`bg-surface overflow-hidden rounded-xl border ${isReady ? 'border-amber' : 'border-line'}`}>
-      <header className="flex items-center gap-3 px-4 pt-3">
+      <header className="flex items-center gap-2.5 px-4 pt-3">
         <h2 className="text-lg font-bold">#{id}</h2>
         <p className={`tinted rounded-full border px-2.5 text-sm font-bold ${statusLook(status)}`}>
           {STATUS_LABELS[status] ?? 'Entregue'}
         </p>
-        <p className="ml-auto text-lg font-bold">{formatPlainMoney(total)}</p>
+        <p className="ml-auto text-lg font-bold whitespace-nowrap">{formatPlainMoney(total)}</p>
       </header>
       <ul className="divide-line divide-y px-4 py-1">
         {items.map((line) => (

@@ -92,7 +92,8 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
         <MoneyField label="Desconto" value={discount} onChange={setDiscount} />
         {paymentMethod === 'cash' && <MoneyField label="Valor Recebido" value={received} onChange={setReceived} />}
       </div>
-      <footer className="bg-surface border-line sticky bottom-0 grid grid-cols-2 gap-3 border-t p-3">
+      {/* Beside the phone's keyboard there is no room for it and a field. */}
+      <footer className="bg-surface border-line bottom-0 grid grid-cols-2 gap-3 border-t p-3 [@media(min-height:30rem)]:sticky">
         <dl className="col-span-2 px-1">
           <Sum label="Total a Pagar" reais={due} />
           {change > 0 && <Sum label="Troco a devolver" reais={change} className="text-success" />}
@@ -107,8 +108,8 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
 }
 
 const Sum = ({ label, reais, className = '' }: { label: string; reais: number; className?: string }) => (
-  <div className={`flex items-baseline justify-between ${className}`}>
-    <dt className="text-lg font-semibold">{label}</dt>
-    <dd className="text-2xl font-bold">{formatPlainMoney(reais)}</dd>
+  <div className={`flex items-baseline justify-between gap-3 ${className}`}>
+    <dt className="font-semibold">{label}</dt>
+    <dd className="text-2xl font-bold whitespace-nowrap">{formatPlainMoney(reais)}</dd>
   </div>
 );
