@@ -1,6 +1,6 @@
 import type { Invoke } from '@shared/channels';
 import { findBarriers } from '@tests/support/axe';
-import { openPage } from '@tests/support/hub';
+import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
@@ -8,13 +8,14 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 /** On a slow network every one of them is waited for: in kB, compressed. */
 const MOST_SCRIPT = 90;
 
+let hub: Hub;
 let ask: Invoke;
 let address: string;
 let pizzaId: number;
 let page: Page;
 
 beforeAll(async () => {
-  ({ ask } = await openRestaurant());
+  ({ hub, ask } = await openRestaurant());
   address = `http://127.0.0.1:${(await ask('network:getStatus')).port}`;
   await ask('cash:open', { pin: '1234', initialFloat: 100 });
   await ask('restaurant:update', { serviceFeePercent: 10 });
@@ -37,8 +38,8 @@ async function openPhone(path: string): Promise<Page> {
   return phone;
 }
 
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const press = (name: string, on = page) => on.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait();
 const pressTable = (number: number) => page.locator(`::-p-xpath(//main//button[span="${number}"])`).click();
 
 async function signIn(): Promise<void> {
@@ -69,18 +70,28 @@ test('a table from the first order to the last cent', async () => {
   const [order] = await ordersOf(5);
   expect(order).toMatchObject({ total: 100.05, externalCustomerName: 'Garçom: Rui', status: 'confirmed' });
   expect(order!.items).toMatchObject([{ quantity: 3, notes: 'sem cebola' }]);
-  await ask('orders:updateStatus', { id: order!.id, status: 'ready' });
+  const kitchen = await openPage(`${hub.url}#/kitchen`);
+  await press('INICIAR PREPARO', kitchen);
+  await press('MARCAR COMO PRONTO', kitchen);
   await press('Voltar');
   await see('Pronto!');
   await pressTable(5);
   await press('Entregar Pedido');
   await see('Entregue');
 
-  // A third of what is there, at the counter, while the waiter has the whole bill on the phone.
+  // One of the guests pays at the counter, while the waiter has the whole bill on the phone.
   await press('Fechar Conta');
   await see('R$ 110.06');
-  const selectedItems = [{ orderItemId: order!.items[0]!.id, quantityToPay: 1 }];
-  await ask('tables:payItems', { tableNumber: 5, selectedItems, paymentMethod: 'pix', serviceFee: 3.34 });
+  const counter = await openPage(`${hub.url}#/tables`);
+  await see('1 ocupadas', counter);
+  await counter.keyboard.type('5\n');
+  await press('Fechar Conta', counter);
+  await counter.locator('::-p-aria([name="Pix"][role="radio"])').click();
+  await counter.locator('::-p-aria(Quantidade de Calabresa)').fill('1');
+  await see('R$ 36.69', counter);
+  await press('Confirmar Pagamento', counter);
+  await expect.poll(async () => (await ordersOf(5))[0]!.total).toBe(66.7);
+
   await page.locator('::-p-aria(Valor Recebido)').fill('20000');
   expect(await findBarriers(page)).toEqual([]);
   await press('Finalizar');

@@ -1,3 +1,4 @@
+import { useMayManage } from '@renderer/lib/useMayManage';
 import { Button } from '@renderer/ui';
 
 import type { useFloorLayout } from '../useFloorLayout';
@@ -10,6 +11,8 @@ interface LayoutActionsProps {
 }
 
 export function LayoutActions({ layout, onArrange, onStop }: LayoutActionsProps) {
+  const mayManage = useMayManage();
+  if (!mayManage) return null;
   if (!layout.isEditing) return <Button onClick={layout.start}>Editar Layout</Button>;
   return (
     <>
