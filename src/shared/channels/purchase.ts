@@ -1,3 +1,119 @@
-export interface PurchaseChannels {}
+import type {
+  GoodsReceipt,
+  InvoiceMatch,
+  NewPurchase,
+  PurchaseChange,
+  PurchaseFilters,
+  Replenishment,
+} from '../schemas/purchasing';
+import type { Product, PurchaseOrder, PurchaseOrderItem, Supplier } from '../types/records';
+
+export interface PurchasePage {
+  /** Newest first. */
+  orders: (PurchaseOrder & { supplier: Supplier | null })[];
+  /** Of all pages. */
+  total: number;
+  page: number;
+  limit: number;
+}
+
+export interface PurchaseOrderDetails extends PurchaseOrder {
+  supplier: Supplier | null;
+  items: (PurchaseOrderItem & { product: Product | null })[];
+}
+
+/** The issuer, as far as the invoice names it. */
+export type InvoiceIssuer = Record<
+  | 'cnpj'
+  | 'name'
+  | 'tradeName'
+  | 'ie'
+  | 'im'
+  | 'phone'
+  | 'addressStreet'
+  | 'addressNumber'
+  | 'addressComplement'
+  | 'addressNeighborhood'
+  | 'addressCity'
+  | 'addressState'
+  | 'addressZip',
+  string
+>;
+
+export type NFeFinancials = Pick<
+  PurchaseOrder,
+  | 'subtotal'
+  | 'discount'
+  | 'shippingCost'
+  | 'otherCosts'
+  | 'totalCost'
+  | 'totalIcms'
+  | 'totalIpi'
+  | 'totalPis'
+  | 'totalCofins'
+  | 'totalIss'
+  | 'totalTaxes'
+>;
+
+/** One line of an invoice, as it will stand in the purchase order. */
+export type NFeItem = Record<'itemName' | 'itemCode' | 'itemEan' | 'itemNcm' | 'itemCfop' | 'unit', string> &
+  Pick<
+    PurchaseOrderItem,
+    | 'quantityOrdered'
+    | 'unitCost'
+    | 'totalCost'
+    | 'icmsBase'
+    | 'icmsValue'
+    | 'icmsRate'
+    | 'icmsStBase'
+    | 'icmsStValue'
+    | 'ipiValue'
+    | 'ipiRate'
+    | 'pisValue'
+    | 'cofinsValue'
+  >;
+
+/** With the product that it seems to be. */
+export type MatchedNFeItem = NFeItem & Pick<PurchaseOrderItem, 'productId' | 'matchStatus'>;
+
+/** A supplier's electronic invoice. */
+export interface ParsedNFe {
+  /** 44 digits. */
+  invoiceKey: string;
+  invoiceNumber: string;
+  invoiceSeries: string;
+  /** As the invoice writes it. */
+  invoiceDate: string;
+  supplier: InvoiceIssuer;
+  financials: NFeFinancials;
+  items: MatchedNFeItem[];
+  xmlString: string;
+}
+
+/** These answer with their data and reject with a message for the person at the screen. */
+export interface PurchaseChannels {
+  /** 50 on a page, unless it is said. */
+  'purchase:list': (filters?: PurchaseFilters) => PurchasePage;
+  'purchase:get': (id: number) => PurchaseOrderDetails;
+  'purchase:create': (order: NewPurchase) => PurchaseOrder;
+  /** A draft only. Lines that aren't sent go; those sent with their `id` keep what an invoice said of them. */
+  'purchase:update': (change: { id: number; data: PurchaseChange }) => PurchaseOrderDetails;
+  /** Cancels it. */
+  'purchase:delete': (id: number) => { success: true };
+  /** Who receives is whoever is signed in; `user` counts only where nobody is. */
+  'purchase:receive': (receipt: GoodsReceipt & { user?: string }) => PurchaseOrderDetails;
+
+  /** Reads an invoice and writes nothing. One that was imported before is refused. */
+  'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
+  /** Makes a draft of it, with the supplier and the products that are new. What counts is the invoice's own text. */
+  'purchase:createFromNFe': (choice: {
+    parsedNFe: Pick<ParsedNFe, 'xmlString'>;
+    matches?: InvoiceMatch[];
+  }) => PurchaseOrder;
+  'purchase:autoMatch': (request: { items: NFeItem[] }) => MatchedNFeItem[];
+
+  /** One draft for each preferred supplier. Products without one are left out. */
+  'purchase:fromSuggestions': (request: { suggestions: Replenishment }) => PurchaseOrder[];
+}
 
 export interface PurchaseEvents {}

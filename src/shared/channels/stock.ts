@@ -1,7 +1,16 @@
-import type { productRecipes, stockAlerts } from '../db/schema';
-import type { BatchAdjustmentItem, ManualStockAdjustment, RecipeItem, StockAlertFilter } from '../schemas/stock';
+import type { productRecipes, stockAlerts, stockCounts } from '../db/schema';
+import type {
+  BatchAdjustmentItem,
+  CountedProduct,
+  ManualStockAdjustment,
+  MovementFilters,
+  NewStockCount,
+  RecipeItem,
+  StockAlertFilter,
+  StockPeriod,
+} from '../schemas/stock';
 import type { SettingsNamed } from '../settings';
-import type { Product } from '../types/records';
+import type { Product, StockMovement, Supplier } from '../types/records';
 
 export type StockSettings = SettingsNamed<'stock'>;
 
@@ -25,14 +34,126 @@ export type StockAlert = typeof stockAlerts.$inferSelect & { productName: string
 
 export type InventoryProduct = Product & { categoryName: string; totalValue: number };
 
+export interface StockDashboard {
+  controlledProducts: number;
+  lowStockProducts: number;
+  outOfStockProducts: number;
+  /** What lies on the shelf, at average cost. */
+  inventoryValue: number;
+  /** Cost of the goods sold in the last 30 days, without those that came back. */
+  cmv: number;
+  /** Purchases received whole since the first of the month. */
+  monthlyPurchases: number;
+}
+
+export type ListedMovement = StockMovement & { productName: string; productUnit: string };
+
+export interface MovementLog {
+  /** Newest first. */
+  movements: ListedMovement[];
+  /** Of all pages. */
+  total: number;
+  page: number;
+  limit: number;
+}
+
+export interface AbcCurveItem {
+  productId: number;
+  /** As it was sold. */
+  name: string;
+  quantitySold: number;
+  revenue: number;
+  cumulativeRevenue: number;
+  /** 0 to 100. */
+  percentage: number;
+  cumulativePercentage: number;
+  class: 'A' | 'B' | 'C';
+}
+
+export interface AbcCurve {
+  totalRevenue: number;
+  /** By revenue, highest first. */
+  products: AbcCurveItem[];
+}
+
+/** By the products' minimum, or by what was sold and consumed in a period. */
+export type ReplenishmentMode = 'minimo' | 'vendas';
+
+export interface ReplenishmentSuggestion {
+  productId: number;
+  productName: string;
+  currentStock: number;
+  stockUnit: string;
+  minStock: number;
+  /** With 'minimo' only. */
+  maxStock?: number;
+  /** With 'vendas' only: what went out in a day. */
+  avgDailySales?: number;
+  suggestedQuantity: number;
+  preferredSupplier: Supplier | null;
+  unitCost: number;
+}
+
+export interface StockTurnover {
+  cmv: number;
+  inventoryValue: number;
+  turnover: number;
+  daysInPeriod: number;
+  daysToSell: number;
+}
+
+export interface StockCountLine {
+  productId: number;
+  countedQuantity: number;
+  /** The stock when it was counted: what is sold afterwards is no divergence. */
+  systemQuantity: number;
+  divergence: number;
+  divergenceValue: number;
+}
+
+export type StockCount = Omit<typeof stockCounts.$inferSelect, 'notes'> & {
+  /** What an open count has so far. Those of finished ones aren't sent. */
+  lines: StockCountLine[];
+};
+
+/** Who acts is whoever is signed in. The name given here counts only where nobody is. */
+interface ActedBy {
+  user?: string;
+}
+
 /** These answer with their data and reject with a message for the person at the screen. */
 export interface StockChannels {
+  'stock:dashboard': () => StockDashboard;
+  /** By name. */
   'stock:getProducts': (categoryId?: number | null) => InventoryProduct[];
+  'stock:getMovements': (filters?: MovementFilters) => MovementLog;
+  /** Newest first. */
+  'stock:productMovements': (request: { productId: number; dateRange?: StockPeriod }) => StockMovement[];
   /** Newest first. */
   'stock:getAlerts': (filter?: StockAlertFilter) => StockAlert[];
   'stock:manualAdjust': (adjustment: ManualStockAdjustment) => { success: true };
-  'stock:batchAdjust': (batch: { items: BatchAdjustmentItem[]; user?: string }) => { success: true };
-  'stock:acknowledgeAlert': (request: { alertId: number; user: string }) => { success: true };
+  /** All or none. What comes in with a cost and a supplier changes the average and the supplier's price too. */
+  'stock:batchAdjust': (batch: { items: BatchAdjustmentItem[]; requestId?: string } & ActedBy) => { success: true };
+  'stock:acknowledgeAlert': (request: { alertId: number } & ActedBy) => { success: true };
+
+  'stock:abcCurve': (period?: StockPeriod) => AbcCurve;
+  'stock:replenishment': (request: { mode?: ReplenishmentMode } & StockPeriod) => ReplenishmentSuggestion[];
+  'stock:turnover': (period?: StockPeriod) => StockTurnover;
+  'stock:cmv': (period?: StockPeriod) => number;
+
+  'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: Product[] };
+  /**
+   * Keeps what was counted just now, each product measured against its stock of this moment. Send a product as soon as
+   * its quantity is typed: the count can then go on while selling, later, and on another screen.
+   */
+  'stock:balanceSave': (request: { countId: number; items: CountedProduct[] }) => { success: true };
+  /** What was saved needn't be sent again. Products that nobody counted keep their stock. */
+  'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
+  /** Refused to whoever is no administrator or manager. */
+  'stock:balanceApprove': (request: { countId: number }) => { success: true };
+  /** Newest first. */
+  'stock:balanceList': () => StockCount[];
+
   'stock:getSettings': () => StockSettings;
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];

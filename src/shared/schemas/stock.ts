@@ -1,19 +1,27 @@
 import { z } from 'zod';
 
 import { STOCK_ALERT_STATUSES, STOCK_MOVEMENT_TYPES } from '../types/values';
-import { number, recordId, text } from './fields';
+import { number, recordId, text, time, wholeNumber } from './fields';
 
 /** Beyond any larder, and small enough that quantities can be added up. */
 const MOST_UNITS = 1_000_000_000;
 
-const quantity = (field: string, least = -MOST_UNITS) =>
+export const quantity = (field: string, least = -MOST_UNITS) =>
   number(field).min(least, `${field}: valor inválido`).max(MOST_UNITS, `${field}: valor inválido`);
 
+/** Of one unit. It may have more decimals than money. */
+export const unitCost = quantity('Custo unitário', 0);
+
+export const STOCK_ADJUSTMENT_CATEGORIES = ['acerto', 'perda', 'consumo', 'avaria', 'doacao'] as const;
+
 const origin = {
-  category: z.enum(['acerto', 'perda', 'consumo', 'avaria', 'doacao'], 'Motivo do ajuste desconhecido').optional(),
+  category: z.enum(STOCK_ADJUSTMENT_CATEGORIES, 'Motivo do ajuste desconhecido').optional(),
   reason: text('Motivo').optional(),
 };
 export const stockUser = text('Usuário').optional();
+
+/** The screen's own mark: sent again after a lost answer, nothing is booked twice. */
+export const requestId = text('Código do envio').optional();
 
 export const manualStockAdjustment = z.object({
   productId: recordId,
@@ -28,6 +36,9 @@ export const stockAdjustment = z.object({
   /** Signed: above 0 adds to stock. */
   quantity: quantity('Quantidade'),
   type: z.enum(STOCK_MOVEMENT_TYPES, 'Tipo de movimentação desconhecido'),
+  /** What one unit of what comes in was bought for: it enters the average, and the supplier's price. */
+  unitCost: unitCost.optional(),
+  supplierId: recordId.nullish(),
   ...origin,
 });
 
@@ -46,7 +57,46 @@ export const stockAlertFilter = z.union([
   alertStatus.transform((status) => ({ status })),
 ]);
 
+/** A list's pages. What isn't said is the first one. */
+export const pages = {
+  page: wholeNumber('Página').min(1, 'Página: deve ser pelo menos 1').default(1),
+  limit: wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').max(1000, 'Limite: no máximo 1000').default(50),
+};
+
+export const movementFilters = z
+  .object({
+    productId: recordId.nullish(),
+    type: z.enum(STOCK_MOVEMENT_TYPES, 'Tipo de movimentação desconhecido').nullish(),
+    createdBy: text('Usuário').nullish(),
+    startDate: time('Início do período').optional(),
+    endDate: time('Fim do período').optional(),
+    ...pages,
+  })
+  .prefault({});
+
+/** Instants, both included. Without a start it begins 30 days ago, without an end it lasts until now. */
+export const stockPeriod = z
+  .object({ start: time('Início do período').optional(), end: time('Fim do período').optional() })
+  .prefault({});
+
+export const newStockCount = z.object({
+  name: text('Nome da contagem').regex(/\S/, 'Informe o nome da contagem'),
+  categoryId: recordId.nullish(),
+});
+
+export const countedProducts = z.array(
+  z.object({
+    productId: recordId,
+    /** Null where nobody has counted: the stock stays as it is. */
+    countedQuantity: quantity('Quantidade contada').nullable(),
+  }),
+);
+
 export type StockAlertFilter = z.input<typeof stockAlertFilter>;
 export type ManualStockAdjustment = z.input<typeof manualStockAdjustment>;
 export type BatchAdjustmentItem = z.input<typeof stockAdjustment>;
 export type RecipeItem = z.input<typeof recipeItem>;
+export type MovementFilters = z.input<typeof movementFilters>;
+export type StockPeriod = z.input<typeof stockPeriod>;
+export type NewStockCount = z.input<typeof newStockCount>;
+export type CountedProduct = z.input<typeof countedProducts>[number];

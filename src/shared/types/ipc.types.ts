@@ -306,6 +306,7 @@ export const IpcChannel = {
   STOCK_TURNOVER: 'stock:turnover',
   STOCK_CMV: 'stock:cmv',
   STOCK_BALANCE_CREATE: 'stock:balanceCreate',
+  STOCK_BALANCE_SAVE: 'stock:balanceSave',
   STOCK_BALANCE_SUBMIT: 'stock:balanceSubmit',
   STOCK_BALANCE_APPROVE: 'stock:balanceApprove',
   STOCK_BALANCE_LIST: 'stock:balanceList',

@@ -1,12 +1,7 @@
 import { db, transaction } from '@main/db';
-import type { Product } from '@shared/types/records';
 import { type SQL, sql } from 'drizzle-orm';
 
 import { statements } from './statements';
-
-/** What a unit of a product is worth: what was paid on average, else its typed or computed cost. */
-export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
-  avgCostPrice || costPrice;
 
 const ingredientCost = sql`(
   SELECT coalesce(nullif(ingredient.avg_cost_price, 0), ingredient.cost_price)

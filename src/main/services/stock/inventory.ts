@@ -3,9 +3,8 @@ import { readInput } from '@main/utils/read-input';
 import type { InventoryProduct, StockAlert } from '@shared/channels/stock';
 import { categories, products, stockAlerts } from '@shared/db/schema';
 import { type StockAlertFilter, stockAlertFilter } from '@shared/schemas/stock';
+import { referenceCost } from '@shared/utils/stock';
 import { and, asc, desc, eq, getTableColumns } from 'drizzle-orm';
-
-import { referenceCost } from './costs';
 
 /** The products with stock control, by name. */
 export function getInventorySnapshot(categoryId?: number | null): InventoryProduct[] {

@@ -1,10 +1,10 @@
 import { db, transaction } from '@main/db';
 import type { StockCheck } from '@shared/channels/stock';
 import { stockMovements } from '@shared/db/schema';
+import { roundQuantity } from '@shared/utils/stock';
 import { eq, sql } from 'drizzle-orm';
 
 import { adjustStock, findProduct } from './ledger';
-import { roundQuantity } from './quantities';
 import { statements } from './statements';
 
 interface SoldLine {

@@ -1,0 +1,139 @@
+import { z } from 'zod';
+
+import { PRODUCT_TYPES, PURCHASE_SOURCES, PURCHASE_STATUSES } from '../types/values';
+import { roundToCents } from '../utils/money';
+import { cents, count, flag, MOST_MONEY, money, number, recordId, reference, text, time } from './fields';
+import { pages, quantity, requestId, unitCost } from './stock';
+
+const note = (field: string) => text(field).nullish();
+
+export const supplierColumns = z.object({
+  name: text('Razão social').regex(/\S/, 'Informe o nome do fornecedor'),
+  tradeName: note('Nome fantasia'),
+  cnpj: note('CNPJ / CPF'),
+  ie: note('Inscrição estadual'),
+  im: note('Inscrição municipal'),
+  phone: note('Telefone'),
+  phone2: note('Telefone secundário'),
+  email: note('E-mail'),
+  contactName: note('Contato'),
+  website: note('Website'),
+  addressStreet: note('Rua'),
+  addressNumber: note('Número'),
+  addressComplement: note('Complemento'),
+  addressNeighborhood: note('Bairro'),
+  addressCity: note('Cidade'),
+  addressState: note('Estado'),
+  addressZip: note('CEP'),
+  paymentTerms: note('Condição de pagamento'),
+  notes: note('Observações'),
+});
+export const supplierChange = supplierColumns.partial().extend({ active: flag('Ativo').optional() });
+
+export const supplierFilters = z
+  .object({ search: text('Busca').optional(), activeOnly: flag('Só ativos').default(true), ...pages })
+  .prefault({});
+
+/** What isn't given stays as it is. */
+export const productLink = z.object({
+  supplierProductCode: note('Código no fornecedor'),
+  supplierProductName: note('Nome no fornecedor'),
+  unitCost: unitCost.optional(),
+  minOrderQuantity: quantity('Pedido mínimo', 0).optional(),
+  leadTimeDays: count('Prazo de entrega').optional(),
+  /** A product has one preferred supplier at most: it takes the mark from the others. */
+  isPreferred: flag('Preferencial').optional(),
+});
+
+export const purchaseFilters = z
+  .object({
+    status: z.enum(PURCHASE_STATUSES, 'Situação do pedido desconhecida').nullish(),
+    supplierId: recordId.nullish(),
+    startDate: time('Início do período').optional(),
+    endDate: time('Fim do período').optional(),
+    ...pages,
+  })
+  .prefault({});
+
+export const purchaseLine = z.object({
+  /** The stored line's: what an invoice said of its taxes stays with it. */
+  id: recordId.nullish(),
+  productId: recordId.nullish(),
+  itemName: text('Item').regex(/\S/, 'Há um item sem nome'),
+  itemCode: note('Código do item'),
+  itemEan: note('Código de barras'),
+  quantityOrdered: quantity('Quantidade', 0),
+  unit: text('Unidade')
+    .nullish()
+    .transform((unit) => unit || 'un'),
+  unitCost,
+});
+
+/** A discount may be more than the goods cost. */
+const total = number('Total')
+  .min(-MOST_MONEY, 'Total: valor baixo demais')
+  .max(MOST_MONEY, 'Total: valor alto demais')
+  .transform(roundToCents);
+
+export const purchaseChange = z.object({
+  supplierId: recordId.nullish(),
+  subtotal: cents('Subtotal').optional(),
+  discount: cents('Desconto').optional(),
+  shippingCost: cents('Frete').optional(),
+  otherCosts: cents('Outras despesas').optional(),
+  totalCost: total.optional(),
+  notes: note('Notas'),
+  items: z.array(purchaseLine, 'Informe os itens do pedido'),
+});
+export const newPurchase = purchaseChange.extend({
+  source: z.enum(PURCHASE_SOURCES, 'Origem desconhecida').optional(),
+});
+
+export const goodsReceipt = z.object({
+  id: recordId,
+  items: z.array(
+    z.object({
+      /** The line's. */
+      id: recordId,
+      /** What arrives now. */
+      quantityReceived: quantity('Quantidade recebida', 0),
+      unitCost,
+    }),
+  ),
+  requestId,
+});
+
+export const replenishment = z.array(
+  z.object({ productId: recordId, quantity: quantity('Quantidade', 0), unitCost: unitCost.default(0) }),
+);
+
+export const invoiceMatches = z.array(
+  z.object({
+    /** The place of the invoice's line, from 0. */
+    itemIndex: count('Item da nota'),
+    productId: recordId.nullish(),
+    /** Without a product: it is made of `newProductData`. */
+    createNew: flag('Novo produto').optional(),
+    newProductData: z
+      .object({
+        name: text('Nome do produto').optional(),
+        categoryId: reference('Escolha uma categoria'),
+        price: money('Preço').default(0),
+        productType: z.enum(PRODUCT_TYPES, 'Tipo de produto desconhecido').default('ingredient'),
+        stockUnit: text('Unidade').optional(),
+        minStockThreshold: quantity('Estoque mínimo', 0).default(0),
+      })
+      .nullish(),
+  }),
+);
+
+export type NewSupplier = z.input<typeof supplierColumns>;
+export type SupplierChange = z.input<typeof supplierChange>;
+export type SupplierFilters = z.input<typeof supplierFilters>;
+export type ProductLink = z.input<typeof productLink>;
+export type PurchaseFilters = z.input<typeof purchaseFilters>;
+export type PurchaseChange = z.input<typeof purchaseChange>;
+export type NewPurchase = z.input<typeof newPurchase>;
+export type GoodsReceipt = z.input<typeof goodsReceipt>;
+export type Replenishment = z.input<typeof replenishment>;
+export type InvoiceMatch = z.input<typeof invoiceMatches>[number];

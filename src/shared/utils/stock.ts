@@ -1,0 +1,30 @@
+import type { Product, PurchaseOrderItem } from '../types/records';
+import { roundToCents } from './money';
+
+/** Quantities have at most 6 decimals: a kilo less ten times 0.1 is nothing left, not 0.0000000000000001. */
+export const roundQuantity = (quantity: number): number => Math.round(quantity * 1e6) / 1e6 + 0;
+
+/** What a unit of a product is worth: what was paid on average, else its typed or computed cost. */
+export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
+  avgCostPrice || costPrice;
+
+export type StockLevel = 'negative' | 'empty' | 'low' | 'ok';
+
+export function stockLevel({
+  stockQuantity,
+  minStockThreshold,
+}: Pick<Product, 'stockQuantity' | 'minStockThreshold'>): StockLevel {
+  if (stockQuantity < 0) return 'negative';
+  if (stockQuantity === 0) return 'empty';
+  return stockQuantity <= minStockThreshold ? 'low' : 'ok';
+}
+
+/** Unit costs may have more decimals than money: what they come to is paid to the cent. */
+export const costOf = (quantity: number, unitCost: number): number => roundToCents(quantity * unitCost);
+
+/** What of a purchase's line hasn't arrived yet. */
+export const pendingQuantity = ({
+  quantityOrdered,
+  quantityReceived,
+}: Pick<PurchaseOrderItem, 'quantityOrdered' | 'quantityReceived'>): number =>
+  Math.max(0, roundQuantity(quantityOrdered - quantityReceived));
