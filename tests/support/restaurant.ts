@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 
 import type { Invoke } from '@shared/channels';
+import type { Session } from '@shared/channels/auth';
 import { WebSocket } from 'ws';
 
 import { type Hub, type HubOptions, startHub } from './hub';
@@ -41,11 +42,13 @@ export async function connect({ url }: Hub): Promise<Invoke> {
     waiting.delete(answer.call);
   });
   let lastCall = 0;
+  let session: string | undefined;
   return async (channel, ...args) => {
     const call = ++lastCall;
-    socket.send(JSON.stringify({ call, channel, args }));
+    socket.send(JSON.stringify({ call, channel, args, session }));
     const { error, result } = await new Promise<Answer>((resolve) => waiting.set(call, resolve));
     if (error !== undefined) throw new Error(`${channel}: ${error}`);
+    if (channel === 'auth:login') session = (result as Session).token;
     return result;
   };
 }

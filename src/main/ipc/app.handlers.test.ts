@@ -6,13 +6,14 @@ import sharp from 'sharp';
 import { expect, test } from 'vitest';
 
 import { registerAppHandlers } from './app.handlers';
+import { NOBODY } from './caller';
 import { getWindowHandler } from './register';
 
 registerAppHandlers();
 
 const upload = (folder: string, file: ChosenFile | null) => {
   const window: CallingWindow = { send: () => {}, chooseFile: async () => file };
-  return getWindowHandler('app:uploadImage')!(window, folder) as Promise<string | null>;
+  return getWindowHandler('app:uploadImage')!({ ...NOBODY, window }, folder) as Promise<string | null>;
 };
 
 const picture = (width: number, height: number) =>

@@ -9,7 +9,7 @@ export function registerAuthHandlers(): void {
   // Only a window's sign-in becomes the one that this computer repeats by itself.
   handle(
     IpcChannel.AUTH_LOGIN,
-    (window, credentials) =>
+    ({ window }, credentials) =>
       authService.login(credentials?.email ?? '', credentials?.password ?? '', {
         remember: window !== undefined,
         menu: credentials?.menu,

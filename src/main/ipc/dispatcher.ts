@@ -1,7 +1,8 @@
-import type { CallingWindow } from '@main/shell/window';
 import { Refusal } from '@main/utils/errors';
 
-export type AnyHandler = (event: CallingWindow | undefined, ...args: unknown[]) => unknown;
+import { type Caller, NOBODY } from './caller';
+
+export type AnyHandler = (caller: Caller, ...args: unknown[]) => unknown;
 
 /** Finds a request's handler by its channel's name, for callers inside the back end and for the windows alike. */
 export class IpcDispatcher {
@@ -15,10 +16,14 @@ export class IpcDispatcher {
     return this.handlers.get(String(channel));
   }
 
-  async dispatch(channel: string, ...args: unknown[]): Promise<unknown> {
+  dispatch(channel: string, ...args: unknown[]): Promise<unknown> {
+    return this.dispatchFor(NOBODY, channel, ...args);
+  }
+
+  async dispatchFor(caller: Caller, channel: string, ...args: unknown[]): Promise<unknown> {
     const handler = this.getHandler(channel);
     if (!handler) throw new Refusal(`Nenhum handler registrado para o canal: ${channel}`);
-    return handler(undefined, ...args);
+    return handler(caller, ...args);
   }
 }
 

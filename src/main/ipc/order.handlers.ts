@@ -11,7 +11,7 @@ export function registerOrderHandlers(): void {
   handle(IpcChannel.ORDERS_GET, (_event, id) => orderService.getOrder(id), 'staff');
   handle(
     IpcChannel.ORDERS_CREATE,
-    (window, request) => orderService.createOrder(request, { isOnNetwork: !window }),
+    ({ window }, request) => orderService.createOrder(request, { isOnNetwork: !window }),
     'staff',
   );
   handle(IpcChannel.ORDERS_UPDATE_STATUS, (_event, { id, status }) => orderService.updateStatus(id, status), 'staff');

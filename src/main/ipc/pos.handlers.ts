@@ -5,7 +5,11 @@ import { tablesService } from '../services/tables.service';
 import { handle } from './register';
 
 export function registerPosHandlers(): void {
-  handle(IpcChannel.POS_FINALIZE, (window, sale) => orderService.finalizeSale(sale, { isOnNetwork: !window }), 'staff');
+  handle(
+    IpcChannel.POS_FINALIZE,
+    ({ window }, sale) => orderService.finalizeSale(sale, { isOnNetwork: !window }),
+    'staff',
+  );
   handle(
     IpcChannel.POS_GET_TABLES,
     () => {

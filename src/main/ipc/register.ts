@@ -1,10 +1,10 @@
 import type { ChannelName, Channels } from '@shared/channels';
 
-import type { CallingWindow } from '../shell/window';
+import type { Caller } from './caller';
 import { type AnyHandler, ipcDispatcher } from './dispatcher';
 
 type Handler<C extends ChannelName> = (
-  event: CallingWindow | undefined,
+  caller: Caller,
   ...args: Parameters<Channels[C]>
 ) => ReturnType<Channels[C]> | Promise<ReturnType<Channels[C]>>;
 
@@ -24,8 +24,8 @@ const accessByChannel = new Map<string, Access>();
 
 /** Answers a request channel, from the windows, from the network and from inside the back end. */
 export function handle<C extends ChannelName>(channel: C, handler: Handler<C>, access: Access = 'managers'): void {
-  const answer: AnyHandler = async (event, ...args) => {
-    const result = await handler(event, ...(args as Parameters<Channels[C]>));
+  const answer: AnyHandler = async (caller, ...args) => {
+    const result = await handler(caller, ...(args as Parameters<Channels[C]>));
     for (const hook of postHandlerHooks) {
       try {
         hook(channel, result, args);

@@ -23,7 +23,7 @@ export function registerSystemHandlers(): void {
   handle(IpcChannel.SYSTEM_CHECK_UPDATE, () => updaterService.check());
   handle(
     IpcChannel.SYSTEM_DOWNLOAD_UPDATE,
-    (window) => updaterService.download((percent) => window?.send('system:updateProgress', percent)),
+    ({ window }) => updaterService.download((percent) => window?.send('system:updateProgress', percent)),
     'window',
   );
   // It ends the program: nobody does that from a phone.

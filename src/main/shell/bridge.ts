@@ -96,7 +96,7 @@ export function placeBridge(): void {
         connect().then(
           (socket) => {
             calls.set(call, { resolve: resolve as (result: unknown) => void, reject: fail });
-            socket.send(JSON.stringify({ call, channel, args } satisfies PageMessage));
+            socket.send(JSON.stringify({ call, channel, args, session: desktop.session } satisfies PageMessage));
           },
           (error: Error) => fail(error.message),
         );

@@ -1,7 +1,8 @@
 /** What a page and the shell say to each other over the page's connection, as JSON. */
 
 export type PageMessage =
-  | { call: number; channel: string; args: unknown[] }
+  /** With the token of whoever is signed in. */
+  | { call: number; channel: string; args: unknown[]; session?: string }
   /** The file's bytes follow as the next message. */
   | { chosen: string; name: string }
   | { chosen: string; error?: string };

@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto';
 
 import type { EventName, Events } from '@shared/channels';
+import type { SessionUser } from '@shared/channels/auth';
 
 import { onAnnounce } from '../events';
 import { failureOf } from '../ipc/attempt';
 import { getWindowHandler } from '../ipc/register';
+import { authService } from '../services/auth.service';
 import { loggerService } from '../services/logger.service';
 import { Refusal } from '../utils/errors';
 import type { DesktopNotification, PageMessage, ShellMessage } from './messages';
@@ -69,11 +71,11 @@ export class Page implements CallingWindow {
     for (const choice of this.choices.values()) choice.resolve(null);
   }
 
-  private async answer({ call, channel, args }: Extract<PageMessage, { call: number }>): Promise<void> {
+  private async answer({ call, channel, args, session }: Extract<PageMessage, { call: number }>): Promise<void> {
     try {
       const handler = getWindowHandler(channel);
       if (!handler) throw new Refusal(`Nenhum handler registrado para o canal: ${channel}`);
-      this.tell({ call, result: await handler(this, ...args) });
+      this.tell({ call, result: await handler({ window: this, user: () => holderOf(session) }, ...args) });
     } catch (error) {
       loggerService.error('IPC', `Falha em ${channel}`, error);
       const { error: text, code = error instanceof Refusal ? 'refused' : undefined } = failureOf(error);
@@ -92,4 +94,9 @@ export class Page implements CallingWindow {
   private tell(message: ShellMessage): void {
     this.sendText(JSON.stringify(message));
   }
+}
+
+async function holderOf(session: string | undefined): Promise<SessionUser | undefined> {
+  const check = session ? await authService.validateToken(session) : undefined;
+  return check?.valid ? check.user : undefined;
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
 import { announce } from '@main/events';
+import type { Caller } from '@main/ipc/caller';
 import { handle } from '@main/ipc/register';
 import { Refusal } from '@main/utils/errors';
 import type { ChannelName, EventName } from '@shared/channels';
@@ -15,12 +16,11 @@ import { WebSocket } from 'ws';
 import type { ShellServer } from './local-server';
 import { showNotification } from './pages';
 import { startShellServer } from './server';
-import type { CallingWindow } from './window';
 
 vi.setConfig({ testTimeout: 60_000 });
 
 // Channels and events of the test's own.
-const answer = (channel: string, handler: (window: CallingWindow, ...args: unknown[]) => unknown) =>
+const answer = (channel: string, handler: (caller: Caller, ...args: unknown[]) => unknown) =>
   handle(channel as ChannelName, handler as never);
 const tell = (event: string, payload: unknown) => announce(event as EventName, payload as never);
 
@@ -40,7 +40,7 @@ beforeAll(async () => {
   writeFileSync(join(pagesFolder, 'own.js'), SCRIPT);
   shell = await startShellServer({ pagesFolder, onActivate: () => {} });
 
-  answer('test:echo', (_window, ...args) => args);
+  answer('test:echo', (_caller, ...args) => args);
   answer('test:nothing', () => undefined);
   answer('test:never', () => new Promise(() => {}));
   answer('test:fails', () => {
@@ -49,8 +49,8 @@ beforeAll(async () => {
   answer('test:breaks', () => {
     throw new TypeError('x is undefined');
   });
-  answer('test:choose', async (window) => {
-    const file = await window.chooseFile({ accept: ['.png'] });
+  answer('test:choose', async ({ window }) => {
+    const file = await window!.chooseFile({ accept: ['.png'] });
     return file && `${file.name}: ${file.bytes.toString()}`;
   });
 });

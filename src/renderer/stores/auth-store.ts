@@ -53,6 +53,10 @@ export const useAuthStore = create<AuthState>()((set, get) => ({
   },
 }));
 
+useAuthStore.subscribe(({ token }) => {
+  if (window.desktop) window.desktop.session = token ?? undefined;
+});
+
 // The window goes on without waiting for these writes; one that fails reaches the error tracker by itself.
 
 function keepSession(user: SessionUser, token: string) {

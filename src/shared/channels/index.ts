@@ -103,6 +103,8 @@ export type Subscribe = <E extends EventName>(event: E, callback: (payload: Even
 
 /** What the shell places in each of its windows as `window.desktop`. */
 export interface DesktopBridge {
+  /** The token of whoever is signed in: each request says who asks. */
+  session?: string;
   invoke: Invoke;
   on: Subscribe;
 }

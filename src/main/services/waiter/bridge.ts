@@ -10,12 +10,17 @@ const LARGEST_REQUEST = 32 * 1024 * 1024;
 
 /** The screens in a browser ask as those in a window do, for what their user may. */
 export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(LARGEST_REQUEST), async (c) => {
+  const user = c.get('user');
   const { channel, args } = await readBody<{ channel: string; args: unknown[] }>(c);
   const name = typeof channel === 'string' ? channel : '';
-  if (ipcDispatcher.getHandler(name) && !mayAsk(c.get('user'), name)) {
+  if (ipcDispatcher.getHandler(name) && !mayAsk(user, name)) {
     return c.json({ error: 'Você não tem permissão para isto' }, 403);
   }
-  const result = await ipcDispatcher.dispatch(name, ...(Array.isArray(args) ? args : []));
+  const result = await ipcDispatcher.dispatchFor(
+    { user: async () => user },
+    name,
+    ...(Array.isArray(args) ? args : []),
+  );
   // A handler that answers nothing has no JSON.
   return c.body(JSON.stringify(result) ?? '', 200, { 'Content-Type': 'application/json' });
 });
