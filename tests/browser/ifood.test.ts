@@ -58,6 +58,26 @@ test('a store is paired with the codes of both sides, and its payouts are set', 
   expect(await findBarriers(page)).toEqual([]);
 });
 
+test('the menu comes from iFood, and goes back with what was added here', async () => {
+  ifood.catalog.fillWithSample();
+  await press('Baixar Catálogo');
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Apenas Adicionar / Mesclar Novos Itens');
+  await seeToast('Cardápio importado do iFood com sucesso!');
+  const categories = await ask('menu:getCategories');
+  expect(categories.map(({ name }) => name)).toEqual(expect.arrayContaining(['Pizzas', 'Bebidas']));
+
+  const categoryId = categories.find(({ name }) => name === 'Pizzas')!.id;
+  await ask('menu:createProduct', { categoryId, name: 'Napolitana', price: 48 });
+  await ask('menu:createProduct', { categoryId, name: 'Sem preço', price: 0 });
+  await press('Subir Catálogo');
+  await press('Sim, Subir Novo');
+  await page.locator('[role=progressbar]').wait();
+  await seeToast('Cardápio enviado, mas o iFood não aceitou 1 produto(s)');
+  const names = ifood.catalog.items.map(({ name }) => name);
+  expect(names.toSorted()).toEqual(['Calabresa', 'Guaraná 2L', 'Margherita', 'Napolitana']);
+});
+
 /** The hub looks for news only every half a minute, and whenever the store is opened. */
 const lookForNews = () => ask('ifood:setMerchantStatus', { operation: 'open' });
 
@@ -111,4 +131,26 @@ test('a dispute is answered with its photo in view, until the customer agrees', 
   // The next one doesn't slide under the finger that has just answered this one.
   await see('Seleção de Negociação');
   expect((await ask('orders:list', { search: '', status: ['cancelled'] })).length).toBe(1);
+});
+
+test('an order is handed over only against the code that its customer knows', async () => {
+  const order = ifood.orders.placeOrder();
+  ifood.orders.sendEvent(order.id, 'DELIVERY_DROP_CODE_REQUESTED', { handshakeValidationType: 'CODE' });
+  const stored = async () => (await ask('orders:list', {})).find(({ externalId }) => externalId === order.id);
+  await expect
+    .poll(async () => (await lookForNews(), await stored()))
+    .toMatchObject({ handshakeValidationType: 'CODE' });
+  const { id } = (await stored())!;
+  await ask('orders:updateStatus', { id, status: 'delivering' });
+
+  await page.evaluate(() => (location.hash = '/orders'));
+  await press(`FINALIZAR pedido ${id}`);
+  await element('Código').fill('0000');
+  await press('Confirmar Entrega');
+  await see('Código inválido');
+  expect((await stored())?.status).toBe('delivering');
+  await type('Código', order.deliveryCode);
+  await press('Confirmar Entrega');
+  await seeToast('Código de entrega validado com sucesso!');
+  await expect.poll(async () => (await ask('orders:get', id))?.status).toBe('delivered');
 });

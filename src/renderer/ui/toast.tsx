@@ -15,10 +15,32 @@ export interface ToastOptions {
   onGone?: () => unknown;
 }
 
+/**
+ * The toasts that bear an id. One that is already leaving doesn't any more: it would take whatever came in its place
+ * with it.
+ */
+const bearers = new Map<string | number, string | number>();
+
 const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
-  (title: string, { onGone, ...options }: ToastOptions = {}) =>
-    sonner[kind](title, { duration, ...options, onDismiss: onGone, onAutoClose: onGone });
+  (title: string, { id, onGone, ...options }: ToastOptions = {}) => {
+    const leave = () => {
+      if (id !== undefined && bearers.get(id) === shown) bearers.delete(id);
+      onGone?.();
+    };
+    const shown = sonner[kind](title, {
+      duration,
+      // Left out, they would stay as the earlier toast had them.
+      description: undefined,
+      action: undefined,
+      ...options,
+      id: id === undefined ? undefined : bearers.get(id),
+      onDismiss: leave,
+      onAutoClose: leave,
+    });
+    if (id !== undefined) bearers.set(id, shown);
+    return id ?? shown;
+  };
 
 /** What has just happened, in the room that the frame keeps for it. Each call returns the toast's id. */
 export const toast = {
@@ -29,7 +51,7 @@ export const toast = {
   error: show('error', 7000),
   /** Stays until another toast with its id comes, or `dismiss`. */
   loading: show('loading'),
-  dismiss: (id?: string | number) => sonner.dismiss(id),
+  dismiss: (id?: string | number) => sonner.dismiss(id === undefined ? id : (bearers.get(id) ?? id)),
 };
 
 const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');

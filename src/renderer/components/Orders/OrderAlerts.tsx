@@ -2,6 +2,7 @@ import { orToast, useIpc } from '@renderer/lib';
 import { Button, Notice, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Order } from '@shared/types/records';
+import { useNavigate } from 'react-router';
 
 import { formatSchedule } from './order-labels';
 
@@ -14,6 +15,7 @@ interface OrderAlertsProps {
 /** What somebody must know or answer before anything else is done with the order. */
 export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
   const { invoke } = useIpc();
+  const navigate = useNavigate();
 
   async function acknowledgeReturn() {
     const request = invoke(IpcChannel.ORDERS_ACKNOWLEDGE_ITEM_CANCELLATION, { id: order.id });
@@ -40,16 +42,26 @@ export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
           Um ou mais itens deste pedido foram devolvidos/cancelados. Verifique a lista abaixo.
         </Notice>
       )}
-      {order.source === 'ifood' && order.externalCancellationRequested && (
+      {order.externalCancellationRequested && (
         <Notice
           tone="danger"
           title="O Cliente solicitou o cancelamento deste pedido"
           action={
             <div className="flex flex-wrap gap-2">
-              <Button onClick={() => answerCustomer('deny')}>Recusar / Manter Pedido</Button>
-              <Button variant="danger" onClick={() => answerCustomer('accept')}>
-                Aceitar Cancelamento
-              </Button>
+              {/* Says whether it is the whole order, shows photos, and takes other offers. */}
+              {order.externalCancellationDisputeId && (
+                <Button variant="ghost" onClick={() => navigate('/disputes')}>
+                  Ver Negociação
+                </Button>
+              )}
+              {order.source === 'ifood' && (
+                <>
+                  <Button onClick={() => answerCustomer('deny')}>Recusar / Manter Pedido</Button>
+                  <Button variant="danger" onClick={() => answerCustomer('accept')}>
+                    Aceitar Cancelamento
+                  </Button>
+                </>
+              )}
             </div>
           }
         >

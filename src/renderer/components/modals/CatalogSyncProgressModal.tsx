@@ -2,14 +2,17 @@ import { cn } from '@renderer/lib/cn';
 import { useIpc } from '@renderer/lib/ipc';
 import { Button, Dialog, ProgressBar, toast } from '@renderer/ui';
 import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
-import { CircleCheck, Copy, LoaderCircle } from 'lucide-react';
+import { CircleAlert, CircleCheck, Copy, LoaderCircle } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
 import { followSync, SYNC_PROVIDERS, type SyncEntries } from './sync-progress';
 
 const UNKNOWN_ERROR = 'Erro interno desconhecido na comunicação com os servidores da API.';
 
-/** A card in the corner that shows how the menu's changes travel to each place that sells it. */
+/**
+ * A card in the corner that shows how the menu's changes travel to each place that sells it. Not in the right one: there
+ * people press "pay" and "save", and it lasts for minutes. What lies under it can be pressed all the same.
+ */
 export function CatalogSyncProgressModal() {
   const entries = useSyncProgress();
   const [details, setDetails] = useState<{ title: string; error: string } | null>(null);
@@ -20,13 +23,15 @@ export function CatalogSyncProgressModal() {
       {rows.length > 0 && (
         <section
           aria-label="Sincronização de Cardápio"
-          className="border-line bg-surface fixed right-6 bottom-6 z-40 w-90 max-w-[calc(100vw-3rem)] rounded-xl border shadow-lg transition-[opacity,translate] duration-250 starting:translate-y-5 starting:opacity-0"
+          className="border-line bg-surface pointer-events-none fixed bottom-6 left-6 z-40 w-90 max-w-[calc(100vw-3rem)] rounded-xl border shadow-lg transition-[opacity,translate] duration-250 md:left-22 starting:translate-y-5 starting:opacity-0 [&_button]:pointer-events-auto"
         >
           <h2 className="border-line flex items-center gap-2 border-b px-4 py-3 text-sm font-bold tracking-wide uppercase">
             {rows.some(([, { inProgress }]) => inProgress) ? (
               <LoaderCircle aria-hidden className="text-brand size-5 animate-spin" />
-            ) : (
+            ) : rows.every(([, { success }]) => success) ? (
               <CircleCheck aria-hidden className="text-success size-5" />
+            ) : (
+              <CircleAlert aria-hidden className="text-danger size-5" />
             )}
             Sincronização de Cardápio
           </h2>

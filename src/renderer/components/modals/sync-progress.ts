@@ -25,7 +25,7 @@ export function followSync(
     if (!Object.hasOwn(SYNC_PROVIDERS, provider)) return;
     setEntries((entries) => ({ ...entries, [provider]: progress }));
     if (progress.inProgress) return;
-    announceEnd(SYNC_PROVIDERS[provider].title, progress);
+    announceEnd(provider, progress);
     const timer = setTimeout(() => {
       timers.delete(timer);
       setEntries((entries) => {
@@ -47,7 +47,11 @@ export function followSync(
   };
 }
 
-function announceEnd(title: string, { success, error }: SyncProgress): void {
-  if (success) toast.success(`${title}: sincronização concluída com sucesso!`);
-  else if (error) toast.error(`Erro no ${title}: ${error}`);
+/** The one notice of how a pass ended. Whoever asked for it may put a better one in its place. */
+export const syncNotice = (provider: SyncProviderName) => ({ id: `sync-${provider}` });
+
+function announceEnd(provider: SyncProviderName, { success, error }: SyncProgress): void {
+  const { title } = SYNC_PROVIDERS[provider];
+  if (success) toast.success(`${title}: sincronização concluída com sucesso!`, syncNotice(provider));
+  else if (error) toast.error(`Erro no ${title}: ${error}`, syncNotice(provider));
 }

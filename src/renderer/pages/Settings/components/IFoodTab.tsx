@@ -1,3 +1,4 @@
+import { syncNotice } from '@renderer/components/modals/sync-progress';
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { cn } from '@renderer/lib/cn';
 import { orToast } from '@renderer/lib/errors';
@@ -39,6 +40,8 @@ async function disconnect(): Promise<void> {
   else toast.error(`Erro ao desconectar: ${useIfoodStore.getState().error}`);
 }
 
+const notice = syncNotice('ifood');
+
 function PairedStore({ status }: { status: IFoodStatus }) {
   const { invoke } = useIpc();
   const store = useIfoodStore();
@@ -47,8 +50,8 @@ function PairedStore({ status }: { status: IFoodStatus }) {
 
   async function download(wipeLocal: boolean) {
     const request = invoke(IpcChannel.IFOOD_DOWNLOAD_CATALOG, { wipeLocal });
-    if (!(await orToast(request, 'Erro na importação'))) return;
-    toast.success('Cardápio importado do iFood com sucesso!');
+    if (!(await orToast(request, 'Erro na importação', notice))) return;
+    toast.success('Cardápio importado do iFood com sucesso!', notice);
     await store.fetchStatus();
   }
 
@@ -60,8 +63,14 @@ function PairedStore({ status }: { status: IFoodStatus }) {
       confirmText: 'Sim, Subir Novo',
       variant: 'warning',
     });
-    if (!agreed || !(await orToast(invoke(IpcChannel.IFOOD_UPLOAD_CATALOG), 'Erro no envio'))) return;
-    toast.success('Cardápio enviado para o iFood com sucesso!');
+    const answer = agreed && (await orToast(invoke(IpcChannel.IFOOD_UPLOAD_CATALOG), 'Erro no envio', notice));
+    if (!answer) return;
+    const { refusedProducts: refused } = answer;
+    if (refused.length === 0) toast.success('Cardápio enviado para o iFood com sucesso!', notice);
+    else {
+      const title = `Cardápio enviado, mas o iFood não aceitou ${refused.length} produto(s)`;
+      toast.warning(title, { ...notice, description: refused.join(' '), duration: 15_000 });
+    }
     await store.fetchStatus();
   }
 
