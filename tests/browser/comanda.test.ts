@@ -6,7 +6,7 @@ import type { Page } from 'puppeteer-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 
 /** On a slow network every one of them is waited for: in kB, compressed. */
-const MOST_SCRIPT = 90;
+const MOST_SCRIPT = 30;
 
 let hub: Hub;
 let ask: Invoke;
