@@ -50,6 +50,11 @@ test.each([
     { offer: expect.stringMatching(/^Valor: R\$\s12,50$/) },
   ],
   [
+    { source: 'MERCHANT', status: 'ALTERNATIVE_PROPOSED', message: 'Propôs +20 min: HIGH_STORE_DEMAND' },
+    { body: TIME },
+    { text: 'Propôs +20 min: Alta Demanda na Loja', offer: undefined },
+  ],
+  [
     { source: 'IFOOD', message: '{quebrado' },
     { selectedDisputeAlternative: { type: 'BENEFIT' }, metadata: { item: { evidence: { url: 'foto' } } } },
     { text: '{quebrado', offer: 'Tipo: BENEFIT', pictures: ['foto'] },

@@ -20,13 +20,18 @@ export function readEntry({ source, status, message, metadata }: DisputeEvent): 
   const told = parseJson(metadata);
   const record = isRecord(told) ? told : {};
   const offer = status === 'ALTERNATIVE_PROPOSED' && source === 'MERCHANT' ? record.body : chosenAlternative(record);
+  const text = textOf(message);
+  const offered = isRecord(offer) ? describeOffer(offer) : undefined;
   return {
     who: WHO[source] ?? 'system',
-    text: textOf(message),
-    ...(isRecord(offer) && { offer: describeOffer(offer) }),
+    text,
+    offer: offered && says(text, offered.replace('Valor: ', '')) ? undefined : offered,
     pictures: picturesIn(readFacts(record.metadata)),
   };
 }
+
+/** Between "R$" and its amount stands one space or another. */
+const says = (text: string, words: string) => text.replace(/\s/g, ' ').includes(words.replace(/\s/g, ' '));
 
 const chosenAlternative = ({ selectedAlternative, selectedDisputeAlternative }: Record<string, unknown>) =>
   selectedAlternative ?? selectedDisputeAlternative;
@@ -35,7 +40,7 @@ function textOf(message: string | null): string {
   if (!message || message === 'null') return 'Ação automática ou sem mensagem detalhada.';
   // An offer may have been written down as it was sent.
   const offer = message.startsWith('{') ? parseJson(message) : undefined;
-  if (!isRecord(offer)) return message;
+  if (!isRecord(offer)) return message.replace(/[A-Z]+(_[A-Z]+)+/g, (code) => DISPUTE_REASON_LABELS[code] ?? code);
   if (offer.type === 'ADDITIONAL_TIME') return `Proposta de ${describeOffer(offer)}`;
   return offer.type === 'REFUND' ? `Proposta de reembolso: ${describeAmount(offer) ?? ''}` : message;
 }

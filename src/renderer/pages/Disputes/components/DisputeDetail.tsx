@@ -32,11 +32,13 @@ interface DisputeDetailProps {
 /** One dispute of either marketplace, and the restaurant's answer to it. */
 export function DisputeDetail({ disputeId, onUpdated, onClose }: DisputeDetailProps) {
   const dispute = useRequest(IpcChannel.IFOOD_GET_DISPUTE, [disputeId], { reloadOn: ['disputes:updated'] });
+  // In a browser, no event tells of the change.
+  const update = () => Promise.all([dispute.reload(), onUpdated()]);
   return (
     <Loaded request={dispute} skeleton={<output className="text-muted m-auto">Carregando detalhes...</output>}>
       {(details) =>
         details ? (
-          <Details dispute={details} onUpdated={onUpdated} onClose={onClose} />
+          <Details dispute={details} onUpdated={update} onClose={onClose} />
         ) : (
           <EmptyState icon={SearchX} title="Esta negociação não existe mais." className="flex-1" />
         )
@@ -53,12 +55,12 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
   const { invoke } = useIpc();
   const now = useNow(1000);
   const { externalDisputeId, status, order } = dispute;
+  const isNineFood = isNineFoodDispute(externalDisputeId);
   const facts = readFacts(dispute.metadata);
   const stage = stageOf(dispute, now);
   const label = DISPUTE_STATUS_LABELS[status] ?? status;
 
   async function respond(answer: Answer, sentText: string): Promise<boolean> {
-    const isNineFood = isNineFoodDispute(externalDisputeId);
     const request = { ...answer, disputeId: externalDisputeId.replace(/^99food-/, '') } as DisputeAnswer;
     const channel = isNineFood ? IpcChannel.NINEFOOD_RESPOND_DISPUTE : IpcChannel.IFOOD_RESPOND_DISPUTE;
     if (!(await orToast(invoke(channel, request), 'Erro'))) return false;
@@ -88,7 +90,7 @@ function Details({ dispute, onUpdated, onClose }: DetailsProps) {
             </div>
             <div>
               <dt>Cliente</dt>
-              <dd>{order?.externalCustomerName || 'Cliente iFood'}</dd>
+              <dd>{order?.externalCustomerName || `Cliente ${isNineFood ? '99Food' : 'iFood'}`}</dd>
             </div>
             <div>
               <dt>Valor do Pedido</dt>
