@@ -83,8 +83,12 @@ export const SETTINGS = {
 
   ai_provider: setting(z.string(), 'gemini'),
   ai_bot_name: setting(z.string(), ''),
+  /** What its tone is made of, by the names that the settings screen gives. */
+  ai_bot_personalities: setting(z.array(z.string()), []),
   ai_bot_description: setting(z.string(), ''),
   ai_menu_images: setting(z.array(z.string()), []),
+  /** Whether the service was on when somebody last switched it. It starts with the program all the same. */
+  zarnzap_active: setting(onOff, false),
   zarnzap_token: setting(z.string(), ''),
   zarnzap_receive_port: setting(z.number(), 3001),
   zarnzap_send_port: setting(z.number(), 8008),

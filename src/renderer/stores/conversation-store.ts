@@ -1,7 +1,7 @@
 import { isDesktop } from '@renderer/lib/desktop';
 import { errorText } from '@renderer/lib/errors';
 import type { AiSession } from '@shared/channels/ai';
-import type { ConversationEntry, Message } from '@shared/channels/conversations';
+import type { ConversationEntry, KeptHistory, Message } from '@shared/channels/conversations';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 import { create } from 'zustand';
@@ -47,7 +47,7 @@ interface ConversationState {
   /** What isn't given stays as it is. */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<void>;
   clearSession: (id: number) => Promise<void>;
-  clearConversations: (period: 'all' | '7days' | '30days') => Promise<Outcome<{ deletedCount: number }>>;
+  clearConversations: (period: KeptHistory) => Promise<Outcome<{ deletedCount: number }>>;
   setSidebarMode: (mode: ConversationState['sidebarMode']) => void;
   /** For browsers, which hear no events. */
   startPolling: () => void;

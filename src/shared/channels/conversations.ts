@@ -1,5 +1,6 @@
 import type { conversations, messages } from '../db/schema';
 import type { Outcome } from '../types/outcome';
+import type { Customer } from '../types/records';
 
 export type Message = typeof messages.$inferSelect;
 
@@ -11,30 +12,45 @@ export interface ConversationEntry extends Pick<
   customerPhone: string | null;
 }
 
+export type ConversationStatus = ConversationEntry['status'];
+
+/** How much of the history stays: nothing, a week or thirty days. */
+export type KeptHistory = 'all' | '7days' | '1month';
+
 export interface ConversationsChannels {
   /** The latest message first. */
   'conversations:list': () => ConversationEntry[];
+  'conversations:get': (
+    conversationId: number,
+  ) => (typeof conversations.$inferSelect & { customer: Customer | null }) | null;
   /** The last 50, in the order in which they were sent. */
   'conversations:getMessages': (request: { conversationId: number }) => Message[];
+  /** These two answer once it was sent. The message itself comes as an event; one that wasn't sent isn't kept. */
   'conversations:sendMessage': (message: { conversationId: number; content: string }) => Outcome;
   'conversations:sendMedia': (media: {
     conversationId: number;
+    /** The file's bytes. */
     base64: string;
     fileName: string;
     mimetype: string;
-    caption: string;
+    caption?: string;
   }) => Outcome;
   'conversations:markAsRead': (conversationId: number) => Outcome;
+  /** From here on the attendant keeps quiet, also with an answer that it is thinking about. */
   'conversations:transferToHuman': (conversationId: number) => Outcome;
   'conversations:returnToBot': (conversationId: number) => Outcome;
   'conversations:resolve': (conversationId: number) => Outcome;
-  /** Refused by a failure whose message is for the user. */
-  'conversations:start': (contact: { phone: string; name: string }) => { id: number };
-  /** Deletes what is older than the period; a backup comes first. */
-  'conversations:clear': (request: { period: 'all' | '7days' | '30days' }) => Outcome<{ deletedCount: number }>;
+  /** The phone may be typed in any form. Refused by a failure whose message is for the user. */
+  'conversations:start': (contact: { phone: string; name?: string }) => { id: number };
+  /** Deletes what is older than the period; a backup comes first. Customers and orders stay. */
+  'conversations:clear': (request: { period: KeptHistory }) => Outcome<{ deletedCount: number }>;
 }
 
 export interface ConversationsEvents {
   /** A message was stored, from the customer or to them. */
   'message:received': Message;
+  /** What a voice note says or a picture shows has taken the place of its label. */
+  'message:updated': { id: number; content: string };
+  /** Whose turn it is has changed without anybody at the chat desk: the list is to be read again. */
+  'conversation:updated': { id: number; status: ConversationStatus };
 }

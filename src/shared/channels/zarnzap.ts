@@ -4,6 +4,14 @@ export type WhatsAppStatus = 'DISCONNECTED' | 'CONNECTING' | 'QR_READY' | 'CONNE
 
 /** The tokens say nothing: whoever may ask is known by their session. */
 export interface ZarnZapChannels {
+  'zarnzap:start': () => Outcome;
+  /** Logs this computer out at WhatsApp: the next connection needs a new code. */
+  'zarnzap:stop': () => Outcome;
+  /** Whether the service is switched on, connected or not. */
+  'zarnzap:status': () => { running: boolean };
+  'zarnzap:send': (message: { phone: string; content: string; type?: string }) => Outcome;
+  /** Success is a connection. */
+  'zarnzap:test': (access?: { port?: number; token?: string }) => { success: boolean; status: WhatsAppStatus };
   'zarnzap:getToken': () => Outcome<{ token: string }>;
   /** Asking while it is disconnected also makes it try again. */
   'zarnzap:getSessionStatus': (token?: string) => Outcome<{ status: WhatsAppStatus }>;
