@@ -19,4 +19,4 @@ export { resolveImageUrl } from './image-url';
 export { ipcClient, useIpc } from './ipc';
 export { makeSupportModeKey, useSupportModeStore } from '../stores/support-mode-store';
 export { useDarkTheme } from './useDarkTheme';
-export { type RequestState, useRequest } from './useRequest';
+export { type RequestState, useLoad, useRequest } from './useRequest';

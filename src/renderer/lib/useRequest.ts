@@ -43,25 +43,41 @@ interface Answer<Data> {
 export function useRequest<C extends ChannelName>(
   channel: C,
   args: Parameters<Channels[C]> | null,
-  { reloadOn = [], every, keepPrevious = false }: RequestOptions = {},
+  options?: RequestOptions,
 ): RequestState<Succeeded<Awaited<ReturnType<Channels[C]>>>> {
   type Data = Succeeded<Awaited<ReturnType<Channels[C]>>>;
-  const { invoke, on } = useIpc();
-  const key = JSON.stringify([channel, args]);
+  const { invoke } = useIpc();
+  const ask = async (...sent: Parameters<Channels[C]>) => (await orThrow(invoke(channel, ...sent))) as Data;
+  return useLoad<Parameters<Channels[C]>, Data>(channel, args, ask, options);
+}
+
+/** The same for what several requests make up. `ask` depends on nothing but the name and the arguments. */
+export function useLoad<Args extends unknown[], Data>(
+  name: string,
+  args: Args | null,
+  ask: (...args: Args) => Promise<Data>,
+  { reloadOn = [], every, keepPrevious = false }: RequestOptions = {},
+): RequestState<Data> {
+  const { on } = useIpc();
+  const key = JSON.stringify([name, args]);
   const [answer, setAnswer] = useState<Answer<Data>>({ key: '' });
   const [reloading, setReloading] = useState(false);
   const asked = useRef(0);
   const answered = useRef(0);
+  const latestAsk = useRef(ask);
+  useEffect(() => {
+    latestAsk.current = ask;
+  });
 
   const load = useCallback(async () => {
-    const [, sent] = JSON.parse(key) as [C, Parameters<Channels[C]> | null];
+    const [, sent] = JSON.parse(key) as [string, Args | null];
     if (!sent) return;
     const turn = ++asked.current;
     let outcome: { data: Data } | { error: string };
     try {
-      outcome = { data: (await orThrow(invoke(channel, ...sent))) as Data };
+      outcome = { data: await latestAsk.current(...sent) };
     } catch (error) {
-      console.error(`Erro ao carregar ${channel}:`, error);
+      console.error(`Erro ao carregar ${name}:`, error);
       outcome = { error: errorText(error) };
     }
     // A slow answer never replaces a newer one, nor one to another question.
@@ -73,7 +89,7 @@ export function useRequest<C extends ChannelName>(
         : { key, ...outcome },
     );
     if (turn === asked.current) setReloading(false);
-  }, [invoke, channel, key]);
+  }, [name, key]);
 
   // An action may end after the screen has turned to something else: then that is what gets loaded again.
   const latestLoad = useRef(load);

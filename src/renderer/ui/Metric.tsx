@@ -2,7 +2,7 @@ import { cn } from '@renderer/lib/cn';
 import type { LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 
-import { TINTS, type Tone } from './Badge';
+import { type BadgeProps, TINTS } from './Badge';
 
 export interface MetricProps {
   label: string;
@@ -11,12 +11,14 @@ export interface MetricProps {
   /** What it is compared with, or made of. */
   hint?: ReactNode;
   icon?: LucideIcon;
-  tone?: Tone;
+  tone?: BadgeProps['tone'];
+  /** Stands beside the label: how the figure has changed. */
+  badge?: ReactNode;
   className?: string;
 }
 
 /** One figure that matters, for the head of a report. */
-export function Metric({ label, value, hint, icon: Icon, tone = 'brand', className }: MetricProps) {
+export function Metric({ label, value, hint, icon: Icon, tone = 'brand', badge, className }: MetricProps) {
   return (
     <div className={cn('flex min-w-0 gap-3 rounded-lg border border-line bg-surface p-4', TINTS[tone], className)}>
       {Icon && (
@@ -24,8 +26,11 @@ export function Metric({ label, value, hint, icon: Icon, tone = 'brand', classNa
           <Icon aria-hidden className="size-5" />
         </span>
       )}
-      <dl className="min-w-0">
-        <dt className="text-muted text-sm font-medium">{label}</dt>
+      <dl className="min-w-0 flex-1">
+        <dt className="text-muted flex items-start justify-between gap-2 text-sm font-medium">
+          {label}
+          {badge}
+        </dt>
         <dd className="truncate text-xl font-bold">{value}</dd>
         {hint && <dd className="text-muted text-sm">{hint}</dd>}
       </dl>

@@ -65,7 +65,7 @@ export function Tabs<Value extends string>({
           </Base.Tab>
         ))}
       </Base.List>
-      <Base.Panel key={value} value={value} className="min-w-0 flex-1 outline-none">
+      <Base.Panel key={value} value={value} className="min-h-0 min-w-0 flex-1 outline-none">
         {children}
       </Base.Panel>
     </Base.Root>

@@ -1,4 +1,4 @@
-import { cn, formatCurrency, orToast, useIpc } from '@renderer/lib';
+import { formatCurrency, orToast, useIpc } from '@renderer/lib';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { Button, Dialog, Metric, Table, toast } from '@renderer/ui';
 import type { CashCloseResult } from '@shared/channels/cash';
@@ -8,6 +8,7 @@ import { Printer } from 'lucide-react';
 import { useRef } from 'react';
 
 import { Total } from '../Orders/Amounts';
+import { Difference } from './Difference';
 
 interface CashCloseSummaryProps {
   closing: CashCloseResult;
@@ -102,13 +103,3 @@ const compare = (method: string, expected: number, counted: number): Comparison 
   counted,
   difference: roundToCents(counted - expected),
 });
-
-function Difference({ of: amount }: { of: number }) {
-  const colour = amount === 0 ? 'text-success' : amount > 0 ? 'text-info' : 'text-danger';
-  return (
-    <span className={cn('font-bold', colour)}>
-      {amount > 0 && '+'}
-      {formatCurrency(amount)}
-    </span>
-  );
-}

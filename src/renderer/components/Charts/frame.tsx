@@ -1,0 +1,64 @@
+import { type ReactNode, useId } from 'react';
+import { Area, type AreaProps, CartesianGrid, Tooltip, type TooltipProps } from 'recharts';
+
+/** Everything here is drawn at once: a figure that still grows is a wrong figure. */
+
+const TEXT = { fill: 'var(--color-muted)', fontSize: 13 };
+
+/** For an XAxis or a YAxis: nothing but its texts. */
+export const AXIS = { axisLine: false, tickLine: false, tick: TEXT } as const;
+
+const number = new Intl.NumberFormat('pt-BR');
+/** "14.000" */
+export const formatTick = (value: number): string => number.format(value);
+
+/** For the chart itself: as wide as its place. */
+export const chartSize = (height: number) => ({ responsive: true, style: { width: '100%', height } }) as const;
+
+/** Drawn by the chart for whoever can't see it: what it shows, in words. */
+export const ChartFigure = ({ label, children }: { label: string; children: ReactNode }) => (
+  <figure aria-label={label} className="min-w-0">
+    {children}
+  </figure>
+);
+
+export const HorizontalLines = () => (
+  <CartesianGrid vertical={false} strokeDasharray="4 4" stroke="var(--color-line)" />
+);
+
+/** Appears under the pointer. */
+export const ChartTooltip = (props: TooltipProps) => (
+  <Tooltip
+    isAnimationActive={false}
+    cursor={{ fill: 'var(--color-sunken)', stroke: 'var(--color-line-strong)' }}
+    contentStyle={{
+      background: 'var(--color-surface)',
+      border: '1px solid var(--color-line)',
+      borderRadius: 'var(--radius-md)',
+      boxShadow: 'var(--shadow-md)',
+    }}
+    labelStyle={{ fontWeight: 700 }}
+    itemStyle={{ color: 'var(--color-ink)', padding: 0 }}
+    {...props}
+  />
+);
+
+type FadingAreaProps<Row> = Pick<AreaProps<Row, number>, 'dataKey' | 'name' | 'strokeWidth' | 'stackId'> & {
+  color: string;
+};
+
+/** A smooth line over an area that fades away beneath it. */
+export function FadingArea<Row>({ color, ...area }: FadingAreaProps<Row>) {
+  const id = useId();
+  return (
+    <>
+      <defs>
+        <linearGradient id={id} x1="0" y1="0" x2="0" y2="1">
+          <stop offset="0%" stopColor={color} stopOpacity={0.3} />
+          <stop offset="100%" stopColor={color} stopOpacity={0} />
+        </linearGradient>
+      </defs>
+      <Area {...area} type="monotone" stroke={color} fill={`url(#${id})`} isAnimationActive={false} />
+    </>
+  );
+}

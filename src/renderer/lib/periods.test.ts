@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest';
+
+import { dayAfter, monthOf } from './periods';
+
+test.each([
+  ['2026-01-31', 0, '2026-01-01', '2026-01-31'],
+  ['2026-01-31', 1, '2026-02-01', '2026-02-28'], // there is no 31 February
+  ['2026-01-15', -1, '2025-12-01', '2025-12-31'],
+  ['2028-03-31', -1, '2028-02-01', '2028-02-29'],
+])('the month of %s and %i more', (day, monthsLater, startDate, endDate) => {
+  expect(monthOf(day, monthsLater)).toEqual({ startDate, endDate });
+});
+
+test('days go on across months, and across the night that has no midnight', () => {
+  expect(dayAfter('2026-03-01', -1)).toBe('2026-02-28');
+  expect(dayAfter('2018-11-03', 1)).toBe('2018-11-04');
+});

@@ -1,0 +1,80 @@
+import { cn } from '@renderer/lib';
+import { Badge, Cell, IconButton, TableRow } from '@renderer/ui';
+import type { FinancialEntry } from '@shared/channels/financial';
+import { formatDay } from '@shared/utils/dates';
+import { ArrowDownLeft, ArrowUpRight, CircleCheck, ChevronDown, Clock, Pencil, Trash2 } from 'lucide-react';
+
+import { formatAmount } from '../amounts';
+import { EntryDetails } from './EntryDetails';
+
+interface EntryRowProps {
+  entry: FinancialEntry;
+  isOpen: boolean;
+  onToggle: () => void;
+  /** Left out where there is nothing to change. */
+  onEdit?: () => unknown;
+  onDelete?: () => unknown;
+}
+
+export function EntryRow({ entry, isOpen, onToggle, onEdit, onDelete }: EntryRowProps) {
+  const { type, description, dueDate, status, netAmount, integrationId } = entry;
+  const isIncome = type === 'receivable';
+  const Icon = isIncome ? ArrowDownLeft : ArrowUpRight;
+  return (
+    <>
+      <TableRow onClick={onToggle} className={cn('hover:bg-sunken cursor-pointer', isOpen && 'bg-sunken')}>
+        <Cell className="max-sm:hidden">
+          <span
+            className={cn(
+              'tinted flex size-9 items-center justify-center rounded-md border',
+              isIncome ? 'tint-success' : 'tint-danger',
+            )}
+          >
+            <Icon aria-hidden className="size-5" />
+            <span className="sr-only">{isIncome ? 'Receber' : 'Pagar'}</span>
+          </span>
+        </Cell>
+        <Cell className="font-semibold">
+          {description} {integrationId === 'ifood' && <Badge tone="danger">iFood</Badge>}
+        </Cell>
+        <Cell>{formatDay(dueDate.slice(0, 10))}</Cell>
+        <Cell className="max-sm:hidden">
+          {status === 'pending' && (
+            <Badge tone="warning" icon={Clock}>
+              Pendente
+            </Badge>
+          )}
+          {status === 'paid' && (
+            <Badge tone="success" icon={CircleCheck}>
+              Efetivado
+            </Badge>
+          )}
+        </Cell>
+        <Cell align="right" className={cn('font-bold', isIncome ? 'text-success' : 'text-danger')}>
+          {formatAmount(netAmount)}
+        </Cell>
+        {/* Its buttons don't open the row. */}
+        <Cell align="right" onClick={(event) => event.stopPropagation()} className="cursor-default">
+          <span className="inline-flex items-center">
+            {onEdit && <IconButton icon={Pencil} label="Editar" onClick={onEdit} />}
+            {onDelete && <IconButton icon={Trash2} label="Excluir" variant="danger" onClick={onDelete} />}
+            <IconButton
+              icon={ChevronDown}
+              label={isOpen ? 'Fechar detalhes' : 'Ver detalhes'}
+              aria-expanded={isOpen}
+              onClick={onToggle}
+              className={cn(isOpen && 'rotate-180')}
+            />
+          </span>
+        </Cell>
+      </TableRow>
+      {isOpen && (
+        <TableRow>
+          <Cell colSpan={6} className="bg-canvas p-5">
+            <EntryDetails entry={entry} />
+          </Cell>
+        </TableRow>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,58 @@
+import { monthOf, today } from '@renderer/lib/periods';
+import { Button, IconButton, TextInput, toast } from '@renderer/ui';
+import type { ReportPeriod } from '@shared/channels/reports';
+import { ChevronLeft, ChevronRight, ListFilter } from 'lucide-react';
+import { useState } from 'react';
+
+interface PeriodFilterProps {
+  /** Whose figures stand on the page. */
+  shown: ReportPeriod;
+  onApply: (period: ReportPeriod) => void;
+}
+
+/** Chooses a period, which holds once it is applied. */
+export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
+  const [{ startDate, endDate }, setPeriod] = useState(shown);
+  const isApplied = startDate === shown.startDate && endDate === shown.endDate;
+  const turnMonth = (months: number) => startDate && setPeriod(monthOf(startDate, months));
+
+  function apply() {
+    if (!startDate || !endDate) return toast.error('Selecione as duas datas para filtrar');
+    onApply({ startDate, endDate });
+  }
+
+  return (
+    <form
+      className="flex flex-wrap items-center gap-2"
+      onSubmit={(event) => {
+        event.preventDefault();
+        apply();
+      }}
+    >
+      <IconButton icon={ChevronLeft} label="Mês anterior" variant="secondary" onClick={() => turnMonth(-1)} />
+      <Button onClick={() => setPeriod(monthOf(today()))}>Mês Atual</Button>
+      <IconButton icon={ChevronRight} label="Próximo mês" variant="secondary" onClick={() => turnMonth(1)} />
+      <TextInput
+        type="date"
+        aria-label="Início do período"
+        value={startDate}
+        onChange={(day) => setPeriod({ startDate: day, endDate })}
+        className="w-38"
+      />
+      <TextInput
+        type="date"
+        aria-label="Fim do período"
+        value={endDate}
+        onChange={(day) => setPeriod({ startDate, endDate: day })}
+        className="w-38"
+      />
+      <IconButton
+        icon={ListFilter}
+        label="Aplicar filtro"
+        type="submit"
+        // Stands out while the page still shows other days than the fields.
+        variant={isApplied ? 'secondary' : 'primary'}
+      />
+    </form>
+  );
+}

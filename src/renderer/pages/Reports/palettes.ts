@@ -1,0 +1,21 @@
+/** For slices and bars that have no colour of their own; after the last it starts again. */
+export const REPORT_CHART_COLORS = ['#8b5cf6', '#3b82f6', '#f59e0b', '#ef4444', '#10b981', '#6366f1'] as const;
+
+export const chartColor = (position: number): string => REPORT_CHART_COLORS[position % REPORT_CHART_COLORS.length]!;
+
+export const REPORT_SOURCE_COLORS: Readonly<Record<string, string>> = {
+  whatsapp: '#22c55e',
+  ifood: '#df0f1a',
+  counter: '#3b82f6',
+  manual: '#94a3b8',
+};
+
+const REPORT_CHANNEL_LABELS: Readonly<Record<string, string>> = {
+  whatsapp: 'WhatsApp',
+  ifood: 'iFood',
+  counter: 'Balcão',
+  manual: 'Manual',
+  cardapio: 'Cardápio Digital',
+};
+
+export const channelLabel = (source: string): string => REPORT_CHANNEL_LABELS[source] ?? source;

@@ -1,0 +1,110 @@
+import type { Succeeded } from '@renderer/lib/errors';
+import type { ChannelName, Channels } from '@shared/channels';
+import type { OrderHistoryEntry, ReportPeriod, ReportType } from '@shared/channels/reports';
+import { IpcChannel } from '@shared/types/ipc.types';
+import {
+  BadgeDollarSign,
+  CalendarCheck,
+  ChartNoAxesCombined,
+  ConciergeBell,
+  Gauge,
+  History,
+  type LucideIcon,
+  Package,
+  Users,
+} from 'lucide-react';
+import type { ReactNode } from 'react';
+
+import { CashierTab } from './tabs/CashierTab';
+import { CustomersTab } from './tabs/CustomersTab';
+import { HISTORY_PAGE, HistoryTab } from './tabs/HistoryTab';
+import { OperationalTab } from './tabs/OperationalTab';
+import { ProductsTab } from './tabs/ProductsTab';
+import { SalesTab } from './tabs/SalesTab';
+import { SummaryTab } from './tabs/SummaryTab';
+import { WaiterTab } from './tabs/WaiterTab';
+
+const PRODUCTS_SHOWN = 15;
+
+export interface ReportTools {
+  /** Sends a request, and fails when it is refused. */
+  ask: <C extends ChannelName>(
+    channel: C,
+    ...args: Parameters<Channels[C]>
+  ) => Promise<Succeeded<Awaited<ReturnType<Channels[C]>>>>;
+  openOrder: (order: OrderHistoryEntry) => unknown;
+}
+
+interface Report {
+  label: string;
+  icon: LucideIcon;
+  /** Reads the figures of a period and draws them. */
+  read: (tools: ReportTools, period: ReportPeriod) => Promise<ReactNode>;
+}
+
+/** The tabs, in their order. */
+export const REPORTS: Readonly<Record<ReportType, Report>> = {
+  resumo: {
+    label: 'Hoje',
+    icon: CalendarCheck,
+    async read({ ask }) {
+      const today = await ask(IpcChannel.REPORTS_DASHBOARD_STATS);
+      if (!today) throw new Error('Os números de hoje não puderam ser calculados.');
+      return <SummaryTab data={today} />;
+    },
+  },
+  vendas: {
+    label: 'Vendas',
+    icon: ChartNoAxesCombined,
+    async read({ ask }, period) {
+      const [sales, payments, { cancelled }] = await Promise.all([
+        ask(IpcChannel.REPORTS_SALES_BY_PERIOD, { ...period, groupBy: 'day' }),
+        ask(IpcChannel.REPORTS_SALES_BY_PAYMENT, period),
+        ask(IpcChannel.REPORTS_CASHIER_CHECK, period),
+      ]);
+      return <SalesTab data={{ sales, payments, cancelled: cancelled.count }} />;
+    },
+  },
+  garcom: {
+    label: 'Garçons',
+    icon: ConciergeBell,
+    read: async ({ ask }, period) => <WaiterTab data={await ask(IpcChannel.REPORTS_WAITER_STATS, period)} />,
+  },
+  caixa: {
+    label: 'Conferência de Caixa',
+    icon: BadgeDollarSign,
+    read: async ({ ask }, period) => <CashierTab data={await ask(IpcChannel.REPORTS_CASHIER_CHECK, period)} />,
+  },
+  produtos: {
+    label: 'Produtos',
+    icon: Package,
+    read: async ({ ask }, period) => (
+      <ProductsTab data={await ask(IpcChannel.REPORTS_TOP_PRODUCTS, { ...period, limit: PRODUCTS_SHOWN })} />
+    ),
+  },
+  clientes: {
+    label: 'Clientes',
+    icon: Users,
+    read: async ({ ask }, period) => <CustomersTab data={await ask(IpcChannel.REPORTS_CUSTOMER_STATS, period)} />,
+  },
+  operacional: {
+    label: 'Performance',
+    icon: Gauge,
+    async read({ ask }, period) {
+      const operation = await ask(IpcChannel.REPORTS_OPERATIONAL_STATS, period);
+      if (operation.avgTimeByStatus.confirmed_to_ready === undefined) {
+        throw new Error('Dados operacionais indisponíveis para este período.');
+      }
+      return <OperationalTab data={operation} />;
+    },
+  },
+  historico: {
+    label: 'Histórico',
+    icon: History,
+    async read({ ask, openOrder }, period) {
+      const readFrom = (after?: number) =>
+        ask(IpcChannel.REPORTS_ORDER_HISTORY, { ...period, limit: HISTORY_PAGE, after });
+      return <HistoryTab data={await readFrom()} onReadOlder={readFrom} onViewDetails={openOrder} />;
+    },
+  },
+};

@@ -1,0 +1,42 @@
+import { Badge, type BadgeProps, EmptyState, Metric } from '@renderer/ui';
+import type { LucideIcon } from 'lucide-react';
+
+interface StatCardProps {
+  title: string;
+  /** Already formatted. */
+  value: string | number;
+  icon: LucideIcon;
+  description?: string;
+  /** By how many per cent it has changed. */
+  trend?: number;
+  color?: keyof typeof TONES;
+}
+
+const TONES = {
+  primary: 'brand',
+  green: 'success',
+  amber: 'warning',
+  blue: 'info',
+  purple: 'delivering',
+} as const satisfies Record<string, BadgeProps['tone']>;
+
+export function StatCard({ title, value, icon, description, trend, color = 'primary' }: StatCardProps) {
+  const badge = trend ? (
+    <Badge tone={trend > 0 ? 'success' : 'danger'}>
+      {trend > 0 ? '↑' : '↓'} {Math.abs(trend)}%
+    </Badge>
+  ) : undefined;
+  return <Metric label={title} value={value} icon={icon} hint={description} tone={TONES[color]} badge={badge} />;
+}
+
+/** In place of a report that has nothing to tell. */
+export const NothingToReport = ({ icon, text }: { icon: LucideIcon; text: string }) => (
+  <EmptyState icon={icon} title={text} className="border-line bg-surface rounded-lg border" />
+);
+
+/** How much of something there is, with the number beside it. */
+export const Share = ({ percent, color = 'bg-brand' }: { percent: number; color?: string }) => (
+  <span aria-hidden className="bg-ink/10 inline-block h-2 w-20 overflow-hidden rounded-full align-middle">
+    <span className={`block h-full rounded-full ${color}`} style={{ width: `${Math.min(100, percent)}%` }} />
+  </span>
+);

@@ -1,0 +1,143 @@
+import type { Invoke } from '@shared/channels';
+import { findBarriers } from '@tests/support/axe';
+import { type Hub, openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
+import type { Page } from 'puppeteer-core';
+import { beforeAll, expect, test } from 'vitest';
+
+let page: Page;
+let ask: Invoke;
+let hub: Hub;
+
+/** A small evening: 100 in the drawer, three sales, one of them cancelled, and a purchase. */
+beforeAll(async () => {
+  ({ hub, ask } = await openRestaurant());
+  await ask('cash:open', { pin: '1234', initialFloat: 100 });
+  await sell('Pizza', 1200, 'cash');
+  await sell('Suco', 34.56, 'pix');
+  const cancelled = await sell('Pizza', 80, 'cash');
+  await ask('orders:cancel', { id: cancelled, reason: 'Cliente desistiu' });
+  const { id: categoryId } = await ask('cash:categoryCreate', { name: 'Fornecedor' });
+  await ask('cash:movementAdd', { pin: '1234', type: 'cashout', amount: 50, description: 'Gás', categoryId });
+  await ask('cash:close', { pin: '1234', countedCash: 1240, countedCard: 0, countedPix: 34.56 });
+  page = await openPage(`${hub.url}#/financial?tab=cash`);
+}, 60_000);
+
+async function sell(productName: string, price: number, paymentMethod: string): Promise<number> {
+  const items = [{ productId: null, productName, unitPrice: price, quantity: 1 }];
+  const order = { source: 'counter', orderType: 'pickup', subtotal: price, total: price } as const;
+  const { orderId } = await ask('orders:create', { items, order });
+  await ask('orders:pay', { id: orderId, paymentMethod });
+  return orderId;
+}
+
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const openTab = (name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click();
+/** Waits until all of this stands on the page. Between "R$" and a number is a blank that no line breaks at. */
+async function see(...texts: string[]): Promise<void> {
+  const isShown = (wanted: string[]) => {
+    const shown = document.body.innerText.replaceAll('\u00a0', ' ');
+    return wanted.every((text) => shown.includes(text));
+  };
+  await page.waitForFunction(isShown, {}, texts);
+}
+const fill = (name: string, text: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`).fill(text);
+const textOf = (selector: string) => page.$eval(selector, (element) => (element as HTMLElement).innerText);
+
+test('a manager checks what the closed register held', async () => {
+  await see('Selecione uma Sessão');
+  await page.locator('::-p-text(Operador: Ana)').click();
+  await press('Conferir Caixa');
+  await see('Falta de R$ 10,00 no total');
+  expect(await findBarriers(page)).toEqual([]);
+
+  await fill('Dinheiro confirmado', '1.250,00');
+  await see('Caixa Exato');
+  await fill('PIN do gerente', '9999');
+  await press('Finalizar Conferência');
+  await see('PIN inválido');
+  await fill('PIN do gerente', '1234');
+  await press('Finalizar Conferência');
+  await see('Caixa Auditado');
+  expect(await ask('cash:history')).toMatchObject([{ finalCash: 1250, finalPix: 34.56, finalDifference: 0 }]);
+  expect(await findBarriers(page)).toEqual([]);
+});
+
+test('a bill to pay enters the books, and what the register tells is changed there', async () => {
+  await openTab('Lançamentos & Repasses');
+  await press('Novo Lançamento');
+  await fill('Descrição', 'Aluguel');
+  await fill('Valor (R$)', '1.000,00');
+  await press('Salvar Lançamento');
+  await see('R$ 1000.00');
+  expect(await findBarriers(page)).toEqual([]);
+  const rows = await page.$$eval('tbody tr', (all) =>
+    all.map((row) => [row.cells[1]!.innerText.trim(), row.querySelector('[aria-label="Excluir"]') !== null]),
+  );
+  expect(rows).toEqual([
+    ['Aluguel', true],
+    ['Gás', false],
+    [expect.stringMatching(/^Venda PDV #\d+ \(Dinheiro\)$/), false],
+    [expect.stringMatching(/^Venda PDV #\d+ \(Pix\)$/), false],
+  ]);
+
+  await openTab('DRE / Visão Geral');
+  await see('Lucro / Prejuízo\nR$ 184.56');
+  expect(await findBarriers(page)).toEqual([]);
+
+  // Other days in the fields are no other figures yet.
+  const statement = await textOf('[aria-labelledby=statement]');
+  await press('Mês anterior');
+  expect(await textOf('[aria-labelledby=statement]')).toBe(statement);
+  await press('Aplicar filtro');
+  await see('Nenhuma receita no período');
+});
+
+test('the register is set up: reasons for its movements, and what whoever closes it sees', async () => {
+  page = await openPage(`${hub.url}#/settings?tab=Caixa`);
+  await fill('Nome da categoria', ' Vale Funcionário ');
+  await page.keyboard.press('Enter');
+  await page.locator('::-p-aria([name="Excluir Vale Funcionário"])').wait();
+  await page.locator('::-p-aria([name="Modo Cego no Fechamento"][role="switch"])').click();
+  await page.locator('::-p-aria([name="Canais de pedido"][role="switch"])').click();
+  await press('Salvar Configurações');
+  await expect
+    .poll(() => ask('cash:getSettings'))
+    .toMatchObject({
+      cashBlindMode: false,
+      cashReportConfig: { showChannels: true },
+    });
+  expect(await findBarriers(page)).toEqual([]);
+});
+
+test('every report tells of the same sales', async () => {
+  page = await openPage(`${hub.url}#/reports`);
+  const figures = {
+    Hoje: ['R$ 1.234,56', 'R$ 617,28'],
+    Vendas: ['R$ 1.234,56', 'Dinheiro\nR$ 1.200,00', 'Pix\nR$ 34,56', 'Cancelados\n1'],
+    'Conferência de Caixa': ['Total Recebido\nR$ 1.234,56', 'Sangrias: −R$ 50,00', '↓ Falta R$ 10,00'],
+    Produtos: ['Pizza\t1\tR$ 1.200,00', '97%', 'Suco\t1\tR$ 34,56', '3%'],
+    Clientes: ['R$ 617,28'],
+    Performance: ['Taxa de Cancelamento Total\n33%'],
+    Histórico: ['Cliente desistiu', 'R$ 1.200,00', 'R$ 34,56'],
+  };
+  for (const [tab, expected] of Object.entries(figures)) {
+    await openTab(tab);
+    await see(...expected);
+    expect(await findBarriers(page)).toEqual([]);
+  }
+  await press('Ontem');
+  await see('Nenhum pedido encontrado neste período.');
+});
+
+test('what could not be read is said, and no older figures stand under new days', async () => {
+  await openTab('Vendas');
+  await press('Hoje');
+  await see('Faturamento Total\nR$ 1.234,56');
+  await hub.kill();
+  await press('Atualizar');
+  await see('O que está abaixo é da última leitura.', 'R$ 1.234,56');
+  await press('Ontem');
+  await see('Erro ao carregar dados do relatório', 'Tentar novamente');
+  expect(await textOf('[role=tabpanel]')).not.toContain('1.234,56');
+});
