@@ -10,4 +10,8 @@ export interface Caller {
   user: () => Promise<SessionUser | undefined>;
 }
 
+/** Who is written down. A name in the request counts only where nobody is signed in. */
+export const nameOf = async ({ user }: Caller, given?: string): Promise<string | undefined> =>
+  (await user())?.name ?? given;
+
 export const NOBODY: Caller = { user: async () => undefined };

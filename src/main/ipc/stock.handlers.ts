@@ -1,25 +1,53 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { stockService } from '../services/stock.service';
+import { nameOf } from './caller';
 import { handle } from './register';
 
 const SUCCESS = { success: true } as const;
 
 export function registerStockHandlers(): void {
+  handle(IpcChannel.STOCK_DASHBOARD, () => stockService.getStockDashboard());
   handle(IpcChannel.STOCK_GET_PRODUCTS, (_event, categoryId) => stockService.getInventorySnapshot(categoryId));
+  handle(IpcChannel.STOCK_GET_MOVEMENTS, (_event, filters) => stockService.getAllMovements(filters));
+  handle(IpcChannel.STOCK_PRODUCT_MOVEMENTS, (_event, { productId, dateRange }) =>
+    stockService.getProductMovements(productId, dateRange),
+  );
   // Whoever sees the sidebar sees how many wait.
   handle(IpcChannel.STOCK_GET_ALERTS, (_event, filter) => stockService.getStockAlerts(filter), 'staff');
 
-  handle(IpcChannel.STOCK_MANUAL_ADJUST, (_event, adjustment) => {
-    stockService.manualAdjust(adjustment);
+  handle(IpcChannel.STOCK_MANUAL_ADJUST, async (caller, adjustment) => {
+    stockService.manualAdjust({ ...adjustment, user: await nameOf(caller, adjustment.user) });
     return SUCCESS;
   });
-  handle(IpcChannel.STOCK_BATCH_ADJUST, (_event, { items, user }) => {
-    stockService.batchAdjust(items, user);
+  handle(IpcChannel.STOCK_BATCH_ADJUST, async (caller, { user, ...batch }) => {
+    stockService.batchAdjust(batch, await nameOf(caller, user));
     return SUCCESS;
   });
-  handle(IpcChannel.STOCK_ACKNOWLEDGE_ALERT, (_event, { alertId, user }) => {
-    stockService.acknowledgeAlert(alertId, user);
+  handle(IpcChannel.STOCK_ACKNOWLEDGE_ALERT, async (caller, { alertId, user }) => {
+    stockService.acknowledgeAlert(alertId, await nameOf(caller, user));
+    return SUCCESS;
+  });
+
+  handle(IpcChannel.STOCK_ABC_CURVE, (_event, period) => stockService.calculateABCCurve(period));
+  handle(IpcChannel.STOCK_REPLENISHMENT, (_event, request) => stockService.getReplenishmentSuggestions(request));
+  handle(IpcChannel.STOCK_TURNOVER, (_event, period) => stockService.getStockTurnover(period));
+  handle(IpcChannel.STOCK_CMV, (_event, period) => stockService.getCMV(period));
+
+  handle(IpcChannel.STOCK_BALANCE_LIST, () => stockService.listStockCounts());
+  handle(IpcChannel.STOCK_BALANCE_CREATE, async (caller, { user, ...count }) =>
+    stockService.createStockCount(count, await nameOf(caller, user)),
+  );
+  handle(IpcChannel.STOCK_BALANCE_SAVE, (_event, { countId, items }) => {
+    stockService.saveStockCount(countId, items);
+    return SUCCESS;
+  });
+  handle(IpcChannel.STOCK_BALANCE_SUBMIT, async (caller, { countId, items, user }) => {
+    stockService.submitStockCount(countId, items, await nameOf(caller, user));
+    return SUCCESS;
+  });
+  handle(IpcChannel.STOCK_BALANCE_APPROVE, async ({ user }, { countId }) => {
+    stockService.approveStockCount(countId, await user());
     return SUCCESS;
   });
 

@@ -248,7 +248,7 @@ function changeProduct(id: number, columns: Partial<typeof products.$inferInsert
 
 function setAvailable(which: SQL, available: boolean, except?: SyncPlatform): Product[] {
   const updatedAt = new Date().toISOString();
-  const changed = db.update(products).set({ available, updatedAt }).where(which).returning().all();
+  const changed = db.update(products).set({ available, soldOut: false, updatedAt }).where(which).returning().all();
   const ids = changed.map(({ id }) => id);
   enqueueSync('product', ids, 'upsert', { except });
   return changed;

@@ -1,5 +1,6 @@
 import { db, transaction } from '@main/db';
 import { readRawSetting, writeRawSetting } from '@main/db/settings';
+import type { SessionUser } from '@shared/channels/auth';
 import { categories, orderItems, orders, products, stockAlerts, stockMovements } from '@shared/db/schema';
 import type { StockMovementType } from '@shared/types/values';
 import { recordAnnouncements } from '@tests/support/announcements';
@@ -7,7 +8,9 @@ import { freshDatabase } from '@tests/support/database';
 import { eq, sql } from 'drizzle-orm';
 import { beforeEach, describe, expect, test } from 'vitest';
 
+import { menuService } from './menu.service';
 import { stockService } from './stock.service';
+import { supplierService } from './supplier.service';
 
 const announced = recordAnnouncements();
 let categoryId: number;
@@ -93,7 +96,7 @@ describe('the ledger', () => {
   test('a change that fails half-way leaves nothing, so that sending it again books nothing twice', () => {
     const meat = addProduct('Carne', { stockQuantity: 5 });
     const batch = [meat, 999].map((productId) => ({ productId, quantity: 1, type: 'adjustment_in' as const }));
-    expect(() => stockService.batchAdjust(batch)).toThrow('Produto 999 não encontrado');
+    expect(() => stockService.batchAdjust({ items: batch })).toThrow('Produto 999 não encontrado');
     const ofNoOrder = { productId: meat, quantity: 1, type: 'sale', orderId: 999 } as const;
     expect(() => stockService.adjustStock(ofNoOrder)).toThrow(
       expect.objectContaining({ code: 'SQLITE_CONSTRAINT_FOREIGNKEY' }),
@@ -152,20 +155,49 @@ describe('the ledger', () => {
     expect(announced.map(({ event }) => event)).toEqual(['stock:updated']);
   });
 
-  test('takes the sold-out off the menu, and brings it back only when goods come in', () => {
+  test('takes the sold-out off the menu, and brings back only what it took off itself', () => {
     const cola = addProduct('Refrigerante', { stockQuantity: 1 });
+    const isOnSale = () => read(cola).available;
     adjust(cola, -1, 'sale');
-    expect(read(cola).available).toBe(false);
+    expect(isOnSale()).toBe(false);
     adjust(cola, 5, 'purchase');
-    expect(read(cola).available).toBe(true);
+    expect(isOnSale()).toBe(true);
 
-    db.update(products).set({ available: false }).where(eq(products.id, cola)).run();
-    adjust(cola, -1, 'sale');
-    expect(read(cola).available).toBe(false);
-
-    stockService.updateSettings({ stock_auto_disable: false, stock_auto_enable: false });
+    menuService.toggleProductAvailability({ id: cola, available: false });
+    adjust(cola, -5, 'sale');
     adjust(cola, 5, 'purchase');
-    expect(read(cola).available).toBe(false);
+    expect(isOnSale()).toBe(false);
+
+    // Sold out, switched on by hand all the same, and off again: the last word was a person's.
+    menuService.toggleProductAvailability({ id: cola, available: true });
+    adjust(cola, -5, 'sale');
+    menuService.toggleProductAvailability({ id: cola, available: true });
+    menuService.toggleProductAvailability({ id: cola, available: false });
+    adjust(cola, 5, 'purchase');
+    expect(isOnSale()).toBe(false);
+
+    menuService.updateProduct({ id: cola, available: true, price: 0 });
+    adjust(cola, -5, 'sale');
+    adjust(cola, 5, 'purchase');
+    expect(isOnSale()).toBe(false); // nobody gives it away by mistake
+
+    menuService.updateProduct({ id: cola, available: true, price: 8 });
+    stockService.updateSettings({ stock_auto_disable: false });
+    adjust(cola, -5, 'sale');
+    expect(isOnSale()).toBe(true);
+  });
+
+  test('what was bought in a hurry enters the average and the supplier’s price, once', () => {
+    const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 5 });
+    const supplierId = supplierService.create({ name: 'Feira' }).id;
+    const batch = {
+      items: [{ productId: meat, quantity: 10, type: 'adjustment_in' as const, unitCost: 7, supplierId }],
+      requestId: 'entrada-1',
+    };
+    stockService.batchAdjust(batch, 'Ana');
+    stockService.batchAdjust(batch, 'Ana'); // the answer was lost
+    expect(read(meat)).toMatchObject({ stockQuantity: 20, avgCostPrice: 6, costPrice: 6 });
+    expect(supplierService.get(supplierId).products).toMatchObject([{ productId: meat, unitCost: 7 }]);
   });
 
   test.each([
@@ -300,6 +332,64 @@ describe('orders', () => {
         { id: meat, name: 'Carne', available: 0.3, required: 0.4, unit: 'kg' },
       ],
     });
+  });
+});
+
+describe('a count', () => {
+  const ana: SessionUser = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' };
+  const begin = () => stockService.createStockCount({ name: 'Junho' }, 'Bia').session.id;
+
+  test('taken while selling corrects what was counted by what was missing then, and nothing else', () => {
+    const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 40 });
+    const cheese = addProduct('Queijo', { stockQuantity: 10 });
+    const bread = addProduct('Pão', { stockQuantity: 10 });
+    const count = begin();
+    stockService.saveStockCount(count, [{ productId: meat, countedQuantity: 8 }]);
+    for (const product of [meat, cheese, bread]) adjust(product, -3, 'sale');
+    expect(stockService.listStockCounts()).toMatchObject([
+      { name: 'Junho', totalProducts: 3, lines: [{ productId: meat, countedQuantity: 8 }] },
+    ]);
+
+    stockService.submitStockCount(
+      count,
+      [
+        { productId: meat, countedQuantity: 8 },
+        { productId: cheese, countedQuantity: null },
+        { productId: bread, countedQuantity: 7.5 },
+      ],
+      'Bia',
+    );
+    expect(stockService.listStockCounts()).toMatchObject([
+      { status: 'completed', totalDivergences: 2, totalAdjustmentValue: -80, completedBy: 'Bia' },
+    ]);
+    adjust(meat, -1, 'sale');
+    stockService.approveStockCount(count, ana);
+    expect([meat, cheese, bread].map(stockOf)).toEqual([4, 7, 7.5]);
+    expect(db.select().from(stockMovements).all().slice(-2)).toMatchObject([
+      { type: 'count_adjustment', quantity: -2, stockCountId: count, createdBy: 'Bia' },
+      { type: 'count_adjustment', quantity: 0.5, reason: 'Ajuste de Balanço - Sessão "Junho"' },
+    ]);
+  });
+
+  test('is approved once, by a manager, also when a counted product is gone', () => {
+    const [meat, cheese] = [addProduct('Carne'), addProduct('Queijo')];
+    const count = begin();
+    expect(begin).toThrow('Já existe uma sessão de contagem ativa: "Junho"');
+    expect(() => stockService.approveStockCount(count, ana)).toThrow('Apenas sessões concluídas');
+    stockService.submitStockCount(
+      count,
+      [cheese, meat].map((productId) => ({ productId, countedQuantity: 5 })),
+    );
+    expect(() => stockService.submitStockCount(count)).toThrow('já foi concluída');
+    menuService.deleteProduct(cheese);
+
+    for (const nobody of [undefined, { ...ana, role: 'operator' as const }]) {
+      expect(() => stockService.approveStockCount(count, nobody)).toThrow('Só um administrador ou gerente');
+    }
+    stockService.approveStockCount(count, ana);
+    expect(() => stockService.approveStockCount(count, ana)).toThrow('Apenas sessões concluídas');
+    expect(stockOf(meat)).toBe(5);
+    expect(stockService.listStockCounts()).toMatchObject([{ status: 'approved', approvedBy: 'Ana' }]);
   });
 });
 

@@ -1,13 +1,18 @@
+import { calculateABCCurve } from './stock/abc-curve';
 import { recalcAllRecipeCosts, recalcRecipeCost } from './stock/costs';
+import { approveStockCount, createStockCount, listStockCounts, saveStockCount, submitStockCount } from './stock/counts';
+import { getCMV, getStockDashboard, getStockTurnover } from './stock/figures';
 import { getInventorySnapshot, getStockAlerts } from './stock/inventory';
 import { acknowledgeAlert, adjustStock, batchAdjust, manualAdjust, receivePurchaseStock } from './stock/ledger';
+import { getAllMovements, getProductMovements } from './stock/movement-log';
 import { processOrderStock, validateOrderStock } from './stock/order-stock';
 import { getProductRecipe, saveProductRecipe } from './stock/recipes';
+import { getReplenishmentSuggestions } from './stock/replenishment';
 import { getSettings, updateSettings } from './stock/settings';
 
 /**
- * The stock as other areas see it. Everything here is synchronous, joins the caller's transaction and throws a
- * message that a person can read; notices and events wait for the commit.
+ * The stock as other areas see it. What changes it is synchronous, joins the caller's transaction and throws a message
+ * that a person can read; notices and events wait for the commit. Analyses are read beside the thread that sells.
  */
 export class StockService {
   readonly adjustStock = adjustStock;
@@ -26,6 +31,21 @@ export class StockService {
 
   readonly getInventorySnapshot = getInventorySnapshot;
   readonly getStockAlerts = getStockAlerts;
+  readonly getAllMovements = getAllMovements;
+  readonly getProductMovements = getProductMovements;
+
+  readonly getStockDashboard = getStockDashboard;
+  readonly getCMV = getCMV;
+  readonly getStockTurnover = getStockTurnover;
+  readonly calculateABCCurve = calculateABCCurve;
+  readonly getReplenishmentSuggestions = getReplenishmentSuggestions;
+
+  readonly listStockCounts = listStockCounts;
+  readonly createStockCount = createStockCount;
+  readonly saveStockCount = saveStockCount;
+  readonly submitStockCount = submitStockCount;
+  readonly approveStockCount = approveStockCount;
+
   readonly getSettings = getSettings;
   readonly updateSettings = updateSettings;
 }

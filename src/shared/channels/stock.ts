@@ -1,12 +1,12 @@
 import type { productRecipes, stockAlerts, stockCounts } from '../db/schema';
 import type {
-  BatchAdjustmentItem,
   CountedProduct,
   ManualStockAdjustment,
   MovementFilters,
   NewStockCount,
   RecipeItem,
   StockAlertFilter,
+  StockBatch,
   StockPeriod,
 } from '../schemas/stock';
 import type { SettingsNamed } from '../settings';
@@ -133,7 +133,7 @@ export interface StockChannels {
   'stock:getAlerts': (filter?: StockAlertFilter) => StockAlert[];
   'stock:manualAdjust': (adjustment: ManualStockAdjustment) => { success: true };
   /** All or none. What comes in with a cost and a supplier changes the average and the supplier's price too. */
-  'stock:batchAdjust': (batch: { items: BatchAdjustmentItem[]; requestId?: string } & ActedBy) => { success: true };
+  'stock:batchAdjust': (batch: StockBatch & ActedBy) => { success: true };
   'stock:acknowledgeAlert': (request: { alertId: number } & ActedBy) => { success: true };
 
   'stock:abcCurve': (period?: StockPeriod) => AbcCurve;
@@ -141,7 +141,7 @@ export interface StockChannels {
   'stock:turnover': (period?: StockPeriod) => StockTurnover;
   'stock:cmv': (period?: StockPeriod) => number;
 
-  'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: Product[] };
+  'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: InventoryProduct[] };
   /**
    * Keeps what was counted just now, each product measured against its stock of this moment. Send a product as soon as
    * its quantity is typed: the count can then go on while selling, later, and on another screen.

@@ -42,6 +42,8 @@ export const stockAdjustment = z.object({
   ...origin,
 });
 
+export const stockBatch = z.object({ items: z.array(stockAdjustment), requestId });
+
 export const recipeItem = z.object({
   ingredientId: recordId,
   /** What one unit of the product consumes. */
@@ -94,7 +96,7 @@ export const countedProducts = z.array(
 
 export type StockAlertFilter = z.input<typeof stockAlertFilter>;
 export type ManualStockAdjustment = z.input<typeof manualStockAdjustment>;
-export type BatchAdjustmentItem = z.input<typeof stockAdjustment>;
+export type StockBatch = z.input<typeof stockBatch>;
 export type RecipeItem = z.input<typeof recipeItem>;
 export type MovementFilters = z.input<typeof movementFilters>;
 export type StockPeriod = z.input<typeof stockPeriod>;

@@ -1,7 +1,32 @@
 import { db, transaction } from '@main/db';
-import { type SQL, sql } from 'drizzle-orm';
+import { readSetting } from '@main/db/settings';
+import { products } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import { referenceCost } from '@shared/utils/stock';
+import { eq, type SQL, sql } from 'drizzle-orm';
 
 import { statements } from './statements';
+
+/**
+ * What a unit is worth once these have come in, from the stock before them. Products without stock control take the new
+ * cost too.
+ */
+export function enterCost(productId: number, quantityIn: number, costIn: number): void {
+  const product = statements().findProduct.get({ id: productId });
+  if (!product) return;
+  const cost = readSetting('stock_cost_method') === 'last_cost' ? costIn : averageCost(product, quantityIn, costIn);
+  db.update(products).set({ avgCostPrice: cost, costPrice: cost }).where(eq(products.id, productId)).run();
+  updateRecipesUsing(productId, cost);
+}
+
+function averageCost(product: Product, quantityIn: number, costIn: number): number {
+  const { stockQuantity } = product;
+  const stockAfter = stockQuantity + quantityIn;
+  if (stockAfter <= 0) return costIn;
+  const average = (stockQuantity * referenceCost(product) + quantityIn * costIn) / stockAfter;
+  // Units that were sold before they were bought can weigh more than those that came in.
+  return average < 0 ? costIn : average;
+}
 
 const ingredientCost = sql`(
   SELECT coalesce(nullif(ingredient.avg_cost_price, 0), ingredient.cost_price)

@@ -39,15 +39,17 @@ function returnOrderStock(orderId: number): void {
       productId: stockMovements.productId,
       parentProductId: stockMovements.parentProductId,
       quantity: sql<number>`-sum(${stockMovements.quantity})`,
+      // At what it went out for: a sale and its cancellation cost nothing together.
+      unitCost: sql<number>`total(${stockMovements.totalCost}) / sum(${stockMovements.quantity})`,
     })
     .from(stockMovements)
     .where(eq(stockMovements.orderId, orderId))
     .groupBy(stockMovements.productId, stockMovements.parentProductId)
     .all();
-  for (const { productId, parentProductId, quantity } of outstanding) {
+  for (const { productId, parentProductId, quantity, unitCost } of outstanding) {
     if (roundQuantity(quantity) <= 0) continue;
     const type = parentProductId ? 'recipe_consumption' : 'sale_cancel';
-    adjustStock({ productId, quantity, type, orderId, parentProductId: parentProductId ?? undefined });
+    adjustStock({ productId, quantity, type, orderId, unitCost, parentProductId: parentProductId ?? undefined });
   }
 }
 

@@ -25,6 +25,11 @@ export const products = sqliteTable('products', {
   ninefoodPrice: real('ninefood_price'),
   imagePath: text('image_path'),
   available: integer({ mode: 'boolean' }).notNull().default(true),
+  /**
+   * Off the menu because it ran out: goods that come in bring it back. A trigger ends it when somebody switches the
+   * product on, so that one switched off by hand afterwards stays off.
+   */
+  soldOut: integer('sold_out', { mode: 'boolean' }).notNull().default(false),
   integrationsAvailable: integer('integrations_available', { mode: 'boolean' }).notNull().default(true),
   externalCode: text('external_code'),
   sortOrder: integer('sort_order').notNull().default(0),

@@ -69,6 +69,12 @@ export const stockAlerts = sqliteTable('stock_alerts', {
   createdAt: text('created_at').notNull().default(now),
 });
 
+/** Each is the mark of a screen for what it books once, however often it asks after a lost answer. */
+export const handledRequests = sqliteTable('handled_requests', {
+  requestId: text('request_id').primaryKey(),
+  handledAt: text('handled_at').notNull().default(now),
+});
+
 export const stockCounts = sqliteTable('stock_counts', {
   id: integer().primaryKey({ autoIncrement: true }),
   status: text({ enum: STOCK_COUNT_STATUSES }).notNull().default('draft'),

@@ -1,0 +1,217 @@
+import { db } from '@main/db';
+import { categories, products, purchaseOrders, stockMovements, suppliers } from '@shared/db/schema';
+import type { NewPurchase } from '@shared/schemas/purchasing';
+import { freshDatabase } from '@tests/support/database';
+import { invoiceXml } from '@tests/support/invoice';
+import { eq } from 'drizzle-orm';
+import { beforeEach, describe, expect, test } from 'vitest';
+
+import { purchaseService } from './purchase.service';
+import { supplierService } from './supplier.service';
+
+let categoryId: number;
+
+beforeEach(async () => {
+  await freshDatabase();
+  categoryId = db.insert(categories).values({ name: 'Despensa' }).returning().get().id;
+});
+
+const addProduct = (name: string, fields: Partial<typeof products.$inferInsert> = {}): number =>
+  db
+    .insert(products)
+    .values({ name, categoryId, price: 0, productType: 'ingredient', manageStock: true, stockUnit: 'kg', ...fields })
+    .returning()
+    .get().id;
+const read = (id: number) => db.select().from(products).where(eq(products.id, id)).get()!;
+const addSupplier = (name: string, cnpj?: string) => supplierService.create({ name, cnpj }).id;
+
+describe('an order', () => {
+  const buy = (items: NewPurchase['items']) => purchaseService.create({ items }).id;
+  const rice = { itemName: 'Arroz', quantityOrdered: 10, unitCost: 3.5 };
+  const arrival = (order: number, quantityReceived: number, unitCost = 3.5, requestId?: string) => ({
+    id: order,
+    items: purchaseService.get(order).items.map(({ id }) => ({ id, quantityReceived, unitCost })),
+    requestId,
+  });
+
+  test('is received in parts, each at its cost, and once', () => {
+    const productId = addProduct('Arroz');
+    const order = buy([{ ...rice, productId }]);
+    const first = arrival(order, 6, 3.5, 'entrega-1');
+    for (let press = 0; press < 2; press++) {
+      expect(purchaseService.receiveOrder(first, 'Ana')).toMatchObject({
+        status: 'partial',
+        receivedBy: 'Ana',
+        items: [{ quantityReceived: 6, totalCost: 21 }],
+      });
+    }
+    // Opened before the first delivery was booked, another screen still offers all of it.
+    expect(() => purchaseService.receiveOrder(arrival(order, 10))).toThrow('Arroz: falta receber 4 un');
+    expect(purchaseService.receiveOrder(arrival(order, 4, 4.123456))).toMatchObject({
+      status: 'received',
+      items: [{ quantityReceived: 10, unitCost: 4.123456, totalCost: 41.23 }],
+    });
+    expect(() => purchaseService.receiveOrder(arrival(order, 0))).toThrow('já foi recebido completamente');
+
+    expect(read(productId).stockQuantity).toBe(10);
+    expect(read(productId).avgCostPrice).toBeCloseTo((6 * 3.5 + 4 * 4.123456) / 10, 10);
+    expect(db.select().from(stockMovements).all()).toMatchObject([
+      { type: 'purchase', quantity: 6, purchaseOrderId: order, createdBy: 'Ana' },
+      { type: 'purchase', quantity: 4 },
+    ]);
+  });
+
+  test('that can’t be received whole is not received at all', () => {
+    const productId = addProduct('Arroz');
+    const order = buy([{ ...rice, productId }, rice]);
+    const [known, other] = purchaseService.get(order).items;
+    const items = [
+      { id: known!.id, quantityReceived: 10, unitCost: 1 },
+      { id: other!.id, quantityReceived: 11, unitCost: 1 },
+    ];
+    expect(() => purchaseService.receiveOrder({ id: order, items, requestId: 'entrega-1' })).toThrow('falta receber');
+    expect(read(productId)).toMatchObject({ stockQuantity: 0, avgCostPrice: 0 });
+    expect(purchaseService.get(order)).toMatchObject({ status: 'draft', items: [{ quantityReceived: 0 }, {}] });
+
+    // The refused request wasn't handled: corrected, it may come again under its name.
+    items[1]!.quantityReceived = 10;
+    expect(purchaseService.receiveOrder({ id: order, items, requestId: 'entrega-1' }).status).toBe('received');
+    expect(read(productId).stockQuantity).toBe(10);
+  });
+
+  test('is edited while it is a draft, and not received once it is cancelled', () => {
+    const order = buy([rice, { ...rice, itemName: 'Feijão' }]);
+    const [, beans] = purchaseService.get(order).items;
+    const { items } = purchaseService.update(order, {
+      notes: 'Ligar antes',
+      items: [
+        { ...rice, itemName: 'Milho' },
+        { ...beans!, quantityOrdered: 2.5 },
+      ],
+    });
+    expect(items).toMatchObject([
+      { id: beans!.id, itemName: 'Feijão', totalCost: 8.75 },
+      { itemName: 'Milho', totalCost: 35 },
+    ]);
+    purchaseService.cancel(order);
+    expect(() => purchaseService.receiveOrder(arrival(order, 1))).toThrow('Não é possível receber um pedido cancelado');
+    expect(() => purchaseService.update(order, { items: [] })).toThrow('Apenas rascunhos podem ser editados');
+  });
+
+  test('is drafted for each preferred supplier', () => {
+    const [rice_, oil, salt] = [addProduct('Arroz'), addProduct('Óleo'), addProduct('Sal')];
+    const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
+    supplierService.linkProduct({ supplierId: farm, productId: rice_, data: { isPreferred: true, unitCost: 4 } });
+    supplierService.linkProduct({ supplierId: market, productId: oil, data: { isPreferred: true } });
+    supplierService.linkProduct({ supplierId: market, productId: salt, data: { unitCost: 2 } });
+    const drafts = purchaseService.generateFromSuggestions(
+      [rice_, oil, salt].map((productId) => ({ productId, quantity: 3, unitCost: 9 })),
+    );
+    expect(drafts).toMatchObject([
+      { supplierId: market, source: 'auto_replenishment', status: 'draft', totalCost: 27 },
+      { supplierId: farm, totalCost: 12 },
+    ]);
+  });
+});
+
+test('a product has one preferred supplier, who stays it when only the price is told', () => {
+  const productId = addProduct('Arroz');
+  const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
+  const linkOf = (supplierId: number) => supplierService.get(supplierId).products;
+  const preferred = { isPreferred: true, minOrderQuantity: 5, leadTimeDays: 2 };
+  supplierService.linkProduct({ supplierId: market, productId, data: { isPreferred: true } });
+  supplierService.linkProduct({ supplierId: farm, productId, data: preferred });
+  supplierService.linkProduct({ supplierId: farm, productId, data: { unitCost: 4 } });
+  expect(linkOf(farm)).toMatchObject([{ ...preferred, unitCost: 4, product: { name: 'Arroz' } }]);
+  expect(linkOf(market)).toMatchObject([{ isPreferred: false }]);
+  expect(supplierService.list({ search: 'sitio' })).toMatchObject({ total: 1, suppliers: [{ productCount: 1 }] });
+});
+
+describe('an invoice', () => {
+  const rice = { code: '001', name: 'ACUCAR &amp; CIA\n 5KG', quantity: 2, cost: 3.1234567891, barcode: '789100' };
+  const soda = { code: '002', name: 'Refrigerante', quantity: 12, cost: 4, unit: 'UN' };
+
+  test('is read with its taxes, and matched with what is sold here', () => {
+    const byCode = addProduct('Gasosa', { externalCode: '002' });
+    const byName = addProduct('Açúcar & Cia 5kg especial');
+    const invoice = purchaseService.importNFeXml(invoiceXml({ lines: [rice, soda] }));
+    expect(invoice).toMatchObject({
+      invoiceKey: expect.stringMatching(/^\d{44}$/),
+      invoiceNumber: '123',
+      supplier: { name: 'Atacado P&B Ltda', tradeName: 'Atacado P&B Ltda', cnpj: '12345678000195', ie: '110042' },
+      financials: { subtotal: 54.25, totalIcms: 9.76, totalPis: 0.65, totalTaxes: 10.41 },
+      items: [
+        { itemName: 'ACUCAR & CIA 5KG', unitCost: 3.1234567891, icmsRate: 18, pisValue: 0.65, productId: byName },
+        { itemName: 'Refrigerante', itemCfop: '5102', productId: byCode, matchStatus: 'matched' },
+      ],
+    });
+    expect(db.select().from(suppliers).all()).toEqual([]);
+  });
+
+  test('becomes a draft once, with its supplier, its new products and their links', () => {
+    const supplierId = addSupplier('Atacado', '12.345.678/0001-95');
+    const parsed = purchaseService.importNFeXml(invoiceXml({ lines: [rice, soda, soda] }));
+    const newProductData = { name: 'Refri', categoryId, productType: 'finished' as const };
+    const matches = [1, 2].map((itemIndex) => ({ itemIndex, createNew: true, newProductData }));
+    expect(() =>
+      purchaseService.createFromNFe(parsed.xmlString, [{ itemIndex: 0, productId: 999 }, ...matches]),
+    ).toThrow('Produto não encontrado');
+    expect(db.select().from(purchaseOrders).all()).toEqual([]);
+    expect(db.select().from(products).all()).toEqual([]);
+
+    const order = purchaseService.createFromNFe(parsed.xmlString, matches);
+    expect(order).toMatchObject({
+      supplierId,
+      source: 'nfe_import',
+      status: 'draft',
+      totalIcms: parsed.financials.totalIcms,
+    });
+    // Nobody has priced it yet: it isn't on sale for nothing, and goods that come in don't put it there.
+    const [refri, ...others] = db.select().from(products).all();
+    expect(refri).toMatchObject({
+      name: 'Refri',
+      available: false,
+      avgCostPrice: 4,
+      stockUnit: 'UN',
+      eanBarcode: null,
+    });
+    expect(others).toEqual([]);
+    expect(supplierService.get(supplierId).products).toMatchObject([{ supplierProductCode: '002', unitCost: 4 }]);
+
+    // Editing a draft keeps what the invoice said of its lines.
+    const { items } = purchaseService.get(order.id);
+    const edited = purchaseService.update(order.id, { items: items.map((line) => ({ ...line, quantityOrdered: 1 })) });
+    expect(edited.items).toMatchObject([
+      { itemNcm: '10063021', icmsRate: 18, productId: null, quantityOrdered: 1 },
+      { productId: refri!.id },
+      { productId: refri!.id },
+    ]);
+
+    for (const again of [purchaseService.importNFeXml, purchaseService.createFromNFe]) {
+      expect(() => again(parsed.xmlString)).toThrow(`já foi importada: é o pedido #${order.id}`);
+    }
+    purchaseService.cancel(order.id);
+    // What was chosen for the supplier's item is remembered, whatever else has its code.
+    db.update(products).set({ externalCode: null, name: 'Guaraná' }).run();
+    const [, remembered] = purchaseService.importNFeXml(parsed.xmlString).items;
+    expect(remembered!.productId).toBe(refri!.id);
+  });
+
+  test.each([
+    ['a page', '<html><body>Olá</body></html>', 'não é uma nota fiscal'],
+    ['half a file', invoiceXml({ lines: [rice, soda] }).slice(0, -300), 'incompleto ou danificado'],
+    ['a bomb', `<!DOCTYPE a [<!ENTITY a "aa">]>${invoiceXml({ lines: [rice] })}`, 'não é uma nota fiscal'],
+    ['a comma', invoiceXml({ lines: [rice] }).replace('2.0000', '2,5'), 'valor que não pode ser lido: qCom "2,5"'],
+  ])('is refused when it is %s', (_what, xml, reason) => {
+    expect(() => purchaseService.importNFeXml(xml)).toThrow(reason);
+  });
+
+  test('may name its products with any number of special characters', () => {
+    const lines = Array.from({ length: 990 }, (_, index) => ({
+      ...soda,
+      code: String(index),
+      name: 'A&amp;B&#39;s &lt;',
+    }));
+    expect(purchaseService.importNFeXml(invoiceXml({ lines })).items.at(-1)!.itemName).toBe("A&B's <");
+  });
+});

@@ -1,0 +1,22 @@
+import { importInvoice, readForImport } from './purchasing/invoice-import';
+import { cancelOrder, createOrder, getOrder, listOrders, updateOrder } from './purchasing/orders';
+import { matchItems } from './purchasing/product-matching';
+import { receiveOrder } from './purchasing/receipt';
+import { orderSuggested } from './purchasing/replenishment';
+
+/** What the restaurant orders from its suppliers, until it lies on the shelf. */
+export class PurchaseService {
+  readonly list = listOrders;
+  readonly get = getOrder;
+  readonly create = createOrder;
+  readonly update = updateOrder;
+  readonly cancel = cancelOrder;
+  readonly receiveOrder = receiveOrder;
+  readonly generateFromSuggestions = orderSuggested;
+
+  readonly importNFeXml = readForImport;
+  readonly createFromNFe = importInvoice;
+  readonly autoMatchNFeItems = matchItems;
+}
+
+export const purchaseService = new PurchaseService();

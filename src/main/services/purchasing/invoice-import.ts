@@ -1,0 +1,112 @@
+import { db, transaction } from '@main/db';
+import { refuseBrokenLink, Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { NFeItem, ParsedNFe } from '@shared/channels/purchase';
+import { products, purchaseOrderItems, purchaseOrders } from '@shared/db/schema';
+import { type InvoiceMatch, invoiceMatches } from '@shared/schemas/purchasing';
+import type { PurchaseOrder } from '@shared/types/records';
+import { and, eq, isNotNull, ne, or } from 'drizzle-orm';
+import type { z } from 'zod';
+
+import { placeIn } from '../menu/places';
+import { supplierService } from '../supplier.service';
+import { type Invoice, readInvoice } from './invoice-reader';
+import { barcodeOf, matchItems } from './product-matching';
+
+type Match = z.output<typeof invoiceMatches>[number];
+
+/** What an invoice says, with the products that its lines seem to be. Nothing is written. */
+export function readForImport(xmlString: string): ParsedNFe {
+  const invoice = readInvoice(xmlString);
+  const supplierId = supplierService.findByTaxNumber(invoice.supplier.cnpj)?.id;
+  refuseIfImported(invoice, supplierId);
+  return { ...invoice, items: matchItems(invoice.items, supplierId), xmlString };
+}
+
+/** Makes a draft of an invoice, with its supplier, its new products and their links: all of it or nothing. */
+export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): PurchaseOrder {
+  const { items, financials, supplier, ...invoice } = readInvoice(xmlString);
+  const choices = readInput(invoiceMatches, matches);
+  return transaction(() => {
+    const known = supplierService.findByTaxNumber(supplier.cnpj);
+    refuseIfImported(invoice, known?.id);
+    const supplierId = known?.id ?? (supplier.cnpj ? supplierService.create(supplier).id : null);
+    const order = db
+      .insert(purchaseOrders)
+      .values({ ...invoice, ...financials, supplierId, source: 'nfe_import', invoiceXml: xmlString })
+      .returning()
+      .get();
+
+    const newProducts = new Map<string, number>();
+    items.forEach((item, index) => {
+      const choice = choices.find(({ itemIndex }) => itemIndex === index);
+      const productId = choice ? productFor(item, choice, newProducts) : null;
+      if (productId && supplierId) {
+        const { itemCode: supplierProductCode, itemName: supplierProductName, unitCost } = item;
+        supplierService.linkProduct({
+          supplierId,
+          productId,
+          data: { supplierProductCode, supplierProductName, unitCost },
+        });
+      }
+      db.insert(purchaseOrderItems)
+        .values({
+          ...item,
+          unit: item.unit || 'un',
+          purchaseOrderId: order.id,
+          productId,
+          matchStatus: productId ? 'matched' : 'unmatched',
+        })
+        .run();
+    });
+    return order;
+  });
+}
+
+/** An invoice is known by its key or, where the file has none, by its issuer, series and number. */
+function refuseIfImported(invoice: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>, issuer?: number) {
+  const { invoiceKey, invoiceNumber, invoiceSeries } = invoice;
+  const isSame = invoiceKey
+    ? eq(purchaseOrders.invoiceKey, invoiceKey)
+    : and(
+        eq(purchaseOrders.supplierId, issuer ?? 0),
+        eq(purchaseOrders.invoiceNumber, invoiceNumber),
+        eq(purchaseOrders.invoiceSeries, invoiceSeries),
+      );
+  // One that was cancelled before anything had arrived may be imported again.
+  const counts = or(ne(purchaseOrders.status, 'cancelled'), isNotNull(purchaseOrders.receivedAt));
+  const earlier = db.select({ id: purchaseOrders.id }).from(purchaseOrders).where(and(isSame, counts)).get();
+  if (earlier) throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
+}
+
+/** The same new item may stand in two lines of an invoice. */
+function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
+  if (productId) return productId;
+  if (!createNew || !newProductData) return null;
+  const id = created.get(item.itemCode) ?? createProduct(item, newProductData);
+  if (item.itemCode) created.set(item.itemCode, id);
+  return id;
+}
+
+function createProduct(item: NFeItem, { name, stockUnit, ...columns }: NonNullable<Match['newProductData']>): number {
+  return refuseBrokenLink('Esta categoria não existe mais.', () =>
+    db
+      .insert(products)
+      .values({
+        ...columns,
+        name: name || item.itemName,
+        stockUnit: stockUnit || item.unit || 'un',
+        // Nobody has said yet what it sells for.
+        available: columns.productType === 'ingredient',
+        sortOrder: placeIn(columns.categoryId),
+        manageStock: true,
+        costPrice: item.unitCost,
+        avgCostPrice: item.unitCost,
+        eanBarcode: barcodeOf(item),
+        externalCode: item.itemCode || null,
+        ncmCode: item.itemNcm || null,
+      })
+      .returning({ id: products.id })
+      .get(),
+  ).id;
+}

@@ -1,0 +1,156 @@
+import { Refusal } from '@main/utils/errors';
+import type { InvoiceIssuer, NFeFinancials, NFeItem } from '@shared/channels/purchase';
+import { isRecord } from '@shared/utils/json';
+import { sumMoney } from '@shared/utils/money';
+import { XMLParser } from 'fast-xml-parser';
+
+export interface Invoice {
+  invoiceKey: string;
+  invoiceNumber: string;
+  invoiceSeries: string;
+  invoiceDate: string;
+  supplier: InvoiceIssuer;
+  financials: NFeFinancials;
+  items: NFeItem[];
+}
+
+/** Ten times the largest invoice that the tax office takes. */
+const LARGEST_INVOICE = 5_000_000;
+
+const parser = new XMLParser({
+  ignoreAttributes: false,
+  attributeNamePrefix: '@',
+  removeNSPrefix: true,
+  // "00123" is a code, not a number.
+  parseTagValue: false,
+  isArray: (name) => name === 'det',
+  htmlEntities: true,
+  // Only XML's own are left to replace: a text that declares others is refused.
+  processEntities: { maxTotalExpansions: Infinity, maxExpandedLength: Infinity },
+});
+
+/** Reads a supplier's electronic invoice (NF-e), which anybody may have written. */
+export function readInvoice(xml: string): Invoice {
+  const document = parse(xml);
+  const invoice = find(document, 'infNFe');
+  const lines = find(invoice, 'det');
+  if (!Array.isArray(lines)) throw new Refusal('Este arquivo não é uma nota fiscal eletrônica (NF-e).');
+  return {
+    invoiceKey: readKey(document, invoice),
+    invoiceNumber: textOf(invoice, 'nNF'),
+    invoiceSeries: textOf(invoice, 'serie'),
+    invoiceDate: textOf(invoice, 'dhEmi') || textOf(invoice, 'dEmi'),
+    supplier: readIssuer(find(invoice, 'emit')),
+    financials: readTotals(find(invoice, 'ICMSTot')),
+    items: lines.map(readLine),
+  };
+}
+
+function parse(xml: string): unknown {
+  if (typeof xml !== 'string' || xml.length > LARGEST_INVOICE) throw new Refusal('O arquivo é grande demais.');
+  // Invoices have none, and it could make a small file grow without end.
+  if (/<!DOCTYPE/i.test(xml)) throw new Refusal('Este arquivo não é uma nota fiscal eletrônica (NF-e).');
+  try {
+    return parser.parse(xml, true);
+  } catch (error) {
+    throw new Refusal('O arquivo XML está incompleto ou danificado. Peça outro ao fornecedor.', { cause: error });
+  }
+}
+
+/** The tax office's receipt names the key too, but isn't always in the file. */
+function readKey(document: unknown, invoice: unknown): string {
+  const id = isRecord(invoice) ? String(invoice['@Id']).replace(/^NFe/, '') : '';
+  return [textOf(document, 'chNFe'), id].find((key) => /^[\dA-Z]{44}$/.test(key)) ?? '';
+}
+
+function readIssuer(issuer: unknown): InvoiceIssuer {
+  const address = find(issuer, 'enderEmit');
+  const name = textOf(issuer, 'xNome');
+  return {
+    cnpj: textOf(issuer, 'CNPJ') || textOf(issuer, 'CPF'),
+    name,
+    tradeName: textOf(issuer, 'xFant') || name,
+    ie: textOf(issuer, 'IE'),
+    im: textOf(issuer, 'IM'),
+    phone: textOf(address, 'fone'),
+    addressStreet: textOf(address, 'xLgr'),
+    addressNumber: textOf(address, 'nro'),
+    addressComplement: textOf(address, 'xCpl'),
+    addressNeighborhood: textOf(address, 'xBairro'),
+    addressCity: textOf(address, 'xMun'),
+    addressState: textOf(address, 'UF'),
+    addressZip: textOf(address, 'CEP'),
+  };
+}
+
+function readTotals(totals: unknown): NFeFinancials {
+  const taxes = {
+    totalIcms: numberOf(totals, 'vICMS'),
+    totalIpi: numberOf(totals, 'vIPI'),
+    totalPis: numberOf(totals, 'vPIS'),
+    totalCofins: numberOf(totals, 'vCOFINS'),
+    totalIss: numberOf(totals, 'vISS'),
+  };
+  return {
+    subtotal: numberOf(totals, 'vProd'),
+    discount: numberOf(totals, 'vDesc'),
+    shippingCost: numberOf(totals, 'vFrete'),
+    otherCosts: numberOf(totals, 'vOutro'),
+    totalCost: numberOf(totals, 'vNF'),
+    ...taxes,
+    totalTaxes: sumMoney(Object.values(taxes)),
+  };
+}
+
+function readLine(line: unknown): NFeItem {
+  const product = find(line, 'prod');
+  const taxes = find(line, 'imposto');
+  // Holds one of many groups, each for another tax situation.
+  const icms = find(taxes, 'ICMS');
+  const ipi = find(taxes, 'IPI');
+  return {
+    itemName: textOf(product, 'xProd'),
+    itemCode: textOf(product, 'cProd'),
+    itemEan: textOf(product, 'cEAN'),
+    itemNcm: textOf(product, 'NCM'),
+    itemCfop: textOf(product, 'CFOP'),
+    quantityOrdered: numberOf(product, 'qCom'),
+    unit: textOf(product, 'uCom'),
+    unitCost: numberOf(product, 'vUnCom'),
+    totalCost: numberOf(product, 'vProd'),
+    icmsBase: numberOf(icms, 'vBC'),
+    icmsValue: numberOf(icms, 'vICMS'),
+    icmsRate: numberOf(icms, 'pICMS'),
+    icmsStBase: numberOf(icms, 'vBCST'),
+    icmsStValue: numberOf(icms, 'vICMSST'),
+    ipiValue: numberOf(ipi, 'vIPI'),
+    ipiRate: numberOf(ipi, 'pIPI'),
+    pisValue: numberOf(find(taxes, 'PIS'), 'vPIS'),
+    cofinsValue: numberOf(find(taxes, 'COFINS'), 'vCOFINS'),
+  };
+}
+
+/** The first element of that name inside another, however deep. */
+function find(within: unknown, name: string): unknown {
+  if (typeof within !== 'object' || within === null) return undefined;
+  if (Object.hasOwn(within, name)) return (within as Record<string, unknown>)[name];
+  for (const inner of Object.values(within)) {
+    const found = find(inner, name);
+    if (found !== undefined) return found;
+  }
+  return undefined;
+}
+
+function textOf(within: unknown, name: string): string {
+  const found = find(within, name);
+  const text = isRecord(found) ? found['#text'] : found;
+  return typeof text === 'string' ? text.replace(/\s+/g, ' ').trim() : '';
+}
+
+function numberOf(within: unknown, name: string): number {
+  const text = textOf(within, name);
+  if (text !== '' && !/^\d+(\.\d+)?$/.test(text)) {
+    throw new Refusal(`A nota traz um valor que não pode ser lido: ${name} "${text}".`);
+  }
+  return Number(text);
+}

@@ -1,0 +1,50 @@
+import { db, transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { SupplierChannels } from '@shared/channels/supplier';
+import { products, productSuppliers, suppliers } from '@shared/db/schema';
+import { productLink } from '@shared/schemas/purchasing';
+import type { ProductSupplier } from '@shared/types/records';
+import { and, asc, eq } from 'drizzle-orm';
+
+type Link = Parameters<SupplierChannels['supplier:linkProduct']>[0];
+
+const isBetween = ({ supplierId, productId }: Pick<Link, 'supplierId' | 'productId'>) =>
+  and(eq(productSuppliers.supplierId, supplierId), eq(productSuppliers.productId, productId));
+
+/** Makes or changes the one link of a supplier and a product. What isn't given stays. */
+export function linkProduct({ supplierId, productId, data }: Link): void {
+  const fields = readInput(productLink, data ?? {});
+  transaction(() => {
+    if (!db.select({ id: suppliers.id }).from(suppliers).where(eq(suppliers.id, supplierId)).get()) {
+      throw new Refusal('Fornecedor não encontrado');
+    }
+    if (!db.select({ id: products.id }).from(products).where(eq(products.id, productId)).get()) {
+      throw new Refusal('Produto não encontrado');
+    }
+    if (fields.isPreferred) {
+      db.update(productSuppliers).set({ isPreferred: false }).where(eq(productSuppliers.productId, productId)).run();
+    }
+    const { changes } = db
+      .update(productSuppliers)
+      .set({ ...fields, updatedAt: new Date().toISOString() })
+      .where(isBetween({ supplierId, productId }))
+      .run();
+    if (changes > 0) return;
+    db.insert(productSuppliers)
+      .values({ supplierId, productId, minOrderQuantity: 0, leadTimeDays: 0, ...fields })
+      .run();
+  });
+}
+
+export function unlinkProduct(link: { supplierId: number; productId: number }): void {
+  db.delete(productSuppliers).where(isBetween(link)).run();
+}
+
+export const findPreferredLink = (productId: number): ProductSupplier | undefined =>
+  db
+    .select()
+    .from(productSuppliers)
+    .where(and(eq(productSuppliers.productId, productId), eq(productSuppliers.isPreferred, true)))
+    .orderBy(asc(productSuppliers.id))
+    .get();

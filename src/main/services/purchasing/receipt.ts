@@ -1,0 +1,61 @@
+import { db } from '@main/db';
+import { once } from '@main/db/once';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { PurchaseOrderDetails } from '@shared/channels/purchase';
+import { purchaseOrderItems } from '@shared/db/schema';
+import { type GoodsReceipt, goodsReceipt } from '@shared/schemas/purchasing';
+import { stockUser } from '@shared/schemas/stock';
+import { costOf, pendingQuantity, roundQuantity } from '@shared/utils/stock';
+import { eq } from 'drizzle-orm';
+
+import { stockService } from '../stock.service';
+import { changeOrder, getOrder, requireOrder } from './orders';
+
+/** Books what arrived of an order, line by line: all of it or nothing, and once. */
+export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrderDetails {
+  const { id, items, requestId } = readInput(goodsReceipt, receipt);
+  const receivedBy = readInput(stockUser, user);
+  once(requestId, () => {
+    const { status } = requireOrder(id);
+    if (status === 'received') throw new Refusal('Este pedido já foi recebido completamente');
+    if (status === 'cancelled') throw new Refusal('Não é possível receber um pedido cancelado');
+    for (const item of items) receiveLine(id, item, receivedBy);
+    const isComplete = getOrder(id).items.every((line) => pendingQuantity(line) === 0);
+    changeOrder(id, {
+      status: isComplete ? 'received' : 'partial',
+      receivedAt: new Date().toISOString(),
+      receivedBy,
+    });
+  });
+  return getOrder(id);
+}
+
+type Arrival = GoodsReceipt['items'][number];
+
+function receiveLine(purchaseOrderId: number, { id, quantityReceived, unitCost }: Arrival, user?: string): void {
+  const line = db.select().from(purchaseOrderItems).where(eq(purchaseOrderItems.id, id)).get();
+  if (line?.purchaseOrderId !== purchaseOrderId) return;
+  const pending = pendingQuantity(line);
+  // Somebody else has booked the same delivery meanwhile.
+  if (roundQuantity(quantityReceived - pending) > 0) {
+    throw new Refusal(`${line.itemName}: falta receber ${pending} ${line.unit}. Abra o pedido de novo.`);
+  }
+  const received = roundQuantity(line.quantityReceived + quantityReceived);
+  db.update(purchaseOrderItems)
+    .set({
+      quantityReceived: received,
+      unitCost,
+      totalCost: costOf(received, unitCost),
+      updatedAt: new Date().toISOString(),
+    })
+    .where(eq(purchaseOrderItems.id, id))
+    .run();
+  if (line.productId && quantityReceived > 0) {
+    stockService.receivePurchaseStock(
+      purchaseOrderId,
+      [{ productId: line.productId, quantityReceived, unitCost }],
+      user,
+    );
+  }
+}

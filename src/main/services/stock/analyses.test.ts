@@ -1,0 +1,111 @@
+import { db } from '@main/db';
+import { orderItems, orders, products, purchaseOrders, stockMovements } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import { toSqlUtc } from '@shared/utils/dates';
+import { counterSale, line, openForSales } from '@tests/support/selling';
+import { eq } from 'drizzle-orm';
+import { beforeEach, expect, test } from 'vitest';
+
+import { orderService } from '../order.service';
+import { stockService } from '../stock.service';
+import { supplierService } from '../supplier.service';
+
+let addProduct: Awaited<ReturnType<typeof openForSales>>['addProduct'];
+beforeEach(async () => {
+  ({ addProduct } = await openForSales());
+});
+
+const stocked = (name: string, stockQuantity: number, fields: Partial<Product> = {}) =>
+  addProduct({ name, manageStock: true, stockQuantity, avgCostPrice: 2, ...fields });
+const sell = (product: Product, quantity: number) =>
+  orderService.createOrder(counterSale([line(product, quantity)], { status: 'confirmed' })).orderId;
+const daysAgo = (days: number, now = Date.now()) => new Date(now - days * 24 * 60 * 60_000);
+
+test('what came back was neither used nor sold', async () => {
+  const soda = stocked('Refrigerante', 100);
+  sell(soda, 3);
+  const cancelled = sell(soda, 5);
+  // What it is worth has changed until the order is cancelled.
+  db.update(products).set({ avgCostPrice: 9 }).where(eq(products.id, soda.id)).run();
+  orderService.cancelOrder(cancelled, 'Desistiu');
+  expect(await stockService.getCMV()).toBe(6);
+  expect(await stockService.calculateABCCurve()).toMatchObject({ totalRevenue: 120, products: [{ quantitySold: 3 }] });
+
+  db.update(stockMovements)
+    .set({ createdAt: toSqlUtc(daysAgo(40)) })
+    .run();
+  expect(await stockService.getCMV()).toBe(0);
+  expect(await stockService.getCMV({ start: daysAgo(41).toISOString() })).toBe(6);
+});
+
+test('the curve ranks what was sold under its name, without what guests pay for it later', async () => {
+  const [pizza, soda, water] = [addProduct({ price: 70 }), addProduct({ price: 20 }), addProduct({ price: 10 })];
+  for (const [product, name] of [
+    [water, 'Água'],
+    [soda, 'Refri'],
+    [pizza, 'Pizza'],
+  ] as const) {
+    sell({ ...product, name }, 1);
+  }
+  const payment = { source: 'counter', status: 'delivered', isBillPayment: true } as const;
+  const orderId = db.insert(orders).values(payment).returning().get().id;
+  const paid = { orderId, productId: water.id, productName: 'Água', unitPrice: 900, subtotal: 900 };
+  db.insert(orderItems).values(paid).run();
+
+  const { products: curve } = await stockService.calculateABCCurve();
+  expect(curve.map((item) => [item.name, item.cumulativeRevenue, item.cumulativePercentage, item.class])).toEqual([
+    ['Pizza', 70, 70, 'A'],
+    ['Refri', 90, 90, 'B'],
+    ['Água', 100, 100, 'C'],
+  ]);
+});
+
+test('the figures tell what lies on the shelf, what is short and what should be bought', async () => {
+  const meat = stocked('Carne', 4, { minStockThreshold: 5, productType: 'ingredient' });
+  const salt = stocked('Sal', -1);
+  const soda = stocked('Refrigerante', 10, { minStockThreshold: 2 });
+  addProduct({ name: 'Pizza', stockQuantity: 50 });
+  db.insert(purchaseOrders)
+    .values([
+      { status: 'received', totalCost: 80, receivedAt: new Date().toISOString() },
+      { status: 'received', totalCost: 99, receivedAt: daysAgo(32).toISOString() },
+      { status: 'partial', totalCost: 99, receivedAt: new Date().toISOString() },
+    ])
+    .run();
+  expect(await stockService.getStockDashboard()).toEqual({
+    controlledProducts: 3,
+    lowStockProducts: 1,
+    outOfStockProducts: 1,
+    inventoryValue: 28,
+    cmv: 0,
+    monthlyPurchases: 80,
+  });
+
+  const supplier = supplierService.create({ name: 'Açougue' });
+  const link = { supplierId: supplier.id, productId: meat.id, data: { isPreferred: true, unitCost: 30 } };
+  supplierService.linkProduct(link);
+  expect(await stockService.getReplenishmentSuggestions({ mode: 'minimo' })).toMatchObject([
+    { productName: 'Carne', suggestedQuantity: 6, preferredSupplier: { name: 'Açougue' }, unitCost: 30 },
+    { productId: salt.id, suggestedQuantity: 11, preferredSupplier: null },
+  ]);
+
+  sell(soda, 6);
+  const now = Date.now();
+  const period = { start: daysAgo(4, now).toISOString(), end: new Date(now).toISOString() };
+  expect(await stockService.getReplenishmentSuggestions({ mode: 'vendas', ...period })).toMatchObject([
+    { productId: salt.id, avgDailySales: 0, suggestedQuantity: 1 },
+    { productId: soda.id, avgDailySales: 1.5, suggestedQuantity: 19 },
+  ]);
+});
+
+test('the movements are listed page by page, newest first', async () => {
+  const [meat, soda] = [stocked('Carne', 0), stocked('Refrigerante', 0)];
+  for (let quantity = 1; quantity <= 5; quantity++) {
+    for (const { id } of [meat, soda]) stockService.adjustStock({ productId: id, quantity, type: 'adjustment_in' });
+  }
+  const page = await stockService.getAllMovements({ productId: meat.id, page: 2, limit: 2 });
+  expect(page).toMatchObject({ total: 5, page: 2, limit: 2, movements: [{ quantity: 3, productName: 'Carne' }, {}] });
+  expect(await stockService.getAllMovements()).toMatchObject({ total: 10, limit: 50 });
+  expect(await stockService.getProductMovements(soda.id)).toHaveLength(5);
+  expect(await stockService.getAllMovements({ type: 'sale' })).toMatchObject({ total: 0, movements: [] });
+});

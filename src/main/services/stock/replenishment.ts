@@ -1,0 +1,82 @@
+import { db } from '@main/db';
+import { reader } from '@main/db/reader';
+import type { ReplenishmentSuggestion, StockChannels } from '@shared/channels/stock';
+import { products, productSuppliers, stockMovements, suppliers } from '@shared/db/schema';
+import type { StockPeriod } from '@shared/schemas/stock';
+import type { Product } from '@shared/types/records';
+import { roundQuantity } from '@shared/utils/stock';
+import { and, asc, desc, eq } from 'drizzle-orm';
+
+import { isWithin } from '../finance/period';
+import { consumedQuantity, isConsumption } from './consumption';
+import { analysedPeriod } from './period';
+
+/** How long what is bought should last. */
+const COVERED_DAYS = 15;
+const TARGET_WITHOUT_LIMITS = 10;
+
+type Need = Pick<ReplenishmentSuggestion, 'suggestedQuantity' | 'maxStock' | 'avgDailySales'>;
+
+/** What should be bought: by each product's minimum, or by what went out in a period. */
+export async function getReplenishmentSuggestions({
+  mode,
+  ...period
+}: Parameters<StockChannels['stock:replenishment']>[0]): Promise<ReplenishmentSuggestion[]> {
+  const needOf = mode === 'minimo' ? needByMinimum : await needBySales(period);
+  const sources = readPreferredSuppliers();
+  return db
+    .select()
+    .from(products)
+    .where(eq(products.manageStock, true))
+    .orderBy(asc(products.id))
+    .all()
+    .flatMap((product) => {
+      const need = needOf(product);
+      if (!need) return [];
+      const source = sources.get(product.id);
+      return {
+        productId: product.id,
+        productName: product.name,
+        currentStock: product.stockQuantity,
+        stockUnit: product.stockUnit,
+        minStock: product.minStockThreshold,
+        ...need,
+        preferredSupplier: source?.supplier ?? null,
+        unitCost: source?.unitCost || product.costPrice,
+      };
+    });
+}
+
+function needByMinimum({ stockQuantity, minStockThreshold, maxStockThreshold }: Product): Need | undefined {
+  if (stockQuantity > minStockThreshold) return undefined;
+  const target = maxStockThreshold || 2 * minStockThreshold || TARGET_WITHOUT_LIMITS;
+  return { maxStock: maxStockThreshold, suggestedQuantity: Math.max(0, roundQuantity(target - stockQuantity)) };
+}
+
+async function needBySales(request: StockPeriod): Promise<(product: Product) => Need | undefined> {
+  const { days, ...period } = analysedPeriod(request);
+  const used = await reader
+    .select({ productId: stockMovements.productId, quantity: consumedQuantity })
+    .from(stockMovements)
+    .where(and(isWithin(period, stockMovements.createdAt), isConsumption))
+    .groupBy(stockMovements.productId);
+  const quantities = new Map(used.map(({ productId, quantity }) => [productId, quantity]));
+  return ({ id, stockQuantity }) => {
+    const avgDailySales = (quantities.get(id) ?? 0) / days;
+    const missing = roundQuantity(avgDailySales * COVERED_DAYS - stockQuantity);
+    return missing > 0 ? { avgDailySales, suggestedQuantity: Math.ceil(missing) } : undefined;
+  };
+}
+
+/** By product. Of several marked ones the first counts: it comes last here. */
+const readPreferredSuppliers = () =>
+  new Map(
+    db
+      .select({ productId: productSuppliers.productId, unitCost: productSuppliers.unitCost, supplier: suppliers })
+      .from(productSuppliers)
+      .innerJoin(suppliers, eq(suppliers.id, productSuppliers.supplierId))
+      .where(eq(productSuppliers.isPreferred, true))
+      .orderBy(desc(productSuppliers.id))
+      .all()
+      .map((source) => [source.productId, source]),
+  );

@@ -1,0 +1,104 @@
+import { db } from '@main/db';
+import { mentions } from '@main/db/conditions';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { SupplierDetails, SupplierPage } from '@shared/channels/supplier';
+import { products, productSuppliers, purchaseOrders, suppliers } from '@shared/db/schema';
+import {
+  type NewSupplier,
+  type SupplierChange,
+  supplierChange,
+  supplierColumns,
+  type SupplierFilters,
+  supplierFilters,
+} from '@shared/schemas/purchasing';
+import type { Supplier } from '@shared/types/records';
+import { and, asc, count, desc, eq, getTableColumns, isNotNull, or } from 'drizzle-orm';
+
+import { linkProduct, unlinkProduct } from './purchasing/product-links';
+
+const SHOWN_PURCHASES = 10;
+
+/** Whom the restaurant buys from, and what. */
+export class SupplierService {
+  readonly linkProduct = linkProduct;
+  readonly unlinkProduct = unlinkProduct;
+
+  list(filters?: SupplierFilters): SupplierPage {
+    const { search = '', activeOnly, page, limit } = readInput(supplierFilters, filters);
+    const { name, tradeName, cnpj } = suppliers;
+    const isListed = and(
+      activeOnly ? eq(suppliers.active, true) : undefined,
+      search ? or(...[name, tradeName, cnpj].map((column) => mentions(column, search))) : undefined,
+    );
+    return {
+      suppliers: db
+        .select({
+          ...getTableColumns(suppliers),
+          productCount: db.$count(productSuppliers, eq(productSuppliers.supplierId, suppliers.id)),
+        })
+        .from(suppliers)
+        .where(isListed)
+        .orderBy(asc(name), asc(suppliers.id))
+        .limit(limit)
+        .offset((page - 1) * limit)
+        .all(),
+      total: db.select({ total: count() }).from(suppliers).where(isListed).get()!.total,
+      page,
+      limit,
+    };
+  }
+
+  get(id: number): SupplierDetails {
+    const supplier = db.select().from(suppliers).where(eq(suppliers.id, id)).get();
+    if (!supplier) throw new Refusal('Fornecedor não encontrado');
+    return {
+      ...supplier,
+      products: db
+        .select({ ...getTableColumns(productSuppliers), product: products })
+        .from(productSuppliers)
+        .innerJoin(products, eq(products.id, productSuppliers.productId))
+        .where(eq(productSuppliers.supplierId, id))
+        .orderBy(asc(productSuppliers.id))
+        .all(),
+      purchases: db
+        .select()
+        .from(purchaseOrders)
+        .where(eq(purchaseOrders.supplierId, id))
+        .orderBy(desc(purchaseOrders.id))
+        .limit(SHOWN_PURCHASES)
+        .all(),
+    };
+  }
+
+  /** However the number was typed, and also one that is no longer offered. */
+  findByTaxNumber(number: string): Supplier | undefined {
+    const wanted = plainTaxNumber(number);
+    if (!wanted) return undefined;
+    const candidates = db.select().from(suppliers).where(isNotNull(suppliers.cnpj)).orderBy(asc(suppliers.id)).all();
+    return candidates.find(({ cnpj }) => plainTaxNumber(cnpj!) === wanted);
+  }
+
+  create(supplier: NewSupplier): Supplier {
+    return db.insert(suppliers).values(readInput(supplierColumns, supplier)).returning().get();
+  }
+
+  update(id: number, change: SupplierChange): Supplier | undefined {
+    return db
+      .update(suppliers)
+      .set({ ...readInput(supplierChange, change), updatedAt: new Date().toISOString() })
+      .where(eq(suppliers.id, id))
+      .returning()
+      .get();
+  }
+
+  /** Purchases and movements may name it: it is only offered no more. */
+  delete(id: number): void {
+    this.update(id, { active: false });
+  }
+}
+
+/** Companies' numbers have letters too. */
+const plainTaxNumber = (number: string): string => number.replace(/[^\da-z]/gi, '').toUpperCase();
+
+export const supplierService = new SupplierService();
