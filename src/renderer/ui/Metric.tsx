@@ -26,12 +26,13 @@ export function Metric({ label, value, hint, icon: Icon, tone = 'brand', badge, 
           <Icon aria-hidden className="size-5" />
         </span>
       )}
-      <dl className="min-w-0 flex-1">
+      <dl className="@container min-w-0 flex-1">
         <dt className="text-muted flex items-start justify-between gap-2 text-sm font-medium">
           {label}
           {badge}
         </dt>
-        <dd className="truncate text-xl font-bold">{value}</dd>
+        {/* A figure is read whole: millions are written smaller instead of cut. */}
+        <dd className="text-[clamp(1.125rem,9.4cqi,1.375rem)] leading-7 font-bold wrap-break-word">{value}</dd>
         {hint && <dd className="text-muted text-sm">{hint}</dd>}
       </dl>
     </div>

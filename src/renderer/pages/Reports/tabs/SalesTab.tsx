@@ -11,6 +11,7 @@ import {
 import { formatCurrency, paymentMethodLabel } from '@renderer/lib';
 import { Card, type Column, Table } from '@renderer/ui';
 import type { SalesByMethod, SalesOfPeriod } from '@shared/channels/reports';
+import { ORDER_SOURCES, type OrderSource } from '@shared/types/values';
 import { formatDay } from '@shared/utils/dates';
 import { sumMoney } from '@shared/utils/money';
 import { Ban, CircleDollarSign, Receipt, ShoppingBag } from 'lucide-react';
@@ -26,7 +27,7 @@ export interface SalesReport {
   cancelled: number;
 }
 
-const DRAWN_CHANNELS = ['whatsapp', 'ifood', 'counter', 'manual'] as const;
+const DRAWN_CHANNELS: OrderSource[] = ['whatsapp', 'ifood', 'counter', 'manual'];
 
 const COLUMNS: Column<SalesOfPeriod>[] = [
   { key: 'date', header: 'Data', cell: ({ date }) => formatDay(date) },
@@ -49,7 +50,10 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
         <StatCard title="Ticket Médio" value={formatCurrency(orderCount ? revenue / orderCount : 0)} icon={Receipt} />
         <StatCard title="Cancelados" value={cancelled} icon={Ban} color="amber" />
       </div>
-      <Card title="Evolução de Faturamento por Canal" description="Número de pedidos por dia">
+      <Card
+        title="Evolução de Faturamento por Canal"
+        description={`Número de pedidos por dia${describeMissing(sales)}`}
+      >
         <ChartFigure label="Pedidos por dia e canal">
           <AreaChart data={sales} {...chartSize(320)}>
             <HorizontalLines />
@@ -98,6 +102,14 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
       </div>
     </div>
   );
+}
+
+/** Whoever adds up the areas must know why the total above is higher. */
+function describeMissing(sales: SalesOfPeriod[]): string {
+  const missing = ORDER_SOURCES.filter(
+    (source) => !DRAWN_CHANNELS.includes(source) && sales.some(({ bySource }) => bySource[source]),
+  );
+  return missing.length > 0 ? `, sem ${missing.map(channelLabel).join(' e ')}` : '';
 }
 
 /** "25/12" */
