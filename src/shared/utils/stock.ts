@@ -4,6 +4,9 @@ import { roundToCents } from './money';
 /** Quantities have at most 6 decimals: a kilo less ten times 0.1 is nothing left, not 0.0000000000000001. */
 export const roundQuantity = (quantity: number): number => Math.round(quantity * 1e6) / 1e6 + 0;
 
+/** Invoices have unit costs of up to 10 decimals: an average has no more, and 3.3333330000000005 is 3.333333. */
+export const roundUnitCost = (cost: number): number => Math.round(cost * 1e10) / 1e10;
+
 /** What a unit of a product is worth: what was paid on average, else its typed or computed cost. */
 export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
   avgCostPrice || costPrice;

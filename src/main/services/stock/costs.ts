@@ -2,7 +2,7 @@ import { db, transaction } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { referenceCost } from '@shared/utils/stock';
+import { referenceCost, roundUnitCost } from '@shared/utils/stock';
 import { eq, type SQL, sql } from 'drizzle-orm';
 
 import { statements } from './statements';
@@ -25,7 +25,7 @@ function averageCost(product: Product, quantityIn: number, costIn: number): numb
   if (stockAfter <= 0) return costIn;
   const average = (stockQuantity * referenceCost(product) + quantityIn * costIn) / stockAfter;
   // Units that were sold before they were bought can weigh more than those that came in.
-  return average < 0 ? costIn : average;
+  return average < 0 ? costIn : roundUnitCost(average);
 }
 
 const ingredientCost = sql`(
