@@ -1,3 +1,6 @@
+import { CustomerAvatar } from '@renderer/components/Customers/CustomerAvatar';
+import { CustomerMarks } from '@renderer/components/Customers/CustomerMarks';
+import { CustomerProfileDrawer, type ProfileTab } from '@renderer/components/Customers/CustomerProfileDrawer';
 import { NewCustomerModal } from '@renderer/components/Customers/NewCustomerModal';
 import { formatCurrency, formatPhone, useRequest } from '@renderer/lib';
 import { useLinkedQuery } from '@renderer/lib/useLinkedQuery';
@@ -18,10 +21,6 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
 import { Ban, Cake, Plus, Star, Users } from 'lucide-react';
 import { useState } from 'react';
-
-import { CustomerAvatar } from './components/CustomerAvatar';
-import { CustomerMarks } from './components/CustomerMarks';
-import { CustomerProfileDrawer, type ProfileTab } from './components/CustomerProfileDrawer';
 
 const PAGE_SIZE = 15;
 

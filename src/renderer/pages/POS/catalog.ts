@@ -1,7 +1,6 @@
 import { useRequest } from '@renderer/lib';
 import type { CategorySummary, ProductSummary } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { mentions } from '@shared/utils/search';
 
 export interface Catalog {
   categories: CategorySummary[];
@@ -30,12 +29,4 @@ export function useCatalog() {
     failed: requests.some(({ error }) => error),
     reload: () => Promise.all(requests.map(({ reload }) => reload())),
   };
-}
-
-/** The products on offer: a search looks in every category. */
-export function findProducts(products: ProductSummary[], search: string, categoryId: number | null): ProductSummary[] {
-  const fits = search.trim()
-    ? ({ name }: ProductSummary) => mentions(name, search)
-    : (product: ProductSummary) => categoryId === null || product.categoryId === categoryId;
-  return products.filter((product) => product.available && fits(product));
 }

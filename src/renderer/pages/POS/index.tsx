@@ -1,19 +1,18 @@
 import { repeatChange } from '@renderer/components/Orders/change-notice';
 import { PaymentModal, type CloseBillResult } from '@renderer/components/Orders/PaymentModal';
+import { addLine, type CartLine } from '@renderer/components/Sale/cart';
+import { useOptions } from '@renderer/components/Sale/useOptions';
 import { cn, formatCurrency, orReason, useIpc } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
 import { Button, ErrorState, LoadingScreen, toast, usePending } from '@renderer/ui';
-import type { ProductDetails, ProductSummary } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { lineTotal } from '@shared/utils/order-totals';
 import { ShoppingCart } from 'lucide-react';
 import { useCallback, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 
-import { addLine } from './cart';
 import { type Catalog, useCatalog } from './catalog';
 import { CartPanel } from './components/CartPanel';
-import { type ProductChoice, ProductOptionsModal } from './components/ProductOptionsModal';
 import { ProductPicker } from './components/ProductPicker';
 import { recoveredSale, useRecovery } from './left-sale';
 import { finalizeRequest, type Sale, startSale, totalsOf } from './sale';
@@ -26,15 +25,11 @@ export default function POSPage() {
   return failed ? <ErrorState message="Erro ao carregar dados do PDV" onRetry={reload} /> : <LoadingScreen />;
 }
 
-const PLAIN: ProductChoice = { quantity: 1, extras: [], notes: '' };
-
 function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchParams }) {
   const { invoke } = useIpc();
   const navigate = useNavigate();
   const [sale, setSale] = useState<Sale>(() => recoveredSale() ?? startSale(query));
   const [search, setSearch] = useState('');
-  // Two quick taps may both need options: the second waits for the first.
-  const [toSetUp, setToSetUp] = useState<ProductDetails[]>([]);
   const [isPaying, setIsPaying] = useState(false);
   const [showsCart, setShowsCart] = useState(false);
   const [idOf] = useState(requestIds);
@@ -45,25 +40,12 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
   const leave = () => void navigate(query.get('origin') || '/orders', { state: { comesFrom: '/pos' } });
   const change = (changes: Partial<Sale>) => setSale((earlier) => ({ ...earlier, ...changes }));
 
-  const add = useCallback(
-    ({ id, name, price }: Pick<ProductSummary, 'id' | 'name' | 'price'>, choice: ProductChoice) => {
-      const line = { productId: id, productName: name, unitPrice: price, ...choice };
-      setSale((earlier) => ({ ...earlier, lines: addLine(earlier.lines, line) }));
-      toast.success(`${name} adicionado`, { id: 'added', duration: 1500 });
-      setSearch('');
-    },
-    [],
-  );
-
-  const pick = useCallback(
-    async (product: ProductSummary) => {
-      const details = await invoke(IpcChannel.MENU_GET_PRODUCT, product.id).catch(() => null);
-      if (!details) toast.error('Erro ao carregar adicionais do produto');
-      else if (details.extraGroups.length + details.extras.length === 0) add(product, PLAIN);
-      else setToSetUp((waiting) => [...waiting, details]);
-    },
-    [invoke, add],
-  );
+  const add = useCallback((line: CartLine) => {
+    setSale((earlier) => ({ ...earlier, lines: addLine(earlier.lines, line) }));
+    toast.success(`${line.productName} adicionado`, { id: 'added', duration: 1500 });
+    setSearch('');
+  }, []);
+  const { pick, dialog } = useOptions(add);
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
@@ -124,17 +106,7 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
         />
       </aside>
 
-      {toSetUp[0] && (
-        <ProductOptionsModal
-          key={toSetUp.length}
-          product={toSetUp[0]}
-          onClose={() => setToSetUp(toSetUp.slice(1))}
-          onConfirm={(choice) => {
-            add(toSetUp[0]!, choice);
-            setToSetUp(toSetUp.slice(1));
-          }}
-        />
-      )}
+      {dialog}
       {isPaying && (
         <PaymentModal
           mode="receive"

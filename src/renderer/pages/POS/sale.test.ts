@@ -1,7 +1,7 @@
+import { addLine, type CartLine, changeLine } from '@renderer/components/Sale/cart';
 import type { Customer } from '@shared/types/records';
 import { expect, test } from 'vitest';
 
-import { addLine, type CartLine, changeLine } from './cart';
 import { addressSnapshot, finalizeRequest, type Sale, startSale, totalsOf } from './sale';
 
 const bacon = { name: 'Bacon', price: 5, quantity: 1 };

@@ -1,10 +1,9 @@
 import type { CloseBillResult } from '@renderer/components/Orders/PaymentModal';
+import type { CartLine } from '@renderer/components/Sale/cart';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import type { Customer } from '@shared/types/records';
 import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
 import { amountDue, linesTotal } from '@shared/utils/order-totals';
-
-import type { CartLine } from './cart';
 
 /** What is being sold, to whom: everything that would be lost if the screen were left. */
 export interface Sale {

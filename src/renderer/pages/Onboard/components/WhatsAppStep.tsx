@@ -1,8 +1,8 @@
+import { useWhatsAppPairing } from '@renderer/lib/useWhatsAppPairing';
 import { Badge, Button, Spinner } from '@renderer/ui';
 import { CircleCheck, QrCode, Unplug } from 'lucide-react';
 import { useEffect } from 'react';
 
-import { useWhatsAppPairing } from '../useWhatsAppPairing';
 import { Panel } from './Panel';
 import { Step } from './Step';
 

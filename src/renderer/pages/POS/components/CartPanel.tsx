@@ -1,4 +1,5 @@
 import { Amount } from '@renderer/components/Orders/Amounts';
+import { type CartLine, changeLine } from '@renderer/components/Sale/cart';
 import { formatCurrency } from '@renderer/lib';
 import {
   Button,
@@ -14,7 +15,6 @@ import {
 import { lineTotal } from '@shared/utils/order-totals';
 import { ArrowLeft, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
 
-import { type CartLine, changeLine } from '../cart';
 import { type Sale, totalsOf } from '../sale';
 import { DeliveryCustomer } from './DeliveryCustomer';
 

@@ -1,10 +1,11 @@
+import { findProducts } from '@renderer/components/Sale/find-products';
 import { cn } from '@renderer/lib';
 import { EmptyState, IconButton, SearchInput } from '@renderer/ui';
 import type { ProductSummary } from '@shared/channels/menu';
 import { ArrowLeft, PackageSearch } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 
-import { type Catalog, findProducts } from '../catalog';
+import type { Catalog } from '../catalog';
 import { ProductGrid } from './ProductGrid';
 
 interface ProductPickerProps {

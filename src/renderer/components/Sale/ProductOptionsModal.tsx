@@ -7,7 +7,7 @@ import { lineTotal } from '@shared/utils/order-totals';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
 
-import { type Choices, chosenExtras, isFull, missingChoices, type OptionGroup, toggleOption } from '../options';
+import { type Choices, chosenExtras, isFull, missingChoices, type OptionGroup, toggleOption } from './options';
 
 export interface ProductChoice {
   quantity: number;

@@ -1,9 +1,10 @@
-import { isFailure, orToast } from '@renderer/lib/errors';
-import { type IpcClient, useIpc } from '@renderer/lib/ipc';
 import { usePending } from '@renderer/ui';
 import type { WhatsAppStatus } from '@shared/channels/zarnzap';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect, useState } from 'react';
+
+import { isFailure, orToast } from './errors';
+import { type IpcClient, useIpc } from './ipc';
 
 const POLL_MS = 3_000;
 
