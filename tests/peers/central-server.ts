@@ -1,5 +1,6 @@
 import { aiRoutes } from './ai';
 import { type IfoodPairing, ifoodRelay } from './ifood-pairing';
+import { ninefoodRelay } from './ninefood-pairing';
 import { type Answer, startStandIn } from './stand-in';
 
 export interface CentralAccount {
@@ -13,6 +14,8 @@ export interface CentralAccount {
   menu?: { digitalMenuConfig: object; digitalMenuCategories?: object[] };
   /** The copy of its iFood session, for a hub that is installed anew. */
   ifoodSession?: Record<string, unknown>;
+  /** The store at 99Food that the server speaks for. */
+  ninefoodShop?: string;
 }
 
 type Route = (body: Record<string, unknown>, account: CentralAccount | undefined, method: string) => Answer;
@@ -20,12 +23,20 @@ type Route = (body: Record<string, unknown>, account: CentralAccount | undefined
 const accept = (reply: object = {}): Answer => ({ status: 200, body: { success: true, ...reply } });
 const refuse = (status: number, error: string): Answer => ({ status, body: { error } });
 
+interface CentralServerOptions {
+  port?: number;
+  accounts?: Partial<CentralAccount>[];
+  ifood?: { pairing: IfoodPairing };
+  ninefood?: Parameters<typeof ninefoodRelay>[0];
+}
+
 /** A small central server on this computer, for tests and for trying the hub by hand. */
 export async function startCentralServer({
   port = 0,
   accounts: known = [],
   ifood,
-}: { port?: number; accounts?: Partial<CentralAccount>[]; ifood?: { pairing: IfoodPairing } } = {}) {
+  ninefood,
+}: CentralServerOptions = {}) {
   const accounts: CentralAccount[] = [];
   let reports = 0;
 
@@ -51,6 +62,7 @@ export async function startCentralServer({
   const routes: Record<string, Route> = {
     ...aiRoutes,
     ...(ifood && ifoodRelay(ifood.pairing)),
+    ...(ninefood && ninefoodRelay(ninefood)),
     '/auth/register-or-verify': ({ email, password, name, isRegister }) => {
       let account = findByEmail(email);
       if (account && isRegister === true) return refuse(409, 'E-mail já cadastrado');

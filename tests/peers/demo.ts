@@ -5,18 +5,22 @@ import { join } from 'node:path';
 
 import { startCentralServer } from './central-server';
 import { startIfood } from './ifood';
+import { startNinefood } from './ninefood';
 
 const OWNER = { name: 'Dona Benta', email: 'benta@exemplo.com', password: 'segredo' };
 
 const ifood = await startIfood();
 ifood.catalog.fillWithSample();
-const central = await startCentralServer({ accounts: [{ ...OWNER, slug: 'cantina-da-benta' }], ifood });
+const ninefood = await startNinefood();
+ninefood.catalog.fillWithSample();
+const central = await startCentralServer({ accounts: [{ ...OWNER, slug: 'cantina-da-benta' }], ifood, ninefood });
 const dataFolder = mkdtempSync(join(tmpdir(), 'zarnfood-demo-'));
 Object.assign(process.env, {
   ZARNFOOD_DATA: dataFolder,
   ZARNFOOD_CENTRAL_URL: central.url,
   ZARNFOOD_MENU_URL: central.url,
   ZARNFOOD_IFOOD_URL: ifood.url,
+  ZARNFOOD_99FOOD_URL: ninefood.url,
 });
 process.once('exit', () => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 }));
 

@@ -1,6 +1,6 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 
-import { paint } from './picture';
+import { paint, PictureShelf } from './picture';
 import type { Answer, Route } from './stand-in';
 
 type Availability = 'AVAILABLE' | 'UNAVAILABLE';
@@ -68,12 +68,11 @@ const conflictWith = (id: string): Answer => ({
 export class IfoodCatalog {
   categories: IfoodCategory[] = [];
   readonly catalogId = randomUUID();
-  private readonly pictures = new Map<string, Buffer>();
+  private readonly pictures: PictureShelf;
   private readonly batches = new Map<string, object>();
-  private readonly url: () => string;
 
   constructor(url: () => string) {
-    this.url = url;
+    this.pictures = new PictureShelf(url);
   }
 
   get items(): IfoodItem[] {
@@ -95,7 +94,7 @@ export class IfoodCatalog {
       name,
       status: 'AVAILABLE',
       price: { value },
-      imagePath: this.keepPicture(paint(name)),
+      imagePath: this.pictures.keep(paint(name)),
       optionGroups: [],
       ...fields,
     });
@@ -168,26 +167,15 @@ export class IfoodCatalog {
     [`POST ${MERCHANT}/image/upload`]: ({ body }) => {
       const [, bytes] = /^data:image\/(?:png|jpeg);base64,(.+)$/.exec(String(body.image)) ?? [];
       if (!bytes) return refuse(400, 'Invalid image');
-      return { status: 200, body: { imagePath: this.keepPicture(Buffer.from(bytes, 'base64')) } };
+      return { status: 200, body: { imagePath: this.pictures.keep(Buffer.from(bytes, 'base64')) } };
     },
   };
 
-  /** Pictures are open to everybody. */
-  readonly openRoutes: Record<string, Route> = {
-    'GET /pictures/{name}': (_request, name) => {
-      const picture = this.pictures.get(name);
-      return picture ? { status: 200, body: picture } : { status: 404 };
-    },
-  };
+  get openRoutes(): Record<string, Route> {
+    return this.pictures.routes;
+  }
 
   private findItem = (id: unknown): IfoodItem | undefined => this.items.find((item) => item.id === id);
-
-  /** Answers its address. */
-  private keepPicture(bytes: Buffer): string {
-    const name = `${createHash('md5').update(bytes).digest('hex')}.png`;
-    this.pictures.set(name, bytes);
-    return `${this.url()}/pictures/${name}`;
-  }
 
   /** The same id again replaces the item; its product under another item's id is a conflict. */
   private putItem({ item, products, optionGroups, options }: ItemUpload): Answer {

@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { sampleOrder, type SampleOrder } from './ifood-sample';
 import { paint } from './picture';
 import type { Answer, Route } from './stand-in';
+import { type OrderTrouble, Trouble } from './trouble';
 
 export interface IfoodOrder {
   id: string;
@@ -25,32 +26,6 @@ export interface IfoodDispute {
   /** What the restaurant offered last. */
   offered?: Record<string, unknown>;
 }
-
-/** Chances from 0 to 1, drawn anew for each request or event. */
-export interface IfoodTrouble {
-  /** The list of events doesn't arrive. */
-  failedPolls: number;
-  /** An event is left out: it comes with a later list. */
-  heldBack: number;
-  /** An event stands twice in a list, or comes again although it was acknowledged. */
-  doubled: number;
-  /** A list is out of order. */
-  shuffled: number;
-  failedDetails: number;
-  failedAcknowledgements: number;
-  /** Confirming, dispatching and the like is refused, and not done. */
-  failedActions: number;
-}
-
-const NO_TROUBLE: IfoodTrouble = {
-  failedPolls: 0,
-  heldBack: 0,
-  doubled: 0,
-  shuffled: 0,
-  failedDetails: 0,
-  failedAcknowledgements: 0,
-  failedActions: 0,
-};
 
 const SHORT_CODES = {
   PLACED: 'PLC',
@@ -112,7 +87,7 @@ export class IfoodOrders {
   private readonly byId = new Map<string, IfoodOrder>();
   readonly disputes = new Map<string, IfoodDispute>();
   private events: { id: string; merchantId: string; [field: string]: unknown }[] = [];
-  private trouble = NO_TROUBLE;
+  private readonly trouble = new Trouble();
   private readonly merchantId: string;
   private readonly url: () => string;
 
@@ -128,8 +103,8 @@ export class IfoodOrders {
   }
 
   /** What isn't named goes well. */
-  setTrouble(trouble: Partial<IfoodTrouble>): void {
-    this.trouble = { ...NO_TROUBLE, ...trouble };
+  setTrouble(trouble: Partial<OrderTrouble>): void {
+    this.trouble.set(trouble);
   }
 
   /** A customer orders. Orders differ in type, payment and size; any field may be given. */
@@ -221,23 +196,21 @@ export class IfoodOrders {
 
   readonly routes: Record<string, Route> = {
     'GET /order/v1.0/events:polling': ({ headers }) => {
-      if (this.happens('failedPolls')) return refuse(503, 'Serviço indisponível');
+      if (this.trouble.happens('failedPolls')) return refuse(503, 'Serviço indisponível');
       const merchants = String(headers['x-polling-merchants']).split(',');
-      const list = this.events
-        .filter(({ merchantId }) => merchants.includes(merchantId) && !this.happens('heldBack'))
-        .flatMap((event) => (this.happens('doubled') ? [event, event] : [event]));
-      if (list.length === 0) return { status: 204 };
-      return { status: 200, body: this.happens('shuffled') ? list.toSorted(() => this.chance() - 0.5) : list };
+      const list = this.trouble.deliver(this.events.filter(({ merchantId }) => merchants.includes(merchantId)));
+      return list.length === 0 ? { status: 204 } : { status: 200, body: list };
     },
     'POST /order/v1.0/events/acknowledgment': ({ body }) => {
       if (!Array.isArray(body)) return refuse(400, 'Falta a lista de eventos');
-      if (this.happens('failedAcknowledgements')) return refuse(500, 'Erro interno');
-      const ids = new Set((body as { id: string }[]).map(({ id }) => id));
-      this.events = this.events.filter(({ id }) => !ids.has(id) || this.happens('doubled'));
+      if (this.trouble.happens('failedAcknowledgements')) return refuse(500, 'Erro interno');
+      const ids = (body as { id: string }[]).map(({ id }) => id);
+      this.events = this.trouble.acknowledge(this.events, ids);
       return { status: 204 };
     },
     'GET /order/v1.0/orders/{id}': (_request, id) => {
-      if (this.happens('failedDetails')) return refuse(this.chance() < 0.5 ? 404 : 500, 'Pedido indisponível');
+      if (this.trouble.happens('failedDetails'))
+        return refuse(this.trouble.chance() < 0.5 ? 404 : 500, 'Pedido indisponível');
       const order = this.byId.get(id);
       return order
         ? { status: 200, body: { ...order.details, orderStatus: order.status } }
@@ -269,7 +242,7 @@ export class IfoodOrders {
     if (!order || !(action in ACTIONS)) return refuse(404, 'Pedido não encontrado');
     if (order.status === 'CANCELLED') return refuse(409, 'O pedido foi cancelado');
     if (order.actions.includes(action)) return refuse(409, 'O pedido já está assim');
-    if (this.happens('failedActions')) return refuse(503, 'Serviço indisponível');
+    if (this.trouble.happens('failedActions')) return refuse(503, 'Serviço indisponível');
     order.actions.push(action);
     const event = ACTIONS[action];
     if (event) this.sendEvent(id, event);
@@ -288,17 +261,5 @@ export class IfoodOrders {
 
   private checkCode(given: unknown, expected: string | undefined): Answer {
     return given === expected ? { status: 204 } : refuse(400, 'Código inválido');
-  }
-
-  private happens(trouble: keyof IfoodTrouble): boolean {
-    return this.trouble[trouble] > 0 && this.chance() < this.trouble[trouble];
-  }
-
-  private state = 20261225;
-
-  /** The same evening every time. */
-  private chance(): number {
-    this.state = (Math.imul(this.state, 1_103_515_245) + 12_345) & 0x7fffffff;
-    return this.state / 0x80000000;
   }
 }

@@ -1,15 +1,23 @@
 import { startCentralServer } from './central-server';
 import { startIfood } from './ifood';
+import { startNinefood } from './ninefood';
 
 /** The hub finds them with the variables printed below, whenever it starts. */
 const ifood = await startIfood({ port: 4020 });
 ifood.catalog.fillWithSample();
+const ninefood = await startNinefood({ port: 4030 });
+ninefood.catalog.fillWithSample();
 const central = await startCentralServer({
   port: 4010,
   accounts: [{ name: 'Dona Benta', email: 'benta@exemplo.com', password: 'segredo', slug: 'cantina-da-benta' }],
   ifood,
+  ninefood,
 });
 
 console.log(`ZARNFOOD_CENTRAL_URL=${central.url}   conta: benta@exemplo.com, senha: segredo`);
 console.log(`ZARNFOOD_IFOOD_URL=${ifood.url}   Enter: um pedido novo`);
-process.stdin.on('data', () => console.log(`Pedido do iFood ${ifood.orders.placeOrder().id}`));
+console.log(`ZARNFOOD_99FOOD_URL=${ninefood.url}   9 e Enter: um pedido novo`);
+process.stdin.on('data', (line) => {
+  if (String(line).startsWith('9')) console.log(`Pedido do 99Food ${ninefood.orders.placeOrder().id}`);
+  else console.log(`Pedido do iFood ${ifood.orders.placeOrder().id}`);
+});

@@ -1,4 +1,31 @@
+import { createHash } from 'node:crypto';
 import { crc32, deflateSync } from 'node:zlib';
+
+import type { Route } from './stand-in';
+
+/** Where a marketplace keeps the pictures of its menus, open to everybody. */
+export class PictureShelf {
+  private readonly pictures = new Map<string, Buffer>();
+  private readonly url: () => string;
+
+  constructor(url: () => string) {
+    this.url = url;
+  }
+
+  /** Answers its address. */
+  keep(bytes: Buffer): string {
+    const name = `${createHash('md5').update(bytes).digest('hex')}.png`;
+    this.pictures.set(name, bytes);
+    return `${this.url()}/pictures/${name}`;
+  }
+
+  readonly routes: Record<string, Route> = {
+    'GET /pictures/{name}': (_request, name) => {
+      const picture = this.pictures.get(name);
+      return picture ? { status: 200, body: picture } : { status: 404 };
+    },
+  };
+}
 
 /** A square PNG of one colour, which the name decides. */
 export function paint(name: string): Buffer {

@@ -9,11 +9,13 @@ export interface RecordedRequest {
   path: string;
   headers: IncomingHttpHeaders;
   body: Record<string, unknown>;
+  /** The body as it came. */
+  text: string;
 }
 
 export interface Answer {
   status: number;
-  /** Text is sent as a page, bytes as a PNG, anything else as JSON. */
+  /** Text is sent as a page, bytes as a PNG, anything else as JSON: a bigint as a number with all its digits. */
   body?: unknown;
 }
 
@@ -38,7 +40,8 @@ export async function startStandIn(answerTo: (request: RecordedRequest) => Answe
 
   async function serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = 'GET', url: path = '/', headers } = incoming;
-    const request = { method, path, headers, body: readJson(await text(incoming)) };
+    const sent = await text(incoming);
+    const request = { method, path, headers, body: readJson(sent), text: sent };
     requests.push(request);
 
     const behaviour = takeBehaviour(pathOf(request));
@@ -51,7 +54,7 @@ export async function startStandIn(answerTo: (request: RecordedRequest) => Answe
     if (typeof behaviour === 'object' && 'trickle' in behaviour) return trickle(response, answer, behaviour.trickle);
     if (typeof behaviour === 'object') await wait(behaviour.slow);
     send(response, answer);
-    if (behaviour === 'twice') response.socket?.write(`HTTP/1.1 200 OK\r\n\r\n${JSON.stringify(answer.body)}`);
+    if (behaviour === 'twice') response.socket?.write(`HTTP/1.1 200 OK\r\n\r\n${toJson(answer.body)}`);
   }
 
   const server = createServer((request, response) => void serve(request, response));
@@ -105,11 +108,11 @@ function send(response: ServerResponse, { status, body }: Answer): void {
   const isBytes = Buffer.isBuffer(body);
   const type = isBytes ? 'image/png' : typeof body === 'string' ? 'text/html; charset=utf-8' : 'application/json';
   response.writeHead(status, { 'Content-Type': type });
-  response.end(isBytes || typeof body === 'string' ? body : JSON.stringify(body));
+  response.end(isBytes || typeof body === 'string' ? body : toJson(body));
 }
 
 async function trickle(response: ServerResponse, { status, body }: Answer, pause: number): Promise<void> {
-  const whole = JSON.stringify(body);
+  const whole = toJson(body);
   const piece = Math.ceil(whole.length / 8);
   response.writeHead(status, { 'Content-Type': 'application/json' });
   for (let sent = 0; sent < whole.length; sent += piece) {
@@ -118,6 +121,12 @@ async function trickle(response: ServerResponse, { status, body }: Answer, pause
   }
   response.end();
 }
+
+const toJson = (body: unknown): string =>
+  JSON.stringify(body, (_name, value: unknown) => (typeof value === 'bigint' ? `digits:${value}` : value)).replaceAll(
+    /"digits:(\d+)"/g,
+    '$1',
+  );
 
 function readJson(sent: string): Record<string, unknown> {
   try {

@@ -1,10 +1,13 @@
-import type { Failure, Outcome } from '@shared/types/outcome';
+import type { Failure } from '@shared/types/outcome';
 
 import { loggerService } from '../services/logger.service';
 import { Refusal, textFor } from '../utils/errors';
 
 type Data = object | void;
-type Answer<D extends Data> = Outcome<D extends object ? D : object>;
+/** An action may answer a `success` of its own, where a "no" has more to say than its reason. */
+type Answer<D extends Data> =
+  | Failure
+  | (D extends { success: boolean } ? D : { success: true } & (D extends object ? D : object));
 
 /** Runs what a request asks for and turns a failure into a logged answer that its reader understands. */
 export async function attempt<D extends Data>(

@@ -1,31 +1,80 @@
-import type { NineFoodStatus } from '@shared/channels/ninefood';
 import { IpcChannel } from '@shared/types/ipc.types';
 
+import { ninefoodService } from '../services/ninefood/ninefood.service';
+import { attempt, attemptOr } from './attempt';
 import { handle } from './register';
 
-const NOT_BOUND: NineFoodStatus = {
-  connected: false,
-  merchantId: null,
-  shopId: null,
-  appShopId: null,
-  shopName: null,
-  lastSyncAt: null,
-  settings: {},
-  lastPollSuccess: false,
-};
 const REFUSED = { success: false, error: 'Integração não configurada' } as const;
 
-/** No store can be bound yet: everything answers as it does before the binding. */
 export function registerNineFoodHandlers(): void {
-  handle(IpcChannel.NINEFOOD_STATUS, () => NOT_BOUND, 'staff');
-  handle(IpcChannel.NINEFOOD_DISCONNECT, () => ({ success: true }) as const);
-  handle(IpcChannel.NINEFOOD_UPDATE_SETTINGS, () => REFUSED);
-  handle(IpcChannel.NINEFOOD_GET_MERCHANT_STATUS, () => REFUSED, 'staff');
-  handle(IpcChannel.NINEFOOD_SET_MERCHANT_STATUS, () => REFUSED);
+  registerStoreHandlers();
+  registerDisputeHandlers();
   handle(IpcChannel.NINEFOOD_SYNC_CATALOG, () => REFUSED);
   handle(IpcChannel.NINEFOOD_DOWNLOAD_CATALOG, () => REFUSED);
+}
 
-  handle(IpcChannel.NINEFOOD_LIST_DISPUTES, () => [], 'staff');
-  handle(IpcChannel.NINEFOOD_COUNT_PENDING_DISPUTES, () => ({ pending: 0, resolvedUnread: 0 }), 'staff');
-  handle(IpcChannel.NINEFOOD_ACKNOWLEDGE_DISPUTE, () => REFUSED, 'staff');
+function registerStoreHandlers(): void {
+  handle(IpcChannel.NINEFOOD_STATUS, () => ninefoodService.getStatus(), 'staff');
+  handle(IpcChannel.NINEFOOD_GET_BIND_URL, (_event, options) =>
+    attempt('99Food', 'Erro ao obter link de vinculação', () => ninefoodService.getBindUrl(options)),
+  );
+  handle(IpcChannel.NINEFOOD_CONNECT, (_event, choice) =>
+    attempt('99Food', 'Falha ao autenticar', () => ninefoodService.connect(choice)),
+  );
+  handle(IpcChannel.NINEFOOD_BIND_DIRECT, (_event, shop) =>
+    attempt('99Food', 'Erro no bind direto', () => ninefoodService.bindDirect(shop)),
+  );
+  handle(IpcChannel.NINEFOOD_DISCONNECT, () =>
+    attempt('99Food', 'Erro ao desconectar integração', () => ninefoodService.disconnect()),
+  );
+  handle(IpcChannel.NINEFOOD_UPDATE_SETTINGS, (_event, change) =>
+    attempt('99Food', 'Erro ao salvar configurações', () => ninefoodService.updateSettings(change)),
+  );
+  handle(
+    IpcChannel.NINEFOOD_GET_MERCHANT_STATUS,
+    () => attempt('99Food', 'Erro ao obter status da loja', () => ninefoodService.getMerchantStatus()),
+    'staff',
+  );
+  handle(IpcChannel.NINEFOOD_SET_MERCHANT_STATUS, (_event, change) =>
+    attempt('99Food', 'Erro ao alterar status da loja', () => ninefoodService.setMerchantStatus(change)),
+  );
+  handle(IpcChannel.NINEFOOD_SET_CONFIRM_METHOD, (_event, change) =>
+    attempt('99Food', 'Erro ao alterar método de confirmação', () => ninefoodService.setConfirmMethod(change)),
+  );
+  handle(IpcChannel.NINEFOOD_SIMULATE_ORDER, () =>
+    attempt('99Food', 'Erro ao simular pedido mock 99Food', () => ninefoodService.simulateOrder()),
+  );
+}
+
+/** Whoever works with the orders may ask these. */
+function registerDisputeHandlers(): void {
+  handle(
+    IpcChannel.NINEFOOD_LIST_DISPUTES,
+    () => attemptOr([], '99Food', 'Erro ao listar disputas', () => ninefoodService.listDisputes()),
+    'staff',
+  );
+  handle(
+    IpcChannel.NINEFOOD_GET_DISPUTE,
+    (_event, id) => attemptOr(null, '99Food', 'Erro ao obter disputa', () => ninefoodService.getDispute(id)),
+    'staff',
+  );
+  handle(
+    IpcChannel.NINEFOOD_RESPOND_DISPUTE,
+    (_event, answer) => attempt('99Food', 'Erro ao responder disputa', () => ninefoodService.respondDispute(answer)),
+    'staff',
+  );
+  handle(
+    IpcChannel.NINEFOOD_COUNT_PENDING_DISPUTES,
+    () =>
+      attemptOr({ pending: 0, resolvedUnread: 0 }, '99Food', 'Erro ao contar disputas', () =>
+        ninefoodService.countPendingDisputes(),
+      ),
+    'staff',
+  );
+  handle(
+    IpcChannel.NINEFOOD_ACKNOWLEDGE_DISPUTE,
+    (_event, dispute) =>
+      attempt('99Food', 'Erro ao marcar disputa como lida', () => ninefoodService.acknowledgeDispute(dispute)),
+    'staff',
+  );
 }

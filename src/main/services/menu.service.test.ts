@@ -12,6 +12,7 @@ import {
   stockMovements,
 } from '@shared/db/schema';
 import type { NewProduct } from '@shared/schemas/menu';
+import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
 import { eq } from 'drizzle-orm';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
@@ -378,7 +379,7 @@ describe('single option groups and options', () => {
     const republish = vi.spyOn(ifoodService.catalog, 'updateProductBg');
     const updateGroup = vi.spyOn(ninefoodService, 'updateModifierGroup');
     const updateItem = vi.spyOn(ninefoodService, 'updateExtraItem');
-    const status = vi.spyOn(ninefoodService, 'notifyStatusChange');
+    const announced = recordAnnouncements();
 
     const group = optionGroups.createGroup({ productId, name: 'Massa' });
     const item = optionGroups.createItem({ groupId: group.id, name: 'Fina' });
@@ -396,7 +397,7 @@ describe('single option groups and options', () => {
     expect(updateGroup).toHaveBeenCalledTimes(5);
     expect(updateItem.mock.calls).toEqual([[item.id], [item.id]]);
     expect(readSetting('digital_menu_sync_pending')).toBe(true);
-    expect(status.mock.calls).toEqual([[{ settings: { shopId: '7', syncPending: true } }]]);
+    expect(announced.filter(({ event }) => event === '99food:statusChanged')).toHaveLength(1);
     expect(JSON.parse(db.select().from(integrations).get()!.settings)).toEqual({ shopId: '7', syncPending: true });
   });
 

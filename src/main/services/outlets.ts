@@ -4,6 +4,9 @@ import type { OrderSource, OrderStatus } from '@shared/types/values';
 /** Where the restaurant sells outside its own walls. */
 export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
+/** The outlet itself says no. It may have heard already: soon the order's next status is told all the same. */
+export const DECLINED = 'declined_by_outlet';
+
 /** Which of a product's options changed. What was deleted isn't named. */
 export interface OptionsChange {
   productId: number;
@@ -16,7 +19,10 @@ export interface OptionsChange {
  * channel by name: a channel connects itself, and may then use the core's services in turn.
  */
 export interface Outlet {
-  /** One of its orders has taken this status. Fails when the outlet doesn't take it: it is told again. */
+  /**
+   * One of its orders has taken this status. Fails when the outlet doesn't take it: it is told again, without end
+   * unless the failure is a refusal with the code `DECLINED`.
+   */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<void>;
   /** Writes to a customer's phone. Fails when the text can't be sent. */
   sendText?: (phone: string, text: string) => Promise<void>;

@@ -1,3 +1,5 @@
+import { readJson } from '@shared/utils/json';
+
 import { loggerService } from '../services/logger.service';
 
 export interface LoggedRequest extends Omit<RequestInit, 'headers'> {
@@ -46,7 +48,7 @@ async function readCopy(response: Response): Promise<unknown> {
   try {
     const text = await response.clone().text();
     const isJson = response.headers.get('content-type')?.includes('application/json');
-    return isJson ? (JSON.parse(text || 'null') as unknown) : text;
+    return isJson ? readJson(text || 'null') : text;
   } catch {
     return null;
   }

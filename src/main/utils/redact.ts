@@ -1,3 +1,5 @@
+import { parseJson } from '@shared/utils/json';
+
 const SECRET_NAME =
   /password|senha|secret|token|authorization|apikey|api_key|bearer|verifier|(pickup|delivery|handover)_?code/i;
 /** These also hide in harmless names, as "pin" does in "shipping": they count as words, as in "newPass". */
@@ -67,10 +69,5 @@ function describeError({ name, message, stack, cause }: Error) {
 }
 
 function parseRecord(text: string): object | undefined {
-  if (!/^\s*[[{]/.test(text)) return undefined;
-  try {
-    return JSON.parse(text) as object;
-  } catch {
-    return undefined;
-  }
+  return /^\s*[[{]/.test(text) ? (parseJson(text) as object | undefined) : undefined;
 }

@@ -1,6 +1,7 @@
 import { APP_CONFIG } from '@main/config/app.config';
-import { messageOf } from '@main/utils/errors';
+import { messageOf, Refusal } from '@main/utils/errors';
 import { cloudAccount } from '@shared/schemas/cloud-account';
+import { readJson } from '@shared/utils/json';
 import { z } from 'zod';
 
 import { loggerService } from '../logger.service';
@@ -12,11 +13,11 @@ import { loggerService } from '../logger.service';
 export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
   /** It answered in good order, but not that it did what was asked. */
-  | { kind: 'declined'; error?: string }
+  | { kind: 'declined'; error?: string; answer?: unknown }
   /** With wrong credentials no other try will do; any other refusal may pass. */
-  | { kind: 'refused'; status: number; error?: string; wrongCredentials: boolean }
+  | { kind: 'refused'; status: number; error?: string; answer?: unknown; wrongCredentials: boolean }
   /** No connection, too late, a failure of its own, or something that isn't JSON. */
-  | { kind: 'unanswered'; error: string; status?: number };
+  | { kind: 'unanswered'; error: string; status?: number; answer?: unknown };
 
 interface Call<Reply> {
   body?: object;
@@ -112,7 +113,7 @@ export class CentralServer {
         timer.refresh();
         parts.push(part);
       }
-      answer = JSON.parse(new TextDecoder().decode(Buffer.concat(parts)));
+      answer = readJson(new TextDecoder().decode(Buffer.concat(parts)));
     } catch (error) {
       const status = error instanceof SyntaxError ? response?.status : undefined;
       return { kind: 'unanswered', status, error: describeFailure(error) };
@@ -123,11 +124,12 @@ export class CentralServer {
     const error = errorText.safeParse(answer).data?.error;
     if (response.ok) {
       const accepted = reply.safeParse(answer);
-      return accepted.success ? { kind: 'accepted', reply: accepted.data } : { kind: 'declined', error };
+      return accepted.success ? { kind: 'accepted', reply: accepted.data } : { kind: 'declined', error, answer };
     }
-    return response.status >= 400 && response.status < 500
-      ? { kind: 'refused', status: response.status, error, wrongCredentials: !error || WRONG_CREDENTIALS.test(error) }
-      : { kind: 'unanswered', status: response.status, error: error ?? `Erro do servidor (${response.status})` };
+    const { status } = response;
+    return status >= 400 && status < 500
+      ? { kind: 'refused', status, error, answer, wrongCredentials: !error || WRONG_CREDENTIALS.test(error) }
+      : { kind: 'unanswered', status, answer, error: error ?? `Erro do servidor (${status})` };
   }
 }
 
@@ -139,6 +141,12 @@ interface CentralServerOptions {
 
 /** The server has no codes: these are the words by which it says that the credentials themselves are wrong. */
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
+
+/** For what a person has asked: what the server has against it is theirs to read. */
+export function acceptedBy<Reply>(answer: CentralAnswer<Reply>, failure: string): Reply {
+  if (answer.kind === 'accepted') return answer.reply;
+  throw new Refusal(answer.error ?? failure);
+}
 
 const errorText = z.object({ error: z.string().min(1).optional().catch(undefined) });
 

@@ -56,35 +56,19 @@ function renew({ refreshToken }: IntegrationRecord): Promise<Renewal> | undefine
 }
 
 async function askForToken(refreshToken: string): Promise<Renewal> {
-  try {
-    const token = getServerToken();
-    const answer = await centralServer.post('/api/ifood/refresh', {
-      body: { refreshToken },
-      token,
-      timeoutMs: CALL_LIMIT_MS,
-      reply: tokenReply,
-    });
-    if (answer.kind === 'accepted') {
-      const { accessToken, refreshToken: next, expiresIn } = answer.reply;
-      return { kind: 'renewed', accessToken, refreshToken: next, expiresAt: expiryAfter(expiresIn) };
-    }
-    const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
-    const refused = answer.kind === 'refused' && answer.status === 401 && !(await isAccountRefused(token));
-    return refusedByIfood || refused ? { kind: 'refused', reason: answer.error ?? '401' } : { kind: 'failed' };
-  } catch (error) {
-    loggerService.warn('IFood', 'O token do iFood não pôde ser renovado', error);
-    return { kind: 'failed' };
-  }
-}
-
-/** An expired sign-in at the central server says nothing of the store: only a call that needs no iFood tells the two apart. */
-async function isAccountRefused(token: string): Promise<boolean> {
-  const answer = await centralServer.call('GET', '/api/ifood/merchant-tokens', {
-    token,
+  const answer = await centralServer.post('/api/ifood/refresh', {
+    body: { refreshToken },
+    token: getServerToken(),
     timeoutMs: CALL_LIMIT_MS,
-    reply: z.unknown(),
+    reply: tokenReply,
   });
-  return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
+  if (answer.kind === 'accepted') {
+    const { accessToken, refreshToken: next, expiresIn } = answer.reply;
+    return { kind: 'renewed', accessToken, refreshToken: next, expiresAt: expiryAfter(expiresIn) };
+  }
+  const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
+  const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
+  return refusedByIfood || refused ? { kind: 'refused', reason: answer.error ?? '401' } : { kind: 'failed' };
 }
 
 /** A token that was renewed here makes an older copy of it worthless. */

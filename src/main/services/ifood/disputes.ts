@@ -4,7 +4,7 @@ import { db } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import type { DisputeAnswer, DisputeEvent } from '@shared/channels/disputes';
 import { orderDisputes } from '@shared/db/schema';
-import { oneOrMany, reaisOf } from '@shared/utils/disputes';
+import { disputedAmount, oneOrMany, reaisOf } from '@shared/utils/disputes';
 import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
 import { and, asc, eq, notInArray, notLike } from 'drizzle-orm';
 
@@ -222,8 +222,13 @@ export async function respondDispute(answer: DisputeAnswer): Promise<void> {
 
   const dispute = findDispute(disputeId);
   if (!dispute) return;
-  const entry = { status: ANSWERED[action], message: describeAnswer(answer), metadata: payload };
-  recordAnswer(dispute, action === 'accept', entry);
+  recordAnswer(dispute, {
+    agrees: action === 'accept',
+    refund: disputedAmount(dispute.metadata),
+    status: ANSWERED[action],
+    message: describeAnswer(answer),
+    metadata: payload,
+  });
 }
 
 const ANSWERED = {

@@ -3,17 +3,15 @@ import { REDACTED } from '@main/utils/redact';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { isRecord, type JsonRecord, parseJson, recordsOf } from '@shared/utils/json';
-import { isFinalStatus } from '@shared/utils/status.utils';
 
 import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
-import { clearCancellationRequest, markCancellationRequest } from '../marketplaces/cancellation-requests';
+import { markCancellationRequest } from '../marketplaces/cancellation-requests';
 import type { Effect, MarketplaceEvent } from '../marketplaces/event-pass';
-import { type IncomingOrder, takeIn } from '../marketplaces/intake';
-import { changeOrder, findByExternalId, followStatus } from '../marketplaces/orders';
-import { payoutTerms } from '../marketplaces/payout-terms';
+import type { IncomingOrder } from '../marketplaces/intake';
+import { OrderEvents } from '../marketplaces/order-events';
+import { changeOrder } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
-import { orderService } from '../order.service';
 import { wantsReceipt } from '../orders/auto-print';
 import { ifood } from './access';
 import { askIfood, path } from './api';
@@ -27,10 +25,15 @@ export interface IFoodEvent extends MarketplaceEvent {
   createdAt: Date;
 }
 
-type Handler = (event: { orderId: string; metadata: JsonRecord }) => void;
+const ifoodOrders = new OrderEvents({
+  integration: ifood,
+  fetchOrder,
+  confirmsAtOnce: ({ autoConfirm }) => readSetting('global_auto_confirm') || autoConfirm === true,
+  payOut: (order, terms) => financialService.processIFoodOnlineOrder(order, terms),
+  onConfirmedThere: tellOfPrint,
+});
 
-const DETAILS_TO_COME = 'O iFood ainda não tem os detalhes do pedido';
-const DETAILS_TAKE_MS = 10 * 60_000;
+type Handler = (event: { orderId: string; metadata: JsonRecord }) => void;
 
 /** What iFood says of how far an order is. */
 const STATUSES = new Map<string, OrderStatus>([
@@ -102,43 +105,11 @@ export async function prepareEvent(event: IFoodEvent): Promise<Effect> {
   const { code, orderId } = event;
   loggerService.info('IFood', `Evento recebido: ${code}`, forLog(event));
   if (!orderId) return () => {};
-  if (code === 'PLACED') return prepareNewOrder(orderId);
+  if (code === 'PLACED') return ifoodOrders.prepareNewOrder(orderId);
   const status = STATUSES.get(code);
-  if (status) return prepareStatus(event, orderId, status);
+  if (status) return ifoodOrders.prepareStatus(orderId, status, event.createdAt);
   const handler = HANDLERS.get(code);
   return () => handler?.({ ...event, orderId });
-}
-
-async function prepareNewOrder(orderId: string): Promise<Effect> {
-  const known = findByExternalId(orderId);
-  if (known) return () => confirmIfWanted(known);
-  const incoming = await fetchOrder(orderId);
-  if (!incoming) throw new Error(DETAILS_TO_COME);
-  return () => confirmIfWanted(takeIn(incoming).order);
-}
-
-/** iFood hears of it as of every other status change, and again until it has taken it. */
-function confirmIfWanted({ id, externalId, status }: Order): void {
-  if (status !== 'new' || !(readSetting('global_auto_confirm') || ifood.getSettings().autoConfirm)) return;
-  loggerService.info('IFood', `Auto-Confirm ativado para o pedido ${externalId}`);
-  orderService.updateStatus(id, 'confirmed');
-}
-
-/** An order that isn't here yet comes with its first status: the event that should have brought it may be late. */
-async function prepareStatus({ createdAt }: IFoodEvent, orderId: string, status: OrderStatus): Promise<Effect> {
-  const isKnown = findByExternalId(orderId) !== undefined;
-  const missing = isKnown ? undefined : await fetchOrder(orderId);
-  const isFresh = Date.now() - createdAt.getTime() < DETAILS_TAKE_MS;
-  if (!isKnown && !missing && isFresh) throw new Error(DETAILS_TO_COME);
-  return () => {
-    if (missing) takeIn(missing, { over: isFinalStatus(status) });
-    const hasMoved = followStatus(orderId, status);
-    const order = findByExternalId(orderId);
-    if (!order) return;
-    if (status === 'confirmed' && hasMoved) tellOfPrint(order);
-    if (status === 'delivered') bookPayout(order);
-    if (status === 'cancelled' && order.externalCancellationRequested) clearCancellationRequest(orderId);
-  };
 }
 
 /** Undefined when iFood doesn't know the order; any other failure may pass. */
@@ -150,11 +121,6 @@ async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
   if (status === 404) return undefined;
   if (!ok) throw new Error(`HTTP ${status} ${text}`);
   return readIfoodOrder(orderId, parseJson(text));
-}
-
-function bookPayout(order: Order): void {
-  const settings = ifood.getSettings();
-  if (settings.autoLaunchReceivables) financialService.processIFoodOnlineOrder(order, payoutTerms(settings));
 }
 
 function tellOfPrint({ id, orderType, externalId }: Order): void {

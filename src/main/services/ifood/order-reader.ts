@@ -2,17 +2,8 @@ import type { NewOrderExtra } from '@shared/channels/orders';
 import { roundToCents } from '@shared/utils/money';
 import { z } from 'zod';
 
+import { listOf, number, quantity, record, text } from '../marketplaces/fields';
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
-
-/** One strange member is no reason to lose an order: it reads as if it weren't there. */
-const text = z
-  .union([z.string(), z.number().transform(String)])
-  .nullish()
-  .catch(null);
-const number = z.coerce.number().catch(0);
-const quantity = z.coerce.number().positive().catch(1);
-const record = z.record(z.string(), z.unknown()).catch({});
-const listOf = <Schema extends z.ZodType>(element: Schema) => z.array(element).catch([]);
 
 const choice = z.object({ name: text, price: number, quantity });
 const item = z.object({

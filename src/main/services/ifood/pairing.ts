@@ -6,7 +6,7 @@ import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 import { and, eq } from 'drizzle-orm';
 import { z } from 'zod';
 
-import { type CentralAnswer, centralServer } from '../cloud/central-server';
+import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { storedForm, type Tokens } from '../marketplaces/integration';
@@ -158,9 +158,4 @@ export async function restoreFromServer(): Promise<void> {
 function readSettings(copied: unknown): IntegrationSettings {
   const settings = typeof copied === 'string' ? parseJson(copied) : copied;
   return isRecord(settings) ? settings : {};
-}
-
-function acceptedBy<Reply>(answer: CentralAnswer<Reply>, failure: string): Reply {
-  if (answer.kind === 'accepted') return answer.reply;
-  throw new Refusal(answer.error ?? failure);
 }

@@ -17,6 +17,7 @@ const TRY_AGAIN_EVERY_MS = 5 * 60_000;
 export class CloudCopy {
   private readonly path: string;
   private stopTrying: (() => void) | undefined;
+  private removal: Promise<boolean> | undefined;
 
   constructor(path: string) {
     this.path = path;
@@ -38,6 +39,7 @@ export class CloudCopy {
   /** Nobody waits for it, and the next one brings what this one couldn't. */
   async write(body: object): Promise<void> {
     this.forgetRemoval();
+    await this.removal;
     try {
       const call = { body, token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
       await centralServer.call('PUT', this.path, call);
@@ -51,10 +53,33 @@ export class CloudCopy {
     writeSetting('marketplace_removals', [...new Set([...readSetting('marketplace_removals'), this.path])]);
   }
 
-  /** Goes on trying until the server has done it. */
+  /** Goes on trying until the server has done it. Before a store is paired anew, the end of the old one is waited for. */
   async tryRemoval(): Promise<void> {
+    if (!this.isToBeRemoved()) return this.forgetRemoval();
     this.stopTrying ??= repeat('remoção de integrações na nuvem', TRY_AGAIN_EVERY_MS, () => this.tryRemoval());
-    if (!this.isToBeRemoved() || (await this.isRemovedThere())) this.forgetRemoval();
+    this.removal ??= this.isRemovedThere().finally(() => (this.removal = undefined));
+    if (await this.removal) this.forgetRemoval();
+  }
+
+  /** What the server keeps now is wanted. */
+  forgetRemoval(): void {
+    this.stopTrying?.();
+    this.stopTrying = undefined;
+    if (!this.isToBeRemoved()) return;
+    writeSetting(
+      'marketplace_removals',
+      readSetting('marketplace_removals').filter((path) => path !== this.path),
+    );
+  }
+
+  /**
+   * An expired sign-in at the central server says nothing of the store: only a call that needs no marketplace tells the
+   * two apart.
+   */
+  async isAccountRefused(): Promise<boolean> {
+    const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
+    const answer = await centralServer.call('GET', this.path, call);
+    return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 
   private async isRemovedThere(): Promise<boolean> {
@@ -71,15 +96,5 @@ export class CloudCopy {
 
   private isToBeRemoved(): boolean {
     return readSetting('marketplace_removals').includes(this.path);
-  }
-
-  private forgetRemoval(): void {
-    this.stopTrying?.();
-    this.stopTrying = undefined;
-    if (!this.isToBeRemoved()) return;
-    writeSetting(
-      'marketplace_removals',
-      readSetting('marketplace_removals').filter((path) => path !== this.path),
-    );
   }
 }

@@ -2,7 +2,7 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import type { Dispute, DisputeCounts, DisputeDetails, DisputeEvent } from '@shared/channels/disputes';
 import { orderDisputeEvents, orderDisputes, orders } from '@shared/db/schema';
-import { disputedAmount, type DisputeStage, stageOf } from '@shared/utils/disputes';
+import { type DisputeStage, stageOf } from '@shared/utils/disputes';
 import { roundToCents } from '@shared/utils/money';
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 
@@ -69,21 +69,26 @@ export function updateDispute(id: number, fields: Partial<Dispute>): void {
   afterCommit(tellOfDisputes);
 }
 
+interface Answer extends Omit<Entry, 'source'> {
+  agrees: boolean;
+  /** Reais that the customer gets back of an order that goes on. */
+  refund?: number;
+}
+
 /** The restaurant's answer has reached the marketplace, and the order takes its consequences. */
-export function recordAnswer(dispute: Dispute, agrees: boolean, entry: Omit<Entry, 'source'>): void {
+export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }: Answer): void {
   transaction(() => {
     moveDispute(dispute.id, { status: entry.status, acknowledged: true }, { ...entry, source: 'MERCHANT' });
     if (!CANCELLATIONS.includes(dispute.action)) return;
     if (agrees && dispute.action === 'CANCELLATION') return cancelAgreed(dispute.orderId);
-    if (agrees) refundItems(dispute);
+    if (agrees && refund > 0) lowerTotal(dispute.orderId, refund);
     clearCancellationRequest(dispute.orderId);
   });
 }
 
-function refundItems({ orderId, metadata }: Dispute): void {
+function lowerTotal(orderId: string, refund: number): void {
   const order = findByExternalId(orderId);
-  const refund = disputedAmount(metadata);
-  if (order && refund > 0) changeOrder(orderId, { total: Math.max(0, roundToCents(order.total - refund)) });
+  if (order) changeOrder(orderId, { total: Math.max(0, roundToCents(order.total - refund)) });
 }
 
 /** Somebody has seen how it ended. Answers whether that was news. */

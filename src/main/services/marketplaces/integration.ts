@@ -5,6 +5,8 @@ import { integrations } from '@shared/db/schema';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { eq, sql } from 'drizzle-orm';
 
+import { loggerService } from '../logger.service';
+
 export type IntegrationRecord = typeof integrations.$inferSelect;
 export type Provider = IntegrationRecord['provider'];
 
@@ -121,7 +123,10 @@ export class Integration {
   }
 
   private async takeIn(asked: IntegrationRecord, answer: Promise<Renewal>): Promise<string | null> {
-    const renewal = await answer;
+    const renewal = await answer.catch((error: unknown): Renewal => {
+      loggerService.warn('Marketplaces', 'O acesso à loja não pôde ser renovado', error);
+      return { kind: 'failed' };
+    });
     const stored = this.get();
     // Somebody paired the store anew meanwhile: what was asked with the old token says nothing of the new one.
     if (stored?.accessToken !== asked.accessToken) return decrypt(stored?.accessToken ?? '') || null;

@@ -6,6 +6,7 @@ import type { OrderStatus } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { orderService } from '../order.service';
+import { outletKnows } from '../orders/status-news';
 
 /** Orders by the numbers that marketplaces give them. */
 export const findByExternalId = (externalId: string): Order | undefined =>
@@ -26,5 +27,7 @@ export function changeOrder(externalId: string, fields: Partial<Order>): void {
 /** Follows the marketplace, which isn't told again. Answers whether the order moved. */
 export function followStatus(externalId: string, status: OrderStatus): boolean {
   const order = findByExternalId(externalId);
-  return order !== undefined && orderService.updateStatus(order.id, status, { skipExternalSync: true }).success;
+  if (!order) return false;
+  outletKnows(order.id, status);
+  return orderService.updateStatus(order.id, status, { skipExternalSync: true }).success;
 }

@@ -1,21 +1,70 @@
-import { afterCommit, db } from '@main/db';
-import { integrations } from '@shared/db/schema';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { Dispute, DisputeCounts } from '@shared/channels/disputes';
+import type { NineFoodSettings, NineFoodStatus } from '@shared/channels/ninefood';
+import { integrationSettings } from '@shared/schemas/integrations';
 import type { Outcome } from '@shared/types/outcome';
-import type { OrderStatus } from '@shared/types/values';
-import { eq } from 'drizzle-orm';
 
+import { loggerService } from '../logger.service';
+import { acknowledgeDispute, countDisputes, getDispute, listDisputes } from '../marketplaces/disputes';
 import { connectOutlet } from '../outlets';
+import { getSettings, getStatus, ninefood } from './access';
+import { NINEFOODS_OWN, respondDispute } from './disputes';
+import { updateOrderStatus } from './order-actions';
+import { bindDirect, connect, disconnect, getBindUrl, restoreFromServer } from './pairing';
+import { ordersPolling } from './polling';
+import { simulateOrder } from './simulated-order';
+import { getMerchantStatus, setConfirmMethod, setMerchantStatus } from './store';
 
 const NOT_CONNECTED = { success: false, error: 'Integração inativa ou token inválido' } as const;
 
-/** No store is bound yet: there is nothing to poll and nobody to tell. */
-class NineFoodService {
-  autoStart(): Promise<void> {
-    return Promise.resolve();
+/** The restaurant's store at 99Food, for every area that has to do with it. */
+export class NineFoodService {
+  readonly getBindUrl = getBindUrl;
+  readonly connect = connect;
+  readonly bindDirect = bindDirect;
+  readonly disconnect = disconnect;
+  readonly getMerchantStatus = getMerchantStatus;
+  readonly setMerchantStatus = setMerchantStatus;
+  readonly setConfirmMethod = setConfirmMethod;
+
+  readonly updateOrderStatus = updateOrderStatus;
+  readonly simulateOrder = simulateOrder;
+
+  readonly getDispute = getDispute;
+  readonly respondDispute = respondDispute;
+
+  /** Takes up the work where the last start left it. Without a connection it begins all the same. */
+  async autoStart(): Promise<void> {
+    try {
+      if (ninefood.isActive()) ordersPolling.start();
+      else await restoreFromServer();
+    } catch (error) {
+      loggerService.warn('99Food', 'Erro no autoStart da 99Food', error);
+    }
   }
 
-  updateOrderStatus(_externalId: string, _status: OrderStatus): Promise<void> {
-    return Promise.resolve();
+  getStatus(): NineFoodStatus {
+    return { ...getStatus(), lastPollSuccess: ordersPolling.lastPollSuccess };
+  }
+
+  /** Keys that aren't given stay as they are. */
+  updateSettings({ settings }: { settings: NineFoodSettings }): void {
+    if (!ninefood.update({ settings: readInput(integrationSettings, settings) })) {
+      throw new Refusal('Integração não configurada');
+    }
+  }
+
+  listDisputes(): Dispute[] {
+    return listDisputes(NINEFOODS_OWN);
+  }
+
+  countPendingDisputes(): DisputeCounts {
+    return countDisputes(NINEFOODS_OWN);
+  }
+
+  acknowledgeDispute({ id }: { id: number }): void {
+    acknowledgeDispute(id);
   }
 
   updateModifierGroup(_groupId: number): Promise<Outcome> {
@@ -30,9 +79,6 @@ class NineFoodService {
   pushItemsStatus(_productIds: number[], _active: boolean): Promise<Outcome> {
     return Promise.resolve(NOT_CONNECTED);
   }
-
-  /** Tells the main window how the connection stands, with what the caller adds. */
-  notifyStatusChange(_changed: { settings?: Record<string, unknown> }): void {}
 }
 
 export const ninefoodService = new NineFoodService();
@@ -49,18 +95,7 @@ connectOutlet('99food', {
       products.map(({ id }) => id),
       false,
     ),
-  menuIsAhead: markSyncPending,
+  menuIsAhead: () => {
+    if (getSettings().syncPending !== true) ninefood.update({ settings: { syncPending: true } });
+  },
 });
-
-function markSyncPending(): void {
-  const ninefood = db.select().from(integrations).where(eq(integrations.provider, 'ninefood')).get();
-  if (!ninefood) return;
-  const settings = JSON.parse(ninefood.settings || '{}') as Record<string, unknown>;
-  if (settings.syncPending === true) return;
-  settings.syncPending = true;
-  db.update(integrations)
-    .set({ settings: JSON.stringify(settings), updatedAt: new Date().toISOString() })
-    .where(eq(integrations.id, ninefood.id))
-    .run();
-  afterCommit(() => ninefoodService.notifyStatusChange({ settings }));
-}

@@ -1,6 +1,7 @@
 import { db } from '@main/db';
 import { orderService } from '@main/services/order.service';
-import { connectOutlet } from '@main/services/outlets';
+import { connectOutlet, DECLINED } from '@main/services/outlets';
+import { Refusal } from '@main/utils/errors';
 import { orders, outbox } from '@shared/db/schema';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
@@ -50,6 +51,23 @@ test('every step reaches the marketplace in its order, also after an outage', as
   expect(told.toSorted()).toEqual(['a confirmed', 'a ready', 'b cancelled']);
   expect(told.indexOf('a confirmed')).toBeLessThan(told.indexOf('a ready'));
   expect(waiting()).toBe(0);
+});
+
+test('what a marketplace goes on refusing keeps the next step back for a minute only, and somebody hears of it', async () => {
+  connectOutlet('ifood', {
+    async pushStatus({ externalId }, status) {
+      if (status === 'confirmed') throw new Refusal('Já está assim', { code: DECLINED });
+      told.push(`${externalId} ${status}`);
+    },
+  });
+  const announced = recordAnnouncements();
+  startOutbox();
+  const id = order();
+  orderService.updateStatus(id, 'confirmed');
+  orderService.updateStatus(id, 'ready');
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect(told).toEqual(['a ready']);
+  expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
 test('what a killed program had not told yet is told by the next start, unless it is stale', async () => {

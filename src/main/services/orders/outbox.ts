@@ -5,8 +5,8 @@ import { messageOf } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 import { orders, outbox } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
-import type { OutboxKind } from '@shared/types/values';
-import { asc, eq } from 'drizzle-orm';
+import type { OrderStatus, OutboxKind } from '@shared/types/values';
+import { and, asc, eq, inArray } from 'drizzle-orm';
 
 export type OutboxEntry = typeof outbox.$inferSelect;
 
@@ -45,6 +45,12 @@ export function noteErrands({ id: orderId, status }: Pick<Order, 'id' | 'status'
     .values(kinds.map((kind) => ({ orderId, kind, status, notedAt })))
     .run();
   afterCommit(carryOutSoon);
+}
+
+/** Somebody else has seen to it. */
+export function dropErrands(orderId: number, kind: OutboxKind, statuses: OrderStatus[]): void {
+  const dropped = and(eq(outbox.orderId, orderId), eq(outbox.kind, kind), inArray(outbox.status, statuses));
+  if (db.delete(outbox).where(dropped).run().changes > 0) afterCommit(carryOutSoon);
 }
 
 /** To be called once the channels and the printers have connected. */

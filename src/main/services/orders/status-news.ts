@@ -1,10 +1,12 @@
 import { notificationsService } from '@main/services/notification.service';
-import { outletOf } from '@main/services/outlets';
+import { DECLINED, outletOf } from '@main/services/outlets';
+import { isRefusal } from '@main/utils/errors';
 import type { Order } from '@shared/types/records';
-import type { OrderStatus, OutboxKind } from '@shared/types/values';
+import { ORDER_STATUSES, type OrderStatus, type OutboxKind } from '@shared/types/values';
+import { isStatusAdvance } from '@shared/utils/status.utils';
 
 import { hearsByMessage, sendStatusMessage } from './customer-messages';
-import { defineErrand, noteErrands, type OutboxEntry } from './outbox';
+import { defineErrand, dropErrands, noteErrands, type OutboxEntry } from './outbox';
 
 const STATUS_STANDS_FOR_MS = 24 * 60 * 60_000;
 const MESSAGE_STANDS_FOR_MS = 30 * 60_000;
@@ -20,6 +22,14 @@ export function noteStatusChange(order: Order, status: OrderStatus, { skipOutlet
   noteErrands({ id: order.id, status }, kinds);
 }
 
+/** The outlet says so itself: neither this step nor one before it is news there, though an answer may have been lost. */
+export const outletKnows = (orderId: number, reached: OrderStatus): void =>
+  dropErrands(
+    orderId,
+    'status',
+    ORDER_STATUSES.filter((status) => !isStatusAdvance(reached, status)),
+  );
+
 const queueOf = ({ kind, orderId }: OutboxEntry): string => `${kind} ${orderId}`;
 const age = ({ notedAt }: OutboxEntry): number => Date.now() - notedAt;
 
@@ -28,7 +38,14 @@ defineErrand('status', {
   // A marketplace wants every step, unless the order is off.
   holds: (entry, order) =>
     age(entry) <= STATUS_STANDS_FOR_MS && (order.status !== 'cancelled' || entry.status === 'cancelled'),
-  carryOut: async ({ status }, order) => outletOf(order.source)?.pushStatus?.(order, status),
+  carryOut: async ({ status, attempts }, order) => {
+    try {
+      await outletOf(order.source)?.pushStatus?.(order, status);
+    } catch (error) {
+      if (!isRefusal(error, DECLINED) || attempts + 1 < ATTEMPTS_BEFORE_NOTICE) throw error;
+      notificationsService.notifyUnsentStatus(order.id);
+    }
+  },
   onDelay: ({ attempts, orderId }) => {
     if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) notificationsService.notifyUnsentStatus(orderId);
   },

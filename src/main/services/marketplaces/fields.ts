@@ -1,0 +1,11 @@
+import { z } from 'zod';
+
+/** What an order from outside is made of. One strange member is no reason to lose it: it reads as if it weren't there. */
+export const text = z
+  .union([z.string(), z.number().transform(String)])
+  .nullish()
+  .catch(null);
+export const number = z.coerce.number().catch(0);
+export const quantity = z.coerce.number().positive().catch(1);
+export const record = z.record(z.string(), z.unknown()).catch({});
+export const listOf = <Schema extends z.ZodType>(element: Schema) => z.array(element).catch([]);

@@ -1,0 +1,81 @@
+import type { IntegrationSettings } from '@shared/channels/ifood';
+import type { Order } from '@shared/types/records';
+import type { OrderStatus } from '@shared/types/values';
+import { isFinalStatus } from '@shared/utils/status.utils';
+
+import type { PayoutConfig } from '../finance/payouts';
+import { loggerService } from '../logger.service';
+import { orderService } from '../order.service';
+import { clearCancellationRequest } from './cancellation-requests';
+import type { Effect } from './event-pass';
+import { type IncomingOrder, takeIn } from './intake';
+import type { Integration } from './integration';
+import { findByExternalId, followStatus } from './orders';
+import { payoutTerms } from './payout-terms';
+
+interface Marketplace {
+  integration: Integration;
+  /** Undefined when the marketplace doesn't know the order, or not yet. Fails when that can't be told. */
+  fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
+  /** Whether new orders start confirmed. */
+  confirmsAtOnce: (settings: IntegrationSettings) => boolean;
+  /** Books what the marketplace owes for an order: once, however often it is told. */
+  payOut: (order: Order, terms: PayoutConfig) => void;
+  /** Somebody confirmed it on the marketplace's own page. */
+  onConfirmedThere?: (order: Order) => void;
+}
+
+const DETAILS_TO_COME = 'A plataforma ainda não tem os detalhes do pedido';
+const DETAILS_TAKE_MS = 10 * 60_000;
+
+/** What a marketplace's events do to its orders, whatever it calls them. */
+export class OrderEvents {
+  private readonly marketplace: Marketplace;
+
+  constructor(marketplace: Marketplace) {
+    this.marketplace = marketplace;
+  }
+
+  async prepareNewOrder(orderId: string): Promise<Effect> {
+    const known = findByExternalId(orderId);
+    if (known) return () => this.confirmIfWanted(known);
+    const incoming = await this.marketplace.fetchOrder(orderId);
+    if (!incoming) throw new Error(DETAILS_TO_COME);
+    return () => this.confirmIfWanted(takeIn(incoming).order);
+  }
+
+  /**
+   * An order that isn't here yet comes with its first status: the event that should have brought it may be late.
+   * `since` is when the marketplace said so.
+   */
+  async prepareStatus(orderId: string, status: OrderStatus, since: Date): Promise<Effect> {
+    const { fetchOrder, onConfirmedThere } = this.marketplace;
+    const isKnown = findByExternalId(orderId) !== undefined;
+    const missing = isKnown ? undefined : await fetchOrder(orderId);
+    const isFresh = Date.now() - since.getTime() < DETAILS_TAKE_MS;
+    if (!isKnown && !missing && isFresh) throw new Error(DETAILS_TO_COME);
+    return () => {
+      if (missing) takeIn(missing, { over: isFinalStatus(status) });
+      const hasMoved = followStatus(orderId, status);
+      const order = findByExternalId(orderId);
+      if (!order) return;
+      if (status === 'confirmed' && hasMoved) onConfirmedThere?.(order);
+      if (status === 'delivered') this.bookPayout(order);
+      if (status === 'cancelled' && order.externalCancellationRequested) clearCancellationRequest(orderId);
+    };
+  }
+
+  /** The marketplace hears of it as of every other status change, and again until it has taken it. */
+  confirmIfWanted({ id, externalId, status }: Order): void {
+    const { integration, confirmsAtOnce } = this.marketplace;
+    if (status !== 'new' || !confirmsAtOnce(integration.getSettings())) return;
+    loggerService.info('Marketplaces', `Auto-Confirm ativado para o pedido ${externalId}`);
+    orderService.updateStatus(id, 'confirmed');
+  }
+
+  private bookPayout(order: Order): void {
+    const { integration, payOut } = this.marketplace;
+    const settings = integration.getSettings();
+    if (settings.autoLaunchReceivables) payOut(order, payoutTerms(settings));
+  }
+}

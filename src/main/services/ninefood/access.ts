@@ -1,0 +1,79 @@
+import { announce } from '@main/events';
+import type { NineFoodSettings, NineFoodStatus } from '@shared/channels/ninefood';
+import { isRecord } from '@shared/utils/json';
+import { z } from 'zod';
+
+import { centralServer } from '../cloud/central-server';
+import { loggerService } from '../logger.service';
+import { CloudCopy } from '../marketplaces/cloud-copy';
+import { getServerToken } from '../marketplaces/cloud-token';
+import { text } from '../marketplaces/fields';
+import { Integration, type IntegrationRecord, type Renewal } from '../marketplaces/integration';
+
+const CALL_LIMIT_MS = 15_000;
+
+export const tokenReply = z.object({
+  success: z.literal(true),
+  authToken: z.string().min(1),
+  tokenExpiresAt: text,
+  expiresAt: text,
+  shopId: text,
+  appShopId: text,
+  shopName: text,
+});
+
+/** The central server keeps the store's permission by itself: nothing is ever written there. */
+export const cloudCopy = new CloudCopy('/api/99food/merchant-tokens');
+
+/** The restaurant's one store at 99Food. */
+export const ninefood = new Integration({
+  provider: 'ninefood',
+  renew,
+  onChange: () => announce('99food:statusChanged', getStatus()),
+  onRefused: (reason) =>
+    loggerService.warn(
+      '99Food',
+      `Autorização da loja expirada ou não encontrada na 99Food (${reason}). Desconectando integração.`,
+    ),
+});
+
+export const getSettings = (record = ninefood.get()): NineFoodSettings =>
+  ninefood.getSettings(record) as NineFoodSettings;
+
+/** The number under which 99Food knows the store as ours. */
+export const getAppShopId = (record = ninefood.get()): string | null =>
+  text.parse(getSettings(record).appShopId) || record?.merchantId || null;
+
+export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
+  const record = ninefood.get();
+  const settings = getSettings(record);
+  return {
+    connected: ninefood.isActive(record),
+    merchantId: record?.merchantId || null,
+    shopId: text.parse(settings.shopId) || record?.merchantId || null,
+    appShopId: getAppShopId(record),
+    shopName: text.parse(settings.shopName) || null,
+    lastSyncAt: record?.lastSyncAt || null,
+    settings,
+  };
+}
+
+/** What 99Food says of a store that has taken its permission back. */
+const UNBOUND = new Set<unknown>([10101, 10102]);
+
+async function renew(record: IntegrationRecord): Promise<Renewal> {
+  const answer = await centralServer.post('/api/99food/token', {
+    body: { appShopId: getAppShopId(record), refresh: true },
+    token: getServerToken(),
+    timeoutMs: CALL_LIMIT_MS,
+    reply: tokenReply,
+  });
+  if (answer.kind === 'accepted') {
+    const { authToken, tokenExpiresAt } = answer.reply;
+    return { kind: 'renewed', accessToken: authToken, expiresAt: tokenExpiresAt ?? '' };
+  }
+  const errno = isRecord(answer.answer) ? answer.answer.errno : undefined;
+  if (UNBOUND.has(errno)) return { kind: 'refused', reason: `errno: ${String(errno)}` };
+  const isRefused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
+  return isRefused ? { kind: 'refused', reason: '401' } : { kind: 'failed' };
+}

@@ -1,0 +1,31 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { fetchWithRetryNineFood } from './api';
+
+const waits: number[] = [];
+vi.mock('node:timers/promises', () => ({ setTimeout: async (ms: number) => void waits.push(Math.floor(ms / 1000)) }));
+beforeEach(() => void waits.splice(0));
+
+const answers = (...statuses: (number | 'busy')[]) =>
+  vi.stubGlobal('fetch', async () => {
+    const status = statuses.shift()!;
+    return status === 'busy' ? Response.json({ errno: 10005 }) : Response.json({ errno: 10001 }, { status });
+  });
+
+test.each([
+  [[200], [], 10001],
+  [['busy', 200], [61], 10001],
+  [['busy', 'busy', 'busy'], [61, 61], 10005],
+  [[429, 200], [15], 10001],
+  [[503, 404, 200], [3, 6], 10001],
+] as const)('99Food answering %j is asked again after %j seconds', async (statuses, pauses, errno) => {
+  answers(...statuses);
+  const response = await fetchWithRetryNineFood('https://99food.example/x');
+  expect(await response.json()).toEqual({ errno });
+  expect(waits).toEqual(pauses);
+});
+
+test('three failures in a row are one', async () => {
+  answers(503, 503, 503);
+  await expect(fetchWithRetryNineFood('https://99food.example/x')).rejects.toThrow('HTTP 503');
+});

@@ -1,0 +1,108 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { APP_CONFIG } from '@main/config/app.config';
+import { messageOf, Refusal } from '@main/utils/errors';
+import { HttpLogger, type LoggedRequest } from '@main/utils/http-logger';
+import { redactText } from '@main/utils/redact';
+import { isRecord, parseJson } from '@shared/utils/json';
+
+import { loggerService } from '../logger.service';
+import { ninefood } from './access';
+
+/** Paths that begin with a slash are appended to it. */
+export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
+
+const LONGEST_ANSWER_MS = 20_000;
+/** 99Food counts calls by the minute. */
+const RATE_WINDOW_MS = 61_000;
+const TOO_MANY_CALLS = 10_005;
+
+/** Every call to 99Food ends: one that hangs would hold up all orders behind it. */
+export const fetchNinefood = (url: string, request: LoggedRequest = {}): Promise<Response> =>
+  HttpLogger.fetch('99Food', url, { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), ...request });
+
+/** Tries again until an answer comes and 99Food has time for us. Whether it agrees is in the answer. */
+export async function fetchWithRetryNineFood(
+  url: string,
+  request: LoggedRequest = {},
+  maxRetries = 3,
+): Promise<Response> {
+  let lastStatus = 0;
+  for (let attempt = 1; ; attempt++) {
+    let pause = RATE_WINDOW_MS;
+    let reason = `Rate Limit [${TOO_MANY_CALLS}]`;
+    try {
+      const response = await fetchNinefood(url, request);
+      lastStatus = response.status;
+      if (!response.ok)
+        throw new Refusal(`O 99Food está com problemas (HTTP ${lastStatus}). Tente de novo em instantes.`);
+      if (attempt === maxRetries || (await errnoOf(response.clone())) !== TOO_MANY_CALLS) return response;
+    } catch (error) {
+      if (attempt === maxRetries) throw error;
+      pause = lastStatus === 429 ? 15_000 * attempt : 3000 * 2 ** (attempt - 1) + Math.random() * 500;
+      reason = messageOf(error);
+    }
+    const tried = `Tentativa ${attempt}/${maxRetries}`;
+    loggerService.warn('99Food', `${redactText(url)}: ${reason}. Retentando em ${Math.round(pause)}ms... (${tried})`);
+    await wait(pause);
+  }
+}
+
+const errnoOf = async (response: Response): Promise<unknown> => {
+  const answer = parseJson(await response.text());
+  return isRecord(answer) ? answer.errno : undefined;
+};
+
+interface Question {
+  /** Digits, and nothing else: they go into the request as they are. */
+  orderId?: string;
+  /** With one, it is a POST. */
+  body?: object;
+  /** What is asked again by itself needs but one try. */
+  maxRetries?: number;
+}
+
+export interface NineFoodAnswer {
+  /** 0 is a yes. */
+  errno: number;
+  errmsg: string;
+  data: unknown;
+}
+
+/** Asks in the restaurant's name. Fails when there is no token, or no answer that can be read. */
+export async function askNinefood(path: string, { orderId, body, maxRetries }: Question = {}): Promise<NineFoodAnswer> {
+  if (orderId !== undefined && !/^\d+$/.test(orderId)) throw new Refusal('Código do pedido 99Food inválido');
+  const token = await ninefood.ensureValidToken();
+  if (!token) throw new Refusal('Token de acesso indisponível');
+  const members = { auth_token: token, ...(orderId && { order_id: orderId }) };
+  const response = body
+    ? await fetchWithRetryNineFood(
+        NINEFOOD_BASE_URL + path,
+        {
+          method: 'POST',
+          headers: { 'Content-Type': 'application/json' },
+          body: withBareNumber(JSON.stringify({ ...members, ...body }), orderId),
+        },
+        maxRetries,
+      )
+    : await fetchWithRetryNineFood(`${NINEFOOD_BASE_URL}${path}?${new URLSearchParams(members)}`, {}, maxRetries);
+  const answer = parseJson(await response.text());
+  if (!isRecord(answer) || typeof answer.errno !== 'number') throw new Refusal('O 99Food respondeu algo ilegível.');
+  return { errno: answer.errno, errmsg: String(answer.errmsg ?? ''), data: answer.data };
+}
+
+/** 99Food wants a number, and no number of ours holds so many digits. */
+const withBareNumber = (json: string, orderId = ''): string =>
+  json.replace(`"order_id":"${orderId}"`, `"order_id":${orderId}`);
+
+/** For what 99Food should do: its refusal is the reader's to know. */
+export async function tellNinefood(path: string, question?: Question): Promise<unknown> {
+  const answer = await askNinefood(path, question);
+  if (answer.errno !== 0) throw new Refusal(describeRefusal(answer));
+  return answer.data;
+}
+
+export const describeRefusal = ({ errno, errmsg }: NineFoodAnswer): string => `Erro 99Food: [${errno}] ${errmsg}`;
+
+/** It may yet say something else: it has no time for us, or doesn't know who asks. */
+export const isUndecided = ({ errno }: NineFoodAnswer): boolean => [TOO_MANY_CALLS, 10_101, 10_102].includes(errno);

@@ -1,0 +1,126 @@
+import { readSetting } from '@main/db/settings';
+import type { OrderStatus } from '@shared/types/values';
+import { isRecord, type JsonRecord, recordsOf } from '@shared/utils/json';
+
+import { financialService } from '../financial.service';
+import { loggerService } from '../logger.service';
+import type { Effect, MarketplaceEvent } from '../marketplaces/event-pass';
+import type { IncomingOrder } from '../marketplaces/intake';
+import { OrderEvents } from '../marketplaces/order-events';
+import { findByExternalId } from '../marketplaces/orders';
+import { notificationsService } from '../notification.service';
+import { ninefood } from './access';
+import { askNinefood, describeRefusal, isUndecided } from './api';
+import { openRequest, resolveCancellation } from './disputes';
+import { readNinefoodOrder } from './order-reader';
+
+export interface NineFoodEvent extends MarketplaceEvent {
+  type: string;
+  payload: JsonRecord;
+  /** An invalid one where the central server doesn't say. */
+  createdAt: Date;
+}
+
+export const ninefoodOrders = new OrderEvents({
+  integration: ninefood,
+  fetchOrder,
+  // With 1, somebody confirms them on 99Food's tablet.
+  confirmsAtOnce: ({ confirmMethod }) => readSetting('global_auto_confirm') && confirmMethod !== 1,
+  payOut: (order, terms) => financialService.processNinefoodOnlineOrder(order, terms),
+});
+
+type Handler = (event: NineFoodEvent & { orderId: string }) => Effect | Promise<Effect>;
+
+const named = (names: string[], handler: Handler) => names.map((name) => [name, handler] as const);
+
+/** 99Food has more than one name for the same event. */
+const HANDLERS = new Map([
+  ...named(['new_order', 'ORDER_CREATED', 'orderNew', '1'], ({ orderId }) => ninefoodOrders.prepareNewOrder(orderId)),
+  ...named(['ORDER_STATUS_CHANGED', 'order_status'], followNumber),
+  ...named(['orderFinish', 'ORDER_FINISHED', 'orderComplete', 'ORDER_COMPLETED'], (event) =>
+    moveTo('delivered', event),
+  ),
+  ...named(['orderCancel', 'ORDER_CANCELLED'], (event) => moveTo('cancelled', event)),
+  ...named(['cancel_request', 'CANCELLATION_REQUESTED'], (event) => () => openRequest('cancel', event)),
+  ...named(['orderRefundApply', 'REFUND_APPLY', 'refund_request'], (event) => () => openRequest('refund', event)),
+]);
+
+const isNewOrder = ({ type }: NineFoodEvent): boolean => HANDLERS.get(type) === HANDLERS.get('new_order');
+
+/** Orders before what is said of them: the network may have turned them round. */
+export function readEvents(queue: unknown): NineFoodEvent[] {
+  const events = recordsOf(queue).flatMap((event): NineFoodEvent[] => {
+    const payload = isRecord(event.payload) ? event.payload : {};
+    if (!event.id) return [];
+    return [
+      {
+        id: String(event.id),
+        orderId: orderIdOf(event, payload),
+        type: String(event.eventType),
+        payload,
+        createdAt: new Date(String(event.createdAt)),
+      },
+    ];
+  });
+  return events.toSorted((one, other) => Number(isNewOrder(other)) - Number(isNewOrder(one)));
+}
+
+function orderIdOf({ orderId }: JsonRecord, { data }: JsonRecord): string | null {
+  const { order_id: inData, order_info: info } = isRecord(data) ? data : {};
+  const id = [orderId, inData, isRecord(info) && info.order_id].find(Boolean);
+  return typeof id === 'string' || typeof id === 'number' ? String(id) : null;
+}
+
+export function prepareEvent(event: NineFoodEvent): Effect | Promise<Effect> {
+  const { type, orderId, payload } = event;
+  loggerService.info('99Food', `Processando evento 99Food: ${type} (Pedido ID: ${orderId})`);
+  const handler = HANDLERS.get(type);
+  if (handler && orderId && /^\d+$/.test(orderId)) return handler({ ...event, orderId });
+  if (handler) loggerService.error('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
+  else loggerService.debug('99Food', `Evento não tratado explicitamente: ${type}`, payload);
+  return () => {};
+}
+
+/** 99Food's numbers for how far an order is. */
+const STATUSES = new Map<number, OrderStatus>([
+  [2, 'confirmed'],
+  [3, 'ready'],
+  [4, 'delivered'],
+  [5, 'cancelled'],
+]);
+
+function followNumber(event: Parameters<Handler>[0]): ReturnType<Handler> {
+  const { status, biz_status: bizStatus } = event.payload;
+  const reached = STATUSES.get(Number(status) || Number(bizStatus));
+  return reached ? moveTo(reached, event) : () => {};
+}
+
+async function moveTo(status: OrderStatus, event: Parameters<Handler>[0]): Promise<Effect> {
+  const { orderId, createdAt, payload } = event;
+  const move = await ninefoodOrders.prepareStatus(orderId, status, createdAt);
+  return () => {
+    move();
+    if (status !== 'cancelled') return;
+    resolveCancellation(orderId, payload);
+    if (!findByExternalId(orderId)) tellOfUnknown(orderId);
+  };
+}
+
+/** Undefined when 99Food won't say what was ordered, or not yet. */
+async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
+  const answer = await askNinefood('/v1/order/order/detail', { orderId, maxRetries: 1 });
+  if (answer.errno === 0) return readNinefoodOrder(orderId, answer.data);
+  if (isUndecided(answer)) throw new Error(describeRefusal(answer));
+  loggerService.warn('99Food', `Pedido ${orderId}: ${describeRefusal(answer)}`);
+  return undefined;
+}
+
+function tellOfUnknown(orderId: string): void {
+  notificationsService.notifyOfPlatform({
+    type: 'info',
+    title: 'Pedido Cancelado',
+    message: `O pedido 99Food ID: ${orderId} foi cancelado.`,
+    data: { orderId },
+    sound: 'cancel_order.wav',
+  });
+}

@@ -1,0 +1,286 @@
+import {
+  categories,
+  customers,
+  financialRecordItems,
+  orderItemExtras,
+  orderItems,
+  orders,
+  outbox,
+  products,
+} from '@shared/db/schema';
+import { startCentralServer } from '@tests/peers/central-server';
+import { startNinefood } from '@tests/peers/ninefood';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+
+const there = await startNinefood({ stores: 2 });
+const central = await startCentralServer({ accounts: [{}], ninefood: there });
+Object.assign(process.env, { ZARNFOOD_99FOOD_URL: there.url, ZARNFOOD_CENTRAL_URL: central.url });
+// Only now: these read the addresses as they load.
+const { db } = await import('@main/db');
+const { writeSetting } = await import('@main/db/settings');
+const { recordAnnouncements } = await import('@tests/support/announcements');
+const { freshDatabase } = await import('@tests/support/database');
+const { cloudAccountService } = await import('../cloud-account.service');
+const { DECLINED } = await import('../outlets');
+const { ninefood } = await import('./access');
+const { ninefoodService } = await import('./ninefood.service');
+const { ordersPolling } = await import('./polling');
+
+const account = central.accounts[0]!;
+const { shopId, appShopId, name: shopName } = there.pairing.shops[0]!;
+
+async function startOver(): Promise<void> {
+  await ordersPolling.poll(); // nothing of the test before is under way any more
+  ordersPolling.stop();
+  await freshDatabase();
+  cloudAccountService.saveStoreData({ token: account.token });
+}
+
+beforeEach(async () => {
+  await startOver();
+  there.behave('/v1/order/*', 'ok');
+  there.pairing.authorise();
+  await ninefoodService.connect({ shopId });
+  await ordersPolling.poll();
+  db.delete(orders).run();
+});
+
+const stored = () => db.select().from(orders).all();
+const place = (...details: Parameters<typeof there.orders.placeOrder>) => there.orders.placeOrder(...details);
+const move = (...step: Parameters<typeof there.orders.move>) => there.orders.move(...step);
+
+describe('orders', () => {
+  test('an order comes in whole, under its 19 digits, and is the same one when it comes again', async () => {
+    const categoryId = db.insert(categories).values({ name: 'Lanches' }).returning().get().id;
+    const menu = [
+      { id: 17, name: 'X-Tudo', price: 30 },
+      { id: 170, name: 'Suco de laranja', price: 7 },
+      { id: 18, name: 'Pão', price: 1, productType: 'ingredient' },
+    ] as const;
+    db.insert(products)
+      .values(menu.map((product) => ({ ...product, categoryId })))
+      .run();
+    const line = { sku_price: 1250, total_price: 2500, amount: 2, remark: '', sub_item_list: [] };
+    const order = place({
+      pay_type: 2,
+      remark: 'Sem gelo',
+      order_items: [
+        { ...line, app_item_id: '17', name: 'X-Tudo', sub_item_list: [{ name: 'Ovo', sku_price: 200, amount: 3 }] },
+        { ...line, app_item_id: '18', name: 'SUCO DE LARANJA ' },
+        { ...line, app_item_id: '17 fatias', name: 'Bolo' },
+      ],
+    });
+    central.behave('/api/99food/events/ack', 'fail', 1);
+    const announced = recordAnnouncements();
+    await ordersPolling.poll();
+    await ordersPolling.poll();
+
+    expect(stored()).toMatchObject([
+      {
+        source: '99food',
+        externalId: order.id,
+        status: 'new',
+        total: 67,
+        subtotal: 64,
+        discount: 2,
+        paymentMethod: 'dinheiro',
+        paymentStatus: 'pending',
+        notes: `[99FOOD #${order.details.order_index}] Sem gelo`,
+        customerId: db.select().from(customers).get()!.id,
+      },
+    ]);
+    expect(db.select().from(orderItems).all()).toMatchObject([
+      { productId: 17, unitPrice: 12.5, quantity: 2, subtotal: 25 },
+      { productId: 170 },
+      { productId: null, productName: 'Bolo' },
+    ]);
+    expect(db.select().from(orderItemExtras).all()).toMatchObject([{ extraName: 'Ovo', extraPrice: 2, quantity: 3 }]);
+    expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
+  });
+
+  test('an order that 99Food cannot show yet comes later, with all that was said of it', async () => {
+    const late = place();
+    const other = place();
+    there.behave('/v1/order/order/detail', { status: 200, body: { errno: 10005, errmsg: 'Devagar' } }, 1);
+    move(late, 'confirmed');
+    await ordersPolling.poll();
+    expect(stored().map(({ externalId }) => externalId)).toEqual([other.id]);
+    expect(ninefoodService.getStatus().lastPollSuccess).toBe(false);
+    await ordersPolling.poll();
+    expect(stored()).toMatchObject([{ externalId: other.id }, { externalId: late.id, status: 'confirmed' }]);
+    expect(ninefoodService.getStatus().lastPollSuccess).toBe(true);
+  });
+
+  test('a finished order is owed once, whatever its end is called', async () => {
+    ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
+    const paid = place({ pay_type: 4 });
+    const cash = place({ pay_type: 2 });
+    for (const order of [paid, cash]) move(order, 'delivered');
+    await ordersPolling.poll();
+    expect(stored().map(({ status }) => status)).toEqual(['delivered', 'delivered']);
+    expect(db.select().from(financialRecordItems).all()).toMatchObject([{ orderId: stored()[0]!.id }]);
+  });
+
+  test.each([
+    [{ confirmMethod: 2 }, 'confirmed', ['confirm']],
+    [{ confirmMethod: 1 }, 'new', []],
+  ] as const)('with %j, a new order is %s', async ({ confirmMethod }, status, actions) => {
+    writeSetting('global_auto_confirm', true);
+    await ninefoodService.setConfirmMethod({ method: confirmMethod });
+    expect(there.shop.confirmMethod).toBe(confirmMethod);
+    const order = place();
+    await ordersPolling.poll();
+    expect(stored()).toMatchObject([{ status }]);
+    await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+    expect(order.actions).toEqual(actions);
+
+    there.behave('/v1/order/*', 'fail');
+    expect(ninefoodService.simulateOrder().orderId).toMatch(/^SIM_/);
+    expect(stored()[1]).toMatchObject({ status, total: 37, paymentMethod: '99food_online' });
+    await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+  });
+
+  test('99Food hears of each step that it has a name for, by all digits of the number', async () => {
+    const order = place();
+    const tell = (status: Parameters<typeof ninefoodService.updateOrderStatus>[1]) =>
+      ninefoodService.updateOrderStatus(order.id, status);
+    for (const status of ['confirmed', 'preparing', 'ready', 'delivering'] as const) await tell(status);
+    expect(there.requests.findLast(({ path }) => path.endsWith('/confirm'))!.text).toContain(`"order_id":${order.id}}`);
+    await tell('cancelled');
+    expect(there.requests.at(-1)!.body).toMatchObject({ reason_id: 1080, reason: 'Cancelado pelo operador via PDV' });
+    expect(order.actions).toEqual(['confirm', 'ready', 'cancel']);
+    await expect(tell('delivered')).rejects.toMatchObject({ code: DECLINED });
+    await expect(ninefoodService.updateOrderStatus('1,"x":1', 'confirmed')).rejects.toThrow('inválido');
+  });
+});
+
+describe('disputes', () => {
+  const ask = async (what: 'cancel' | 'refund', order: { id: string }, reason?: string) => {
+    there.orders.askFor(what, order.id, reason);
+    await ordersPolling.poll();
+  };
+  const answer = (what: string, action: 'accept' | 'reject', reason = '') =>
+    ninefoodService.respondDispute({ disputeId: what, action, payload: { reason } });
+
+  test('a refused cancellation stops alarming, and opens again only when the customer asks again', async () => {
+    const order = place();
+    await ordersPolling.poll();
+    central.behave('/api/99food/events/ack', 'fail', 1);
+    await ask('cancel', order, 'Demorou');
+    expect(stored()).toMatchObject([{ externalCancellationRequested: true, externalCancellationReason: 'Demorou' }]);
+    await answer(`cancel-${order.id}`, 'reject', 'Já saiu');
+    expect(order.answers).toMatchObject([
+      { app_shop_id: appShopId, order_id: order.id, agree: false, reason: 'Já saiu' },
+    ]);
+    expect(stored()).toMatchObject([{ status: 'new', externalCancellationRequested: false }]);
+    await ordersPolling.poll();
+    expect(ninefoodService.countPendingDisputes()).toEqual({ pending: 0, resolvedUnread: 0 });
+
+    await ask('cancel', order);
+    const [dispute, ...others] = ninefoodService.listDisputes();
+    expect(others).toEqual([]);
+    expect(dispute).toMatchObject({ status: 'PENDING', order: { externalId: order.id } });
+    expect(ninefoodService.getDispute(dispute!.id)!.events).toHaveLength(3);
+    move(order, 'cancelled');
+    await ordersPolling.poll();
+    expect(ninefoodService.listDisputes()).toMatchObject([{ status: 'RESOLVED' }]);
+    expect(stored()).toMatchObject([{ status: 'cancelled', externalCancellationRequested: false }]);
+    ninefoodService.acknowledgeDispute(dispute!);
+    expect(ninefoodService.countPendingDisputes().resolvedUnread).toBe(0);
+  });
+
+  test('an agreed cancellation ends the order; money back leaves it as it is', async () => {
+    const [off, refunded] = [place(), place()];
+    await ordersPolling.poll();
+    await ask('cancel', off);
+    await ask('refund', refunded);
+    const { total } = stored()[1]!;
+    there.behave('/v1/order/apply/*', { status: 200, body: { error_no: 9, error_msg: 'Prazo encerrado' } }, 1);
+    await expect(answer(`cancel-${off.id}`, 'accept')).rejects.toThrow('Prazo encerrado');
+    expect(stored()[0]!.status).toBe('new');
+    await answer(`cancel-${off.id}`, 'accept');
+    await answer(`refund-${refunded.id}`, 'accept');
+    expect(stored()).toMatchObject([
+      { status: 'cancelled', externalCancellationRequested: false },
+      { status: 'new', total, externalCancellationRequested: false },
+    ]);
+    await expect(answer(`99food-cancel-${off.id}`, 'accept')).rejects.toThrow('Disputa não encontrada');
+  });
+});
+
+describe('the store', () => {
+  const COPY = '/api/99food/merchant-tokens';
+  const reinstall = async () => {
+    await startOver();
+    await ninefoodService.autoStart();
+  };
+
+  test('of several, one is chosen; a new computer takes it up again', async () => {
+    const { url } = await ninefoodService.getBindUrl();
+    expect((await fetch(url)).ok).toBe(true);
+    expect(await ninefoodService.connect()).toMatchObject({
+      requiresSelection: true,
+      boundShops: there.pairing.shops.map((shop) => ({ shopId: shop.shopId, name: shop.name })),
+    });
+    expect(await ninefoodService.connect({ shopId })).toEqual({
+      success: true,
+      connected: true,
+      shopId,
+      appShopId,
+      shopName,
+    });
+    expect(ninefoodService.getStatus()).toMatchObject({
+      connected: true,
+      shopId,
+      shopName,
+      settings: { syncPending: true },
+    });
+    await reinstall();
+    expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
+  });
+
+  test('one that was disconnected while the server was away does not come back, and a new one stays', async () => {
+    central.behave(COPY, 'fail');
+    ninefoodService.disconnect();
+    await ninefoodService.autoStart();
+    central.behave(COPY, 'ok');
+    await ninefoodService.autoStart(); // the removal goes through at last
+    await ninefoodService.autoStart();
+    expect(ninefood.get()).toBeUndefined();
+    expect(account.ninefoodShop).toBeUndefined();
+
+    await ninefoodService.connect({ shopId });
+    central.behave(COPY, 'fail');
+    ninefoodService.disconnect();
+    central.behave(COPY, 'ok');
+    await ninefoodService.getBindUrl();
+    await ninefoodService.connect({ shopId });
+    await ninefoodService.autoStart();
+    expect(account.ninefoodShop).toBe(shopId);
+  });
+
+  test('an expired sign-in at the central server costs no pairing; a permission that was taken back does', async () => {
+    const expire = () => ninefood.update({ tokenExpiresAt: new Date().toISOString() });
+    expire();
+    cloudAccountService.saveStoreData({ token: 'vencido' });
+    expect(await ninefood.ensureValidToken()).toBeNull();
+    expect(ninefood.isActive()).toBe(true);
+
+    cloudAccountService.saveStoreData({ token: account.token });
+    expect(await ninefood.ensureValidToken()).toBeTruthy();
+    there.pairing.revoke();
+    expire();
+    expect(await ninefood.ensureValidToken()).toBeNull();
+    expect(ninefood.get()).toBeUndefined();
+  });
+
+  test('it opens and closes at 99Food, whose refusal is told', async () => {
+    await ninefoodService.setMerchantStatus({ operation: 'close' });
+    expect((await ninefoodService.getMerchantStatus()).status).toMatchObject({ isOpen: false, shopId });
+    await ninefoodService.setMerchantStatus({ operation: 'open' });
+    expect(there.shop.isOpen).toBe(true);
+    there.behave('/v1/shop/shop/setconfirmmethod', { status: 200, body: { errno: 7, errmsg: 'Indisponível' } });
+    await expect(ninefoodService.setConfirmMethod({ method: 1 })).rejects.toThrow('Erro 99Food: [7] Indisponível');
+    expect(ninefoodService.getStatus().settings.confirmMethod).toBeUndefined();
+  });
+});

@@ -1,0 +1,32 @@
+import { Refusal } from '@main/utils/errors';
+import type { OrderStatus } from '@shared/types/values';
+
+import { loggerService } from '../logger.service';
+import { DECLINED } from '../outlets';
+import { ninefood } from './access';
+import { askNinefood, describeRefusal, isUndecided } from './api';
+import { isSimulated } from './simulated-order';
+
+/** What an order's next step is called there, and what goes with it. 99Food isn't told of the others. */
+const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
+  confirmed: { name: 'confirm', body: {} },
+  ready: { name: 'ready' },
+  delivered: { name: 'delivered' },
+  cancelled: { name: 'cancel', body: { reason_id: 1080, reason: 'Cancelado pelo operador via PDV' } },
+};
+
+/** Tells 99Food how far an order is. Fails when 99Food doesn't take it: whoever tells must tell it again. */
+export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<void> {
+  const action = ACTIONS[status];
+  if (!action || isSimulated(externalOrderId)) return;
+  if (!ninefood.get()) return; // the store was disconnected: nobody there waits for it
+
+  loggerService.info('99Food', `Enviando atualização de status da 99Food (${status}) para ${externalOrderId}...`);
+  const answer = await askNinefood(`/v1/order/order/${action.name}`, {
+    orderId: externalOrderId,
+    body: action.body,
+    maxRetries: 1,
+  });
+  if (answer.errno === 0) return;
+  throw new Refusal(describeRefusal(answer), { code: isUndecided(answer) ? undefined : DECLINED });
+}

@@ -1,0 +1,100 @@
+import { roundToCents } from '@shared/utils/money';
+import { z } from 'zod';
+
+import { listOf, number, quantity, text } from '../marketplaces/fields';
+import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
+
+const NAMELESS = 'Cliente 99Food';
+
+const cents = number.transform((amount) => roundToCents(amount / 100));
+
+const option = z.object({ name: text, sku_price: cents, amount: quantity });
+const item = option.extend({
+  app_item_id: text,
+  total_price: cents,
+  remark: text,
+  sub_item_list: listOf(option),
+});
+
+const ninefoodOrder = z.object({
+  order_index: text,
+  remark: text,
+  pay_type: text,
+  pay_method: text,
+  pay_channel: text,
+  handover_code: text,
+  pickupCode: text,
+  delivery: z.object({ pickupCode: text }).nullish().catch(null),
+  shop_paid_money: cents,
+  price: z
+    .object({
+      order_price: cents,
+      real_price: cents,
+      real_pay_price: cents,
+      delivery_price: cents,
+      items_discount: cents,
+    })
+    .catch({ order_price: 0, real_price: 0, real_pay_price: 0, delivery_price: 0, items_discount: 0 }),
+  receive_address: z
+    .object({ name: text, phone: text, poi_address: text, city: text, poi_lat: text, poi_lng: text })
+    .nullish()
+    .catch(null),
+  /** Without these it is no order, whatever else came. */
+  order_items: z.array(item).min(1),
+});
+type NineFoodOrder = z.output<typeof ninefoodOrder>;
+
+/** An order as 99Food describes it, in the words in which any marketplace's orders come in. */
+export function readNinefoodOrder(externalId: string, details: unknown): IncomingOrder {
+  const order = ninefoodOrder.parse(details);
+  const { price, receive_address: receiver } = order;
+  return {
+    source: '99food',
+    externalId,
+    customer: { name: receiver?.name || NAMELESS, phone: receiver?.phone ?? null, nameless: NAMELESS },
+    fields: {
+      externalStatus: 'PLACED',
+      orderType: 'delivery',
+      subtotal: price.order_price,
+      total: price.real_pay_price || price.real_price || price.order_price,
+      deliveryFee: price.delivery_price,
+      discount: price.items_discount,
+      ...paymentOf(order),
+      changeFor: order.shop_paid_money,
+      pickupCode: order.handover_code || order.pickupCode || order.delivery?.pickupCode,
+      addressSnapshot: JSON.stringify({
+        street: receiver?.poi_address ?? undefined,
+        city: receiver?.city ?? undefined,
+        latitude: receiver?.poi_lat ?? undefined,
+        longitude: receiver?.poi_lng ?? undefined,
+      }),
+      notes: `[99FOOD #${order.order_index || externalId.slice(0, 6)}] ${order.remark ?? ''}`.trim(),
+    },
+    lines: order.order_items.map(readLine),
+  };
+}
+
+const readLine = (line: z.output<typeof item>): IncomingLine => ({
+  item: { productId: line.app_item_id, name: line.name || 'Item sem nome' },
+  unitPrice: line.sku_price,
+  quantity: line.amount,
+  subtotal: line.total_price,
+  notes: line.remark ?? null,
+  extras: line.sub_item_list.map(({ name, sku_price: price, amount }) => ({
+    name: name || 'Opção sem nome',
+    price,
+    quantity: amount,
+  })),
+});
+
+const CASH = { paymentMethod: 'dinheiro', paymentStatus: 'pending' } as const;
+const CARD = { paymentMethod: 'cartão (POS)', paymentStatus: 'pending' } as const;
+const WALLET = { paymentMethod: 'carteira (DiDi Wallet)', paymentStatus: 'paid' } as const;
+const ONLINE = { paymentMethod: '99food_online', paymentStatus: 'paid' } as const;
+
+/** Some orders name the kind of payment, others only how it was made. */
+function paymentOf({ pay_type: type, pay_method: method, pay_channel: channel }: NineFoodOrder) {
+  if (type) return { 2: CASH, 3: CARD, 4: WALLET }[type] ?? ONLINE;
+  if (!method || !channel || method === '0' || method.toUpperCase() === 'ONLINE') return ONLINE;
+  return channel === '153' ? CASH : CARD;
+}

@@ -1,0 +1,120 @@
+import { transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import type { NineFoodBinding, NineFoodSettings } from '@shared/channels/ninefood';
+import { isRecord } from '@shared/utils/json';
+import { z } from 'zod';
+
+import { acceptedBy, centralServer } from '../cloud/central-server';
+import { loggerService } from '../logger.service';
+import { getServerToken } from '../marketplaces/cloud-token';
+import { listOf, text } from '../marketplaces/fields';
+import { storedForm } from '../marketplaces/integration';
+import { cloudCopy, ninefood, tokenReply } from './access';
+import { ordersPolling } from './polling';
+
+const CALL_LIMIT_MS = 20_000;
+const NAMELESS = 'Loja 99Food';
+
+interface ShopIds {
+  shopId?: string;
+  appShopId?: string;
+}
+
+const ask = <Reply>(path: string, body: object, reply: z.ZodType<Reply>) =>
+  centralServer.post(`/api/99food/${path}`, { body, token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply });
+
+const urlReply = z.object({ success: z.literal(true), url: z.string().min(1) });
+
+/** The first step of a pairing: the page at 99Food on which the owner lets us in. */
+export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: string }> {
+  // A store that was disconnected while the server was away is still to be removed there: not the new one.
+  await cloudCopy.tryRemoval();
+  const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
+  return { url: acceptedBy(answer, 'Erro ao obter URL de vinculação').url };
+}
+
+const shops = listOf(z.object({ shopId: z.coerce.string(), name: text.transform((name) => name || NAMELESS) }));
+const choice = z.object({
+  requiresSelection: z.literal(true).optional().catch(undefined),
+  boundShops: shops.optional(),
+  pendingShops: shops.optional(),
+});
+
+/** The second step: the store's token, once it is known which store. */
+export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<NineFoodBinding> {
+  const answer = await ask('token', { appShopId, shopId, refresh: false }, tokenReply);
+  if (answer.kind === 'accepted') return bind(answer.reply, { shopId, appShopId });
+
+  const error = answer.error ?? 'Conexão rejeitada pelo servidor';
+  const { requiresSelection, boundShops, pendingShops } = choice.parse(isRecord(answer.answer) ? answer.answer : {});
+  if (pendingShops?.length) return { success: false, error, pendingShops };
+  if (requiresSelection && boundShops) return { success: false, error, requiresSelection, boundShops };
+  throw new Refusal(error);
+}
+
+const boundReply = tokenReply.extend({ authToken: text });
+
+export async function bindDirect({ shopId, appShopId }: ShopIds): Promise<NineFoodBinding> {
+  await cloudCopy.tryRemoval();
+  const answer = await ask('bind-store', { shopId, appShopId }, boundReply);
+  const reply = acceptedBy(answer, 'Falha ao realizar vinculação direta na 99Food');
+  const { authToken } = reply;
+  return authToken ? bind({ ...reply, authToken }, { shopId, appShopId }) : connect({ shopId, appShopId });
+}
+
+/** From now on its orders come in. */
+function bind(reply: z.output<typeof tokenReply>, asked: ShopIds): NineFoodBinding {
+  const shopId = reply.shopId || asked.shopId;
+  const appShopId = reply.appShopId || asked.appShopId;
+  const shopName = reply.shopName || NAMELESS;
+  replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName });
+  return { success: true, connected: true, shopId: shopId ?? null, appShopId: appShopId ?? null, shopName };
+}
+
+function replaceStore(
+  {
+    authToken,
+    tokenExpiresAt,
+    expiresAt,
+  }: Pick<z.output<typeof tokenReply>, 'authToken' | 'tokenExpiresAt' | 'expiresAt'>,
+  merchantId: string | null,
+  settings: NineFoodSettings,
+  status: 'active' | 'inactive' = 'active',
+): void {
+  ninefood.replace({
+    merchantId,
+    status,
+    // The menu there isn't ours yet.
+    settings: { ...settings, syncPending: true },
+    ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
+  });
+  cloudCopy.forgetRemoval();
+  loggerService.info('99Food', `99Food conectado com sucesso para a loja: ${merchantId}`);
+  ordersPolling.start();
+}
+
+/** The store is gone from here at once, and from the central server as soon as that can be reached. */
+export function disconnect(): void {
+  ordersPolling.stop();
+  if (!ninefood.get()) return;
+  transaction(() => {
+    ninefood.remove();
+    cloudCopy.noteRemoval();
+  });
+  void cloudCopy.tryRemoval();
+}
+
+const copiedStore = tokenReply.extend({ found: z.literal(true), status: text });
+
+/** Takes up the pairing that the central server remembers: this computer may be a new one. */
+export async function restoreFromServer(): Promise<void> {
+  const copy = await cloudCopy.read(copiedStore);
+  if (!copy) return;
+  const { appShopId, shopId, status } = copy;
+  replaceStore(
+    copy,
+    appShopId || shopId || null,
+    { shopId: shopId ?? undefined },
+    !status || status === 'active' ? 'active' : 'inactive',
+  );
+}

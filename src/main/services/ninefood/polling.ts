@@ -1,0 +1,43 @@
+import { announce } from '@main/events';
+import { Refusal } from '@main/utils/errors';
+import { z } from 'zod';
+
+import { acceptedBy, centralServer } from '../cloud/central-server';
+import { getServerToken } from '../marketplaces/cloud-token';
+import { handleEvents } from '../marketplaces/event-pass';
+import { Polling } from '../marketplaces/polling';
+import { getStatus, ninefood } from './access';
+import { type NineFoodEvent, prepareEvent, readEvents } from './events';
+
+const POLL_EVERY_MS = 10_000;
+const CALL_LIMIT_MS = 15_000;
+const NOT_READ = 'Os eventos da 99Food não puderam ser lidos';
+
+/** 99Food has no way to call this computer: the central server keeps for us what it says. */
+export const ordersPolling = new Polling({
+  what: 'pedidos da 99Food',
+  everyMs: POLL_EVERY_MS,
+  pass: pollOrders,
+  onOutcome: (failures) => {
+    if (failures <= 1) announce('99food:statusChanged', { ...getStatus(), lastPollSuccess: failures === 0 });
+  },
+});
+
+const queue = z.object({ success: z.literal(true), events: z.unknown() });
+
+async function pollOrders(): Promise<boolean> {
+  if (!ninefood.isActive() || !(await ninefood.ensureValidToken())) return false;
+  const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: queue };
+  const { events } = acceptedBy(await centralServer.call('GET', '/api/99food/events', call), NOT_READ);
+  return handleEvents({ provider: 'ninefood', prepare: prepareEvent, acknowledge }, readEvents(events));
+}
+
+async function acknowledge(events: NineFoodEvent[]): Promise<void> {
+  const answer = await centralServer.post('/api/99food/events/ack', {
+    body: { eventIds: events.map(({ id }) => id) },
+    token: getServerToken(),
+    timeoutMs: CALL_LIMIT_MS,
+    reply: z.unknown(),
+  });
+  if (answer.kind !== 'accepted') throw new Refusal(answer.error ?? answer.kind);
+}

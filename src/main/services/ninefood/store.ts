@@ -1,0 +1,62 @@
+import { readInput } from '@main/utils/read-input';
+import type { ConfirmMethod, NineFoodShopStatus } from '@shared/channels/ninefood';
+import { z } from 'zod';
+
+import { loggerService } from '../logger.service';
+import { text } from '../marketplaces/fields';
+import { ninefood } from './access';
+import { tellNinefood } from './api';
+import { ordersPolling } from './polling';
+
+const OPEN = 1;
+const CLOSED = 2;
+
+const maybe = z.coerce.number().nullable().catch(null);
+const shopDetail = z.object({
+  shop_id: text,
+  app_shop_id: text,
+  name: text,
+  logo_img: text,
+  addr: text,
+  biz_status: maybe,
+  sub_biz_status: maybe,
+  promise_produce_time: maybe,
+});
+
+/** How the store stands at 99Food, which may close it by itself. */
+export async function getMerchantStatus(): Promise<{ status: NineFoodShopStatus }> {
+  const shop = shopDetail.parse(await tellNinefood('/v1/shop/shop/detail'));
+  return {
+    status: {
+      shopId: shop.shop_id ?? null,
+      appShopId: shop.app_shop_id ?? null,
+      name: shop.name ?? null,
+      logoUrl: shop.logo_img ?? null,
+      address: shop.addr ?? null,
+      isOpen: shop.biz_status === OPEN,
+      bizStatus: shop.biz_status,
+      subBizStatus: shop.sub_biz_status,
+      promiseProduceTime: shop.promise_produce_time,
+    },
+  };
+}
+
+/** Customers can order there, or no longer. */
+export async function setMerchantStatus({ operation }: { operation: 'open' | 'close' }): Promise<void> {
+  const opens = operation === 'open';
+  await tellNinefood('/v1/shop/shop/setStatus', {
+    body: opens ? { biz_status: OPEN, auto_switch: 3 } : { biz_status: CLOSED },
+  });
+  loggerService.info('99Food', `Status da loja 99Food alterado para: ${operation} com sucesso!`);
+  if (opens) void ordersPolling.poll();
+}
+
+const confirmMethod = z.object({ method: z.literal([1, 2], 'Método de confirmação desconhecido') });
+
+/** Kept only once 99Food has taken it: new orders are confirmed by one side, and by no more than one. */
+export async function setConfirmMethod(change: { method: ConfirmMethod }): Promise<void> {
+  const { method } = readInput(confirmMethod, change);
+  await tellNinefood('/v1/shop/shop/setconfirmmethod', { body: { order_confirm_method: method } });
+  ninefood.update({ settings: { confirmMethod: method } });
+  loggerService.info('99Food', `Método de confirmação: ${method === 2 ? 'OPENAPI' : 'BAPP'}`);
+}

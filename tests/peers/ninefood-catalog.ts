@@ -1,0 +1,135 @@
+import { paint, PictureShelf } from './picture';
+import type { Answer, Route } from './stand-in';
+
+export interface NinefoodItem {
+  app_item_id: string;
+  item_name: string;
+  short_desc?: string;
+  head_img?: string;
+  /** Cents. */
+  price: number;
+  /** 1 is on sale, 2 isn't. */
+  status: number;
+  /** Options are items too, which nobody can order alone. */
+  is_sold_separately: boolean;
+  app_modifier_group_ids?: string[];
+}
+
+export interface NinefoodGroup {
+  app_modifier_group_id: string;
+  modifier_group_name: string;
+  is_required: number;
+  quantity_min_permitted: number;
+  quantity_max_permitted: number;
+  buy_mode: number;
+  app_mg_items: { app_item_id: string; price: number }[];
+}
+
+export interface NinefoodMenu {
+  menus: { app_menu_id: string; menu_name: string; app_category_ids: string[] }[];
+  categories: { app_category_id: string; category_name: string; app_item_ids: string[]; status?: number }[];
+  items: NinefoodItem[];
+  modifier_groups: NinefoodGroup[];
+}
+
+const accept = (data?: unknown): Answer => ({ status: 200, body: { errno: 0, errmsg: 'ok', data } });
+const refuse = (errno: number, errmsg: string): Answer => ({ status: 200, body: { errno, errmsg } });
+
+/** The menu as 99Food's customers see it. Tests read and change `menu` as they like. */
+export class NinefoodCatalog {
+  menu: NinefoodMenu = { menus: [], categories: [], items: [], modifier_groups: [] };
+  private readonly images = new Map<string, string>();
+  private readonly pictures: PictureShelf;
+
+  constructor(url: () => string) {
+    this.pictures = new PictureShelf(url);
+  }
+
+  /** A menu that somebody has typed into 99Food's own page. */
+  fillWithSample(): void {
+    const item = (id: string, name: string, price: number, fields: Partial<NinefoodItem> = {}): NinefoodItem => ({
+      app_item_id: id,
+      item_name: name,
+      price,
+      status: 1,
+      is_sold_separately: true,
+      ...fields,
+    });
+    const option = (id: string, name: string, price: number) => item(id, name, price, { is_sold_separately: false });
+    const group = (id: string, name: string, [min, max]: number[], options: NinefoodItem[]): NinefoodGroup => ({
+      app_modifier_group_id: id,
+      modifier_group_name: name,
+      is_required: min ? 1 : 2,
+      quantity_min_permitted: min!,
+      quantity_max_permitted: max!,
+      buy_mode: max! > 1 ? 1 : 0,
+      app_mg_items: options.map(({ app_item_id, price }) => ({ app_item_id, price })),
+    });
+    const breads = [option('p1', 'Brioche', 0), option('p2', 'Australiano', 300)];
+    const extras = [option('a1', 'Bacon', 350), option('a2', 'Ovo', 200)];
+    this.menu = {
+      menus: [{ app_menu_id: '1', menu_name: 'Cardápio', app_category_ids: ['lanches', 'bebidas'] }],
+      categories: [
+        { app_category_id: 'lanches', category_name: 'Lanches', app_item_ids: ['x-burguer', 'x-salada'] },
+        { app_category_id: 'bebidas', category_name: 'Bebidas', app_item_ids: ['suco'] },
+      ],
+      items: [
+        item('x-burguer', 'X-Burguer', 2500, {
+          short_desc: 'Pão, carne e queijo',
+          head_img: this.pictures.keep(paint('X-Burguer')),
+          app_modifier_group_ids: ['pao', 'extras'],
+        }),
+        item('x-salada', 'X-Salada', 2700, { status: 2 }),
+        item('suco', 'Suco de Laranja', 700),
+        ...breads,
+        ...extras,
+      ],
+      modifier_groups: [group('pao', 'Pão', [1, 1], breads), group('extras', 'Adicionais', [0, 3], extras)],
+    };
+  }
+
+  readonly routes: Record<string, Route> = {
+    'GET /v3/item/item/list': () => accept(this.menu),
+    'POST /v3/item/item/upload': ({ body: { auth_token: _token, ...menu } }) => {
+      this.menu = menu as unknown as NinefoodMenu;
+      return accept();
+    },
+    'POST /v3/item/item/updateItem': ({ body }) => this.change('items', 'app_item_id', body, 'item'),
+    'POST /v3/item/item/updateItemStatus': ({ body }) => this.change('items', 'app_item_id', body, 'item'),
+    'POST /v3/item/item/updateModifierGroup': ({ body }) =>
+      this.change('modifier_groups', 'app_modifier_group_id', body, 'modifier group'),
+    'POST /v3/item/category/updateCategory': ({ body }) =>
+      this.change('categories', 'app_category_id', body, 'category'),
+    'POST /v3/item/category/updateCategoryStatus': ({ body }) =>
+      this.change('categories', 'app_category_id', body, 'category'),
+    'GET /v3/image/image/getImageUploadInfoPageList': ({ path }) => {
+      const ext = new URLSearchParams(path.split('?')[1]).get('ext') ?? '';
+      const giftUrl = this.images.get(ext);
+      return accept({ list: giftUrl ? [{ ext, giftUrl }] : [] });
+    },
+    'POST /v3/image/image/uploadImage': ({ text }) => {
+      const ext = formField(text, 'ext') ?? '';
+      const known = this.images.get(ext);
+      if (known) return refuse(10001, `image exists, gift_url is: ${known} .`);
+      const giftUrl = this.pictures.keep(paint(ext));
+      this.images.set(ext, giftUrl);
+      return accept({ giftUrl });
+    },
+  };
+
+  get openRoutes(): Record<string, Route> {
+    return this.pictures.routes;
+  }
+
+  private change(list: keyof NinefoodMenu, key: string, sent: Record<string, unknown>, what: string): Answer {
+    const { auth_token: _token, ...fields } = sent;
+    const known = (this.menu[list] as object[]).find((each) => (each as typeof sent)[key] === fields[key]);
+    if (!known) return refuse(10001, `${what} not exists`);
+    Object.assign(known, fields);
+    return accept();
+  }
+}
+
+/** One field of a form with several parts. */
+export const formField = (form: string, name: string): string | undefined =>
+  new RegExp(`name="${name}"\\r\\n\\r\\n([^\\r]*)`).exec(form)?.[1];

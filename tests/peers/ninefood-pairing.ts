@@ -1,0 +1,99 @@
+import { randomUUID } from 'node:crypto';
+
+import type { NinefoodOrders } from './ninefood-orders';
+import type { Answer } from './stand-in';
+
+interface Shop {
+  /** 19 digits. */
+  shopId: string;
+  appShopId: string;
+  name: string;
+}
+
+/** Whom 99Food lets in: the owner allows it on a page, and the central server fetches the tokens. */
+export class NinefoodPairing {
+  readonly shops: Shop[];
+  tokensLastSeconds = 6 * 60 * 60;
+
+  private isAuthorised = false;
+  private readonly tokens = new Map<string, number>();
+  readonly page: () => string;
+
+  constructor(stores: number, page: () => string) {
+    this.page = page;
+    this.shops = Array.from({ length: stores }, (_, index) => ({
+      shopId: `576460752303423${5001 + index}`,
+      appShopId: `cantina-${index + 1}`,
+      name: `Cantina da Benta ${index + 1}`,
+    }));
+  }
+
+  /** What the owner does on the page. */
+  authorise(): void {
+    this.isAuthorised = true;
+  }
+
+  /** The owner has taken the permission back. */
+  revoke(): void {
+    this.isAuthorised = false;
+    this.tokens.clear();
+  }
+
+  /** Undefined without the owner's permission. */
+  grant(): { authToken: string; tokenExpiresAt: string } | undefined {
+    if (!this.isAuthorised) return undefined;
+    const authToken = randomUUID();
+    const end = Date.now() + this.tokensLastSeconds * 1000;
+    this.tokens.set(authToken, end);
+    return { authToken, tokenExpiresAt: new Date(end).toISOString() };
+  }
+
+  accepts(token: unknown): boolean {
+    return (this.tokens.get(String(token)) ?? 0) > Date.now();
+  }
+}
+
+interface Account {
+  /** The store that the server keeps for it. */
+  ninefoodShop?: string;
+}
+type RelayRoute = (body: Record<string, unknown>, account: Account | undefined, method: string) => Answer;
+
+const accept = (reply: object = {}): Answer => ({ status: 200, body: { success: true, ...reply } });
+const refuse = (status: number, reply: object): Answer => ({ status, body: { success: false, ...reply } });
+
+/** The central server's part: it speaks for the stores, and keeps what 99Food says until the hub has it. */
+export function ninefoodRelay({ pairing, orders }: { pairing: NinefoodPairing; orders: NinefoodOrders }) {
+  const signedIn =
+    (answer: (body: Record<string, unknown>, account: Account, method: string) => Answer): RelayRoute =>
+    (body, account, method) =>
+      account ? answer(body, account, method) : refuse(401, { error: 'Sessão expirada' });
+
+  function tokenFor(account: Account, shop: Shop | undefined): Answer {
+    const token = shop && pairing.grant();
+    if (!token) return refuse(500, { errno: 10102, error: 'A loja não está autorizada na 99Food' });
+    account.ninefoodShop = shop.shopId;
+    const { appShopId, name } = shop;
+    return accept({ ...token, shopId: BigInt(shop.shopId), appShopId, shopName: name, status: 'active' });
+  }
+  const find = (id: unknown) => pairing.shops.find(({ shopId, appShopId }) => [shopId, appShopId].includes(String(id)));
+
+  return {
+    '/api/99food/bind-url': signedIn(() => accept({ url: pairing.page() })),
+    '/api/99food/token': signedIn(({ shopId, appShopId, refresh }, account) => {
+      if (refresh) return tokenFor(account, account.ninefoodShop ? find(appShopId) : undefined);
+      const shops = pairing.shops.map((shop) => ({ ...shop, shopId: BigInt(shop.shopId) }));
+      if (!shopId && shops.length > 1) return accept({ requiresSelection: true, boundShops: shops });
+      return tokenFor(account, shopId ? find(shopId) : pairing.shops[0]);
+    }),
+    '/api/99food/bind-store': signedIn(({ shopId }, account) => tokenFor(account, find(shopId))),
+    '/api/99food/merchant-tokens': signedIn((_body, account, method) => {
+      if (method === 'DELETE') delete account.ninefoodShop;
+      if (!account.ninefoodShop) return accept({ found: false });
+      const answer = tokenFor(account, find(account.ninefoodShop));
+      return { ...answer, body: { ...(answer.body as object), found: true } };
+    }),
+    '/api/99food/events': signedIn(() => orders.readQueue()),
+    '/api/99food/events/ack': signedIn(({ eventIds }) => orders.acknowledge(eventIds as string[])),
+  } satisfies Record<string, RelayRoute>;
+}

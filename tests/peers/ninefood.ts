@@ -1,0 +1,74 @@
+import { formField, NinefoodCatalog } from './ninefood-catalog';
+import { NinefoodOrders } from './ninefood-orders';
+import { NinefoodPairing } from './ninefood-pairing';
+import { answerByRoute, type RecordedRequest, type Route, startStandIn } from './stand-in';
+
+/**
+ * A small 99Food on this computer. What a test does with it:
+ *
+ * - `pairing`: `authorise()` is the owner on the page of `99food:getBindUrl`, which can be opened too. Tokens expire, and
+ *   can be revoked. Hand the stand-in to `startCentralServer({ ninefood })`: the hub gets its tokens and its events there.
+ * - `orders`: `placeOrder()`, `sendEvent()` and `askFor('cancel' | 'refund', id)` are the customer and the platform.
+ *   `orders.get(id).actions` is what the restaurant has told, each time it did; `orders.get(id).answers` likewise.
+ *   `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests go wrong by chance, the same way each time.
+ * - `shop`: whether the store is open, and who confirms its orders.
+ * - `catalog`: `menu` is what is on sale, to be read and changed; `fillWithSample()` begins with one.
+ * - `behave('/v1/order/*', 'hang', 1)` and `requests` are those of every stand-in.
+ */
+export async function startNinefood({ port = 0, stores = 1 } = {}) {
+  let url = '';
+  const pairing = new NinefoodPairing(stores, () => `${url}/autorizar`);
+  const orders = new NinefoodOrders();
+  const catalog = new NinefoodCatalog(() => url);
+  const shop = { isOpen: true, confirmMethod: 2 };
+
+  const page: Route = () => {
+    pairing.authorise();
+    return { status: 200, body: '<h1>Loja autorizada</h1>' };
+  };
+  const done = { status: 200, body: { errno: 0, errmsg: 'ok' } };
+  const answerAnybody = answerByRoute({ 'GET /autorizar': page, ...catalog.openRoutes });
+  const answerHub = answerByRoute({
+    'GET /v1/shop/shop/detail': () => ({
+      status: 200,
+      body: {
+        errno: 0,
+        errmsg: 'ok',
+        data: {
+          shop_id: BigInt(pairing.shops[0]!.shopId),
+          app_shop_id: pairing.shops[0]!.appShopId,
+          name: pairing.shops[0]!.name,
+          addr: 'Rua das Flores, 1',
+          biz_status: shop.isOpen ? 1 : 2,
+          sub_biz_status: 0,
+          promise_produce_time: 20,
+        },
+      },
+    }),
+    'POST /v1/shop/shop/setStatus': ({ body }) => {
+      shop.isOpen = body.biz_status === 1;
+      return done;
+    },
+    'POST /v1/shop/shop/setconfirmmethod': ({ body }) => {
+      shop.confirmMethod = Number(body.order_confirm_method);
+      return done;
+    },
+    ...orders.routes,
+    ...catalog.routes,
+  });
+
+  const server = await startStandIn((request) => {
+    if (!/^\/v\d\//.test(request.path)) return answerAnybody(request);
+    if (pairing.accepts(tokenOf(request))) return answerHub(request);
+    return { status: 200, body: { errno: 10102, errmsg: 'auth_token inválido', error_no: 10102 } };
+  }, port);
+  url = server.url;
+  return { ...server, pairing, orders, catalog, shop };
+}
+
+/** 99Food looks for it in four places. */
+const tokenOf = ({ path, headers, body, text }: RecordedRequest): unknown =>
+  headers.auth_token ??
+  body.auth_token ??
+  new URLSearchParams(path.split('?')[1]).get('auth_token') ??
+  formField(text, 'auth_token');
