@@ -2,6 +2,8 @@ import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 
 import { db } from '@main/db';
+import { ipcDispatcher } from '@main/ipc/dispatcher';
+import { registerReportsHandlers } from '@main/ipc/reports.handlers';
 import { cashierService } from '@main/services/cashier.service';
 import { reportsService } from '@main/services/reports.service';
 import { tablesService } from '@main/services/tables.service';
@@ -237,4 +239,19 @@ test('an export opens in a spreadsheet with its accents, its lines and nothing t
   expect(readFileSync(nothing, 'utf8')).toBe('');
   const outside = { ...TENTH, type: '../caixa' as 'caixa' };
   await expect(reportsService.exportCsv(outside)).rejects.toThrow('não pode ser exportado');
+});
+
+test('a report without a period answers that nothing happened, and an export fails', async () => {
+  registerReportsHandlers();
+  sell('2026-03-10 12:00:00');
+  expect(await ipcDispatcher.dispatch('reports:salesByPeriod')).toEqual([]);
+  expect(await ipcDispatcher.dispatch('reports:customerStats', { startDate: '2026-03-10' })).toMatchObject({
+    avgTicket: 0,
+  });
+  expect(await ipcDispatcher.dispatch('reports:cashierCheck', { startDate: 'ontem', endDate: 'hoje' })).toEqual({
+    payments: [],
+    cancelled: { total: 0, count: 0 },
+    sessions: [],
+  });
+  await expect(ipcDispatcher.dispatch('reports:exportCSV', { type: 'vendas' })).rejects.toThrow('Início do período');
 });

@@ -1,7 +1,7 @@
 import { db, transaction } from '@main/db';
 import { financialRecordItems, financialRecords } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
-import { parseUtc } from '@shared/utils/dates';
+import { dayOf, formatDay, parseUtc, startOfDay } from '@shared/utils/dates';
 import { and, eq, sql } from 'drizzle-orm';
 
 import { getOrCreateCategory } from './categories';
@@ -55,19 +55,15 @@ const isBooked = (orderId: number): boolean =>
 
 /** On the restaurant's own calendar. */
 function dueDateOf(ordered: Date, { anticipationEnabled, anticipationDays, payoutPlan }: PayoutConfig): Date {
-  const due = new Date(ordered.getFullYear(), ordered.getMonth(), ordered.getDate());
   const wait = payoutPlan === '1_week' ? 7 : 28;
-  due.setDate(due.getDate() + (anticipationEnabled ? anticipationDays : wait));
+  const due = startOfDay(dayOf(ordered), anticipationEnabled ? anticipationDays : wait);
   if (Number.isNaN(due.getTime())) throw new Error('A data do repasse não pode ser calculada');
   while (!anticipationEnabled && due.getDay() !== WEDNESDAY) due.setDate(due.getDate() + 1);
   return due;
 }
 
 function findOrCreateRecord({ integrationId, name }: Platform, due: Date): number {
-  const [day, month, year] = [due.getDate(), due.getMonth() + 1, due.getFullYear()].map((part) =>
-    String(part).padStart(2, '0'),
-  );
-  const dueDate = `${year}-${month}-${day}`;
+  const dueDate = dayOf(due);
   const isThisPayout = and(
     eq(financialRecords.type, 'receivable'),
     eq(financialRecords.integrationId, integrationId),
@@ -80,7 +76,7 @@ function findOrCreateRecord({ integrationId, name }: Platform, due: Date): numbe
     .insert(financialRecords)
     .values({
       type: 'receivable',
-      description: `Repasse ${name} - Venc. ${day}/${month}/${year}`,
+      description: `Repasse ${name} - Venc. ${formatDay(dueDate)}`,
       amount: 0,
       netAmount: 0,
       dueDate,

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { createWriteStream } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -5,7 +6,6 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
 import { userDataFolder } from '@main/config/paths';
-import { isAmong } from '@main/db/conditions';
 import { reader } from '@main/db/reader';
 import { BYTE_ORDER_MARK, csvLine } from '@main/utils/csv';
 import { whenFree } from '@main/utils/files';
@@ -31,7 +31,7 @@ export async function exportCsv(request: Parameters<ReportsChannels['reports:exp
   const { type, startDate, endDate } = readInput(csvExport, request);
   const file = join(userDataFolder, 'exports', `export_${type}_${minuteOf(new Date())}.csv`);
   await mkdir(dirname(file), { recursive: true });
-  const unfinished = `${file}.tmp`;
+  const unfinished = `${file}.${randomUUID()}.tmp`; // a button may be pressed twice
   try {
     await pipeline(Readable.from(textOf(rowsOf(type, periodOf(startDate, endDate)))), createWriteStream(unfinished));
     await whenFree(() => rename(unfinished, file));
@@ -74,15 +74,26 @@ async function* stored(
   columns: Record<string, SQLiteColumn>,
   period: Period,
 ): Slices {
-  const found = await reader.select({ id: table.id }).from(table).where(isWithin(period, table.createdAt));
-  const ids = found.map(({ id }) => id).sort((a, b) => a - b);
-  if (ids.length > 0) yield [Object.keys(columns)];
+  // Many thousands of numbers would hold up the main thread by themselves: they come as a few texts.
+  const numbered = reader
+    .select({
+      id: table.id,
+      slice: sql`CAST((row_number() OVER (ORDER BY ${table.id}) - 1) / ${ROWS_AT_ONCE} AS INTEGER)`.as('slice'),
+    })
+    .from(table)
+    .where(isWithin(period, table.createdAt))
+    .as('numbered');
+  const slices = await reader
+    .select({ ids: sql<string>`json_group_array(${numbered.id})` })
+    .from(numbered)
+    .groupBy(sql`${numbered.slice}`);
+  if (slices.length > 0) yield [Object.keys(columns)];
   const fields = Object.fromEntries(Object.entries(columns).map(([name, column]) => [name, asText(column)]));
-  for (let start = 0; start < ids.length; start += ROWS_AT_ONCE) {
+  for (const { ids } of slices) {
     yield await reader
       .select(fields)
       .from(table)
-      .where(isAmong(table.id, ids.slice(start, start + ROWS_AT_ONCE)))
+      .where(sql`${table.id} IN (SELECT value FROM json_each(${ids}))`)
       .orderBy(asc(table.id))
       .values();
   }

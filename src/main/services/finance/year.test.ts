@@ -1,0 +1,15 @@
+import * as system from '@main/shell/system';
+import { freshDatabase } from '@tests/support/database';
+import { countSalesYear, storeSalesYear } from '@tests/support/sales-year';
+import { expect, test, vi } from 'vitest';
+
+vi.mock('@main/shell/system', { spy: true });
+process.env.TZ = 'America/Sao_Paulo';
+
+test('register, reports, statement, payouts and export tell of the same money, to the cent', async () => {
+  vi.mocked(system.showInFolder).mockResolvedValue();
+  await freshDatabase();
+  storeSalesYear(2018, 4000); // the clock was put back in February and forward in November, at midnight
+  const { read, counted } = await countSalesYear(2018);
+  expect(read).toEqual(counted);
+}, 60_000);
