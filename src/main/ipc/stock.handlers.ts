@@ -13,6 +13,8 @@ export function registerStockHandlers(): void {
   handle(IpcChannel.STOCK_PRODUCT_MOVEMENTS, (_event, { productId, dateRange }) =>
     stockService.getProductMovements(productId, dateRange),
   );
+  // The file is saved and shown on this computer.
+  handle(IpcChannel.STOCK_EXPORT, (_event, filters) => stockService.exportMovements(filters), 'window');
   // Whoever sees the sidebar sees how many wait.
   handle(IpcChannel.STOCK_GET_ALERTS, (_event, filter) => stockService.getStockAlerts(filter), 'staff');
 

@@ -15,6 +15,7 @@ export function registerSupplierHandlers(): void {
     supplierService.delete(id);
     return SUCCESS;
   });
+  handle(IpcChannel.SUPPLIER_OF_PRODUCT, (_event, productId) => supplierService.ofProduct(productId));
   handle(IpcChannel.SUPPLIER_LINK_PRODUCT, (_event, link) => {
     supplierService.linkProduct(link);
     return SUCCESS;

@@ -4,6 +4,7 @@ import { approveStockCount, createStockCount, listStockCounts, saveStockCount, s
 import { getCMV, getStockDashboard, getStockTurnover } from './stock/figures';
 import { getInventorySnapshot, getStockAlerts } from './stock/inventory';
 import { acknowledgeAlert, adjustStock, batchAdjust, manualAdjust, receivePurchaseStock } from './stock/ledger';
+import { exportMovements } from './stock/movement-export';
 import { getAllMovements, getProductMovements } from './stock/movement-log';
 import { processOrderStock, validateOrderStock } from './stock/order-stock';
 import { getProductRecipe, saveProductRecipe } from './stock/recipes';
@@ -33,6 +34,7 @@ export class StockService {
   readonly getStockAlerts = getStockAlerts;
   readonly getAllMovements = getAllMovements;
   readonly getProductMovements = getProductMovements;
+  readonly exportMovements = exportMovements;
 
   readonly getStockDashboard = getStockDashboard;
   readonly getCMV = getCMV;

@@ -15,12 +15,13 @@ import {
 import type { Supplier } from '@shared/types/records';
 import { and, asc, count, desc, eq, getTableColumns, isNotNull, or } from 'drizzle-orm';
 
-import { linkProduct, unlinkProduct } from './purchasing/product-links';
+import { linkProduct, suppliersOf, unlinkProduct } from './purchasing/product-links';
 
 const SHOWN_PURCHASES = 10;
 
 /** Whom the restaurant buys from, and what. */
 export class SupplierService {
+  readonly ofProduct = suppliersOf;
   readonly linkProduct = linkProduct;
   readonly unlinkProduct = unlinkProduct;
 

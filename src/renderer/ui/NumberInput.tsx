@@ -1,7 +1,7 @@
 import { NumberField } from '@base-ui/react/number-field';
 import { cn } from '@renderer/lib/cn';
 import { Minus, Plus } from 'lucide-react';
-import type { ChangeEvent, Ref } from 'react';
+import { type ChangeEvent, type Ref, useRef } from 'react';
 
 import { CONTROL, CONTROL_LARGE } from './styles';
 import { withOneMark } from './typed-number';
@@ -45,13 +45,18 @@ const STEP_BUTTON =
 export function NumberInput(props: NumberInputProps) {
   const { min, max, step = 1, decimals = 0, unit, stepper, size = 'md', placeholder, className, ref, onBlur } = props;
 
-  function change(value: number | null) {
+  const wasTyped = useRef(false);
+
+  function change(value: number | null, { reason, cancel }: NumberField.Root.ChangeEventDetails) {
+    // Its text may show fewer decimals than it has: passing through with the Tab key rounds nothing.
+    if (reason === 'input-blur' && !wasTyped.current) return cancel();
     if (props.nullable) props.onChange(value);
     else props.onChange(value ?? min ?? 0);
   }
 
   /** Runs before the field reads its text. */
   function tidy({ currentTarget: input }: ChangeEvent<HTMLInputElement>) {
+    wasTyped.current = true;
     const text = withOneMark(input.value, decimals);
     if (text === input.value) return;
     const afterCaret = input.value.length - (input.selectionEnd ?? 0);
@@ -62,6 +67,7 @@ export function NumberInput(props: NumberInputProps) {
   const input = (
     <NumberField.Input
       ref={ref}
+      onFocus={() => (wasTyped.current = false)}
       onBlur={onBlur}
       onChange={tidy}
       // Pasted text then arrives like typed one.

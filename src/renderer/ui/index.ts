@@ -10,6 +10,7 @@ export { Field, type FieldProps } from './Field';
 export { FormField, type FormFieldProps } from './FormField';
 export { IconButton, type IconButtonProps } from './IconButton';
 export { Loaded, type LoadedProps } from './Loaded';
+export { LongTableBody, type LongTableBodyProps } from './LongTableBody';
 export { Menu, type MenuAction, type MenuProps } from './Menu';
 export { Metric, type MetricProps } from './Metric';
 export { MoneyInput, type MoneyInputProps } from './MoneyInput';

@@ -127,6 +127,8 @@ export interface StockChannels {
   /** By name. */
   'stock:getProducts': (categoryId?: number | null) => InventoryProduct[];
   'stock:getMovements': (filters?: MovementFilters) => MovementLog;
+  /** The movements of all pages, for a spreadsheet. Answers the file's path. */
+  'stock:export': (filters?: MovementFilters) => string;
   /** Newest first. */
   'stock:productMovements': (request: { productId: number; dateRange?: StockPeriod }) => StockMovement[];
   /** Newest first. */

@@ -25,6 +25,8 @@ export interface SupplierChannels {
   'supplier:update': (change: { id: number; data: SupplierChange }) => Supplier | undefined;
   /** It is only offered no more. */
   'supplier:delete': (id: number) => { success: true };
+  /** Who sells a product: the preferred one first, the others by name. */
+  'supplier:ofProduct': (productId: number) => (ProductSupplier & { supplier: Supplier })[];
   /** Makes or changes the link; what `data` doesn't name stays. `{ isPreferred: true }` alone marks it. */
   'supplier:linkProduct': (link: { supplierId: number; productId: number; data?: ProductLink }) => { success: true };
   'supplier:unlinkProduct': (link: { supplierId: number; productId: number }) => { success: true };

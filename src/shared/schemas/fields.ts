@@ -33,3 +33,5 @@ export const time = (field: string) =>
     .string(`${field}: informe uma data`)
     .refine((value) => TIME.test(value) && !Number.isNaN(Date.parse(value)), `${field}: data inválida`);
 const TIME = /^\d{4}-\d\d-\d\d([ T]\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?$/;
+
+export const isEmail = (typed: string): boolean => z.email().safeParse(typed).success;

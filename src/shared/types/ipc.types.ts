@@ -323,6 +323,7 @@ export const IpcChannel = {
   SUPPLIER_CREATE: 'supplier:create',
   SUPPLIER_UPDATE: 'supplier:update',
   SUPPLIER_DELETE: 'supplier:delete',
+  SUPPLIER_OF_PRODUCT: 'supplier:ofProduct',
   SUPPLIER_LINK_PRODUCT: 'supplier:linkProduct',
   SUPPLIER_UNLINK_PRODUCT: 'supplier:unlinkProduct',
   SUPPLIER_SEARCH: 'supplier:search',

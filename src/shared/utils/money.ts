@@ -18,7 +18,7 @@ const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: '
 /** "R$ 1.234,50" */
 export const formatMoney = (reais: number): string => currency.format(roundToCents(reais));
 
-/** "R$ 1234.50": on paper, on waiters' phones and where a table pays. */
+/** "R$ 1234.50": on paper, on waiters' phones, where a table pays and in the stock. */
 export const formatPlainMoney = (reais: number): string => `R$ ${roundToCents(reais).toFixed(2)}`;
 
 /** What a person typed into a money field: its digits are cents, whatever stands between them. */

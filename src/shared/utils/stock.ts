@@ -1,4 +1,5 @@
 import type { Product, PurchaseOrderItem } from '../types/records';
+import type { StockMovementType } from '../types/values';
 import { roundToCents } from './money';
 
 /** Quantities have at most 6 decimals: a kilo less ten times 0.1 is nothing left, not 0.0000000000000001. */
@@ -31,3 +32,14 @@ export const pendingQuantity = ({
   quantityReceived,
 }: Pick<PurchaseOrderItem, 'quantityOrdered' | 'quantityReceived'>): number =>
   Math.max(0, roundQuantity(quantityOrdered - quantityReceived));
+
+/** What changed the stock, as its ledger calls it. */
+export const STOCK_OPERATIONS: Readonly<Record<StockMovementType, string>> = {
+  sale: 'Venda Direta',
+  purchase: 'Entrada por Compra',
+  recipe_consumption: 'Consumo Ficha Técnica',
+  count_adjustment: 'Ajuste de Balanço',
+  adjustment_in: 'Ajuste Manual Entrada',
+  adjustment_out: 'Ajuste Manual Saída',
+  sale_cancel: 'Venda Cancelada',
+};

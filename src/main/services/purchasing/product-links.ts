@@ -5,7 +5,7 @@ import type { SupplierChannels } from '@shared/channels/supplier';
 import { products, productSuppliers, suppliers } from '@shared/db/schema';
 import { productLink } from '@shared/schemas/purchasing';
 import type { ProductSupplier } from '@shared/types/records';
-import { and, asc, eq } from 'drizzle-orm';
+import { and, asc, desc, eq, getTableColumns } from 'drizzle-orm';
 
 type Link = Parameters<SupplierChannels['supplier:linkProduct']>[0];
 
@@ -40,6 +40,16 @@ export function linkProduct({ supplierId, productId, data }: Link): void {
 export function unlinkProduct(link: { supplierId: number; productId: number }): void {
   db.delete(productSuppliers).where(isBetween(link)).run();
 }
+
+/** Who sells a product: the preferred one first, the others by name. */
+export const suppliersOf = (productId: number): ReturnType<SupplierChannels['supplier:ofProduct']> =>
+  db
+    .select({ ...getTableColumns(productSuppliers), supplier: suppliers })
+    .from(productSuppliers)
+    .innerJoin(suppliers, eq(suppliers.id, productSuppliers.supplierId))
+    .where(eq(productSuppliers.productId, productId))
+    .orderBy(desc(productSuppliers.isPreferred), asc(suppliers.name))
+    .all();
 
 export const findPreferredLink = (productId: number): ProductSupplier | undefined =>
   db

@@ -1,58 +1,21 @@
-import { randomUUID } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
-import { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
-
-import { userDataFolder } from '@main/config/paths';
 import { reader } from '@main/db/reader';
-import { BYTE_ORDER_MARK, csvLine } from '@main/utils/csv';
-import { whenFree } from '@main/utils/files';
 import { readInput } from '@main/utils/read-input';
 import type { ReportsChannels, ReportType } from '@shared/channels/reports';
 import { customers, orders } from '@shared/db/schema';
 import { csvExport } from '@shared/schemas/reports';
-import { dayOf } from '@shared/utils/dates';
 import { asc, getTableColumns, sql } from 'drizzle-orm';
 import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 
+import { exportTable, type Slices } from '../exported-files';
 import { isWithin, type Period, periodOf } from '../finance/period';
 import { waitersSalesIn } from './people';
 import { productsSoldIn } from './products';
 
-/** Some rows at a time, the header first: the main thread sells between two of them. */
-type Slices = AsyncGenerator<unknown[][]>;
-
 const ROWS_AT_ONCE = 500;
 
-/** Answers the file's path. A second export in the same minute replaces the first. */
 export async function exportCsv(request: Parameters<ReportsChannels['reports:exportCSV']>[0]): Promise<string> {
   const { type, startDate, endDate } = readInput(csvExport, request);
-  const file = join(userDataFolder, 'exports', `export_${type}_${minuteOf(new Date())}.csv`);
-  await mkdir(dirname(file), { recursive: true });
-  const unfinished = `${file}.${randomUUID()}.tmp`; // a button may be pressed twice
-  try {
-    await pipeline(Readable.from(textOf(rowsOf(type, periodOf(startDate, endDate)))), createWriteStream(unfinished));
-    await whenFree(() => rename(unfinished, file));
-  } finally {
-    await rm(unfinished, { force: true });
-  }
-  return file;
-}
-
-/** "20261225_1830" */
-const minuteOf = (now: Date): string => {
-  const time = [now.getHours(), now.getMinutes()].map((part) => String(part).padStart(2, '0'));
-  return `${dayOf(now).replaceAll('-', '')}_${time.join('')}`;
-};
-
-async function* textOf(slices: Slices): AsyncGenerator<string> {
-  let separator = BYTE_ORDER_MARK;
-  for await (const rows of slices) {
-    yield separator + rows.map(csvLine).join('\r\n');
-    separator = '\r\n';
-  }
+  return exportTable(type, rowsOf(type, periodOf(startDate, endDate)));
 }
 
 function rowsOf(type: ReportType, period: Period): Slices {

@@ -1,4 +1,4 @@
-import { z } from 'zod';
+import { isEmail } from '@shared/schemas/fields';
 
 export interface Account {
   /** Whether it is new to the cloud, or one that its owner signs in to. */
@@ -8,8 +8,6 @@ export interface Account {
   password: string;
   confirmPassword: string;
 }
-
-const isEmail = (text: string) => z.email().safeParse(text).success;
 
 /** Both are there, and not the same. */
 export const differ = (first: string, second: string): boolean => first !== '' && second !== '' && first !== second;

@@ -1,9 +1,8 @@
 import { cn } from '@renderer/lib';
-import { Checkbox, HeadCell, TableFrame, TableHead } from '@renderer/ui';
+import { Checkbox, HeadCell, LongTableBody, TableFrame, TableHead } from '@renderer/ui';
 import type { ProductSummary } from '@shared/channels/menu';
-import { Fragment, useState } from 'react';
+import { useState } from 'react';
 
-import { useVisibleRows } from '../useVisibleRows';
 import { DraggableProductRow, productColumns, type ProductRowActions } from './DraggableProductRow';
 import { SortableList } from './SortableList';
 
@@ -26,8 +25,6 @@ export function ProductTable({
 }: ProductTableProps) {
   const [draggedId, setDraggedId] = useState<number | null>(null);
   const rowHeight = isQuickEditMode ? 104 : 68;
-  const { bodyProps, visibleRows } = useVisibleRows(products.length, rowHeight);
-  const { rows, gapAfter } = visibleRows(draggedId ? products.findIndex(({ id }) => id === draggedId) : -1);
   const columns = productColumns(isQuickEditMode);
   const allSelected = products.every(({ id }) => selectedIds.has(id));
 
@@ -75,25 +72,23 @@ export function ProductTable({
             Ações
           </HeadCell>
         </TableHead>
-        <tbody {...bodyProps}>
-          {rows.map(({ index, gap }) => {
-            const product = products[index]!;
-            return (
-              <Fragment key={product.id}>
-                {gap > 0 && <tr aria-hidden style={{ height: gap }} />}
-                <DraggableProductRow
-                  product={product}
-                  index={index}
-                  height={rowHeight}
-                  isSelected={selectedIds.has(product.id)}
-                  isQuickEditMode={isQuickEditMode}
-                  {...actions}
-                />
-              </Fragment>
-            );
-          })}
-          {gapAfter > 0 && <tr aria-hidden style={{ height: gapAfter }} />}
-        </tbody>
+        <LongTableBody
+          rows={products}
+          rowKey={({ id }) => id}
+          rowHeight={rowHeight}
+          heldIndex={draggedId ? products.findIndex(({ id }) => id === draggedId) : undefined}
+        >
+          {(product, index) => (
+            <DraggableProductRow
+              product={product}
+              index={index}
+              height={rowHeight}
+              isSelected={selectedIds.has(product.id)}
+              isQuickEditMode={isQuickEditMode}
+              {...actions}
+            />
+          )}
+        </LongTableBody>
       </TableFrame>
     </SortableList>
   );

@@ -1,0 +1,52 @@
+import { randomUUID } from 'node:crypto';
+import { createWriteStream } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+
+import { userDataFolder } from '@main/config/paths';
+import { BYTE_ORDER_MARK, csvLine } from '@main/utils/csv';
+import { whenFree } from '@main/utils/files';
+import { dayOf } from '@shared/utils/dates';
+
+import { showInFolder } from '../shell/system';
+import { loggerService } from './logger.service';
+
+/** Some rows at a time, the header first: the main thread sells between two of them. */
+export type Slices = AsyncGenerator<unknown[][]>;
+
+/**
+ * Writes a table for a spreadsheet, shows the file and answers its path. A second one of the same name in the same
+ * minute replaces the first.
+ */
+export async function exportTable(name: string, slices: Slices): Promise<string> {
+  const file = join(userDataFolder, 'exports', `export_${name}_${minuteOf(new Date())}.csv`);
+  await mkdir(dirname(file), { recursive: true });
+  const unfinished = `${file}.${randomUUID()}.tmp`; // a button may be pressed twice
+  try {
+    await pipeline(Readable.from(textOf(slices)), createWriteStream(unfinished));
+    await whenFree(() => rename(unfinished, file));
+  } finally {
+    await rm(unfinished, { force: true });
+  }
+  // Nobody waits for the system to open its window.
+  showInFolder(file).catch((error: unknown) =>
+    loggerService.warn('Exports', 'A pasta do arquivo não pôde ser aberta', error),
+  );
+  return file;
+}
+
+/** "20261225_1830" */
+const minuteOf = (now: Date): string => {
+  const time = [now.getHours(), now.getMinutes()].map((part) => String(part).padStart(2, '0'));
+  return `${dayOf(now).replaceAll('-', '')}_${time.join('')}`;
+};
+
+async function* textOf(slices: Slices): AsyncGenerator<string> {
+  let separator = BYTE_ORDER_MARK;
+  for await (const rows of slices) {
+    yield separator + rows.map(csvLine).join('\r\n');
+    separator = '\r\n';
+  }
+}

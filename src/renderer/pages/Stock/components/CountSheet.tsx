@@ -1,0 +1,275 @@
+import { Figures } from '@renderer/components/shared/Figures';
+import { cn, orToast, useIpc } from '@renderer/lib';
+import {
+  Badge,
+  Button,
+  Cell,
+  Dialog,
+  HeadCell,
+  IconButton,
+  LongTableBody,
+  NumberInput,
+  SearchInput,
+  SegmentedControl,
+  TableFrame,
+  TableHead,
+  TableRow,
+  toast,
+  usePending,
+} from '@renderer/ui';
+import type { InventoryProduct, StockCount } from '@shared/channels/stock';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { mentions } from '@shared/utils/search';
+import { referenceCost, roundQuantity } from '@shared/utils/stock';
+import { Check, Undo2 } from 'lucide-react';
+import { type KeyboardEvent, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+
+import { type InventoryPart, isOfPart } from '../inventory-filters';
+import { formatUnitCost } from '../unit-cost';
+import { READING_FAILURE, useStockRequest } from '../useStockRequest';
+
+const PARTS: { value: InventoryPart | null; label: string }[] = [
+  { value: null, label: 'Todos' },
+  { value: 'ingredients', label: 'Insumos' },
+  { value: 'finished', label: 'Bebidas' },
+];
+
+interface CountSheetProps {
+  session: StockCount;
+  /** What is counted; null for everything. */
+  part: InventoryPart | null;
+  onClose: () => void;
+}
+
+/**
+ * Each quantity is kept as soon as it is typed, measured against the stock of that moment: sales go on meanwhile, and
+ * whoever stops here goes on later. What nobody counts keeps its stock.
+ */
+export function CountSheet({ session, part, onClose }: CountSheetProps) {
+  const { invoke } = useIpc();
+  const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, [session.categoryId]);
+  const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, []);
+  const { lines } = counts.data?.find(({ id }) => id === session.id) ?? session;
+  /** On its way to the hub. Null takes a count back. */
+  const [typed, setTyped] = useState<ReadonlyMap<number, number | null>>(new Map());
+  const [search, setSearch] = useState('');
+  const [shownPart, setShownPart] = useState<InventoryPart | null>(null);
+  const [finishing, finish] = usePending(submit);
+
+  const kept = new Map(lines.map((line) => [line.productId, line]));
+  const toCount = (products.data ?? []).filter((product) => part === null || isOfPart(product, part));
+  const shown = toCount.filter(
+    (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
+  );
+
+  /** As the row shows it: the stock that the count was measured against, or the present one. */
+  function countOf({ id, stockQuantity }: InventoryProduct) {
+    const line = kept.get(id);
+    if (!typed.has(id) && line) return { system: line.systemQuantity, counted: line.countedQuantity };
+    return { system: stockQuantity, counted: typed.get(id) ?? null };
+  }
+
+  const type = (productId: number, quantity: number | null) =>
+    setTyped((last) => new Map(last).set(productId, quantity));
+
+  async function keep(productId: number, countedQuantity: number | null) {
+    const request = invoke(IpcChannel.STOCK_BALANCE_SAVE, {
+      countId: session.id,
+      items: [{ productId, countedQuantity }],
+    });
+    // What wasn't kept stays on the sheet, and is sent once more at the end.
+    if (!(await orToast(request, 'Erro ao salvar contagem', { id: 'count' }))) return;
+    await counts.reload();
+    setTyped((last) => {
+      const next = new Map(last);
+      if (last.get(productId) === countedQuantity) next.delete(productId);
+      return next;
+    });
+  }
+
+  async function submit() {
+    const items = [...typed].map(([productId, countedQuantity]) => ({ productId, countedQuantity }));
+    const request = invoke(IpcChannel.STOCK_BALANCE_SUBMIT, { countId: session.id, items });
+    if (!(await orToast(request, 'Erro ao salvar contagem'))) return;
+    toast.success('Contagem física finalizada! Enviada para aprovação do gerente.');
+    onClose();
+  }
+
+  const searchField = useRef<HTMLInputElement>(null);
+  const table = useRef<HTMLDivElement>(null);
+  const [row, setRow] = useState(-1);
+
+  function goToRow(index: number) {
+    if (index < 0 || index >= shown.length) return searchField.current?.select();
+    // Far down the list it isn't drawn yet.
+    flushSync(() => setRow(index));
+    const field = table.current?.querySelector<HTMLInputElement>(`[data-index="${index}"] input`);
+    field?.focus();
+    field?.select();
+  }
+
+  /** Before the field sees them: its own arrows would change what was counted. */
+  function handleKeys(event: KeyboardEvent<HTMLElement>) {
+    const step = STEPS[event.key];
+    const target = event.target as HTMLElement;
+    if (!step || target.tagName !== 'INPUT') return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.ctrlKey && event.key === 'Enter') {
+      target.blur();
+      return finish();
+    }
+    const index = target.closest<HTMLElement>('[data-index]')?.dataset.index;
+    goToRow(index === undefined ? 0 : Number(index) + step);
+  }
+
+  function handleEscape() {
+    if (table.current?.contains(document.activeElement)) searchField.current?.select();
+    else onClose();
+  }
+
+  return (
+    <Dialog
+      size="xl"
+      title="Realizar Balanço Físico (Inventário)"
+      onClose={onClose}
+      onEscape={handleEscape}
+      closeOnBackdrop={false}
+      busy={finishing}
+      initialFocus={searchField}
+      footer={
+        <>
+          <p className="text-muted mr-auto self-center text-sm">
+            O gerente terá que aprovar o balanço antes de ajustar as quantidades no estoque real.
+          </p>
+          <Button onClick={onClose} disabled={finishing}>
+            Continuar Depois
+          </Button>
+          <Button variant="primary" icon={Check} onClick={finish} disabled={finishing || !products.data}>
+            {finishing ? 'Salvando...' : 'Finalizar Contagem'}
+          </Button>
+        </>
+      }
+    >
+      {/* The keys belong to the fields inside. */}
+      {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
+      <div ref={table} onKeyDownCapture={handleKeys} className="flex h-[calc(100vh-15.5rem)] min-h-80 flex-col gap-4">
+        <div className="flex flex-wrap items-center gap-3">
+          <div className="mr-auto">
+            <p className="flex items-center gap-2 text-lg font-bold">
+              <Badge tone="info">Em Andamento</Badge>
+              {session.name}
+            </p>
+            <p className="text-muted text-sm">
+              Total de Itens: {toCount.length} · Contados:{' '}
+              {toCount.filter((product) => countOf(product).counted !== null).length}
+            </p>
+          </div>
+          <SegmentedControl label="Tipo" segments={PARTS} value={shownPart} onChange={setShownPart} />
+          <SearchInput
+            ref={searchField}
+            label="Pesquisar item..."
+            value={search}
+            onChange={setSearch}
+            className="w-72"
+          />
+        </div>
+        <Figures request={products} failure={READING_FAILURE}>
+          {() => (
+            <TableFrame label="Itens a contar" className="min-h-0 flex-1 [&_input]:scroll-my-16 [&>table]:table-fixed">
+              <TableHead>
+                <HeadCell>Item</HeadCell>
+                <HeadCell className="w-24">Unidade</HeadCell>
+                <HeadCell align="right" className="w-32">
+                  Qtd Sistema
+                </HeadCell>
+                <HeadCell className="w-44">Qtd Contada</HeadCell>
+                <HeadCell align="right" className="w-40">
+                  Divergência
+                </HeadCell>
+              </TableHead>
+              <LongTableBody rows={shown} rowKey={({ id }) => id} rowHeight={ROW_HEIGHT} heldIndex={row}>
+                {(product, index) => (
+                  <CountRow
+                    product={product}
+                    index={index}
+                    {...countOf(product)}
+                    onType={(quantity) => type(product.id, quantity)}
+                    onKeep={(quantity) => void keep(product.id, quantity)}
+                  />
+                )}
+              </LongTableBody>
+            </TableFrame>
+          )}
+        </Figures>
+        <p className="text-muted text-sm max-md:hidden">
+          <kbd>Enter</kbd> próximo item · <kbd>Esc</kbd> pesquisar · <kbd>Ctrl</kbd>+<kbd>Enter</kbd> finalizar
+        </p>
+      </div>
+    </Dialog>
+  );
+}
+
+const STEPS: Readonly<Record<string, number>> = { Enter: 1, ArrowDown: 1, ArrowUp: -1 };
+const ROW_HEIGHT = 60;
+
+interface CountRowProps {
+  product: InventoryProduct;
+  index: number;
+  system: number;
+  /** Null where nobody has counted. */
+  counted: number | null;
+  onType: (quantity: number | null) => void;
+  onKeep: (quantity: number | null) => void;
+}
+
+function CountRow({ product, index, system, counted, onType, onKeep }: CountRowProps) {
+  const { name, stockUnit } = product;
+  const divergence = counted === null ? 0 : roundQuantity(counted - system);
+  return (
+    <TableRow data-index={index} style={{ height: ROW_HEIGHT }} className="*:h-auto *:py-0">
+      <Cell>
+        <p className="truncate font-semibold" title={name}>
+          {name}
+        </p>
+        <p className="text-muted text-sm">Custo Ref: {formatUnitCost(referenceCost(product))}</p>
+      </Cell>
+      <Cell>{stockUnit}</Cell>
+      <Cell align="right">{system}</Cell>
+      <Cell>
+        <NumberInput
+          nullable
+          aria-label={`Quantidade contada de ${name}`}
+          decimals={3}
+          min={0}
+          // Shown until one is typed: what isn't counted stays as it is.
+          placeholder={String(system)}
+          value={counted}
+          // An emptied field means that there is nothing on the shelf.
+          onChange={(quantity) => onType(quantity ?? 0)}
+          onCommit={(quantity) => onKeep(quantity ?? 0)}
+        />
+      </Cell>
+      <Cell align="right">
+        <span className="inline-flex items-center gap-2">
+          <strong className={divergence > 0 ? 'text-success' : divergence < 0 ? 'text-danger' : 'text-muted'}>
+            {divergence > 0 && '+'}
+            {divergence.toFixed(2)}
+          </strong>
+          <IconButton
+            size="sm"
+            icon={Undo2}
+            label={`Desfazer a contagem de ${name}`}
+            onClick={() => {
+              onType(null);
+              onKeep(null);
+            }}
+            tabIndex={-1}
+            className={cn(counted === null && 'invisible')}
+          />
+        </span>
+      </Cell>
+    </TableRow>
+  );
+}

@@ -1,0 +1,160 @@
+import { orToast, useIpc, useRequest } from '@renderer/lib';
+import { Field, MoneyInput, NumberInput, Select, TextInput, toast } from '@renderer/ui';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { Category, Product } from '@shared/types/records';
+import { useState } from 'react';
+
+import { RecordDialog } from './RecordDialog';
+
+const UNITS = [
+  { value: 'kg', label: 'kg (Quilograma)' },
+  { value: 'g', label: 'g (Grama)' },
+  { value: 'L', label: 'L (Litro)' },
+  { value: 'ml', label: 'ml (Mililitro)' },
+  { value: 'un', label: 'un (Unidade)' },
+  { value: 'pct', label: 'pct (Pacote)' },
+  { value: 'cx', label: 'cx (Caixa)' },
+];
+
+type Ingredient = Pick<Product, 'name' | 'stockUnit' | 'costPrice' | 'stockQuantity' | 'minStockThreshold'> & {
+  /** None while the restaurant has no categories. */
+  categoryId?: number;
+};
+
+interface IngredientModalProps {
+  /** None for a new one. */
+  ingredientId?: number;
+  categories: Category[];
+  onClose: () => void;
+  onSuccess: () => unknown;
+}
+
+/** Something that is bought to cook with, and never sold as it is. */
+export function IngredientModal({ ingredientId, categories, onClose, onSuccess }: IngredientModalProps) {
+  const { invoke } = useIpc();
+  const stored = useRequest(IpcChannel.MENU_GET_PRODUCT, ingredientId ? [ingredientId] : null);
+  const [changes, setChanges] = useState<Partial<Ingredient>>({});
+  const [isNameMissing, setIsNameMissing] = useState(false);
+  const change = (fields: Partial<Ingredient>) => setChanges((last) => ({ ...last, ...fields }));
+
+  const start = { name: '', stockUnit: 'kg', costPrice: 0, stockQuantity: 0, minStockThreshold: 0 };
+  const { name, categoryId, stockUnit, costPrice, stockQuantity, minStockThreshold }: Ingredient = {
+    categoryId: categories[0]?.id,
+    ...start,
+    ...stored.data,
+    ...changes,
+  };
+
+  async function save() {
+    setIsNameMissing(!name.trim());
+    if (!name.trim()) return;
+    if (!categoryId) return toast.error('Selecione uma categoria.');
+    if (!(await (stored.data ? update(stored.data) : create(categoryId)))) return;
+    toast.success(`Insumo/ingrediente ${ingredientId ? 'atualizado' : 'cadastrado'} com sucesso!`);
+    onClose();
+    await onSuccess();
+  }
+
+  const create = (category: number) =>
+    orToast(
+      invoke(IpcChannel.MENU_CREATE_PRODUCT, {
+        name,
+        categoryId: category,
+        stockUnit,
+        costPrice,
+        stockQuantity,
+        minStockThreshold,
+        price: 0,
+        manageStock: true,
+        productType: 'ingredient',
+        available: true,
+        needsPreparation: false,
+      }),
+      'Erro ao salvar insumo',
+    );
+
+  /** Only what was typed: sales and purchases go on changing the rest. */
+  async function update({ id, avgCostPrice }: Product) {
+    // Recipes and the inventory go by the average once there is one.
+    const average = changes.costPrice !== undefined && avgCostPrice ? { avgCostPrice: changes.costPrice } : {};
+    const request = invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...changes, ...average });
+    const updated = await orToast(request, 'Erro ao salvar insumo');
+    if (updated === null) toast.error('Erro ao salvar insumo: ele não existe mais.');
+    return updated;
+  }
+
+  return (
+    <RecordDialog
+      title={ingredientId ? 'Editar Insumo / Ingrediente' : 'Cadastrar Novo Insumo'}
+      needs={ingredientId ? [stored] : []}
+      failure="Erro ao carregar dados do ingrediente."
+      submitLabel="Salvar Insumo"
+      savingLabel="Salvando..."
+      onClose={onClose}
+      onSubmit={save}
+    >
+      {() => (
+        <div className="grid gap-4 sm:grid-cols-6">
+          <Field
+            label="Nome do Insumo / Ingrediente"
+            required
+            error={isNameMissing && !name.trim() ? 'Informe o nome' : undefined}
+            className="sm:col-span-6"
+          >
+            <TextInput
+              value={name}
+              onChange={(text) => change({ name: text })}
+              placeholder="Ex: Cebola Roxa, Farinha de Trigo Tipo 1"
+            />
+          </Field>
+          <Field label="Categoria" required className="sm:col-span-3">
+            <Select
+              placeholder="Selecione..."
+              options={categories.map((category) => ({ value: category.id, label: category.name }))}
+              value={categoryId ?? null}
+              onChange={(id) => change({ categoryId: id })}
+            />
+          </Field>
+          <Field label="Unidade de Medida" className="sm:col-span-3">
+            <Select
+              // A unit of one's own stays until another one is chosen.
+              options={
+                UNITS.some(({ value }) => value === stockUnit)
+                  ? UNITS
+                  : [...UNITS, { value: stockUnit, label: stockUnit }]
+              }
+              value={stockUnit}
+              onChange={(unit) => change({ stockUnit: unit })}
+            />
+          </Field>
+          <Field label="Preço de Custo (R$)" className="sm:col-span-2">
+            <MoneyInput value={costPrice} onChange={(cost) => change({ costPrice: cost })} />
+          </Field>
+          <Field
+            label="Estoque Inicial"
+            hint={ingredientId ? 'Muda por acertos, compras e vendas.' : undefined}
+            className="sm:col-span-2"
+          >
+            <NumberInput
+              decimals={3}
+              min={ingredientId ? undefined : 0}
+              unit={stockUnit}
+              value={stockQuantity}
+              onChange={(quantity) => change({ stockQuantity: quantity })}
+              disabled={Boolean(ingredientId)}
+            />
+          </Field>
+          <Field label="Estoque Mínimo" className="sm:col-span-2">
+            <NumberInput
+              decimals={3}
+              min={0}
+              unit={stockUnit}
+              value={minStockThreshold}
+              onChange={(minimum) => change({ minStockThreshold: minimum })}
+            />
+          </Field>
+        </div>
+      )}
+    </RecordDialog>
+  );
+}

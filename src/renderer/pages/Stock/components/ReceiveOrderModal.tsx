@@ -1,0 +1,151 @@
+import { cn, orToast, useIpc, useRequest } from '@renderer/lib';
+import { requestIds } from '@renderer/lib/request-ids';
+import { Button, Cell, Field, HeadCell, NumberInput, TableFrame, TableHead, TableRow, toast } from '@renderer/ui';
+import type { PurchaseOrderDetails } from '@shared/channels/purchase';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { pendingQuantity } from '@shared/utils/stock';
+import { CopyCheck, Link, TriangleAlert } from 'lucide-react';
+import { useState } from 'react';
+
+import { CostInput } from './CostInput';
+import { RecordDialog } from './RecordDialog';
+
+type Line = PurchaseOrderDetails['items'][number];
+/** By the line's id; what isn't here is as it was ordered. */
+type Typed = Record<number, number>;
+
+interface ReceiveOrderModalProps {
+  orderId: number;
+  onClose: () => void;
+  onSuccess: () => unknown;
+}
+
+/** Takes in what the supplier has brought, all of it or a part. */
+export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderModalProps) {
+  const { invoke } = useIpc();
+  const stored = useRequest(IpcChannel.PURCHASE_GET, [orderId]);
+  const [quantities, setQuantities] = useState<Typed>({});
+  const [costs, setCosts] = useState<Typed>({});
+  const [idOf] = useState(requestIds);
+  const [isChecked, setIsChecked] = useState(false);
+
+  const arriving = (line: Line) => quantities[line.id] ?? pendingQuantity(line);
+
+  async function save() {
+    setIsChecked(true);
+    const lines = stored.data!.items;
+    if (lines.some((line) => arriving(line) > pendingQuantity(line))) return;
+    const receipt = {
+      id: orderId,
+      items: lines.map((line) => ({
+        id: line.id,
+        quantityReceived: arriving(line),
+        unitCost: costs[line.id] || line.unitCost,
+      })),
+    };
+    const request = invoke(IpcChannel.PURCHASE_RECEIVE, { ...receipt, requestId: idOf(receipt) });
+    if (!(await orToast(request, 'Erro ao registrar recebimento'))) return;
+    toast.success('Recebimento registrado e estoque atualizado com sucesso!');
+    onClose();
+    await onSuccess();
+  }
+
+  return (
+    <RecordDialog
+      size="xl"
+      title="Confirmar Recebimento de Mercadorias"
+      needs={[stored]}
+      failure="Erro ao carregar dados do pedido."
+      submitLabel="Confirmar Entrada"
+      savingLabel="Confirmando..."
+      onClose={onClose}
+      onSubmit={save}
+    >
+      {() => (
+        <>
+          <div className="mb-4 flex flex-wrap items-center justify-between gap-3">
+            <div>
+              <p className="text-muted text-sm font-semibold">Pedido de Compra</p>
+              <p className="text-lg font-bold">
+                #{orderId} - Fornecedor: {stored.data!.supplier?.name}
+              </p>
+            </div>
+            <Button icon={CopyCheck} onClick={() => setQuantities({})}>
+              Copiar Saldo Pendente de Tudo
+            </Button>
+          </div>
+          <TableFrame label="Itens do pedido">
+            <TableHead>
+              <HeadCell className="w-full">Item / Insumo</HeadCell>
+              <HeadCell>Unidade</HeadCell>
+              <HeadCell align="right">Pedida</HeadCell>
+              <HeadCell align="right">Já Recebida</HeadCell>
+              <HeadCell>Recebendo Agora</HeadCell>
+              <HeadCell>Custo Unitário Final</HeadCell>
+            </TableHead>
+            <tbody>
+              {stored.data!.items.map((line) => (
+                <LineRow
+                  key={line.id}
+                  line={line}
+                  quantity={arriving(line)}
+                  isChecked={isChecked}
+                  onQuantity={(quantity) => setQuantities((last) => ({ ...last, [line.id]: quantity }))}
+                  cost={costs[line.id] ?? line.unitCost}
+                  onCost={(cost) => setCosts((last) => ({ ...last, [line.id]: cost }))}
+                />
+              ))}
+            </tbody>
+          </TableFrame>
+        </>
+      )}
+    </RecordDialog>
+  );
+}
+
+interface LineRowProps {
+  line: Line;
+  quantity: number;
+  /** Whether somebody has tried to book them. */
+  isChecked: boolean;
+  onQuantity: (quantity: number) => void;
+  cost: number;
+  onCost: (cost: number) => void;
+}
+
+function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost }: LineRowProps) {
+  const { itemName, unit, quantityOrdered, quantityReceived } = line;
+  const isLinked = line.productId !== null;
+  const pending = pendingQuantity(line);
+  return (
+    <TableRow className={cn(!isLinked && 'bg-sunken text-muted')}>
+      <Cell className="min-w-56">
+        <p className="font-semibold">{itemName}</p>
+        <p className="text-muted flex items-center gap-1.5 text-sm">
+          {isLinked ? (
+            <Link aria-hidden className="text-success size-4 shrink-0" />
+          ) : (
+            <TriangleAlert aria-hidden className="text-warning size-4 shrink-0" />
+          )}
+          {isLinked ? 'Vinculado ao Estoque' : 'Não Vinculado (Estoque não será alterado)'}
+        </p>
+      </Cell>
+      <Cell>{unit}</Cell>
+      <Cell align="right">{quantityOrdered}</Cell>
+      <Cell align="right">{quantityReceived}</Cell>
+      <Cell>
+        <Field
+          label={`Recebendo agora de ${itemName}`}
+          hideLabel
+          error={isChecked && quantity > pending ? `No máximo ${pending}` : undefined}
+          className="w-32"
+        >
+          <NumberInput decimals={4} min={0} value={quantity} onChange={onQuantity} disabled={!isLinked} />
+        </Field>
+      </Cell>
+      <Cell className="min-w-40">
+        <CostInput aria-label={`Custo unitário de ${itemName}`} value={cost} onChange={onCost} disabled={!isLinked} />
+      </Cell>
+    </TableRow>
+  );
+}

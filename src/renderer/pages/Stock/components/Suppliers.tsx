@@ -1,0 +1,76 @@
+import { Figures } from '@renderer/components/shared/Figures';
+import { useRequest } from '@renderer/lib';
+import { Button, type Column, EmptyState, Pagination, Table } from '@renderer/ui';
+import type { SupplierPage } from '@shared/channels/supplier';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { Plus, Truck } from 'lucide-react';
+import { useState } from 'react';
+
+import { SupplierModal } from './SupplierModal';
+
+type ListedSupplier = SupplierPage['suppliers'][number];
+
+export function Suppliers() {
+  const [page, setPage] = useState(1);
+  const list = useRequest(IpcChannel.SUPPLIER_LIST, [{ page }], { keepPrevious: true });
+  /** Without an id for a new one. */
+  const [dialog, setDialog] = useState<{ supplierId?: number } | null>(null);
+
+  const columns: Column<ListedSupplier>[] = [
+    {
+      key: 'name',
+      header: 'Nome / Fantasia',
+      cell: ({ name, tradeName }) => (
+        <>
+          <p className="font-semibold">{name}</p>
+          <p className="text-muted text-sm">{tradeName || 'N/A'}</p>
+        </>
+      ),
+      className: 'w-full min-w-48',
+    },
+    { key: 'cnpj', header: 'CNPJ', cell: ({ cnpj }) => cnpj || '-', className: 'whitespace-nowrap' },
+    { key: 'contact', header: 'Contato', cell: ({ contactName }) => contactName || '-', className: 'min-w-32' },
+    { key: 'phone', header: 'Telefone', cell: ({ phone }) => phone || '-', className: 'whitespace-nowrap' },
+    { key: 'products', header: 'Itens Vinculados', cell: ({ productCount }) => productCount, align: 'right' },
+    {
+      key: 'actions',
+      header: 'Ações',
+      cell: ({ id }) => (
+        <Button size="sm" onClick={() => setDialog({ supplierId: id })}>
+          Editar
+        </Button>
+      ),
+    },
+  ];
+
+  return (
+    <>
+      <Button variant="primary" icon={Plus} onClick={() => setDialog({})} className="self-end">
+        Novo Fornecedor
+      </Button>
+      <Figures request={list} failure="Erro ao carregar fornecedores">
+        {({ suppliers, total, limit }) => (
+          <>
+            <Table
+              label="Fornecedores"
+              columns={columns}
+              rows={suppliers}
+              rowKey={({ id }) => id}
+              className="min-h-0"
+              empty={
+                <EmptyState
+                  icon={Truck}
+                  title="Nenhum fornecedor cadastrado"
+                  description="Quem emite uma nota importada é cadastrado sozinho."
+                  className="border-line bg-surface rounded-lg border"
+                />
+              }
+            />
+            <Pagination page={page} pageCount={Math.ceil(total / limit)} onChange={setPage} />
+          </>
+        )}
+      </Figures>
+      {dialog && <SupplierModal {...dialog} onClose={() => setDialog(null)} onSuccess={list.reload} />}
+    </>
+  );
+}

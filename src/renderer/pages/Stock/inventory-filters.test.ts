@@ -1,0 +1,29 @@
+import type { Product } from '@shared/types/records';
+import { expect, test } from 'vitest';
+
+import { filterInventory, type InventoryFilters } from './inventory-filters';
+
+const product = (name: string, fields: Partial<Product>) =>
+  ({ name, productType: 'ingredient', stockQuantity: 5, minStockThreshold: 0, ...fields }) as Product;
+
+const PRODUCTS = [
+  product('Pão', { productType: 'both', externalCode: 'PX7' }),
+  product('Cola', { productType: 'finished' }),
+  product('Sal', { stockQuantity: 0 }),
+  product('Óleo', { stockQuantity: 2, minStockThreshold: 2 }),
+  product('Alho', { stockQuantity: -1 }),
+];
+
+test.each<[Partial<InventoryFilters>, string[]]>([
+  [{}, ['Pão', 'Sal', 'Óleo', 'Alho']], // what is sold and cooked with is counted once
+  [{ part: 'finished' }, ['Cola']],
+  [{ search: 'px7' }, ['Pão']],
+  [{ search: 'oleo' }, ['Óleo']],
+  [{ level: 'ok' }, ['Pão']],
+  [{ level: 'low' }, ['Óleo']],
+  [{ level: 'empty' }, ['Sal']],
+  [{ level: 'negative' }, ['Alho']],
+])('%j lists %j', (filters, names) => {
+  const all: InventoryFilters = { part: 'ingredients', search: '', categoryId: null, level: null };
+  expect(filterInventory(PRODUCTS, { ...all, ...filters }).map(({ name }) => name)).toEqual(names);
+});
