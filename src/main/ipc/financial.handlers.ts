@@ -32,9 +32,7 @@ export function registerFinancialHandlers(): void {
   handle(
     IpcChannel.FINANCIAL_EXPORT_DRE,
     (_event, statement) =>
-      attempt('Financial', 'Erro ao exportar DRE', async () => ({
-        filePath: await financialService.exportStatement(statement),
-      })),
+      attempt('Financial', 'Erro ao exportar DRE', () => financialService.exportStatement(statement)),
     'window',
   );
 }

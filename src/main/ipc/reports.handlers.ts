@@ -1,7 +1,10 @@
 import { IpcChannel } from '@shared/types/ipc.types';
+import type { Failure } from '@shared/types/outcome';
 
+import { loggerService } from '../services/logger.service';
 import { reportsService } from '../services/reports.service';
-import { attemptOr } from './attempt';
+import { isRefusal } from '../utils/errors';
+import { failureOf } from './attempt';
 import { handle } from './register';
 
 const NO_CUSTOMERS = { newCustomers: 0, returningCustomers: 0, avgTicket: 0, topCustomers: [] };
@@ -10,41 +13,52 @@ const NO_CASH = { payments: [], cancelled: { total: 0, count: 0 }, sessions: [] 
 
 export function registerReportsHandlers(): void {
   handle(IpcChannel.REPORTS_DASHBOARD_STATS, () =>
-    reportOr(null, 'calcular REPORTS_DASHBOARD_STATS', () => reportsService.dashboardStats()),
+    report('calcular REPORTS_DASHBOARD_STATS', () => reportsService.dashboardStats()),
   );
   handle(IpcChannel.REPORTS_SALES_BY_PERIOD, (_event, request) =>
-    reportOr([], 'calcular REPORTS_SALES_BY_PERIOD', () => reportsService.salesByPeriod(request)),
+    report('calcular REPORTS_SALES_BY_PERIOD', () => reportsService.salesByPeriod(request), []),
   );
   handle(IpcChannel.REPORTS_SALES_BY_PAYMENT, (_event, period) =>
-    reportOr([], 'calcular REPORTS_SALES_BY_PAYMENT', () => reportsService.salesByPayment(period)),
+    report('calcular REPORTS_SALES_BY_PAYMENT', () => reportsService.salesByPayment(period), []),
   );
   handle(IpcChannel.REPORTS_TOP_PRODUCTS, (_event, request) =>
-    reportOr([], 'calcular REPORTS_TOP_PRODUCTS', () => reportsService.topProducts(request)),
+    report('calcular REPORTS_TOP_PRODUCTS', () => reportsService.topProducts(request), []),
   );
   handle(IpcChannel.REPORTS_ORDERS_BY_HOUR, (_event, period) =>
-    reportOr([], 'calcular REPORTS_ORDERS_BY_HOUR', () => reportsService.ordersByHour(period)),
+    report('calcular REPORTS_ORDERS_BY_HOUR', () => reportsService.ordersByHour(period), []),
   );
   handle(IpcChannel.REPORTS_CUSTOMER_STATS, (_event, period) =>
-    reportOr(NO_CUSTOMERS, 'calcular REPORTS_CUSTOMER_STATS', () => reportsService.customerStats(period)),
+    report('calcular REPORTS_CUSTOMER_STATS', () => reportsService.customerStats(period), NO_CUSTOMERS),
   );
   handle(IpcChannel.REPORTS_OPERATIONAL_STATS, (_event, period) =>
-    reportOr(NO_OPERATION, 'calcular REPORTS_OPERATIONAL_STATS', () => reportsService.operationalStats(period)),
+    report('calcular REPORTS_OPERATIONAL_STATS', () => reportsService.operationalStats(period), NO_OPERATION),
   );
   // The file is saved and shown on this computer.
   handle(IpcChannel.REPORTS_EXPORT_CSV, (_event, request) => reportsService.exportCsv(request), 'window');
   handle(IpcChannel.REPORTS_WAITER_STATS, (_event, period) =>
-    reportOr([], 'calcular REPORTS_WAITER_STATS', () => reportsService.waiterStats(period)),
+    report('calcular REPORTS_WAITER_STATS', () => reportsService.waiterStats(period), []),
   );
   handle(IpcChannel.REPORTS_CASHIER_CHECK, (_event, period) =>
-    reportOr(NO_CASH, 'calcular REPORTS_CASHIER_CHECK', () => reportsService.cashierCheck(period)),
+    report('calcular REPORTS_CASHIER_CHECK', () => reportsService.cashierCheck(period), NO_CASH),
   );
   handle(IpcChannel.REPORTS_ORDER_HISTORY, (_event, request) =>
-    reportOr([], 'recuperar REPORTS_ORDER_HISTORY', () => reportsService.orderHistory(request)),
+    report('recuperar REPORTS_ORDER_HISTORY', () => reportsService.orderHistory(request), []),
   );
   handle(IpcChannel.REPORTS_GET_ORDERS_BY_SOURCE, () =>
-    reportOr([], 'carregar REPORTS_GET_ORDERS_BY_SOURCE', () => reportsService.ordersBySource()),
+    report('carregar REPORTS_GET_ORDERS_BY_SOURCE', () => reportsService.ordersBySource()),
   );
 }
 
-const reportOr = <Report, Nothing>(nothing: Nothing, action: string, report: () => Promise<Report>) =>
-  attemptOr(nothing, 'Reports', `Erro ao ${action}`, report);
+/** Without a period, nothing happened in it. What can't be read is a failure: it must not pass for a day without sales. */
+async function report<Figures, Nothing = never>(
+  action: string,
+  read: () => Promise<Figures>,
+  nothing?: Nothing,
+): Promise<Figures | Nothing | Failure> {
+  try {
+    return await read();
+  } catch (error) {
+    loggerService.error('Reports', `Erro ao ${action}`, error);
+    return nothing !== undefined && isRefusal(error) ? nothing : failureOf(error);
+  }
+}

@@ -1,9 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 
 import { userDataFolder } from '@main/config/paths';
 import { BYTE_ORDER_MARK, csvLine } from '@main/utils/csv';
@@ -22,19 +19,24 @@ export type Slices = AsyncGenerator<unknown[][]>;
  */
 export async function exportTable(name: string, slices: Slices): Promise<string> {
   const file = join(userDataFolder, 'exports', `export_${name}_${minuteOf(new Date())}.csv`);
-  await mkdir(dirname(file), { recursive: true });
-  const unfinished = `${file}.${randomUUID()}.tmp`; // a button may be pressed twice
-  try {
-    await pipeline(Readable.from(textOf(slices)), createWriteStream(unfinished));
-    await whenFree(() => rename(unfinished, file));
-  } finally {
-    await rm(unfinished, { force: true });
-  }
+  await writeExport(file, textOf(slices));
   // Nobody waits for the system to open its window.
   showInFolder(file).catch((error: unknown) =>
     loggerService.warn('Exports', 'A pasta do arquivo não pôde ser aberta', error),
   );
   return file;
+}
+
+/** It takes its place only when it is whole: when the disk is full, the earlier one of that name stays. */
+export async function writeExport(file: string, content: string | AsyncIterable<string>): Promise<void> {
+  await mkdir(dirname(file), { recursive: true });
+  const unfinished = `${file}.${randomUUID()}.tmp`; // a button may be pressed twice
+  try {
+    await writeFile(unfinished, content);
+    await whenFree(() => rename(unfinished, file));
+  } finally {
+    await rm(unfinished, { force: true });
+  }
 }
 
 /** "20261225_1830" */

@@ -1,4 +1,3 @@
-import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 import { db, transaction } from '@main/db';
@@ -11,6 +10,7 @@ import { statementExport } from '@shared/schemas/finance';
 import type { CashSession, Order } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
+import { writeExport } from './exported-files';
 import { deleteCategory, getOrCreateCategory, listCategories, upsertCategory } from './finance/categories';
 import { getEntries } from './finance/entries';
 import { bookPayout, type PayoutConfig } from './finance/payouts';
@@ -33,15 +33,18 @@ export class FinancialService {
   readonly upsertRecord = upsertRecord;
   readonly deleteRecord = deleteRecord;
 
-  /** Opens the page in the browser, from which it is printed. Answers its path. */
-  async exportStatement(request: StatementExport): Promise<string> {
+  /** Opens the page in the browser, from which it is printed. Where nothing opens it, it is exported all the same. */
+  async exportStatement(request: StatementExport): Promise<{ filePath: string; isOpen: boolean }> {
     const statement = readInput(statementExport, request);
-    const folder = await documentsFolder();
-    await mkdir(folder, { recursive: true });
-    const file = join(folder, `DRE_${statement.startDate}_a_${statement.endDate}.html`);
-    await writeFile(file, statementPage(statement));
-    await openPath(file);
-    return file;
+    const filePath = join(await documentsFolder(), `DRE_${statement.startDate}_a_${statement.endDate}.html`);
+    await writeExport(filePath, statementPage(statement));
+    try {
+      await openPath(filePath);
+      return { filePath, isOpen: true };
+    } catch (error) {
+      loggerService.warn('Financial', 'O demonstrativo exportado não pôde ser aberto', error);
+      return { filePath, isOpen: false };
+    }
   }
 
   /** Only what was paid through iFood itself is paid out. */

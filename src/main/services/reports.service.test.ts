@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 
-import { db } from '@main/db';
+import { db, sqlite } from '@main/db';
 import { ipcDispatcher } from '@main/ipc/dispatcher';
 import { registerReportsHandlers } from '@main/ipc/reports.handlers';
 import { cashierService } from '@main/services/cashier.service';
@@ -241,7 +241,7 @@ test('an export opens in a spreadsheet with its accents, its lines and nothing t
   await expect(reportsService.exportCsv(outside)).rejects.toThrow('não pode ser exportado');
 });
 
-test('a report without a period answers that nothing happened, and an export fails', async () => {
+test('a report without a period answers that nothing happened; one that fails says so, and so does an export', async () => {
   registerReportsHandlers();
   sell('2026-03-10 12:00:00');
   expect(await ipcDispatcher.dispatch('reports:salesByPeriod')).toEqual([]);
@@ -254,4 +254,15 @@ test('a report without a period answers that nothing happened, and an export fai
     sessions: [],
   });
   await expect(ipcDispatcher.dispatch('reports:exportCSV', { type: 'vendas' })).rejects.toThrow('Início do período');
+
+  // What can't be read is no day without sales.
+  sqlite.exec('ALTER TABLE orders RENAME COLUMN total TO lost');
+  try {
+    for (const report of ['salesByPeriod', 'customerStats', 'cashierCheck', 'orderHistory', 'dashboardStats']) {
+      const answer = await ipcDispatcher.dispatch(`reports:${report}`, TENTH);
+      expect(answer).toMatchObject({ success: false, error: expect.stringContaining('Algo deu errado') as string });
+    }
+  } finally {
+    sqlite.exec('ALTER TABLE orders RENAME COLUMN lost TO total');
+  }
 });

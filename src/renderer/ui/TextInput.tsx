@@ -35,6 +35,8 @@ export function TextInput({
         <Icon aria-hidden className="text-muted pointer-events-none absolute top-1/2 left-3 size-5 -translate-y-1/2" />
       )}
       <Input
+        // Otherwise a browser goes on to years of six digits.
+        max={type === 'date' ? '9999-12-31' : undefined}
         {...rest}
         type={type}
         value={value}

@@ -111,8 +111,8 @@ export interface FinancialChannels {
   'financial:deleteRecord': (record: { id: FinancialEntry['id'] }) => Outcome;
   'financial:upsertCategory': (category: CategoryInput) => Outcome;
   'financial:deleteCategory': (category: { id: number }) => Outcome;
-  /** Writes the statement as a page and opens it. */
-  'financial:exportDre': (statement: StatementExport) => Outcome<{ filePath: string }>;
+  /** Writes the statement as a page, and opens it where this computer has a program for that. */
+  'financial:exportDre': (statement: StatementExport) => Outcome<{ filePath: string; isOpen: boolean }>;
 }
 
 export interface FinancialEvents {}

@@ -1,3 +1,4 @@
+import type { Failure } from '../types/outcome';
 import type { Order } from '../types/records';
 import type { OrderSource, OrderStatus, OrderType } from '../types/values';
 
@@ -85,7 +86,7 @@ export interface CustomerReport {
 }
 
 export interface OperationalReport {
-  /** Whole minutes. Empty when the report failed. */
+  /** Whole minutes. Empty without a period. */
   avgTimeByStatus: { confirmed_to_ready?: number; ready_to_delivered?: number };
   cancellationRate: number;
   cancellationReasons: { reason: string; count: number }[];
@@ -162,25 +163,27 @@ export interface OrderHistoryEntry {
   updatedAt: string;
 }
 
-/** A report that fails is logged and answers as if nothing had happened in its period; only the export fails. */
+/** Without a period, a report answers that nothing happened. */
+type Report<Figures> = Figures | Failure;
+
 export interface ReportsChannels {
-  'reports:dashboardStats': () => DashboardStats | null;
+  'reports:dashboardStats': () => Report<DashboardStats>;
   /** Oldest first. */
-  'reports:salesByPeriod': (request: ReportPeriod & { groupBy?: 'day' | 'week' | 'month' }) => SalesOfPeriod[];
-  'reports:salesByPayment': (period: ReportPeriod) => SalesByMethod[];
+  'reports:salesByPeriod': (request: ReportPeriod & { groupBy?: 'day' | 'week' | 'month' }) => Report<SalesOfPeriod[]>;
+  'reports:salesByPayment': (period: ReportPeriod) => Report<SalesByMethod[]>;
   /** By revenue, highest first; ten unless it is said. */
-  'reports:topProducts': (request: ReportPeriod & { limit?: number }) => ProductSales[];
-  'reports:ordersByHour': (period: ReportPeriod) => HourOfWeek[];
-  'reports:customerStats': (period: ReportPeriod) => CustomerReport;
-  'reports:operationalStats': (period: ReportPeriod) => OperationalReport;
+  'reports:topProducts': (request: ReportPeriod & { limit?: number }) => Report<ProductSales[]>;
+  'reports:ordersByHour': (period: ReportPeriod) => Report<HourOfWeek[]>;
+  'reports:customerStats': (period: ReportPeriod) => Report<CustomerReport>;
+  'reports:operationalStats': (period: ReportPeriod) => Report<OperationalReport>;
   /** Answers the file's path. */
   'reports:exportCSV': (request: ReportPeriod & { type: ReportType }) => string;
-  'reports:waiterStats': (period: ReportPeriod) => WaiterSales[];
-  'reports:cashierCheck': (period: ReportPeriod) => CashierCheck;
+  'reports:waiterStats': (period: ReportPeriod) => Report<WaiterSales[]>;
+  'reports:cashierCheck': (period: ReportPeriod) => Report<CashierCheck>;
   /** Newest first, the cancelled ones too. */
-  'reports:orderHistory': (request: OrderHistoryRequest) => OrderHistoryEntry[];
+  'reports:orderHistory': (request: OrderHistoryRequest) => Report<OrderHistoryEntry[]>;
   /** Of the current month. */
-  'reports:getOrdersBySource': () => { source: OrderSource; orderType: OrderType; count: number }[];
+  'reports:getOrdersBySource': () => Report<{ source: OrderSource; orderType: OrderType; count: number }[]>;
 }
 
 export interface ReportsEvents {}

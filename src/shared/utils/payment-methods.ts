@@ -13,6 +13,8 @@ export const PAYMENT_METHOD_LABELS: Readonly<Record<string, string>> = {
   voucher: 'Voucher',
   ifood_online: 'iFood Online',
   ifood_voucher: 'iFood Voucher',
+  '99food_online': '99Food Online',
+  'carteira (didi wallet)': 'Carteira (DiDi Wallet)',
   multiple: 'Múltiplos',
 };
 

@@ -84,7 +84,7 @@ test('a month holds what was booked, spent and sold in it, by the calendar here,
     { id: 1, description: 'Aluguel', netAmount: 1000 },
     { id: 'cm_2', description: 'Despesa de caixa', amount: 30, dueDate: '2026-01-31', status: 'paid', fromCash: true },
     { id: `ord_${sold.id}`, description: `Venda PDV #${sold.id} (Pix)`, dueDate: '2026-01-31', fromOrders: true },
-    { id: `ord_${unpaidYet.id}`, description: `Venda PDV #${unpaidYet.id} (99food_online)` },
+    { id: `ord_${unpaidYet.id}`, description: `Venda PDV #${unpaidYet.id} (99Food Online)` },
   ]);
   expect(debug).toEqual({ ...JANUARY, fromDb: 1, fromCash: 1, fromOrders: 2 });
   expect(dreData).toEqual({
@@ -203,6 +203,10 @@ test('the exported statement shows names as they are written, and is written now
     expect(page).toContain(text);
   }
   expect(page).toContain('color:#dc2626">-R$\u00a01.234,50');
+
+  // Nothing here opens it: it is exported all the same.
+  vi.mocked(system.openPath).mockRejectedValueOnce(new Error('xdg-open'));
+  expect(await ask('financial:exportDre', statement)).toEqual({ ...answer, isOpen: false });
 
   for (const startDate of ['31/01/2026', '../../x', '2026-01-01/../x']) {
     expect(await ask('financial:exportDre', { ...statement, startDate })).toMatchObject({ success: false });

@@ -21,6 +21,7 @@ const PAYMENT_METHODS = new Map([
   ['pix', 'PIX'],
   ['ifood_online', 'IFOOD ONLINE'],
   ['ifood_voucher', 'IFOOD VOUCHER'],
+  ['99food_online', '99FOOD ONLINE'],
 ]);
 
 /** The closing report's, short enough to stand beside an amount on narrow paper. */
@@ -30,6 +31,7 @@ const REPORT_PAYMENT_METHODS = new Map([
   ['credit', 'CARTAO CRED.'],
   ['debit', 'CARTAO DEB.'],
   ['ifood_online', 'IFOOD ONLINE'],
+  ['99food_online', '99FOOD ONLINE'],
   ['multiple', 'MULTIPLOS'],
 ]);
 

@@ -47,11 +47,7 @@ export const REPORTS: Readonly<Record<ReportType, Report>> = {
   resumo: {
     label: 'Hoje',
     icon: CalendarCheck,
-    async read({ ask }) {
-      const today = await ask(IpcChannel.REPORTS_DASHBOARD_STATS);
-      if (!today) throw new Error('Os números de hoje não puderam ser calculados.');
-      return <SummaryTab data={today} />;
-    },
+    read: async ({ ask }) => <SummaryTab data={await ask(IpcChannel.REPORTS_DASHBOARD_STATS)} />,
   },
   vendas: {
     label: 'Vendas',
@@ -90,13 +86,7 @@ export const REPORTS: Readonly<Record<ReportType, Report>> = {
   operacional: {
     label: 'Performance',
     icon: Gauge,
-    async read({ ask }, period) {
-      const operation = await ask(IpcChannel.REPORTS_OPERATIONAL_STATS, period);
-      if (operation.avgTimeByStatus.confirmed_to_ready === undefined) {
-        throw new Error('Dados operacionais indisponíveis para este período.');
-      }
-      return <OperationalTab data={operation} />;
-    },
+    read: async ({ ask }, period) => <OperationalTab data={await ask(IpcChannel.REPORTS_OPERATIONAL_STATS, period)} />,
   },
   historico: {
     label: 'Histórico',

@@ -1,5 +1,5 @@
 import { PAYMENT_METHOD_ICONS } from '@renderer/components/Orders/payment-methods';
-import { formatCurrency, formatTime, paymentMethodLabel } from '@renderer/lib';
+import { cn, formatCurrency, formatTime, paymentMethodLabel } from '@renderer/lib';
 import type { SessionOrder } from '@shared/channels/cash';
 import { CreditCard, type LucideIcon } from 'lucide-react';
 
@@ -18,10 +18,13 @@ export const SessionOrders = ({ orders }: { orders: SessionOrder[] }) => (
             <p className="text-muted flex items-center gap-1.5 text-sm">
               <Icon aria-hidden className="size-4" />
               {paymentMethodLabel(order.paymentMethod)}
+              {reasonUncounted(order)}
             </p>
           </div>
           <p className="text-right">
-            <strong className="text-success block">{formatCurrency(order.total)}</strong>
+            <strong className={cn('block', reasonUncounted(order) ? 'text-muted line-through' : 'text-success')}>
+              {formatCurrency(order.total)}
+            </strong>
             <span className="text-muted text-sm">{formatTime(order.createdAt)}</span>
           </p>
         </li>
@@ -29,3 +32,9 @@ export const SessionOrders = ({ orders }: { orders: SessionOrder[] }) => (
     })}
   </ul>
 );
+
+/** Whoever adds up the list must know what the session's total leaves out. */
+function reasonUncounted({ status, paymentStatus }: SessionOrder): string | undefined {
+  if (status === 'cancelled') return '• Cancelado';
+  return paymentStatus === 'paid' ? undefined : '• Não pago';
+}

@@ -29,8 +29,10 @@ function Statement({ period, dreData, totals }: StatementProps) {
 
   async function exportStatement() {
     const request = invoke(IpcChannel.FINANCIAL_EXPORT_DRE, { dreData, ...period, ...totals });
-    if (!(await orToast(request, 'Erro ao exportar DRE'))) return;
-    toast.success('DRE exportado!', { description: 'Abrindo no navegador para imprimir como PDF...' });
+    const page = await orToast(request, 'Erro ao exportar DRE');
+    if (!page) return;
+    const description = page.isOpen ? 'Abrindo no navegador para imprimir como PDF...' : `Salvo em: ${page.filePath}`;
+    toast.success('DRE exportado!', { description });
   }
 
   return (
@@ -130,7 +132,7 @@ function Side({ title, lines, none, totalLabel, total, text, bar }: SideProps) {
     <section className="flex min-w-0 flex-col p-5">
       <h3 className={cn('mb-3 font-bold', text)}>{title}</h3>
       {lines.length === 0 && <p className="text-muted py-6 text-center">{none}</p>}
-      <ul className="space-y-2.5">
+      <ul className="mb-4 space-y-2.5">
         {lines.map((line) => (
           <li key={line.id} className="flex items-center gap-3">
             <span className="min-w-0 flex-1 truncate" title={line.name}>

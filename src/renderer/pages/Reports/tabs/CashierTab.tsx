@@ -39,7 +39,7 @@ export function CashierTab({ data: { payments, cancelled, sessions } }: { data: 
         </Card>
       ) : (
         <Notice tone="warning">
-          Nenhuma sessão de caixa registrada neste período. Use a tela <strong>Caixa</strong> no menu lateral para
+          Nenhuma sessão de caixa registrada neste período. Use a tela <strong>Pedidos</strong> no menu lateral para
           controlar abertura e fechamento.
         </Notice>
       )}

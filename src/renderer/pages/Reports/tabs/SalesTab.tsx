@@ -55,7 +55,8 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
         description={`Número de pedidos por dia${describeMissing(sales)}`}
       >
         <ChartFigure label="Pedidos por dia e canal">
-          <AreaChart data={sales} {...chartSize(320)}>
+          {/* A single day would be a point without an area. */}
+          <AreaChart data={sales.length === 1 ? [...sales, ...sales] : sales} {...chartSize(320)}>
             <HorizontalLines />
             <XAxis dataKey="date" tickFormatter={dayAndMonth} minTickGap={24} {...AXIS} />
             <YAxis allowDecimals={false} tickFormatter={formatTick} {...AXIS} />
@@ -64,6 +65,7 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
               verticalAlign="top"
               height={36}
               iconType="circle"
+              itemSorter={null}
               formatter={(name) => <span className="text-ink">{name}</span>}
             />
             {DRAWN_CHANNELS.map((source) => (

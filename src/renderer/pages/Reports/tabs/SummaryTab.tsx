@@ -49,7 +49,7 @@ export function SummaryTab({ data }: { data: DashboardStats }) {
           <ChartFigure label="Faturamento de hoje, hora a hora">
             <AreaChart data={chartData} {...chartSize(320)}>
               <HorizontalLines />
-              <XAxis dataKey="hour" {...AXIS} />
+              <XAxis dataKey="hour" interval="equidistantPreserveStart" {...AXIS} />
               <YAxis tickFormatter={formatTick} {...AXIS} />
               <ChartTooltip formatter={(revenue) => formatTick(Number(revenue))} />
               <FadingArea dataKey="totalRevenue" name="Faturamento" color="#8b5cf6" strokeWidth={3} />
