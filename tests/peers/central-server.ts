@@ -2,6 +2,7 @@ import { aiRoutes } from './ai';
 import { type IfoodPairing, ifoodRelay } from './ifood-pairing';
 import { ninefoodRelay } from './ninefood-pairing';
 import { type Answer, startStandIn } from './stand-in';
+import { WebMenu } from './web-menu';
 
 export interface CentralAccount {
   userId: string;
@@ -30,7 +31,7 @@ interface CentralServerOptions {
   ninefood?: Parameters<typeof ninefoodRelay>[0];
 }
 
-/** A small central server on this computer, for tests and for trying the hub by hand. */
+/** A small central server on this computer, for tests and for trying the hub by hand. It hosts one restaurant's `webMenu`. */
 export async function startCentralServer({
   port = 0,
   accounts: known = [],
@@ -59,8 +60,10 @@ export async function startCentralServer({
   const findByEmail = (email: unknown) =>
     accounts.find((account) => account.email.toLowerCase() === String(email).toLowerCase());
 
+  const webMenu = new WebMenu();
   const routes: Record<string, Route> = {
     ...aiRoutes,
+    ...webMenu.routes,
     ...(ifood && ifoodRelay(ifood.pairing)),
     ...(ninefood && ninefoodRelay(ninefood)),
     '/auth/register-or-verify': ({ email, password, name, isRegister }) => {
@@ -101,7 +104,7 @@ export async function startCentralServer({
     const account = accounts.find((each) => each.token === token);
     return routes[path]?.(body, account, method) ?? refuse(404, 'Não encontrado');
   }, port);
-  return { ...server, accounts };
+  return { ...server, accounts, webMenu };
 }
 
 const slugify = (name: string) =>

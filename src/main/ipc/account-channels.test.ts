@@ -2,15 +2,14 @@ import { db } from '@main/db';
 import { readRawSetting, readSetting, writeRawSetting, writeSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import type { ChannelName } from '@shared/channels';
-import { restaurants, users } from '@shared/db/schema';
+import { menuSyncQueue, restaurants, users } from '@shared/db/schema';
 import { startCentralServer } from '@tests/peers/central-server';
 import { freshDatabase } from '@tests/support/database';
 import bcrypt from 'bcrypt';
-import { afterAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test } from 'vitest';
 
 import { CloudAccountService } from '../services/cloud-account.service';
 import { CentralServer } from '../services/cloud/central-server';
-import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
 import { KeyValueStore } from '../services/store.service';
 import { registerAuthHandlers } from './auth.handlers';
 import { ipcDispatcher } from './dispatcher';
@@ -70,15 +69,11 @@ test('the store survives a restart, and a damaged file is an empty store', () =>
 });
 
 test('a profile change writes what it names and nothing else, and asks for an upload', async () => {
-  const upload = vi.spyOn(digitalMenuSyncService, 'triggerCatalogSync').mockImplementation(() => {
-    throw new Error('sem conexão');
-  });
   const before = restaurant();
   await ask('restaurant:update', { aiEnabled: true, id: 7, unknown: 'x' });
   expect(restaurant()).toEqual({ ...before, aiEnabled: true });
   expect(await ask('restaurant:get')).toEqual(restaurant());
-  expect(upload).toHaveBeenCalledOnce();
-  upload.mockRestore();
+  expect(db.select().from(menuSyncQueue).all()).toMatchObject([{ platform: 'digital_menu', entityType: 'all' }]);
 
   db.delete(restaurants).run();
   expect(await ask('restaurant:get')).toBeUndefined();

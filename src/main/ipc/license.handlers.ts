@@ -3,6 +3,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { cloudAccountService } from '../services/cloud-account.service';
 import { deliveryFeesService } from '../services/delivery-fees.service';
 import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
+import { promotionsService } from '../services/promotions.service';
 import { attempt } from './attempt';
 import { handle } from './register';
 
@@ -10,9 +11,18 @@ import { handle } from './register';
 export function registerLicenseHandlers(): void {
   handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => digitalMenuSyncService.getStatus(), 'staff');
   handle(IpcChannel.DIGITAL_MENU_SET_STATUS, (_window, status) => {
-    digitalMenuSyncService.setActive(status?.active === true);
+    digitalMenuSyncService.setPollingActive(status?.active === true);
     return { success: true as const };
   });
+
+  handle(IpcChannel.DIGITAL_MENU_GET_COUPONS, () => promotionsService.getCoupons());
+  handle(IpcChannel.DIGITAL_MENU_SAVE_COUPONS, (_window, coupons) =>
+    attempt('DigitalMenu', 'Erro ao salvar cupons', () => promotionsService.saveCoupons(coupons)),
+  );
+  handle(IpcChannel.DIGITAL_MENU_GET_NOTIFICATIONS, () => promotionsService.getNotices());
+  handle(IpcChannel.DIGITAL_MENU_SAVE_NOTIFICATIONS, (_window, notices) =>
+    attempt('DigitalMenu', 'Erro ao salvar notificações', () => promotionsService.saveNotices(notices)),
+  );
 
   handle(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, () => deliveryFeesService.getConfig(), 'staff');
 

@@ -2,6 +2,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 
 import { menuImportService } from '../services/ai/menu-import.service';
 import { productImageService } from '../services/ai/product-image.service';
+import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
 import { menuService } from '../services/menu.service';
 import { optionGroups } from '../services/menu/option-groups';
 import { attempt } from './attempt';
@@ -69,7 +70,7 @@ export function registerMenuHandlers(): void {
   );
   handle(IpcChannel.MENU_EXPORT_CATALOG, () => menuService.exportCatalog());
   handle('menu:syncOnline', () =>
-    attempt('Menu', 'Erro ao sincronizar catálogo online', () => menuService.syncOnline()),
+    attempt('Menu', 'Erro ao sincronizar catálogo online', () => digitalMenuSyncService.syncCatalogImmediately()),
   );
   handle(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, (_event, subject) =>
     attempt('Menu', 'Falha ao gerar imagem com IA', async () => ({

@@ -1,10 +1,10 @@
-import { afterCommit, db, transaction } from '@main/db';
+import { db, transaction } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import { restaurants } from '@shared/db/schema';
 import { type DeliveryFeeConfig, deliveryFeeConfig } from '@shared/schemas/delivery-fees';
 
-import { digitalMenuSyncService } from './digital-menu-sync.service';
+import { enqueueWebMenu } from './sync/sync-queue';
 
 const RULES = 'digital_menu_delivery_config';
 
@@ -22,7 +22,7 @@ class DeliveryFeesService {
     transaction(() => {
       writeSetting(RULES, parsed.data);
       const own = { deliveryFee: mode === 'fixed' ? fee : undefined, deliveryRadiusKm: maxRadiusKm };
-      afterCommit(() => digitalMenuSyncService.triggerCatalogSync());
+      enqueueWebMenu();
       if (own.deliveryFee !== undefined || own.deliveryRadiusKm !== undefined) db.update(restaurants).set(own).run();
     });
   }

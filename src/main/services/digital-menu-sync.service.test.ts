@@ -1,29 +1,252 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 
-import { DigitalMenuSyncService } from './digital-menu-sync.service';
+import {
+  categories,
+  customers,
+  orderItemExtras,
+  orderItems,
+  orders,
+  outbox,
+  products,
+  restaurants,
+} from '@shared/db/schema';
+import type { OrderStatus } from '@shared/types/values';
+import { startCentralServer } from '@tests/peers/central-server';
+import sharp from 'sharp';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 
-beforeEach(() => void vi.useFakeTimers());
-afterEach(() => void vi.useRealTimers());
+const central = await startCentralServer({ accounts: [{}] });
+Object.assign(process.env, { ZARNFOOD_CENTRAL_URL: central.url });
+// Only now: these read the address as they load.
+const { db } = await import('@main/db');
+const { readSetting, writeRawSetting } = await import('@main/db/settings');
+const { recordAnnouncements } = await import('@tests/support/announcements');
+const { freshDatabase } = await import('@tests/support/database');
+const { cashierService } = await import('./cashier.service');
+const { cloudAccountService } = await import('./cloud-account.service');
+const { digitalMenuSyncService: webMenu } = await import('./digital-menu-sync.service');
+const { menuService } = await import('./menu.service');
+const { optionGroups } = await import('./menu/option-groups');
+const { orderService } = await import('./order.service');
+const { startOutbox } = await import('./orders/outbox');
+const { promotionsService } = await import('./promotions.service');
+const { changesFor } = await import('./sync/queued-changes');
+const { versionService } = await import('./version.service');
+const { waiterService } = await import('./waiter.service');
 
-test('a burst of edits is one upload, and a failed one is tried again by itself', async () => {
-  const webMenu = new DigitalMenuSyncService();
-  const upload = vi.spyOn(webMenu, 'syncCatalog').mockRejectedValue(new Error('sem rede'));
-  for (let edit = 0; edit < 5; edit++) webMenu.triggerCatalogSync();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(upload).toHaveBeenCalledTimes(1);
+const there = central.webMenu;
+const sent = (path: string) => central.requests.filter((request) => request.path === path);
+const stored = () => db.select().from(orders).all();
+const order = (details: Parameters<typeof there.placeOrder>[0] = {}) =>
+  there.placeOrder({ items: [{ localProductId: '1', name: 'Margherita', price: 50, quantity: 1 }], ...details });
 
-  await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('sem rede');
-  upload.mockResolvedValue(true);
-  await vi.advanceTimersByTimeAsync(3_600_000);
-  expect(upload).toHaveBeenCalledTimes(3);
+async function startOver(): Promise<void> {
+  await freshDatabase();
+  cloudAccountService.saveStoreData({ token: central.accounts[0]!.token });
+}
+
+beforeEach(async () => {
+  await startOver();
+  await webMenu.poll(); // takes what the test before left there
+  await startOver();
+  db.insert(categories).values({ id: 1, name: 'Pizzas' }).run();
+  db.insert(products).values({ id: 1, categoryId: 1, name: 'Margherita', price: 50 }).run();
+  cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  central.requests.length = 0;
 });
 
-test('a web menu counts as connected once it has taken the catalogue, and nobody reads so before', async () => {
-  const webMenu = new DigitalMenuSyncService();
-  await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('não está conectado');
-  expect(webMenu.isConnected()).toBe(false);
+describe('orders', () => {
+  test('an order comes in once with its customer and its extras, although its acknowledgement got lost', async () => {
+    const { id } = order({
+      phone: '(55) 99999-1234',
+      neighborhood: 'Centro',
+      address: 'Rua A, 1',
+      items: [
+        {
+          localProductId: '1',
+          name: 'Margherita',
+          price: 20,
+          quantity: 2,
+          extras: [{ name: 'Borda', price: 3, quantity: 2 }],
+        },
+        { localProductId: '99', name: 'Fora do cardápio', price: 0.1, quantity: 3 },
+      ],
+      discount: 5,
+      couponCode: 'SEXTOU',
+      paymentMethod: 'cash',
+      paymentChange: 100,
+    });
+    central.behave('/sync/orders/acknowledge', 'fail', 1);
+    const announced = recordAnnouncements();
+    await webMenu.poll();
+    await webMenu.poll();
+    await webMenu.poll();
 
-  vi.spyOn(webMenu, 'syncCatalog').mockResolvedValue(true);
-  await webMenu.syncCatalogImmediately();
-  expect(webMenu.isConnected()).toBe(true);
+    expect(sent('/sync/orders/acknowledge')).toHaveLength(2);
+    expect(stored()).toMatchObject([
+      {
+        source: 'cardapio',
+        externalId: id,
+        status: 'new',
+        orderType: 'delivery',
+        subtotal: 46.3,
+        total: 47.3,
+        changeFor: 100,
+        addressSnapshot: 'Rua A, 1, Bairro: Centro',
+        externalCustomerPhone: '(55) 99999-1234',
+        notes: 'Cupom: SEXTOU (-R$ 5.00)',
+      },
+    ]);
+    expect(db.select().from(orderItems).all()).toMatchObject([{ productId: 1 }, { productId: null }]);
+    expect(db.select().from(orderItemExtras).all()).toMatchObject([
+      { extraName: '2x Borda', extraPrice: 3, quantity: 1 },
+    ]);
+    expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
+
+    // Whoever writes by WhatsApp, where 55 stands before every number, is the same person.
+    order({ phone: '5555999991234', address: 'Rua B' });
+    await webMenu.poll();
+    expect(db.select().from(customers).all()).toMatchObject([{ phone: '5555999991234', tags: '["web-cardapio"]' }]);
+  });
+
+  test.each([
+    [{ type: 'TAKE_AWAY' }, { orderType: 'pickup', deliveryFee: 0, total: 50, addressSnapshot: null }],
+    [{ discount: 80 }, { total: 0 }],
+    [{ phone: '' }, { customerId: null, total: 56 }],
+    [
+      { type: 'TABLE', tableNumber: '7', phone: '' },
+      { orderType: 'table', tableNumber: 7, status: 'confirmed', customerId: null, total: 50 },
+    ],
+  ] as const)('%j comes in as %j', async (details, expected) => {
+    order(details);
+    await webMenu.poll();
+    expect(stored()).toMatchObject([expected]);
+  });
+
+  test('while the register is closed, people hear once of the order that waits, and it comes in as soon as it may', async () => {
+    db.update(restaurants).set({ useCashControl: true }).run();
+    cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
+    const announced = recordAnnouncements();
+    order({ name: 'Bia' });
+    await webMenu.poll();
+    await webMenu.poll();
+    const notices = announced.flatMap(({ event, payload }) => (event === 'notification:new' ? [payload] : []));
+    expect(notices).toMatchObject([{ type: 'web_order_waiting', message: expect.stringContaining('Bia') }]);
+    expect([stored(), db.select().from(customers).all()]).toEqual([[], []]);
+
+    cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+    await webMenu.poll();
+    expect(stored()).toHaveLength(1);
+  });
+
+  test('its customer hears of every step once, in order, and of none that was refused', async () => {
+    const placed = order();
+    await webMenu.poll();
+    const { id } = stored()[0]!;
+    startOutbox();
+    const steps: OrderStatus[] = [
+      'confirmed',
+      'preparing',
+      'confirmed',
+      'ready',
+      'delivering',
+      'delivered',
+      'cancelled',
+    ];
+    for (const status of steps) orderService.updateStatus(id, status);
+    await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+    expect(placed.statuses).toEqual(['CONFIRMED', 'PREPARING', 'READY', 'DELIVERING', 'DELIVERED']);
+  });
+});
+
+test('a guest who calls is announced once, and the web menu’s address and the newest version are kept', async () => {
+  const addCall = vi.spyOn(waiterService, 'addTableCall');
+  there.call('5', { type: 'BILL', paymentMethod: 'pix' });
+  central.behave('/sync/table-calls/acknowledge', 'fail', 1);
+  const announced = recordAnnouncements();
+  await webMenu.poll();
+  await webMenu.poll();
+  expect(announced).toMatchObject([{ event: 'table:call', payload: { tableNumber: '5', type: 'BILL' } }]);
+  expect(addCall).toHaveBeenCalledOnce();
+
+  expect(cloudAccountService.getStoreData()).toMatchObject({ slug: central.accounts[0]!.slug });
+  expect(there.snapshot).toMatchObject({ revenueToday: 0, chartData: { length: 24 }, dailyHistory: { length: 30 } });
+  central.behave('/sync/poll', { status: 200, body: { success: true, versao: '99.1.0' } }, 1);
+  await webMenu.poll();
+  expect(versionService.getLatest()).toBe('99.1.0');
+});
+
+describe('the catalogue', () => {
+  async function picture(name: string, width: number, height: number): Promise<string> {
+    const folder = join(process.env.ZARNFOOD_DATA!, 'images', 'products');
+    mkdirSync(folder, { recursive: true });
+    const noise = { type: 'gaussian', mean: 128, sigma: 60 } as const;
+    const bytes = await sharp({ create: { width, height, channels: 3, noise } as never })
+      .png()
+      .toBuffer();
+    writeFileSync(join(folder, name), bytes);
+    return `media://images/products/${name}`;
+  }
+
+  test('everything that is on the menu is sent, on sale or not, with its pictures in a fitting size', async () => {
+    db.update(restaurants).set({ name: 'Cantina', deliveryRadiusKm: 0 }).run();
+    writeRawSetting('digital_menu_delivery_config', '{"mode":"neighborhood",  "zones":[]}');
+    promotionsService.saveCoupons([]);
+    const [large, small] = [await picture('grande.png', 700, 600), await picture('pequena.png', 20, 20)];
+    const add = (name: string, fields: object) =>
+      menuService.createProduct({ categoryId: 1, name, price: 9, ...fields });
+    add('Atum', { imagePath: large, integrationsAvailable: false });
+    add('Milho', { imagePath: small, extraGroups: [{ name: 'Massa', items: [{ name: 'Fina', price: 2 }] }] });
+    add('Sumida', { imagePath: 'media://images/products/sumida.jpg' });
+    add('Farinha', { productType: 'ingredient' });
+    await webMenu.syncCatalogImmediately();
+
+    expect(there.catalogue).toMatchObject({
+      restaurantName: 'Cantina',
+      deliveryFeesJson: '{"mode":"neighborhood",  "zones":[]}',
+      couponsJson: '[]',
+      notificationsJson: null,
+    });
+    const [, tuna, corn, lost, ...others] = there.catalogue!.categories[0]!.products;
+    expect(others).toEqual([]);
+    expect(tuna).toMatchObject({ name: 'Atum', active: false, imageUrl: large, extraGroupsJson: null });
+    const { format, width, height } = await sharp(Buffer.from(tuna!.imageBase64!, 'base64')).metadata();
+    expect({ format, width, height }).toEqual({ format: 'jpeg', width: 512, height: 512 });
+    expect((await sharp(Buffer.from(corn!.imageBase64!, 'base64')).metadata()).format).toBe('png');
+    expect(JSON.parse(corn!.extraGroupsJson!)).toEqual([
+      { name: 'Massa', minSelect: 0, maxSelect: 1, required: false, items: [{ name: 'Fina', price: 2, active: true }] },
+    ]);
+    expect(lost).toMatchObject({ imageBase64: null });
+  });
+
+  test('a slow upload is followed by another one, whatever changed meanwhile; several wishes are one upload', async () => {
+    central.behave('/sync/catalog', { slow: 200 }, 1);
+    const first = webMenu.syncCatalogImmediately();
+    await vi.waitFor(() => expect(sent('/sync/catalog')).toHaveLength(1));
+    optionGroups.createGroup({ productId: 1, name: 'Massa' });
+    menuService.updateProduct({ id: 1, price: 60 });
+    await Promise.all([first, webMenu.syncCatalogImmediately(), webMenu.syncCatalogImmediately()]);
+    expect(there.catalogue!.categories[0]!.products[0]!.price).toBe(60);
+    expect(sent('/sync/catalog')).toHaveLength(2);
+    expect([changesFor('digital_menu'), readSetting('digital_menu_sync_pending')]).toEqual([[], false]);
+  });
+
+  test('what the server refuses, or nobody is signed in to take, stays to be sent', async () => {
+    central.behave('/sync/catalog', { status: 500, body: { error: 'Disco cheio' } }, 1);
+    await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('Disco cheio');
+    cloudAccountService.saveStoreData({});
+    await expect(webMenu.syncCatalogImmediately()).rejects.toMatchObject({ code: 'web_menu_not_connected' });
+    expect(changesFor('digital_menu')).toHaveLength(1);
+  });
+});
+
+test('a paused web menu tells no customer anything', async () => {
+  const placed = order();
+  await webMenu.poll();
+  webMenu.setPollingActive(false);
+  expect(readSetting('digital_menu_paused')).toBe(true);
+  orderService.updateStatus(stored()[0]!.id, 'confirmed');
+  await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+  expect(placed.statuses).toEqual([]);
 });

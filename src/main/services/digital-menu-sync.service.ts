@@ -1,78 +1,85 @@
 import { readSetting, writeSetting } from '@main/db/settings';
-import { Refusal } from '@main/utils/errors';
+import { repeat } from '@main/utils/repeat';
 
-import { loggerService } from './logger.service';
+import { cloudAccountService } from './cloud-account.service';
+import { Turns } from './marketplaces/catalogue/turns';
+import { connectOutlet } from './outlets';
+import { changesFor, settle } from './sync/queued-changes';
+import { enqueueWebMenu } from './sync/sync-queue';
+import { requireAccount } from './web-menu/api';
+import { uploadCatalogue } from './web-menu/catalogue';
+import { updateOrderStatusOnline } from './web-menu/order-status';
+import { readPictures } from './web-menu/pictures';
+import { pollDigitalMenu } from './web-menu/polling';
 
-const DEBOUNCE_DELAY = 3000;
-/** An upload carries every picture: a server in trouble isn't sent them all every few seconds. */
-const RETRY_DELAY = 5 * 60_000;
+const POLL_INTERVAL = 30_000;
 
-/** Keeps the web menu as the restaurant's own. */
+/** The one link between the restaurant and its web menu: the menu goes there, orders and guests' calls come from there. */
 export class DigitalMenuSyncService {
-  private syncTimeout: NodeJS.Timeout | undefined;
-  private connected = false;
+  private stopPolling: (() => void) | undefined;
+  private isReachable = true;
+  private readonly uploads = new Turns();
 
-  start(): Promise<void> {
-    return Promise.resolve();
-  }
-
-  /** Whether a web menu has taken the catalogue since the program started. */
-  isConnected(): boolean {
-    return this.connected;
+  start(): void {
+    if (readSetting('digital_menu_paused')) return;
+    this.startPolling();
+    // The database may be a backup's, and the web menu newer than it.
+    this.triggerCatalogSync();
   }
 
   getStatus(): { active: boolean; connected: boolean } {
-    return { active: !readSetting('digital_menu_paused'), connected: this.connected };
+    const hasAccount = cloudAccountService.getAiToken() !== undefined;
+    return { active: !readSetting('digital_menu_paused'), connected: hasAccount && this.isReachable };
   }
 
-  setActive(active: boolean): void {
+  /** A paused web menu brings no orders. What changes here is still shown there. */
+  setPollingActive(active: boolean): void {
     writeSetting('digital_menu_paused', !active);
-    if (active) this.triggerCatalogSync();
+    this.stop();
+    if (active) this.start();
   }
 
-  /** Uploads the catalogue once no further edit has come for a while. */
+  stop(): void {
+    this.stopPolling?.();
+    this.stopPolling = undefined;
+  }
+
+  /** Has the whole catalogue uploaded soon: once, however many ask. Neither an outage nor a power cut forgets it. */
   triggerCatalogSync(): void {
-    this.scheduleSync(DEBOUNCE_DELAY);
+    enqueueWebMenu();
   }
 
-  /** For whoever waits to hear that the web menu shows the present catalogue. */
+  /** For whoever waits to hear that the web menu shows the present catalogue. If it fails, it is tried again by itself. */
   async syncCatalogImmediately(): Promise<void> {
-    if (!(await this.upload())) {
-      throw new Refusal('O cardápio digital ainda não está conectado', { code: 'web_menu_not_connected' });
-    }
+    this.triggerCatalogSync();
+    await this.syncCatalog();
   }
 
-  /** Answers whether there is a web menu to send the catalogue to. None is connected yet. */
-  syncCatalog(): Promise<boolean> {
-    return Promise.resolve(false);
+  /** Uploads the catalogue if anything has changed since the last upload. */
+  syncCatalog(): Promise<void> {
+    return this.uploads.take('catalogue', async () => {
+      requireAccount();
+      if (changesFor('digital_menu').length === 0) return;
+      // Pictures take long. What is sent after them is the menu as it is by then.
+      const pictures = await readPictures();
+      const changes = changesFor('digital_menu');
+      await uploadCatalogue(pictures);
+      settle(changes);
+      writeSetting('digital_menu_sync_pending', changesFor('digital_menu').length > 0);
+      this.isReachable = true;
+    });
   }
 
-  /** A failure reaches the caller; the upload is tried again by itself. */
-  private async upload(): Promise<boolean> {
-    this.cancelScheduledSync();
-    try {
-      this.connected = await this.syncCatalog();
-      return this.connected;
-    } catch (error) {
-      // An edit made meanwhile has an upload of its own on its way.
-      if (!this.syncTimeout) this.scheduleSync(RETRY_DELAY);
-      throw error;
-    }
+  async poll(): Promise<void> {
+    this.isReachable = await pollDigitalMenu();
   }
 
-  private scheduleSync(delay: number): void {
-    this.cancelScheduledSync();
-    this.syncTimeout = setTimeout(() => {
-      this.upload().catch((error: unknown) =>
-        loggerService.error('DigitalMenuSync', 'Erro na sincronização agendada do catálogo:', error),
-      );
-    }, delay).unref();
-  }
-
-  private cancelScheduledSync(): void {
-    clearTimeout(this.syncTimeout);
-    this.syncTimeout = undefined;
+  private startPolling(): void {
+    this.stopPolling?.();
+    this.stopPolling = repeat('pedidos do cardápio digital', POLL_INTERVAL, () => this.poll());
   }
 }
 
 export const digitalMenuSyncService = new DigitalMenuSyncService();
+
+connectOutlet('cardapio', { pushStatus: updateOrderStatusOnline });

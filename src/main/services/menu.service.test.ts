@@ -17,7 +17,6 @@ import { freshDatabase } from '@tests/support/database';
 import { eq } from 'drizzle-orm';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 
-import { digitalMenuSyncService } from './digital-menu-sync.service';
 import { ifoodService } from './ifood/ifood.service';
 import { menuService } from './menu.service';
 import { optionGroups } from './menu/option-groups';
@@ -399,17 +398,5 @@ describe('single option groups and options', () => {
     expect(readSetting('digital_menu_sync_pending')).toBe(true);
     expect(announced.filter(({ event }) => event === '99food:statusChanged')).toHaveLength(1);
     expect(JSON.parse(db.select().from(integrations).get()!.settings)).toEqual({ shopId: '7', syncPending: true });
-  });
-
-  test('stay marked until the web menu has taken the whole catalogue', async () => {
-    optionGroups.createGroup({ productId: add().id, name: 'Massa' });
-    const upload = vi
-      .spyOn(digitalMenuSyncService, 'syncCatalogImmediately')
-      .mockRejectedValueOnce(new Error('Sem conta'));
-    await expect(menuService.syncOnline()).rejects.toThrow('Sem conta');
-    expect(readSetting('digital_menu_sync_pending')).toBe(true);
-    upload.mockResolvedValueOnce();
-    await menuService.syncOnline();
-    expect(readSetting('digital_menu_sync_pending')).toBe(false);
   });
 });

@@ -1,5 +1,4 @@
 import { db, transaction } from '@main/db';
-import { writeSetting } from '@main/db/settings';
 import { refuseBrokenLink, Refusal } from '@main/utils/errors';
 import { namesColumns, readInput } from '@main/utils/read-input';
 import type { CategorySummary, ProductDetails, ProductSummary } from '@shared/channels/menu';
@@ -27,12 +26,11 @@ import type { Category, Product } from '@shared/types/records';
 import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
 import { and, asc, count, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
 
-import { digitalMenuSyncService } from './digital-menu-sync.service';
 import { loggerService } from './logger.service';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
 import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
 import { isOnTheMenu } from './menu/on-the-menu';
-import { SYNC_PENDING, tellOutlets } from './menu/option-pushes';
+import { tellOutlets } from './menu/option-pushes';
 import { placeIn, placeOfNew } from './menu/places';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
 import { enqueueSync } from './sync/sync-queue';
@@ -201,11 +199,6 @@ export class MenuService {
 
   exportCatalog = exportCatalog;
   importCatalog = importCatalog;
-
-  async syncOnline(): Promise<void> {
-    await digitalMenuSyncService.syncCatalogImmediately();
-    writeSetting(SYNC_PENDING, false);
-  }
 
   private reorder(table: typeof categories | typeof products, order: SortOrder[], failure: string): void {
     const rows = readInput(sortOrders, order);

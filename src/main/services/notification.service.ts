@@ -178,6 +178,17 @@ export class NotificationsService {
     });
   }
 
+  /** Nobody here has seen the order, and its customer believes that it is being prepared. */
+  notifyWaitingWebOrder(customerName: string, reason: string): void {
+    this.notifyWithText({
+      type: 'web_order_waiting',
+      title: 'Pedido do cardápio digital em espera',
+      message: `O pedido de ${customerName} ainda não entrou. ${reason}`,
+      data: {},
+      sound: 'error',
+    });
+  }
+
   /** What a marketplace tells of one of its orders. */
   notifyOfPlatform(notice: PlatformNotice): void {
     afterCommit(() => this.notifyWithText(notice));

@@ -23,7 +23,7 @@ class PicturesService {
 
 async function keep({ name, bytes }: ChosenFile, folder: ImageFolder): Promise<string> {
   try {
-    return saveImageWithHash(await shrink(bytes, folder), folder);
+    return saveImageWithHash(await shrinkPicture(bytes, folder), folder);
   } catch (error) {
     const message = `Erro ao otimizar imagem no upload: ${messageOf(error)}. Usando buffer original.`;
     loggerService.error('Pictures', message, error);
@@ -32,7 +32,7 @@ async function keep({ name, bytes }: ChosenFile, folder: ImageFolder): Promise<s
 }
 
 /** As large as its place on the screen needs it, upright, and on white where it was transparent. */
-async function shrink(bytes: Buffer, folder: ImageFolder): Promise<Buffer> {
+export async function shrinkPicture(bytes: Buffer, folder: ImageFolder): Promise<Buffer> {
   // Loaded here: where the system lacks a library for it, only pictures stay large.
   const { default: sharp } = await import('sharp');
   const picture = sharp(bytes).rotate().flatten({ background: '#ffffff' });

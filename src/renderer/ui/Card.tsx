@@ -18,7 +18,7 @@ export function Card({ title, description, actions, flush, className, children }
     <section className={cn('min-w-0 rounded-lg border border-line bg-surface', flush && 'overflow-hidden', className)}>
       {headed && (
         <header className={cn('flex flex-wrap gap-x-3 gap-y-5 px-5 pt-4', flush && 'border-b border-line pb-4')}>
-          <div className="min-w-0 flex-1">
+          <div className="min-w-0 flex-1 basis-52">
             {title && <h2 className="text-lg font-bold">{title}</h2>}
             {description && <p className="text-muted text-sm">{description}</p>}
           </div>

@@ -1,10 +1,16 @@
 import type { DeliveryFeeConfig } from '../schemas/delivery-fees';
+import type { DigitalMenuCoupon, DigitalMenuNotice } from '../schemas/promotions';
 import type { Outcome } from '../types/outcome';
 
 export interface DigitalMenuChannels {
-  /** `active`: the owner hasn't paused it. `connected`: there is a web menu, and it has the restaurant's catalogue. */
+  /** `active`: the owner hasn't paused it. `connected`: the restaurant has one, and it answered when last asked. */
   'digitalMenu:getStatus': () => { active: boolean; connected: boolean };
   'digitalMenu:setStatus': (status: { active: boolean }) => Outcome;
+  'digitalMenu:getCoupons': () => DigitalMenuCoupon[];
+  /** The whole list takes the place of the stored one. */
+  'digitalMenu:saveCoupons': (coupons: DigitalMenuCoupon[]) => Outcome;
+  'digitalMenu:getNotifications': () => DigitalMenuNotice[];
+  'digitalMenu:saveNotifications': (notices: DigitalMenuNotice[]) => Outcome;
   'digitalMenu:getDeliveryConfig': () => DeliveryFeeConfig | null;
   'digitalMenu:saveDeliveryConfig': (config: DeliveryFeeConfig) => Outcome;
 

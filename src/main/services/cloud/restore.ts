@@ -1,6 +1,6 @@
 import { extname } from 'node:path';
 
-import { afterCommit, db, transaction } from '@main/db';
+import { db, transaction } from '@main/db';
 import { writeSetting } from '@main/db/settings';
 import { messageOf, Refusal } from '@main/utils/errors';
 import { saveImageWithHash } from '@main/utils/media';
@@ -16,9 +16,9 @@ import { eq } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { deliveryFeesService } from '../delivery-fees.service';
-import { digitalMenuSyncService } from '../digital-menu-sync.service';
 import { loggerService } from '../logger.service';
 import { clearMenu } from '../menu/clear-menu';
+import { enqueueWebMenu } from '../sync/sync-queue';
 
 const text = z.string().nullish();
 const number = z.number().nullish();
@@ -105,7 +105,7 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
       kept.delete(category.name);
     }
     // Web orders name products by the ids of the last upload: the cloud has to learn the new ones.
-    afterCommit(() => digitalMenuSyncService.triggerCatalogSync());
+    enqueueWebMenu();
   });
 }
 

@@ -17,6 +17,8 @@ import {
 } from '@shared/schemas/menu';
 import { z } from 'zod';
 
+import { enqueueWebMenu } from '../sync/sync-queue';
+
 const INVALID = 'Falha na importação: formato inválido';
 
 const id = z.int();
@@ -64,7 +66,10 @@ export function exportCatalog(): string {
 export function importCatalog(json: string): void {
   try {
     const file = catalog.parse(JSON.parse(json));
-    transaction(() => addToMenu(file));
+    transaction(() => {
+      addToMenu(file);
+      enqueueWebMenu();
+    });
   } catch (error) {
     throw new Refusal(INVALID, { cause: error });
   }

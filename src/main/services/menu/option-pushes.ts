@@ -5,9 +5,7 @@ import { eq } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
 import { connectedOutlets, type OptionsChange, type Outlet } from '../outlets';
-
-/** The setting that says that the web menu lacks changes made here. */
-export const SYNC_PENDING = 'digital_menu_sync_pending';
+import { enqueueWebMenu } from '../sync/sync-queue';
 
 export const pushGroup = ({ id: groupId, productId }: { id: number; productId: number }): void =>
   tellOfOptions({ productId, groupId });
@@ -39,8 +37,9 @@ export function tellOutlets(failure: string, tell: (outlet: Outlet) => Promise<u
 
 /** Marks that the web menu and whoever takes the menu whole lack a change. A failure leaves the change itself as it is. */
 export function markMenuSyncPending(): void {
+  enqueueWebMenu();
   try {
-    if (!readSetting(SYNC_PENDING)) writeSetting(SYNC_PENDING, true);
+    if (!readSetting('digital_menu_sync_pending')) writeSetting('digital_menu_sync_pending', true);
     for (const outlet of connectedOutlets()) outlet.menuIsAhead?.();
   } catch (error) {
     loggerService.error('Menu', 'Erro ao marcar sincronizacao pendente', error);

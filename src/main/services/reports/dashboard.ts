@@ -29,7 +29,7 @@ export async function dashboardStats(now = new Date()): Promise<DashboardStats> 
       summaryOf(today),
       countActive(),
       mostOrdered(today),
-      reader.select().from(orders).where(isOrder).orderBy(desc(createdAt), desc(orders.id)).limit(ORDERS_SHOWN),
+      latestOrders(),
       findStuck(now),
     ]);
   const { avgPrepTimeMin, whatsapp, ifood, counter, manual } = summary;
@@ -46,7 +46,7 @@ export async function dashboardStats(now = new Date()): Promise<DashboardStats> 
   };
 }
 
-async function hoursOf(day: Period): Promise<HourOfToday[]> {
+export async function hoursOf(day: Period): Promise<HourOfToday[]> {
   const rows = await reader
     .select({
       hour: sql<string>`substr(${localTime(day, orders.createdAt)}, 12, 2)`,
@@ -82,7 +82,7 @@ async function revenueOf(day: Period): Promise<number> {
   return sold!.revenue;
 }
 
-async function summaryOf(day: Period) {
+export async function summaryOf(day: Period) {
   const [summary] = await reader
     .select({ avgPrepTimeMin: averageMinutes(orders.confirmedAt, orders.readyAt), ...countBySource() })
     .from(orders)
@@ -90,10 +90,14 @@ async function summaryOf(day: Period) {
   return summary!;
 }
 
-async function countActive(): Promise<number> {
+export async function countActive(): Promise<number> {
   const [active] = await reader.select({ count: count() }).from(orders).where(inArray(orders.status, ACTIVE_STATUSES));
   return active!.count;
 }
+
+/** Of any day, newest first. */
+export const latestOrders = () =>
+  reader.select().from(orders).where(isOrder).orderBy(desc(createdAt), desc(orders.id)).limit(ORDERS_SHOWN);
 
 /** By how often they were ordered, however many at once. */
 const mostOrdered = (day: Period) =>
@@ -107,7 +111,7 @@ const mostOrdered = (day: Period) =>
     .limit(PRODUCTS_SHOWN);
 
 /** On the road an order is out of the kitchen's hands. */
-function findStuck(now: Date): Promise<Order[]> {
+export function findStuck(now: Date): Promise<Order[]> {
   const longest = readSetting('kitchen_alert_minutes');
   const touched = toSqlUtc(new Date(now.getTime() - (longest + 1) * MINUTE_MS));
   return reader

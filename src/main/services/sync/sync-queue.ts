@@ -4,6 +4,7 @@ import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/val
 import { eq, sql } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
+import { isOnTheMenu } from '../menu/on-the-menu';
 
 interface Target {
   entityType: SyncEntityType;
@@ -31,6 +32,9 @@ export function enqueueSync(
   }
 }
 
+/** What only the web menu shows has changed: the restaurant's own data, its coupons, its fees. */
+export const enqueueWebMenu = (): void => prepareQueue()('digital_menu', { entityType: 'all', entityId: 0 }, 'upsert');
+
 /** The web menu is always told: whether it is paused is its own matter. */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
@@ -43,12 +47,15 @@ function getActivePlatforms(): SyncPlatform[] {
   ];
 }
 
-/** 99Food takes options one by one and the menu whole; iFood takes nothing but products and categories. */
+/**
+ * 99Food takes options one by one and the menu whole; iFood takes nothing but products and categories. Ingredients are
+ * nowhere for sale.
+ */
 function targetsFor(platform: SyncPlatform, target: Target): Target[] {
   const { entityType, entityId } = target;
   if (platform === 'ninefood') return [target];
   if (entityType === 'all' && platform === 'ifood')
-    return db.select({ id: products.id }).from(products).all().map(product);
+    return db.select({ id: products.id }).from(products).where(isOnTheMenu).all().map(product);
   if (entityType === 'extraGroup') return getProductIdForExtraGroup(entityId).map(product);
   if (entityType === 'extraGroupItem') return getProductIdForExtraItem(entityId).map(product);
   return [target];

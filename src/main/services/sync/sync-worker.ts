@@ -1,2 +1,71 @@
-/** Nothing is connected that the queue's changes could go to; they wait in their table. */
-export function startSyncWorker(): void {}
+import { textFor } from '@main/utils/errors';
+import { repeat } from '@main/utils/repeat';
+import type { SyncEntityType, SyncPlatform } from '@shared/types/values';
+
+import { loggerService } from '../logger.service';
+import type { Adapter } from './adapters/adapter';
+import { digitalMenuAdapter } from './adapters/digital-menu';
+import { ifoodAdapter } from './adapters/ifood';
+import { announceProgress } from './progress';
+import { dueChangesFor, postpone, type QueuedChange, retryAll, settle, stillStands } from './queued-changes';
+
+const POLLING_INTERVAL_MS = 5000;
+
+const ADAPTERS = { ifood: ifoodAdapter, digital_menu: digitalMenuAdapter } satisfies Partial<
+  Record<SyncPlatform, Adapter>
+>;
+type ConnectedPlatform = keyof typeof ADAPTERS;
+
+const LABELS: Record<SyncEntityType, string> = {
+  product: 'produto',
+  category: 'categoria',
+  extraGroup: 'grupo de opcionais',
+  extraGroupItem: 'opcional',
+  all: 'cardápio completo',
+};
+
+/** Brings what changes on the menu to every place that sells it. Each has its own pace: a slow one holds up no other. */
+export function startSyncWorker(): void {
+  loggerService.info('SyncWorker', 'Iniciando worker de sincronização de cardápio');
+  retryAll();
+  for (const platform of Object.keys(ADAPTERS) as ConnectedPlatform[]) {
+    repeat(`sincronização do cardápio (${platform})`, POLLING_INTERVAL_MS, () => processPlatform(platform));
+  }
+}
+
+/** Sends one place what is due there, in the order in which it first changed. */
+export async function processPlatform(platform: ConnectedPlatform): Promise<void> {
+  const adapter: Adapter = ADAPTERS[platform];
+  const { provider, wholeMenu } = adapter;
+  const changes = adapter.isConnected() ? dueChangesFor(platform) : [];
+  if (changes.length === 0) return;
+
+  // People hear once of an outage, and of its end.
+  const isNews = changes.some(({ attempts }) => attempts === 0);
+  const batches = wholeMenu ? [changes] : changes.map((change) => [change]);
+  let failure: unknown;
+  for (const [index, batch] of batches.entries()) {
+    const progress = wholeMenu ? { step: wholeMenu } : describe(batch[0]!, index + 1, batches.length);
+    if (isNews) announceProgress(provider, { inProgress: true, ...progress });
+    // What changed again has a turn of its own.
+    if (!batch.some(stillStands)) continue;
+    try {
+      await adapter.process(batch[0]!);
+      settle(batch);
+    } catch (error) {
+      failure = error;
+      loggerService.error('SyncWorker', `${platform}: uma mudança do cardápio fica para depois`, error);
+      const isOutage = adapter.isOutage(error);
+      postpone(isOutage ? batches.slice(index).flat() : batch, error, { isRefused: !isOutage });
+      if (isOutage) break;
+    }
+  }
+  if (failure === undefined) announceProgress(provider, { inProgress: false, success: true });
+  else if (isNews) announceProgress(provider, { inProgress: false, success: false, error: textFor(failure) });
+}
+
+const describe = ({ entityType }: QueuedChange, current: number, total: number) => ({
+  step: `Sincronizando ${LABELS[entityType]} (${current}/${total})...`,
+  current,
+  total,
+});

@@ -132,6 +132,15 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         path: '/orders',
         duration: 15_000,
       };
+    case 'web_order_waiting':
+      return {
+        kind: 'error',
+        title: 'Pedido do cardápio digital em espera',
+        description: message,
+        action: 'Ver Pedidos', // where the register is opened
+        path: '/orders',
+        duration: 30_000,
+      };
     default:
       return undefined;
   }

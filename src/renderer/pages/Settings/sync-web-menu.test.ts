@@ -15,9 +15,9 @@ const broken = async () => {
 
 test.each([
   ['an upload that arrived', async () => ({ success: true }), 'Configurações salvas e sincronizadas!'],
-  ['a refused one', refused, 'Configurações salvas, mas ainda não sincronizadas'],
+  ['a refused one', refused, 'Configurações salvas, mas ainda não estão no cardápio digital'],
   ['one that has nowhere to go', nowhere, 'Configurações salvas!'],
-  ['a broken one', broken, 'Configurações salvas, mas ainda não sincronizadas'],
+  ['a broken one', broken, 'Configurações salvas, mas ainda não estão no cardápio digital'],
 ])('%s is reported as it went', async (_case, upload, title) => {
   vi.stubGlobal('window', { desktop: { invoke: upload } });
   await syncWebMenu('Configurações salvas');

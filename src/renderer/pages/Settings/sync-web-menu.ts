@@ -2,14 +2,17 @@ import { isFailure } from '@renderer/lib/errors';
 import { ipcClient } from '@renderer/lib/ipc';
 import { toast } from '@renderer/ui';
 
-/** Brings what has just been saved to the web menu, and says how far it got: "Configurações salvas" begins the text. */
-export async function syncWebMenu(saved: string): Promise<void> {
+/**
+ * Brings what has just been saved to the web menu, and says how far it got: "Configurações salvas" begins the text.
+ * `synced` is the whole of it where all went well.
+ */
+export async function syncWebMenu(saved: string, synced = `${saved} e sincronizadas!`): Promise<void> {
   const result = await upload();
   if (result !== 'late') {
-    toast.success(result === 'done' ? `${saved} e sincronizadas!` : `${saved}!`);
+    toast.success(result === 'done' ? synced : `${saved}!`);
     return;
   }
-  toast.warning(`${saved}, mas ainda não sincronizadas`, {
+  toast.warning(`${saved}, mas ainda não estão no cardápio digital`, {
     description: 'O cardápio digital mostra os dados anteriores até o próximo envio, que será feito automaticamente.',
     duration: 8000,
   });

@@ -1,12 +1,7 @@
-import { announce } from '@main/events';
 import { Refusal, textFor } from '@main/utils/errors';
 import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
 
-const EVENTS = {
-  ifood: 'ifood:syncProgress',
-  '99food': '99food:syncProgress',
-  digitalMenu: 'digitalMenu:syncProgress',
-} as const;
+import { announceProgress } from '../../sync/progress';
 
 export type Report = (progress: Pick<SyncProgress, 'step' | 'current' | 'total'>) => void;
 
@@ -24,7 +19,7 @@ export async function exchangeMenu<Result>(
 ): Promise<Result> {
   if (isUnderWay) throw new Refusal('O cardápio já está sendo enviado ou importado. Aguarde terminar.');
   isUnderWay = true;
-  const tell = (progress: SyncProgress) => announce(EVENTS[provider], { provider, ...progress });
+  const tell = (progress: SyncProgress) => announceProgress(provider, progress);
   try {
     const result = await pass((progress) => tell({ inProgress: true, ...progress }));
     const problem = problemOf(result);

@@ -1,0 +1,11 @@
+import { cloudAccountService } from '../../cloud-account.service';
+import { digitalMenuSyncService } from '../../digital-menu-sync.service';
+import type { Adapter } from './adapter';
+
+export const digitalMenuAdapter: Adapter = {
+  provider: 'digitalMenu',
+  isConnected: () => cloudAccountService.getAiToken() !== undefined,
+  process: () => digitalMenuSyncService.syncCatalog(),
+  isOutage: () => true,
+  wholeMenu: 'Enviando alterações para o Cardápio Digital...',
+};

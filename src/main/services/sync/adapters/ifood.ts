@@ -1,0 +1,17 @@
+import { isRefusal } from '@main/utils/errors';
+
+import { ifood } from '../../ifood/access';
+import { NOT_PAIRED, UNREACHABLE } from '../../ifood/catalog/client';
+import { ifoodService } from '../../ifood/ifood.service';
+import type { Adapter } from './adapter';
+
+const { catalog } = ifoodService;
+
+/** Options are sent with their product. */
+export const ifoodAdapter: Adapter = {
+  provider: 'ifood',
+  isConnected: () => ifood.isActive(),
+  process: ({ entityType, entityId }) =>
+    entityType === 'category' ? catalog.syncCategory(entityId) : catalog.syncProduct(entityId),
+  isOutage: (error) => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED),
+};

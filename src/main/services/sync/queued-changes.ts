@@ -1,0 +1,60 @@
+import { db } from '@main/db';
+import { messageOf } from '@main/utils/errors';
+import { menuSyncQueue } from '@shared/db/schema';
+import type { SyncPlatform } from '@shared/types/values';
+import { and, asc, eq, lte, type SQL, sql } from 'drizzle-orm';
+
+export type QueuedChange = typeof menuSyncQueue.$inferSelect;
+
+const now = sql<string>`datetime('now')`;
+
+/** What a platform has still to hear, in the order in which it first changed. */
+export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
+
+/** Those of them that nobody is working on any more, and whose wait is over. */
+export const dueChangesFor = (platform: SyncPlatform): QueuedChange[] =>
+  select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
+
+const select = (condition: SQL | undefined) =>
+  db.select().from(menuSyncQueue).where(condition).orderBy(asc(menuSyncQueue.id)).all();
+
+/** What changed again meanwhile has a higher version: it isn't the same change. */
+const isSame = ({ id, version }: QueuedChange) => and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
+
+export const stillStands = (change: QueuedChange): boolean =>
+  db.select({ id: menuSyncQueue.id }).from(menuSyncQueue).where(isSame(change)).get() !== undefined;
+
+/** The platform has them. */
+export function settle(changes: QueuedChange[]): void {
+  for (const change of changes) db.delete(menuSyncQueue).where(isSame(change)).run();
+}
+
+const ATTEMPTS_BEFORE_ERROR = 5;
+const STEP_S = 5;
+const LONGEST_OUTAGE_WAIT_S = 10 * 60;
+const LONGEST_WAIT_S = 24 * 60 * 60;
+
+/**
+ * They are tried again together, later each time. `isRefused`: the platform heard them and said no, which only a further
+ * change will mend as a rule.
+ */
+export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
+  const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
+  const steps =
+    attempts <= ATTEMPTS_BEFORE_ERROR ? attempts : ATTEMPTS_BEFORE_ERROR * 2 ** (attempts - ATTEMPTS_BEFORE_ERROR);
+  const wait = Math.min(steps * STEP_S, isRefused ? LONGEST_WAIT_S : LONGEST_OUTAGE_WAIT_S);
+  for (const change of changes) {
+    db.update(menuSyncQueue)
+      .set({
+        attempts,
+        status: isRefused || attempts >= ATTEMPTS_BEFORE_ERROR ? 'error' : 'pending',
+        lastError: messageOf(error),
+        scheduledFor: sql`datetime('now', ${`+${wait} seconds`})`,
+      })
+      .where(isSame(change))
+      .run();
+  }
+}
+
+/** Whatever kept them back may be over. */
+export const retryAll = (): void => void db.update(menuSyncQueue).set({ status: 'pending', scheduledFor: now }).run();

@@ -1,0 +1,108 @@
+import type { EventName } from '@shared/channels';
+import type { SyncProgress } from '@shared/channels/catalog-sync';
+import { categories, menuSyncQueue } from '@shared/db/schema';
+import { startCentralServer } from '@tests/peers/central-server';
+import { startIfood } from '@tests/peers/ifood';
+import { sql } from 'drizzle-orm';
+import { beforeEach, expect, test, vi } from 'vitest';
+
+// Nobody has to live through the pauses between one try and the next.
+vi.mock('node:timers/promises', async (importOriginal) => {
+  const timers = await importOriginal<typeof import('node:timers/promises')>();
+  return { ...timers, setTimeout: (ms: number) => timers.setTimeout(Math.min(ms, 5)) };
+});
+
+const there = await startIfood();
+const central = await startCentralServer({ accounts: [{}], ifood: there });
+Object.assign(process.env, { ZARNFOOD_IFOOD_URL: there.url, ZARNFOOD_CENTRAL_URL: central.url });
+// Only now: these read the addresses as they load.
+const { db } = await import('@main/db');
+const { recordAnnouncements } = await import('@tests/support/announcements');
+const { freshDatabase } = await import('@tests/support/database');
+const { cloudAccountService } = await import('../cloud-account.service');
+const { ifood } = await import('../ifood/access');
+const { storedForm } = await import('../marketplaces/integration');
+const { menuService } = await import('../menu.service');
+const { processPlatform } = await import('./sync-worker');
+
+const CATALOGUE = '/catalog/v2.0/merchants/*';
+let announced: ReturnType<typeof recordAnnouncements>;
+
+beforeEach(async () => {
+  await freshDatabase();
+  there.behave(CATALOGUE, 'ok');
+  there.catalog.categories = [];
+  cloudAccountService.saveStoreData({ token: central.accounts[0]!.token });
+  const tokens = { ...there.pairing.grant(), expiresAt: '2100-01-01T00:00:00Z' };
+  ifood.replace({ status: 'active', merchantId: there.merchants[0]!.id, ...storedForm(tokens) });
+  db.insert(categories).values({ id: 1, name: 'Pizzas' }).run();
+  there.requests.length = 0;
+  central.requests.length = 0;
+  announced = recordAnnouncements();
+});
+
+const add = (name: string, price = 50) => menuService.createProduct({ categoryId: 1, name, price }).id;
+const queued = () => db.select().from(menuSyncQueue).all();
+const onSale = () => there.catalog.items.map(({ name, price }) => `${name} ${price!.value}`).toSorted();
+const told = (event: EventName) => announced.flatMap((each) => (each.event === event ? [each.payload] : []));
+
+/** As if so many seconds had passed. */
+async function after(seconds: number): Promise<void> {
+  const earlier = sql`datetime(${menuSyncQueue.scheduledFor}, ${`-${seconds} seconds`})`;
+  db.update(menuSyncQueue).set({ scheduledFor: earlier }).run();
+  await processPlatform('ifood');
+  await processPlatform('digital_menu');
+}
+
+test('edits made in an outage reach both places as they are in the end, and people hear once of it and of its end', async () => {
+  there.behave(CATALOGUE, 'fail');
+  central.behave('/sync/catalog', 'fail', 3);
+  const id = add('Margherita');
+  await after(0);
+  expect(central.requests).toEqual([]); // a burst of edits may go on
+  add('Calabresa');
+  await after(5);
+  expect(queued().every(({ attempts }) => attempts === 1)).toBe(true);
+  await after(4);
+  expect(central.requests).toHaveLength(1); // each wait is longer than the one before
+  await after(10);
+  menuService.updateProduct({ id, price: 55 });
+  await after(600);
+  there.behave(CATALOGUE, 'ok');
+  await after(600);
+
+  expect(onSale()).toEqual(['Calabresa 50', 'Margherita 55']);
+  expect(central.webMenu.catalogue!.categories[0]!.products).toMatchObject([{ price: 55 }, { price: 50 }]);
+  expect(queued()).toEqual([]);
+  for (const event of ['ifood:syncProgress', 'digitalMenu:syncProgress'] as const) {
+    const ends = told(event).filter((progress) => !(progress as SyncProgress).inProgress);
+    // Twice in trouble: the second edit was news.
+    expect(ends).toMatchObject([{ success: false }, { success: false }, { success: true }]);
+  }
+});
+
+test('a dish that iFood refuses holds up no other, and waits for its next change', async () => {
+  const combo = add('Combo', 0);
+  add('Margherita');
+  await after(5);
+  expect(onSale()).toEqual(['Margherita 50']);
+  expect(queued()).toMatchObject([{ entityId: combo, status: 'error', attempts: 1 }]);
+  expect(told('ifood:syncProgress').at(-1)).toMatchObject({ error: expect.stringContaining('Preço inválido') });
+
+  menuService.updateProduct({ id: combo, price: 90 });
+  await after(5);
+  expect(onSale()).toEqual(['Combo 90', 'Margherita 50']);
+});
+
+test('what changes while it is being sent is sent again', async () => {
+  const id = add('Margherita');
+  there.behave(`${CATALOGUE}/items`, { slow: 200 }, 1);
+  const pass = after(5);
+  await vi.waitFor(() => expect(there.requests.at(-1)?.method).toBe('PUT'));
+  menuService.updateProduct({ id, price: 60 });
+  await pass;
+  expect(onSale()).toEqual(['Margherita 50']);
+  await after(5);
+  expect(onSale()).toEqual(['Margherita 60']);
+  expect(queued()).toEqual([]);
+});

@@ -1,0 +1,121 @@
+import { readInput } from '@main/utils/read-input';
+import type { CreateOrderRequest } from '@shared/channels/orders';
+import type { OrderFields } from '@shared/schemas/orders';
+import type { OrderType } from '@shared/types/values';
+import { toSqlUtc } from '@shared/utils/dates';
+import { roundToCents, sumMoney } from '@shared/utils/money';
+import { amountDue } from '@shared/utils/order-totals';
+import { z } from 'zod';
+
+import { webId } from './api';
+
+const text = z
+  .union([z.string(), z.number().transform(String)])
+  .nullish()
+  .catch(null)
+  .transform((given) => given?.trim() ?? '');
+/** A price that can't be read must not become a gift. */
+const amount = z
+  .union([z.string(), z.number()], 'Valor ilegível')
+  .nullish()
+  .transform((given) => Number(given ?? 0))
+  .pipe(z.number('Valor ilegível').nonnegative('Valor negativo'));
+const quantity = z
+  .union([z.string(), z.number()])
+  .nullish()
+  .transform((given) => Number(given || 1));
+const listOf = <Item extends z.ZodType>(item: Item) =>
+  z
+    .array(item)
+    .nullish()
+    .transform((list) => list ?? []);
+
+const webOrder = z.object({
+  id: webId,
+  type: text,
+  name: text,
+  phone: text,
+  address: text,
+  neighborhood: text,
+  tableNumber: text,
+  items: listOf(
+    z.object({
+      localProductId: text,
+      name: text,
+      price: amount,
+      quantity,
+      notes: text,
+      extras: listOf(z.object({ name: text, price: amount, quantity })),
+    }),
+  ),
+  deliveryFee: amount,
+  discount: amount,
+  couponCode: text,
+  paymentMethod: text,
+  paymentChange: amount,
+});
+type WebOrder = z.output<typeof webOrder>;
+type WebItem = WebOrder['items'][number];
+
+export interface ReadOrder {
+  request: CreateOrderRequest;
+  /** Nobody at a table gives a phone. */
+  customer: { name: string; phone: string; address: string; neighborhood: string } | null;
+}
+
+const ORDER_TYPES: Record<string, OrderType | undefined> = { TABLE: 'table', TAKE_AWAY: 'pickup' };
+
+/** An order of the web menu in our terms. */
+export function readWebOrder(record: unknown): ReadOrder {
+  const order = readInput(webOrder, record);
+  const orderType = ORDER_TYPES[order.type] ?? 'delivery';
+  const { name, phone, address, neighborhood } = order;
+  const place: Record<OrderType, OrderFields> = {
+    // Whoever sits at a table is served at once, and pays at the end.
+    table: { status: 'confirmed', confirmedAt: toSqlUtc(new Date()), tableNumber: parseInt(order.tableNumber) || null },
+    pickup: {},
+    delivery: { addressSnapshot: `${address}, Bairro: ${neighborhood}` },
+  };
+  return {
+    request: {
+      order: { ...fieldsOf(order), ...moneyOf(order, orderType === 'delivery'), orderType, ...place[orderType] },
+      items: order.items.map(readItem),
+      silent: orderType === 'table',
+    },
+    customer: orderType === 'table' || !/\d/.test(phone) ? null : { name, phone, address, neighborhood },
+  };
+}
+
+const fieldsOf = ({ id, name, phone, couponCode, discount, ...order }: WebOrder): CreateOrderRequest['order'] => ({
+  source: 'cardapio',
+  externalId: String(id),
+  externalCustomerName: name || null,
+  externalCustomerPhone: phone || null,
+  paymentMethod: order.paymentMethod || null,
+  paymentStatus: 'pending',
+  changeFor: order.paymentChange || null,
+  notes: couponCode ? `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})` : null,
+});
+
+function moneyOf(order: WebOrder, isDelivery: boolean) {
+  const subtotal = sumMoney(order.items.map(amountOf));
+  const charges = { deliveryFee: isDelivery ? order.deliveryFee : 0, discount: roundToCents(order.discount) };
+  return { subtotal, ...charges, total: amountDue(subtotal, { ...charges, serviceFee: 0 }) };
+}
+
+const amountOf = ({ price, quantity: units, extras }: WebItem): number =>
+  (price + extras.reduce((sum, extra) => sum + extra.price, 0)) * units;
+
+const readItem = ({ localProductId, name, price, quantity: units, notes, extras }: WebItem) => ({
+  productId: /^[1-9]\d{0,15}$/.test(localProductId) ? Number(localProductId) : null,
+  productName: name,
+  unitPrice: price,
+  quantity: units,
+  notes: notes || null,
+  // There the price is that of all pieces together: here it would be charged for each of them.
+  extras: extras.map((extra) => ({
+    name: extra.quantity > 1 ? `${extra.quantity}x ${extra.name}` : extra.name,
+    price: extra.price,
+    quantity: 1,
+  })),
+});

@@ -1,0 +1,43 @@
+import { db } from '@main/db';
+import { messageOf } from '@main/utils/errors';
+import { users } from '@shared/db/schema';
+import { asc, desc, eq } from 'drizzle-orm';
+
+import { cloudAccountService } from '../cloud-account.service';
+import { loggerService } from '../logger.service';
+import { metricsService } from '../metrics.service';
+import { versionService } from '../version.service';
+import { fetchNews } from './api';
+import { processPendingOrders } from './orders';
+import { processPendingTableCalls } from './table-calls';
+
+/** Sends how the day goes and takes in what has come meanwhile. Answers whether there was an answer. */
+export async function pollDigitalMenu(): Promise<boolean> {
+  if (!cloudAccountService.getAiToken()) return false;
+  const snapshot = await metricsService.generateSnapshot();
+  let news: Awaited<ReturnType<typeof fetchNews>>;
+  try {
+    news = await fetchNews({ email: ownersEmail(), snapshot });
+  } catch (error) {
+    loggerService.warn('DigitalMenuSync', `Erro na requisição unificada de polling: ${messageOf(error)}`);
+    return false;
+  }
+  if (news.versao) versionService.setLatest(news.versao);
+  if (news.slug) keepSlug(news.slug);
+  await processPendingOrders(news.pendingOrders ?? []);
+  await processPendingTableCalls(news.pendingTableCalls ?? []);
+  return true;
+}
+
+const ownersEmail = (): string =>
+  db
+    .select({ email: users.email })
+    .from(users)
+    .orderBy(desc(eq(users.role, 'admin')), asc(users.id))
+    .limit(1)
+    .get()?.email ?? '';
+
+function keepSlug(slug: string): void {
+  const record = cloudAccountService.getStoreData();
+  if (record && record.slug !== slug) cloudAccountService.saveStoreData({ ...record, slug });
+}

@@ -1,0 +1,120 @@
+import { cn } from '@renderer/lib/cn';
+import { Badge, Cell, TableRow, usePending } from '@renderer/ui';
+import type { DigitalMenuCoupon } from '@shared/schemas/promotions';
+import { formatDay } from '@shared/utils/dates';
+import { formatPlainMoney } from '@shared/utils/money';
+import { TicketPercent } from 'lucide-react';
+import { useState } from 'react';
+
+import { discountOf, EMPTY_COUPON, isExpired } from '../../promotions';
+import { NewCouponDialog } from './NewCouponDialog';
+import { PromotionActions, PromotionCard, PromotionTable } from './PromotionCard';
+
+interface CouponsProps {
+  coupons: DigitalMenuCoupon[];
+  /** Takes the whole new list, and answers whether it is kept. */
+  onSave: (coupons: DigitalMenuCoupon[]) => Promise<boolean>;
+}
+
+/** The codes for which customers pay less. */
+export function Coupons({ coupons, onSave }: CouponsProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [draft, setDraft] = useState(EMPTY_COUPON);
+  const [saving, save] = usePending(onSave);
+
+  async function add(coupon: DigitalMenuCoupon) {
+    if (!(await onSave([...coupons, coupon]))) return;
+    setIsOpen(false);
+    setDraft(EMPTY_COUPON);
+  }
+
+  return (
+    <>
+      <PromotionCard
+        title="Cupons de Desconto com Validade Individual"
+        count={`${coupons.filter(({ active }) => active).length} de ${coupons.length} ativos`}
+        description="Defina códigos promocionais com prazo de validade individual e regras de compra na sacola."
+        addLabel="Novo Cupom"
+        onAdd={() => setIsOpen(true)}
+        isEmpty={coupons.length === 0}
+        empty={{
+          icon: TicketPercent,
+          title: 'Nenhum cupom de desconto cadastrado.',
+          action: 'Clique aqui para criar seu primeiro cupom promocional',
+        }}
+      >
+        <PromotionTable
+          label="Cupons"
+          heads={['Código', 'Desconto', 'Validade Individual', 'Regras / Requisitos', 'Descrição']}
+        >
+          {coupons.map((coupon) => (
+            <CouponRow
+              key={coupon.id}
+              coupon={coupon}
+              saving={saving}
+              onSwitch={() => save(coupons.map((each) => (each === coupon ? { ...each, active: !each.active } : each)))}
+              onRemove={() => save(coupons.filter((each) => each !== coupon))}
+            />
+          ))}
+        </PromotionTable>
+      </PromotionCard>
+      {isOpen && (
+        <NewCouponDialog
+          draft={draft}
+          coupons={coupons}
+          onChange={(change) => setDraft((last) => ({ ...last, ...change }))}
+          onCreate={add}
+          onClose={() => setIsOpen(false)}
+        />
+      )}
+    </>
+  );
+}
+
+interface CouponRowProps {
+  coupon: DigitalMenuCoupon;
+  saving: boolean;
+  onSwitch: () => void;
+  onRemove: () => void;
+}
+
+function CouponRow({ coupon, saving, onSwitch, onRemove }: CouponRowProps) {
+  const { code, type, validUntil, minOrder, maxDiscount, description } = coupon;
+  const expired = isExpired(coupon);
+  const isLive = coupon.active && !expired;
+  const look = cn(!isLive && 'opacity-60');
+  return (
+    <TableRow>
+      <Cell className={look}>
+        <code className="bg-sunken border-line rounded-md border px-2 py-1 font-semibold select-all">{code}</code>
+      </Cell>
+      <Cell className={cn('font-semibold whitespace-nowrap', look)}>{discountOf(coupon)} OFF</Cell>
+      <Cell className={look}>
+        {!validUntil ? (
+          'Sem expiração'
+        ) : expired ? (
+          <Badge tone="danger">Expirado ({formatDay(validUntil)})</Badge>
+        ) : (
+          <Badge>Até {formatDay(validUntil)}</Badge>
+        )}
+      </Cell>
+      <Cell className={look}>
+        <p>{minOrder > 0 ? `Mínimo: ${formatPlainMoney(minOrder)}` : 'Sem pedido mínimo'}</p>
+        {type === 'percentage' && maxDiscount > 0 && <p>Teto máx: {formatPlainMoney(maxDiscount)}</p>}
+      </Cell>
+      <Cell title={description} className={cn('max-w-36 truncate', look)}>
+        {description || '—'}
+      </Cell>
+      <Cell>
+        <PromotionActions
+          isLive={isLive}
+          states={['Ativo', 'Inativo']}
+          removeLabel="Excluir Cupom"
+          disabled={saving}
+          onSwitch={onSwitch}
+          onRemove={onRemove}
+        />
+      </Cell>
+    </TableRow>
+  );
+}

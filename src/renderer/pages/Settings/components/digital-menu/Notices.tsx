@@ -1,0 +1,126 @@
+import { cn } from '@renderer/lib/cn';
+import { Badge, Cell, TableRow, usePending } from '@renderer/ui';
+import type { DigitalMenuCoupon, DigitalMenuNotice } from '@shared/schemas/promotions';
+import { BellRing } from 'lucide-react';
+import { useState } from 'react';
+
+import { EMPTY_NOTICE, hasEnded } from '../../promotions';
+import { NewNoticeDialog } from './NewNoticeDialog';
+import { PromotionActions, PromotionCard, PromotionTable } from './PromotionCard';
+
+interface NoticesProps {
+  notices: DigitalMenuNotice[];
+  /** Those that a notice may offer. */
+  coupons: DigitalMenuCoupon[];
+  /** Takes the whole new list, and answers whether it is kept. */
+  onSave: (notices: DigitalMenuNotice[]) => Promise<boolean>;
+}
+
+/** What the web menu tells everybody who opens it. */
+export function Notices({ notices, coupons, onSave }: NoticesProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const [draft, setDraft] = useState(EMPTY_NOTICE);
+  const [saving, save] = usePending(onSave);
+
+  async function add(notice: DigitalMenuNotice) {
+    if (!(await onSave([notice, ...notices]))) return;
+    setIsOpen(false);
+    setDraft(EMPTY_NOTICE);
+  }
+
+  return (
+    <>
+      <PromotionCard
+        title="Notificações & Promoções do Cardápio"
+        count={`${notices.filter(({ active }) => active).length} ativas`}
+        description="Envie avisos instantâneos ou agendados com banners e cupons de desconto para os clientes no PWA."
+        addLabel="Nova Notificação"
+        onAdd={() => setIsOpen(true)}
+        isEmpty={notices.length === 0}
+        empty={{
+          icon: BellRing,
+          title: 'Nenhuma notificação ou aviso cadastrado no momento.',
+          action: 'Criar um aviso instantâneo ou programar uma promoção',
+        }}
+      >
+        <PromotionTable
+          label="Notificações"
+          heads={['Tipo & Título', 'Mensagem', 'Programação / Horário', 'Cupom Vinculado']}
+        >
+          {notices.map((notice) => (
+            <NoticeRow
+              key={notice.id}
+              notice={notice}
+              saving={saving}
+              onSwitch={() => save(notices.map((each) => (each === notice ? { ...each, active: !each.active } : each)))}
+              onRemove={() => save(notices.filter((each) => each !== notice))}
+            />
+          ))}
+        </PromotionTable>
+      </PromotionCard>
+      {isOpen && (
+        <NewNoticeDialog
+          draft={draft}
+          coupons={coupons}
+          onChange={(change) => setDraft((last) => ({ ...last, ...change }))}
+          onCreate={add}
+          onClose={() => setIsOpen(false)}
+        />
+      )}
+    </>
+  );
+}
+
+interface NoticeRowProps {
+  notice: DigitalMenuNotice;
+  saving: boolean;
+  onSwitch: () => void;
+  onRemove: () => void;
+}
+
+function NoticeRow({ notice, saving, onSwitch, onRemove }: NoticeRowProps) {
+  const { type, title, message, scheduledAt, expiresAt, couponCode } = notice;
+  const ended = hasEnded(notice);
+  const isLive = notice.active && !ended;
+  const look = cn(!isLive && 'opacity-60');
+  return (
+    <TableRow>
+      <Cell className={look}>
+        <Badge tone={type === 'instant' ? 'brand' : 'info'}>{type === 'instant' ? 'Instantânea' : 'Agendada'}</Badge>
+        <p className="mt-1 font-semibold">{title}</p>
+      </Cell>
+      <Cell title={message} className={cn('max-w-48 truncate', look)}>
+        {message}
+      </Cell>
+      <Cell className={look}>
+        {type === 'instant' ? (
+          'Exibição Imediata contínua'
+        ) : (
+          <>
+            {scheduledAt && <p>Início: {formatMoment(scheduledAt)}</p>}
+            {expiresAt && (
+              <p className={cn(ended && 'text-danger font-semibold')}>
+                Fim: {formatMoment(expiresAt)}
+                {ended && ' (Encerrada)'}
+              </p>
+            )}
+          </>
+        )}
+      </Cell>
+      <Cell className={look}>{couponCode || '—'}</Cell>
+      <Cell>
+        <PromotionActions
+          isLive={isLive}
+          states={['Ativa', 'Inativa']}
+          removeLabel="Excluir Notificação"
+          disabled={saving}
+          onSwitch={onSwitch}
+          onRemove={onRemove}
+        />
+      </Cell>
+    </TableRow>
+  );
+}
+
+/** Stored by the clock here, unlike other times. */
+const formatMoment = (local: string): string => new Date(local).toLocaleString('pt-BR');

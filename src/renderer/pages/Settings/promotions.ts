@@ -1,0 +1,88 @@
+import type { DigitalMenuCoupon, DigitalMenuNotice } from '@shared/schemas/promotions';
+import { formatPlainMoney } from '@shared/utils/money';
+
+export type CouponDraft = Pick<DigitalMenuCoupon, 'code' | 'type' | 'minOrder' | 'maxDiscount' | 'description'> & {
+  value: number | null;
+  /** Empty for a coupon without end. */
+  validUntil: string;
+};
+
+export const EMPTY_COUPON: CouponDraft = {
+  code: '',
+  type: 'percentage',
+  value: 10,
+  minOrder: 0,
+  maxDiscount: 0,
+  description: '',
+  validUntil: '',
+};
+
+export type NoticeDraft = Pick<DigitalMenuNotice, 'title' | 'message' | 'type'> &
+  Record<'scheduledAt' | 'expiresAt' | 'couponCode', string>;
+
+export const EMPTY_NOTICE: NoticeDraft = {
+  title: '',
+  message: '',
+  type: 'instant',
+  scheduledAt: '',
+  expiresAt: '',
+  couponCode: '',
+};
+
+/** As customers type it, whatever the case and the blanks. */
+export const couponCode = (typed: string): string => typed.toUpperCase().replaceAll(/\s/g, '');
+
+/** Good to the end of its last day here. */
+export const isExpired = ({ validUntil }: DigitalMenuCoupon, now = new Date()): boolean =>
+  Boolean(validUntil) && now > new Date(`${validUntil}T23:59:59`);
+
+export const hasEnded = ({ type, expiresAt }: DigitalMenuNotice, now = new Date()): boolean =>
+  type !== 'instant' && Boolean(expiresAt) && now > new Date(expiresAt!);
+
+/** "12.5%" or "R$ 15.00" */
+export const discountOf = ({ type, value }: Pick<DigitalMenuCoupon, 'type' | 'value'>): string =>
+  type === 'percentage' ? `${value}%` : formatPlainMoney(value);
+
+/** What keeps a coupon from being made; undefined when nothing does. */
+export function problemOfCoupon({ code, value }: CouponDraft, coupons: DigitalMenuCoupon[]): string | undefined {
+  if (!couponCode(code)) return 'Informe o código do cupom';
+  if (coupons.some((coupon) => coupon.code.toUpperCase() === couponCode(code))) {
+    return 'Já existe um cupom cadastrado com este código!';
+  }
+  return value ? undefined : 'Informe um valor de desconto maior que zero';
+}
+
+export function makeCoupon({ validUntil, ...draft }: CouponDraft, now = new Date()): DigitalMenuCoupon {
+  const value = draft.value ?? 0;
+  return {
+    id: String(now.getTime()),
+    code: couponCode(draft.code),
+    type: draft.type,
+    value,
+    minOrder: draft.minOrder,
+    maxDiscount: draft.maxDiscount,
+    description: draft.description.trim() || `${discountOf({ type: draft.type, value })} de desconto`,
+    ...(validUntil && { validUntil }),
+    active: true,
+  };
+}
+
+export function problemOfNotice({ title, message, type, scheduledAt }: NoticeDraft): string | undefined {
+  if (!title.trim()) return 'Informe o título da notificação';
+  if (!message.trim()) return 'Informe a mensagem da notificação';
+  return type === 'scheduled' && !scheduledAt ? 'Informe a data e hora de agendamento' : undefined;
+}
+
+export function makeNotice(draft: NoticeDraft, now = new Date()): DigitalMenuNotice {
+  const { type, scheduledAt, expiresAt } = draft;
+  return {
+    id: `notif_${now.getTime()}`,
+    title: draft.title.trim(),
+    message: draft.message.trim(),
+    type,
+    ...(type === 'scheduled' && { scheduledAt, ...(expiresAt && { expiresAt }) }),
+    ...(draft.couponCode && { couponCode: draft.couponCode }),
+    active: true,
+    createdAt: now.toISOString(),
+  };
+}
