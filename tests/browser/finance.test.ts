@@ -110,6 +110,21 @@ test('the register is set up: reasons for its movements, and what whoever closes
   expect(await findBarriers(page)).toEqual([]);
 });
 
+test('an expense is filed under a reason to spend: under revenue, the books would count it as income', async () => {
+  const { categories } = (await ask('financial:getCategories')) as { categories: { name: string }[] };
+  expect(categories.map(({ name }) => name)).toContain('Vendas PDV / Caixa');
+  await ask('cash:open', { pin: '1234' });
+  page = await openPage(`${hub.url}#/orders`);
+  await press('Despesa');
+  await see('Identifique-se');
+  await page.keyboard.type('1234');
+  await page.keyboard.press('Enter');
+  await page.locator('::-p-aria([name="Categoria"][role="combobox"])').click();
+  await page.waitForSelector('[role=option]');
+  const reasons = await page.$$eval('[role=option]', (options) => options.map(({ textContent }) => textContent));
+  expect(reasons).toEqual(['Selecione...', 'Fornecedor', 'Vale Funcionário']);
+});
+
 test('every report tells of the same sales', async () => {
   page = await openPage(`${hub.url}#/reports`);
   const figures = {

@@ -22,19 +22,23 @@ export const entriesRequest = z.object({
   offset: count('Início da lista').default(0),
 });
 
-/** A credit note takes money off. */
+/** A credit note takes money off. A number may come as its text, and an empty one is none. */
 const balance = (field: string) =>
-  number(field)
-    .min(-MOST_MONEY, `${field}: valor baixo demais`)
-    .max(MOST_MONEY, `${field}: valor alto demais`)
-    .transform(roundToCents);
+  z.preprocess(
+    (value) => (value === '' || value === null ? undefined : typeof value === 'string' ? Number(value) : value),
+    number(field)
+      .min(-MOST_MONEY, `${field}: valor baixo demais`)
+      .max(MOST_MONEY, `${field}: valor alto demais`)
+      .transform(roundToCents)
+      .optional(),
+  );
 
 export const newRecord = z.object({
   type: z.enum(FINANCIAL_RECORD_TYPES, 'Escolha entre receber e pagar'),
   description: text('Descrição').regex(/\S/, 'Informe a descrição'),
   dueDate: dayOrNone('Vencimento').refine(Boolean, 'Informe o vencimento'),
-  amount: balance('Valor').optional(),
-  netAmount: balance('Valor líquido').optional(),
+  amount: balance('Valor'),
+  netAmount: balance('Valor líquido'),
   paymentDate: text('Data do pagamento').nullish(),
   status: status.optional(),
   /** An empty choice is none. */

@@ -13,6 +13,7 @@ export const PAYMENT_METHOD_LABELS: Readonly<Record<string, string>> = {
   voucher: 'Voucher',
   ifood_online: 'iFood Online',
   ifood_voucher: 'iFood Voucher',
+  dinheiro: 'Dinheiro',
   '99food_online': '99Food Online',
   'carteira (didi wallet)': 'Carteira (DiDi Wallet)',
   multiple: 'Múltiplos',

@@ -105,6 +105,7 @@ test('a month holds what was booked, spent and sold in it, by the calendar here,
     { fromOrders: true },
   ]);
   expect((await entries({})).records.map(({ id }) => id)).toEqual([3, 2, 1]);
+  expect((await entries({ endDate: '9999-12-31' })).debug).toMatchObject({ fromDb: 3, fromOrders: 3 });
 });
 
 test('a long list is read in parts, with the sums of all of it', async () => {
@@ -128,7 +129,7 @@ test('what is changed by hand changes, and nothing else says that it did', async
     dueDate: '2026-01-05T10:00:00',
     categoryId: category('Gás', 'expense'),
   });
-  await save({ id: 1, amount: 150 });
+  await save({ id: 1, amount: '150' as unknown as number });
   await save({ id: 1, status: 'paid' });
   expect((await entries()).records).toMatchObject([
     { amount: 150, netAmount: 150, status: 'paid', dueDate: '2026-01-05', categoryId: 1 },
@@ -140,6 +141,7 @@ test('what is changed by hand changes, and nothing else says that it did', async
     ['financial:deleteRecord', { id: 99 }, 'não encontrado'],
     ['financial:deleteCategory', { id: 1 }, 'Esta categoria possui lançamentos vinculados e não pode ser excluída.'],
     ['financial:upsertCategory', { name: ' ' }, 'nome da categoria'],
+    ['financial:upsertCategory', { id: 99, name: 'Gás' }, 'não encontrada'],
     ['financial:getRecords', { startDate: 20260101 }, 'Início do período'],
   ];
   for (const [channel, request, text] of refusals) {

@@ -25,7 +25,9 @@ export function upsertCategory({ id, ...category }: CategoryInput): void {
     return;
   }
   const change = readInput(categoryChange, category);
-  if (namesColumns(change)) db.update(cashCategories).set(change).where(eq(cashCategories.id, id)).run();
+  if (!namesColumns(change)) return;
+  const { changes } = db.update(cashCategories).set(change).where(eq(cashCategories.id, id)).run();
+  if (changes === 0) throw new Refusal('Categoria não encontrada. Atualize a tela.');
 }
 
 export function deleteCategory(id: number): void {

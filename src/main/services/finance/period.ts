@@ -18,7 +18,13 @@ const inOneForm = (time: SQLWrapper): SQL<string> => sql<string>`datetime(${time
 
 /** A period may be open at either end. */
 export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL | undefined =>
-  and(start && gte(inOneForm(time), toSqlUtc(start)), end && lt(inOneForm(time), toSqlUtc(end)));
+  and(
+    start && gte(inOneForm(time), toSqlUtc(start)),
+    end && !isForever(end) ? lt(inOneForm(time), toSqlUtc(end)) : undefined,
+  );
+
+/** Whoever wants all there is may choose the calendar's last day. What follows it has no form that compares. */
+const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
 /** A stored time of the period as the clock here showed it: "2026-12-25 21:30:00". */
 export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string> {

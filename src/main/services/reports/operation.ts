@@ -2,7 +2,7 @@ import { reader } from '@main/db/reader';
 import type { OperationalReport, ReportPeriod } from '@shared/channels/reports';
 import { orders } from '@shared/db/schema';
 import { ORDER_SOURCES } from '@shared/types/values';
-import { and, count, isNotNull, ne, sql } from 'drizzle-orm';
+import { and, count, desc, isNotNull, ne, sql } from 'drizzle-orm';
 
 import { isWithin } from '../finance/period';
 import { countOf, isCancelled, isOrder, isSold } from '../finance/sales';
@@ -27,7 +27,8 @@ export async function operationalStats(request: ReportPeriod): Promise<Operation
       .select({ reason: sql<string>`${orders.cancelReason}`, count: count() })
       .from(orders)
       .where(and(ofPeriod, isCancelled, isNotNull(orders.cancelReason), ne(orders.cancelReason, '')))
-      .groupBy(orders.cancelReason),
+      .groupBy(orders.cancelReason)
+      .orderBy(desc(count())),
   ]);
   const { confirmed_to_ready, ready_to_delivered, all, cancelled, ...bySource } = summary!;
   return {

@@ -40,7 +40,9 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   const { invoke } = useIpc();
   const settings = useRequest(IpcChannel.CASH_GET_SETTINGS, []);
   const isMovement = type === 'expense' || type === 'income';
-  const categories = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
+  const reasons = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
+  // Under a category of revenue, the books would count an expense as income.
+  const categories = type === 'expense' ? reasons.filter((category) => category.type === 'expense') : reasons;
   const [idOf] = useState(requestIds);
   const [pin, setPin] = useState('');
   const [operator, setOperator] = useState<string | null>(null);

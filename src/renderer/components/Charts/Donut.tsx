@@ -19,13 +19,17 @@ interface DonutProps {
   gap?: number;
 }
 
+/** Without anything to share out, the ring is there and pale. */
+const NOTHING = { value: 1, fill: 'var(--color-sunken)' };
+
 /** A ring, and under it every slice's name with its number: nobody has to guess at angles. */
 export function Donut({ label, slices, format = String, innerRadius = 60, outerRadius = 80, gap = 0 }: DonutProps) {
+  const isEmpty = slices.every(({ value }) => value === 0);
   return (
     <ChartFigure label={label}>
       <PieChart {...chartSize(outerRadius * 2 + 20)}>
         <Pie
-          data={slices.map(({ color, ...slice }) => ({ ...slice, fill: color }))}
+          data={isEmpty ? [NOTHING] : slices.map(({ color, ...slice }) => ({ ...slice, fill: color }))}
           dataKey="value"
           innerRadius={innerRadius}
           outerRadius={outerRadius}
@@ -33,7 +37,7 @@ export function Donut({ label, slices, format = String, innerRadius = 60, outerR
           stroke="none"
           isAnimationActive={false}
         />
-        <ChartTooltip formatter={(value) => format(Number(value))} />
+        {!isEmpty && <ChartTooltip formatter={(value) => format(Number(value))} />}
       </PieChart>
       <ul className="mt-4 space-y-1">
         {slices.map(({ name, value, color }) => (

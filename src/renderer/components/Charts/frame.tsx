@@ -1,3 +1,4 @@
+import { cn } from '@renderer/lib/cn';
 import { type ReactNode, useId } from 'react';
 import { Area, type AreaProps, CartesianGrid, Tooltip, type TooltipProps } from 'recharts';
 
@@ -12,13 +13,24 @@ const number = new Intl.NumberFormat('pt-BR');
 /** "14.000" */
 export const formatTick = (value: number): string => number.format(value);
 
+/** A long name beside a bar; under the pointer it stands whole. */
+export const shorten = (name: string, mostLetters: number): string =>
+  name.length > mostLetters ? `${name.slice(0, mostLetters - 1)}…` : name;
+
 /** For the chart itself: as wide as its place. */
 export const chartSize = (height: number) => ({ responsive: true, style: { width: '100%', height } }) as const;
 
-/** Drawn by the chart for whoever can't see it: what it shows, in words. */
-export const ChartFigure = ({ label, children }: { label: string; children: ReactNode }) => (
-  <figure aria-label={label} className="min-w-0">
-    {children}
+interface ChartFigureProps {
+  /** For whoever can't see it: what it shows, in words. */
+  label: string;
+  /** A chart that needs more room than its place has is scrolled. */
+  leastWidth?: number;
+  children: ReactNode;
+}
+
+export const ChartFigure = ({ label, leastWidth, children }: ChartFigureProps) => (
+  <figure aria-label={label} className={cn('min-w-0', leastWidth && 'overflow-x-auto')}>
+    <div style={{ minWidth: leastWidth }}>{children}</div>
   </figure>
 );
 

@@ -29,19 +29,23 @@ export function SessionList({ sessions, selected, onSelect }: SessionListProps) 
       </header>
       <div className="relative min-h-0 flex-1 overflow-y-auto p-2">
         <Figures request={sessions} failure="Erro ao carregar histórico">
-          {(list) => (
-            <ul className="space-y-1">
-              {list.map((session) => (
-                <li key={session.id}>
-                  <SessionButton
-                    session={session}
-                    isSelected={session.id === selected}
-                    onClick={() => onSelect(session.id)}
-                  />
-                </li>
-              ))}
-            </ul>
-          )}
+          {(list) =>
+            list.length === 0 ? (
+              <p className="text-muted p-3">Nenhum caixa foi aberto ainda.</p>
+            ) : (
+              <ul className="space-y-1">
+                {list.map((session) => (
+                  <li key={session.id}>
+                    <SessionButton
+                      session={session}
+                      isSelected={session.id === selected}
+                      onClick={() => onSelect(session.id)}
+                    />
+                  </li>
+                ))}
+              </ul>
+            )
+          }
         </Figures>
       </div>
     </section>

@@ -17,12 +17,11 @@ export const SessionOrders = ({ orders }: { orders: SessionOrder[] }) => (
             <p className="truncate font-semibold">{order.customerName || 'Cliente Balcão'}</p>
             <p className="text-muted flex items-center gap-1.5 text-sm">
               <Icon aria-hidden className="size-4" />
-              {paymentMethodLabel(order.paymentMethod)}
-              {reasonUncounted(order)}
+              {[paymentMethodLabel(order.paymentMethod), reasonUncounted(order)].filter(Boolean).join(' • ')}
             </p>
           </div>
           <p className="text-right">
-            <strong className={cn('block', reasonUncounted(order) ? 'text-muted line-through' : 'text-success')}>
+            <strong className={cn('block', reasonUncounted(order) ? 'text-muted' : 'text-success')}>
               {formatCurrency(order.total)}
             </strong>
             <span className="text-muted text-sm">{formatTime(order.createdAt)}</span>
@@ -35,6 +34,6 @@ export const SessionOrders = ({ orders }: { orders: SessionOrder[] }) => (
 
 /** Whoever adds up the list must know what the session's total leaves out. */
 function reasonUncounted({ status, paymentStatus }: SessionOrder): string | undefined {
-  if (status === 'cancelled') return '• Cancelado';
-  return paymentStatus === 'paid' ? undefined : '• Não pago';
+  if (status === 'cancelled') return 'Cancelado';
+  return paymentStatus === 'paid' ? undefined : 'Não pago';
 }

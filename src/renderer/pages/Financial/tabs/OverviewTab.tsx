@@ -141,7 +141,7 @@ function Side({ title, lines, none, totalLabel, total, text, bar }: SideProps) {
             <span aria-hidden className="bg-ink/10 h-2 w-20 shrink-0 overflow-hidden rounded-full max-sm:hidden">
               <span className={cn('block h-full', bar)} style={{ width: `${(line.total / total) * 100}%` }} />
             </span>
-            <span className="min-w-28 text-right font-semibold">{formatAmount(line.total)}</span>
+            <span className="min-w-32 text-right font-semibold">{formatAmount(line.total)}</span>
           </li>
         ))}
       </ul>

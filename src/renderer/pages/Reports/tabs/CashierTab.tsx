@@ -44,6 +44,7 @@ export function CashierTab({ data: { payments, cancelled, sessions } }: { data: 
         </Notice>
       )}
       <Card title="Recebimentos por Forma de Pagamento" flush>
+        {payments.length === 0 && <p className="text-muted px-5 py-4">Nenhum recebimento neste período.</p>}
         <ul className="divide-line divide-y">
           {payments.map((payment) => (
             <Received key={payment.method} payment={payment} share={received ? (payment.total / received) * 100 : 0} />

@@ -32,6 +32,7 @@ export function CustomersTab({ data }: { data: CustomerReport }) {
           />
         </Card>
         <Card title="Top 10 Compradores" flush>
+          {topCustomers.length === 0 && <p className="text-muted px-5 py-4">Nenhum cliente comprou neste período.</p>}
           <ol className="divide-line divide-y">
             {topCustomers.map(({ id, name, spent, orderCount }, position) => (
               <li key={id} className="flex items-center gap-3 px-5 py-2.5">

@@ -5,6 +5,7 @@ import {
   ChartTooltip,
   formatTick,
   HorizontalLines,
+  shorten,
 } from '@renderer/components/Charts/frame';
 import { cn } from '@renderer/lib';
 import { Card } from '@renderer/ui';
@@ -15,6 +16,8 @@ import { Bar, BarChart, XAxis, YAxis } from 'recharts';
 import { channelLabel, REPORT_SOURCE_COLORS } from '../palettes';
 
 const OTHER_SOURCE_COLOR = '#ddd';
+/** Room for its words under each bar. */
+const REASON_WIDTH = 104;
 
 export function OperationalTab({ data }: { data: OperationalReport }) {
   const { avgTimeByStatus, cancellationRate, cancellationReasons, ordersBySource } = data;
@@ -29,9 +32,16 @@ export function OperationalTab({ data }: { data: OperationalReport }) {
         </Card>
         <Card title="Motivos de Cancelamento">
           {cancellationReasons.length > 0 ? (
-            <ChartFigure label="Pedidos cancelados por motivo">
-              <BarChart data={cancellationReasons} {...chartSize(220)}>
-                <XAxis dataKey="reason" {...AXIS} />
+            <ChartFigure label="Pedidos cancelados por motivo" leastWidth={cancellationReasons.length * REASON_WIDTH}>
+              <BarChart data={cancellationReasons} {...chartSize(240)}>
+                <XAxis
+                  dataKey="reason"
+                  interval={0}
+                  height={60}
+                  tickFormatter={(reason) => shorten(reason, 36)}
+                  {...AXIS}
+                  tick={{ ...AXIS.tick, width: REASON_WIDTH - 8 }}
+                />
                 <YAxis hide />
                 <ChartTooltip />
                 <Bar

@@ -1,4 +1,4 @@
-import { AXIS, ChartFigure, chartSize, ChartTooltip } from '@renderer/components/Charts/frame';
+import { AXIS, ChartFigure, chartSize, ChartTooltip, shorten } from '@renderer/components/Charts/frame';
 import { formatCurrency, formatQuantity } from '@renderer/lib';
 import { Card, type Column, Table } from '@renderer/ui';
 import type { ProductSales } from '@shared/channels/reports';
@@ -36,7 +36,14 @@ export function ProductsTab({ data }: { data: ProductSales[] }) {
         <ChartFigure label="Receita por produto">
           <BarChart data={data} layout="vertical" {...chartSize(data.length * BAR_HEIGHT + 10)}>
             <XAxis type="number" hide />
-            <YAxis type="category" dataKey="productName" width={170} tickFormatter={shorten} interval={0} {...AXIS} />
+            <YAxis
+              type="category"
+              dataKey="productName"
+              width={170}
+              tickFormatter={(name) => shorten(name, 22)}
+              interval={0}
+              {...AXIS}
+            />
             <ChartTooltip formatter={(revenue) => formatCurrency(Number(revenue))} />
             <Bar dataKey="revenue" name="Receita" fill={chartColor(0)} radius={4} isAnimationActive={false} />
           </BarChart>
@@ -46,6 +53,3 @@ export function ProductsTab({ data }: { data: ProductSales[] }) {
     </div>
   );
 }
-
-const MOST_LETTERS = 22;
-const shorten = (name: string): string => (name.length > MOST_LETTERS ? `${name.slice(0, MOST_LETTERS - 1)}…` : name);

@@ -13,6 +13,7 @@ import { Card, type Column, Table } from '@renderer/ui';
 import type { SalesByMethod, SalesOfPeriod } from '@shared/channels/reports';
 import { ORDER_SOURCES, type OrderSource } from '@shared/types/values';
 import { formatDay } from '@shared/utils/dates';
+import { groupBy } from '@shared/utils/group-by';
 import { sumMoney } from '@shared/utils/money';
 import { Ban, CircleDollarSign, Receipt, ShoppingBag } from 'lucide-react';
 import { AreaChart, Legend, XAxis, YAxis } from 'recharts';
@@ -63,7 +64,7 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
             <ChartTooltip labelFormatter={(date) => formatDay(String(date))} />
             <Legend
               verticalAlign="top"
-              height={36}
+              wrapperStyle={{ paddingBottom: 12 }}
               iconType="circle"
               itemSorter={null}
               formatter={(name) => <span className="text-ink">{name}</span>}
@@ -85,11 +86,14 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
           <Donut
             label="Vendas por forma de pagamento"
             format={formatCurrency}
-            slices={payments.map(({ method, total }, position) => ({
-              name: paymentMethodLabel(method),
-              value: total,
-              color: chartColor(position),
-            }))}
+            // A marketplace's "dinheiro" is the counter's "cash".
+            slices={[...groupBy(payments, ({ method }) => paymentMethodLabel(method))].map(
+              ([name, sales], position) => ({
+                name,
+                value: sumMoney(sales.map(({ total }) => total)),
+                color: chartColor(position),
+              }),
+            )}
           />
         </Card>
         <Card title="Lista de Vendas Recentes" flush>
