@@ -4,13 +4,10 @@ import { ninefoodService } from '../services/ninefood/ninefood.service';
 import { attempt, attemptOr } from './attempt';
 import { handle } from './register';
 
-const REFUSED = { success: false, error: 'Integração não configurada' } as const;
-
 export function registerNineFoodHandlers(): void {
   registerStoreHandlers();
   registerDisputeHandlers();
-  handle(IpcChannel.NINEFOOD_SYNC_CATALOG, () => REFUSED);
-  handle(IpcChannel.NINEFOOD_DOWNLOAD_CATALOG, () => REFUSED);
+  registerCatalogHandlers();
 }
 
 function registerStoreHandlers(): void {
@@ -76,5 +73,36 @@ function registerDisputeHandlers(): void {
     (_event, dispute) =>
       attempt('99Food', 'Erro ao marcar disputa como lida', () => ninefoodService.acknowledgeDispute(dispute)),
     'staff',
+  );
+}
+
+function registerCatalogHandlers(): void {
+  const { catalog } = ninefoodService;
+  handle(IpcChannel.NINEFOOD_SYNC_CATALOG, () =>
+    attempt('99Food', 'Erro ao sincronizar cardápio local com 99Food', () => catalog.syncLocalToNinefood()),
+  );
+  handle(IpcChannel.NINEFOOD_DOWNLOAD_CATALOG, (_event, options) =>
+    attempt('99Food', 'Erro ao baixar catálogo do 99Food', () => catalog.downloadCatalogFromNinefood(options)),
+  );
+  handle(IpcChannel.NINEFOOD_ADJUST_CATEGORY_PRICES, (_event, change) =>
+    attempt('99Food', 'Erro em adjustCategoryPrices', () => catalog.adjustCategoryPrices(change)),
+  );
+  handle(IpcChannel.NINEFOOD_ADJUST_PRODUCTS_PRICES, (_event, change) =>
+    attempt('99Food', 'Erro em adjustProductsPrices', () => catalog.adjustProductsPrices(change)),
+  );
+  handle(IpcChannel.NINEFOOD_UPDATE_CATEGORY, (_event, { categoryId }) =>
+    attempt('99Food', 'Erro ao atualizar categoria', () => catalog.updateCategory(categoryId)),
+  );
+  handle(IpcChannel.NINEFOOD_UPDATE_CATEGORY_STATUS, (_event, { categoryId, status }) =>
+    attempt('99Food', 'Erro ao atualizar status da categoria', () => catalog.updateCategoryStatus(categoryId, status)),
+  );
+  handle(IpcChannel.NINEFOOD_UPDATE_ITEM, (_event, { productId }) =>
+    attempt('99Food', 'Erro ao atualizar item no 99Food', () => catalog.updateItem(productId)),
+  );
+  handle(IpcChannel.NINEFOOD_UPDATE_ITEM_STATUS, (_event, { productId, status }) =>
+    attempt('99Food', 'Erro ao atualizar status do item', () => catalog.updateItemStatusQuick(productId, status)),
+  );
+  handle(IpcChannel.NINEFOOD_UPDATE_MODIFIER_GROUP, (_event, { extraGroupId }) =>
+    attempt('99Food', 'Erro ao atualizar grupo de modificadores', () => catalog.updateModifierGroup(extraGroupId)),
   );
 }

@@ -209,7 +209,7 @@ describe('deleting', () => {
       .values({ orderId: order.id, productId: id, productName: 'Margherita', unitPrice: 50, subtotal: 50 })
       .run();
     const ifood = vi.spyOn(ifoodService.catalog, 'takeOffSale');
-    const ninefood = vi.spyOn(ninefoodService, 'pushItemsStatus');
+    const ninefood = vi.spyOn(ninefoodService.catalog, 'takeOffSale');
 
     menuService.deleteCategory(pizzas);
 
@@ -220,7 +220,7 @@ describe('deleting', () => {
       subtotal: 50,
     });
     expect(ifood).toHaveBeenCalledWith([expect.objectContaining({ id, externalCode: 'item:1073:prod' })]);
-    expect(ninefood).toHaveBeenCalledWith([id], false);
+    expect(ninefood).toHaveBeenCalledWith([id]);
     expect(queued()).toContain(`digital_menu category ${pizzas} delete`);
   });
 
@@ -376,8 +376,7 @@ describe('single option groups and options', () => {
     connect('ninefood', '{"shopId":"7"}');
     const { id: productId } = add();
     const republish = vi.spyOn(ifoodService.catalog, 'updateProductBg');
-    const updateGroup = vi.spyOn(ninefoodService, 'updateModifierGroup');
-    const updateItem = vi.spyOn(ninefoodService, 'updateExtraItem');
+    const updateItem = vi.spyOn(ninefoodService.catalog, 'syncProduct').mockResolvedValue();
     const announced = recordAnnouncements();
 
     const group = optionGroups.createGroup({ productId, name: 'Massa' });
@@ -393,8 +392,7 @@ describe('single option groups and options', () => {
 
     expect(db.select().from(productExtraGroups).all()).toEqual([]);
     expect(republish.mock.calls).toEqual(Array.from({ length: 6 }, () => [productId, true]));
-    expect(updateGroup).toHaveBeenCalledTimes(5);
-    expect(updateItem.mock.calls).toEqual([[item.id], [item.id]]);
+    expect(updateItem.mock.calls).toEqual(Array.from({ length: 6 }, () => [productId]));
     expect(readSetting('digital_menu_sync_pending')).toBe(true);
     expect(announced.filter(({ event }) => event === '99food:statusChanged')).toHaveLength(1);
     expect(JSON.parse(db.select().from(integrations).get()!.settings)).toEqual({ shopId: '7', syncPending: true });

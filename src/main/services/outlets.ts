@@ -1,3 +1,4 @@
+import type { SyncProviderName } from '@shared/channels/catalog-sync';
 import type { Order, Product } from '@shared/types/records';
 import type { OrderSource, OrderStatus } from '@shared/types/values';
 
@@ -6,13 +7,6 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
 /** The outlet itself says no. It may have heard already: soon the order's next status is told all the same. */
 export const DECLINED = 'declined_by_outlet';
-
-/** Which of a product's options changed. What was deleted isn't named. */
-export interface OptionsChange {
-  productId: number;
-  groupId?: number;
-  itemId?: number;
-}
 
 /**
  * What the core tells a place outside, each part only where that place wants to hear it. Orders and the menu know no
@@ -26,9 +20,12 @@ export interface Outlet {
   pushStatus?: (order: Order, status: OrderStatus) => Promise<void>;
   /** Writes to a customer's phone. Fails when the text can't be sent. */
   sendText?: (phone: string, text: string) => Promise<void>;
-  optionsChanged?: (change: OptionsChange) => Promise<unknown>;
+  /** What customers may choose with a product is another. */
+  optionsChanged?: (productId: number) => Promise<unknown>;
   /** They are gone from the menu here, so nothing will name them again: what is still on sale must be taken off now. */
   productsDeleted?: (products: Product[]) => Promise<unknown>;
+  /** Another menu was brought here from one of the places: the others may find in it what they have already. */
+  menuReplaced?: (from: SyncProviderName) => Promise<unknown>;
   /** Part of the menu changed that no queue will send: the outlet is behind until its next whole upload. */
   menuIsAhead?: () => void;
 }

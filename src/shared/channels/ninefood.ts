@@ -1,3 +1,4 @@
+import type { CategoryPricesChange, ProductsPricesChange } from '../schemas/price-adjustment';
 import type { Failure, Outcome } from '../types/outcome';
 import type { Dispute, DisputeAnswer, DisputeCounts, DisputeDetails } from './disputes';
 import type { IntegrationSettings } from './ifood';
@@ -50,13 +51,6 @@ export interface NineFoodShopStatus {
   promiseProduceTime: number | null;
 }
 
-interface NineFoodPriceAdjustment {
-  /** Adds reais or per cent, or lets the general price hold at 99Food too. */
-  adjustmentType: 'fixed' | 'percentage' | 'equalize';
-  value: number;
-  target?: 'ninefood' | 'general';
-}
-
 export interface NineFoodChannels {
   '99food:status': () => NineFoodStatus;
   /** The page at 99Food on which the restaurant's owner lets us in. */
@@ -81,8 +75,8 @@ export interface NineFoodChannels {
   '99food:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
-  '99food:adjustCategoryPrices': (change: { categoryId: number } & NineFoodPriceAdjustment) => Outcome;
-  '99food:adjustProductsPrices': (change: { productIds: number[] } & NineFoodPriceAdjustment) => Outcome;
+  '99food:adjustCategoryPrices': (change: CategoryPricesChange) => Outcome;
+  '99food:adjustProductsPrices': (change: ProductsPricesChange) => Outcome;
   /** These send one thing as it stands here. */
   '99food:updateCategory': (category: { categoryId: number }) => Outcome;
   '99food:updateItem': (product: { productId: number }) => Outcome;

@@ -26,6 +26,7 @@ beforeAll(async () => {
 test.each<[Partial<SoldItem>, number | null, string]>([
   [{ code: '17' }, 5, 'the code that ties a product to its item, before another one that has this number now'],
   [{ productId: '17' }, 17, 'our own number, where nothing else was ever given'],
+  [{ productId: '17', name: 'suco' }, 18, 'unless another one has the very name'],
   [{ code: '19' }, 19, 'a number, before a code that somebody typed'],
   [{ code: 'X-1' }, 18, 'a typed code'],
   [{ code: ITEM.toUpperCase() }, 5, 'the item itself'],

@@ -24,10 +24,13 @@ export function findProductId({ productId, code, name }: SoldItem): number | nul
     .where(ne(products.productType, 'ingredient'))
     .orderBy(asc(products.id))
     .all();
+  const isNamed = (product: Known) => name.trim() !== '' && plain(product.name.trim()) === plain(name.trim());
+  const numbered = productId ? menu.find(({ id }) => String(id) === productId.trim()) : undefined;
   const found =
-    (productId && menu.find(({ id }) => String(id) === productId.trim())) ||
+    // Until our menu is there, its numbers may be anybody's.
+    (numbered && (isNamed(numbered) ? numbered : (menu.find(isNamed) ?? numbered))) ||
     (code && findByCode(menu, code.trim())) ||
-    (name.trim() && menu.find((product) => plain(product.name.trim()) === plain(name.trim())));
+    menu.find(isNamed);
   return found ? found.id : null;
 }
 

@@ -15,7 +15,7 @@ import {
 import type { ExtraGroup, ExtraGroupItem } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
-import { markMenuSyncPending, pushDeletedGroup, pushDeletedItem, pushGroup, pushItem } from './option-pushes';
+import { markMenuSyncPending, tellOfGroup, tellOfOptions } from './option-pushes';
 
 /** Single option groups and options, changed outside their product's dialog. */
 export const optionGroups = {
@@ -23,7 +23,7 @@ export const optionGroups = {
     const columns = readInput(newExtraGroup, input);
     return passOn(() => {
       const group = db.insert(productExtraGroups).values(columns).returning().get();
-      pushGroup(group);
+      tellOfOptions(group.productId);
       return group;
     });
   },
@@ -33,7 +33,7 @@ export const optionGroups = {
     return passOn(() => {
       if (namesColumns(columns)) db.update(productExtraGroups).set(columns).where(eq(productExtraGroups.id, id)).run();
       const group = db.select().from(productExtraGroups).where(eq(productExtraGroups.id, id)).get();
-      if (group) pushGroup(group);
+      if (group) tellOfOptions(group.productId);
       return group ?? null;
     });
   },
@@ -42,7 +42,7 @@ export const optionGroups = {
     const id = readInput(recordId, groupId);
     passOn(() => {
       const group = db.delete(productExtraGroups).where(eq(productExtraGroups.id, id)).returning().get();
-      if (group) pushDeletedGroup(group);
+      if (group) tellOfOptions(group.productId);
     });
   },
 
@@ -50,7 +50,7 @@ export const optionGroups = {
     const columns = readInput(newExtraGroupItem, input);
     return passOn(() => {
       const item = db.insert(extraGroupItems).values(columns).returning().get();
-      pushItem(item);
+      tellOfGroup(item.groupId);
       return item;
     });
   },
@@ -60,7 +60,7 @@ export const optionGroups = {
     return passOn(() => {
       if (namesColumns(columns)) db.update(extraGroupItems).set(columns).where(eq(extraGroupItems.id, id)).run();
       const item = db.select().from(extraGroupItems).where(eq(extraGroupItems.id, id)).get();
-      if (item) pushItem(item);
+      if (item) tellOfGroup(item.groupId);
       return item ?? null;
     });
   },
@@ -69,7 +69,7 @@ export const optionGroups = {
     const id = readInput(recordId, itemId);
     passOn(() => {
       const item = db.delete(extraGroupItems).where(eq(extraGroupItems.id, id)).returning().get();
-      if (item) pushDeletedItem(item);
+      if (item) tellOfGroup(item.groupId);
     });
   },
 };

@@ -4,29 +4,17 @@ import { productExtraGroups } from '@shared/db/schema';
 import { eq } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
-import { connectedOutlets, type OptionsChange, type Outlet } from '../outlets';
+import { connectedOutlets, type Outlet } from '../outlets';
 import { enqueueWebMenu } from '../sync/sync-queue';
 
-export const pushGroup = ({ id: groupId, productId }: { id: number; productId: number }): void =>
-  tellOfOptions({ productId, groupId });
+/** Options are sold with their product: it is the one that changed for whoever sells it outside. */
+export const tellOfOptions = (productId: number): void =>
+  tellOutlets('Erro ao sincronizar opções com um canal de venda', (outlet) => outlet.optionsChanged?.(productId));
 
-export const pushDeletedGroup = ({ productId }: { productId: number }): void => tellOfOptions({ productId });
-
-export function pushItem({ id: itemId, groupId }: { id: number; groupId: number }): void {
-  const productId = productOf(groupId);
-  if (productId) tellOfOptions({ productId, groupId, itemId });
+export function tellOfGroup(groupId: number): void {
+  const group = db.select().from(productExtraGroups).where(eq(productExtraGroups.id, groupId)).get();
+  if (group) tellOfOptions(group.productId);
 }
-
-export function pushDeletedItem({ groupId }: { groupId: number }): void {
-  const productId = productOf(groupId);
-  if (productId) tellOfOptions({ productId, groupId });
-}
-
-const productOf = (groupId: number): number | undefined =>
-  db.select().from(productExtraGroups).where(eq(productExtraGroups.id, groupId)).get()?.productId;
-
-const tellOfOptions = (change: OptionsChange): void =>
-  tellOutlets('Erro ao sincronizar opções com um canal de venda', (outlet) => outlet.optionsChanged?.(change));
 
 /** Told once the change is kept; nobody waits for an outlet, and its failure is only logged. */
 export function tellOutlets(failure: string, tell: (outlet: Outlet) => Promise<unknown> | undefined): void {

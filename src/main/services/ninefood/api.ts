@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { APP_CONFIG } from '@main/config/app.config';
-import { messageOf, Refusal } from '@main/utils/errors';
+import { messageOf, Refusal, textFor } from '@main/utils/errors';
 import { HttpLogger, type LoggedRequest } from '@main/utils/http-logger';
 import { redactText } from '@main/utils/redact';
 import { isRecord, parseJson } from '@shared/utils/json';
@@ -11,6 +11,10 @@ import { ninefood } from './access';
 
 /** Paths that begin with a slash are appended to it. */
 export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
+
+/** The code of a failure that another try may mend. */
+export const UNREACHABLE = 'ninefood_unreachable';
+export const NOT_PAIRED = 'ninefood_not_paired';
 
 const LONGEST_ANSWER_MS = 20_000;
 /** 99Food counts calls by the minute. */
@@ -38,7 +42,7 @@ export async function fetchWithRetryNineFood(
         throw new Refusal(`O 99Food está com problemas (HTTP ${lastStatus}). Tente de novo em instantes.`);
       if (attempt === maxRetries || (await errnoOf(response.clone())) !== TOO_MANY_CALLS) return response;
     } catch (error) {
-      if (attempt === maxRetries) throw error;
+      if (attempt === maxRetries) throw new Refusal(textFor(error), { code: UNREACHABLE, cause: error });
       pause = lastStatus === 429 ? 15_000 * attempt : 3000 * 2 ** (attempt - 1) + Math.random() * 500;
       reason = messageOf(error);
     }
@@ -56,8 +60,9 @@ const errnoOf = async (response: Response): Promise<unknown> => {
 interface Question {
   /** Digits, and nothing else: they go into the request as they are. */
   orderId?: string;
+  query?: Record<string, string>;
   /** With one, it is a POST. */
-  body?: object;
+  body?: object | FormData;
   /** What is asked again by itself needs but one try. */
   maxRetries?: number;
 }
@@ -70,39 +75,53 @@ export interface NineFoodAnswer {
 }
 
 /** Asks in the restaurant's name. Fails when there is no token, or no answer that can be read. */
-export async function askNinefood(path: string, { orderId, body, maxRetries }: Question = {}): Promise<NineFoodAnswer> {
-  if (orderId !== undefined && !/^\d+$/.test(orderId)) throw new Refusal('Código do pedido 99Food inválido');
+export async function askNinefood(path: string, question: Question = {}): Promise<NineFoodAnswer> {
+  if (question.orderId !== undefined && !/^\d+$/.test(question.orderId)) {
+    throw new Refusal('Código do pedido 99Food inválido');
+  }
   const token = await ninefood.ensureValidToken();
-  if (!token) throw new Refusal('Token de acesso indisponível');
-  const members = { auth_token: token, ...(orderId && { order_id: orderId }) };
-  const response = body
-    ? await fetchWithRetryNineFood(
-        NINEFOOD_BASE_URL + path,
-        {
-          method: 'POST',
-          headers: { 'Content-Type': 'application/json' },
-          body: withBareNumber(JSON.stringify({ ...members, ...body }), orderId),
-        },
-        maxRetries,
-      )
-    : await fetchWithRetryNineFood(`${NINEFOOD_BASE_URL}${path}?${new URLSearchParams(members)}`, {}, maxRetries);
+  if (!token) {
+    const code = ninefood.isActive() ? UNREACHABLE : NOT_PAIRED;
+    throw new Refusal('Integração inativa ou token inválido', { code });
+  }
+  const { url, ...request } = requestFor(path, token, question);
+  const response = await fetchWithRetryNineFood(url, request, question.maxRetries);
   const answer = parseJson(await response.text());
   if (!isRecord(answer) || typeof answer.errno !== 'number') throw new Refusal('O 99Food respondeu algo ilegível.');
   return { errno: answer.errno, errmsg: String(answer.errmsg ?? ''), data: answer.data };
 }
 
-/** 99Food wants a number, and no number of ours holds so many digits. */
-const withBareNumber = (json: string, orderId = ''): string =>
-  json.replace(`"order_id":"${orderId}"`, `"order_id":${orderId}`);
+/** The token goes along with the rest: in the address, in the form, or first in the JSON. */
+function requestFor(path: string, token: string, { orderId, query, body }: Question): LoggedRequest & { url: string } {
+  const url = NINEFOOD_BASE_URL + path;
+  const members = { auth_token: token, ...(orderId && { order_id: orderId }) };
+  if (!body) return { url: `${url}?${new URLSearchParams({ ...members, ...query })}` };
+  if (body instanceof FormData) {
+    body.set('auth_token', token);
+    return { url, method: 'POST', body };
+  }
+  const json = JSON.stringify({ ...members, ...body });
+  return {
+    url,
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    // 99Food wants a number there, and no number of ours holds so many digits.
+    body: orderId ? json.replace(`"order_id":"${orderId}"`, `"order_id":${orderId}`) : json,
+  };
+}
 
 /** For what 99Food should do: its refusal is the reader's to know. */
 export async function tellNinefood(path: string, question?: Question): Promise<unknown> {
   const answer = await askNinefood(path, question);
-  if (answer.errno !== 0) throw new Refusal(describeRefusal(answer));
+  if (answer.errno !== 0) throw refusedBy(answer);
   return answer.data;
 }
 
 export const describeRefusal = ({ errno, errmsg }: NineFoodAnswer): string => `Erro 99Food: [${errno}] ${errmsg}`;
 
-/** It may yet say something else: it has no time for us, or doesn't know who asks. */
-export const isUndecided = ({ errno }: NineFoodAnswer): boolean => [TOO_MANY_CALLS, 10_101, 10_102].includes(errno);
+/** `code` tells a real "no" from one that another try may mend. */
+export const refusedBy = (answer: NineFoodAnswer, code?: string): Refusal =>
+  new Refusal(describeRefusal(answer), { code: isUndecided(answer) ? UNREACHABLE : code });
+
+/** It has no time for us, or doesn't know who asks. */
+const isUndecided = ({ errno }: NineFoodAnswer): boolean => [TOO_MANY_CALLS, 10_101, 10_102].includes(errno);

@@ -10,7 +10,7 @@ import { OrderEvents } from '../marketplaces/order-events';
 import { findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
 import { ninefood } from './access';
-import { askNinefood, describeRefusal, isUndecided } from './api';
+import { askNinefood, refusedBy, UNREACHABLE } from './api';
 import { openRequest, resolveCancellation } from './disputes';
 import { readNinefoodOrder } from './order-reader';
 
@@ -110,8 +110,9 @@ async function moveTo(status: OrderStatus, event: Parameters<Handler>[0]): Promi
 async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
   const answer = await askNinefood('/v1/order/order/detail', { orderId, maxRetries: 1 });
   if (answer.errno === 0) return readNinefoodOrder(orderId, answer.data);
-  if (isUndecided(answer)) throw new Error(describeRefusal(answer));
-  loggerService.warn('99Food', `Pedido ${orderId}: ${describeRefusal(answer)}`);
+  const refusal = refusedBy(answer);
+  if (refusal.code === UNREACHABLE) throw refusal;
+  loggerService.warn('99Food', `Pedido ${orderId}: ${refusal.message}`);
   return undefined;
 }
 

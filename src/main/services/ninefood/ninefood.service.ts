@@ -3,12 +3,12 @@ import { readInput } from '@main/utils/read-input';
 import type { Dispute, DisputeCounts } from '@shared/channels/disputes';
 import type { NineFoodSettings, NineFoodStatus } from '@shared/channels/ninefood';
 import { integrationSettings } from '@shared/schemas/integrations';
-import type { Outcome } from '@shared/types/outcome';
 
 import { loggerService } from '../logger.service';
 import { acknowledgeDispute, countDisputes, getDispute, listDisputes } from '../marketplaces/disputes';
 import { connectOutlet } from '../outlets';
-import { getSettings, getStatus, ninefood } from './access';
+import { getStatus, ninefood } from './access';
+import { NineFoodCatalogService } from './catalog/catalog.service';
 import { NINEFOODS_OWN, respondDispute } from './disputes';
 import { updateOrderStatus } from './order-actions';
 import { bindDirect, connect, disconnect, getBindUrl, restoreFromServer } from './pairing';
@@ -16,10 +16,10 @@ import { ordersPolling } from './polling';
 import { simulateOrder } from './simulated-order';
 import { getMerchantStatus, setConfirmMethod, setMerchantStatus } from './store';
 
-const NOT_CONNECTED = { success: false, error: 'Integração inativa ou token inválido' } as const;
-
 /** The restaurant's store at 99Food, for every area that has to do with it. */
 export class NineFoodService {
+  readonly catalog = new NineFoodCatalogService();
+
   readonly getBindUrl = getBindUrl;
   readonly connect = connect;
   readonly bindDirect = bindDirect;
@@ -66,36 +66,15 @@ export class NineFoodService {
   acknowledgeDispute({ id }: { id: number }): void {
     acknowledgeDispute(id);
   }
-
-  updateModifierGroup(_groupId: number): Promise<Outcome> {
-    return Promise.resolve(NOT_CONNECTED);
-  }
-
-  updateExtraItem(_itemId: number): Promise<Outcome> {
-    return Promise.resolve(NOT_CONNECTED);
-  }
-
-  /** Puts products on sale or takes them off; they may be gone from the menu here already. */
-  pushItemsStatus(_productIds: number[], _active: boolean): Promise<Outcome> {
-    return Promise.resolve(NOT_CONNECTED);
-  }
 }
 
 export const ninefoodService = new NineFoodService();
 
 connectOutlet('99food', {
   pushStatus: ({ externalId }, status) => ninefoodService.updateOrderStatus(externalId!, status),
-  optionsChanged: ({ groupId, itemId }) =>
-    Promise.all([
-      groupId === undefined ? undefined : ninefoodService.updateModifierGroup(groupId),
-      itemId === undefined ? undefined : ninefoodService.updateExtraItem(itemId),
-    ]),
-  productsDeleted: (products) =>
-    ninefoodService.pushItemsStatus(
-      products.map(({ id }) => id),
-      false,
-    ),
-  menuIsAhead: () => {
-    if (getSettings().syncPending !== true) ninefood.update({ settings: { syncPending: true } });
+  optionsChanged: async (productId) => {
+    if (ninefood.isActive()) await ninefoodService.catalog.syncProduct(productId);
   },
+  productsDeleted: (products) => ninefoodService.catalog.takeOffSale(products.map(({ id }) => id)),
+  menuIsAhead: () => ninefoodService.catalog.noteMenuIsAhead(),
 });

@@ -1,10 +1,9 @@
-import { Refusal } from '@main/utils/errors';
 import type { OrderStatus } from '@shared/types/values';
 
 import { loggerService } from '../logger.service';
 import { DECLINED } from '../outlets';
 import { ninefood } from './access';
-import { askNinefood, describeRefusal, isUndecided } from './api';
+import { askNinefood, refusedBy } from './api';
 import { isSimulated } from './simulated-order';
 
 /** What an order's next step is called there, and what goes with it. 99Food isn't told of the others. */
@@ -28,5 +27,5 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     maxRetries: 1,
   });
   if (answer.errno === 0) return;
-  throw new Refusal(describeRefusal(answer), { code: isUndecided(answer) ? undefined : DECLINED });
+  throw refusedBy(answer, DECLINED);
 }

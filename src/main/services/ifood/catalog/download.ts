@@ -1,38 +1,17 @@
 import { db, transaction } from '@main/db';
-import { Refusal } from '@main/utils/errors';
 import { categories, products } from '@shared/db/schema';
 import { eq } from 'drizzle-orm';
 
-import { loggerService } from '../../logger.service';
-import { exchangeMenu } from '../../marketplaces/catalogue/exchange';
-import { fetchPictures, type ImportedCounts, importMenu } from '../../marketplaces/catalogue/import';
+import { downloadMenu } from '../../marketplaces/catalogue/download';
+import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import { type ListedCategory, matchProducts } from '../../marketplaces/catalogue/listed-menu';
 import { linkCode } from '../../menu/external-code';
-import { enqueueSync } from '../../sync/sync-queue';
 import { fetchCatalogWithItems, type IFoodItem } from './client';
 import { IFOOD } from './item-payload';
 
-/** Brings iFood's menu here. With `wipeLocal` it takes the place of ours; until all of it has arrived, ours stays. */
-export function downloadCatalogFromIfood({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> {
-  const options = { from: IFOOD, replace: wipeLocal === true };
-  return exchangeMenu('ifood', async (report) => {
-    report({ step: 'Baixando o cardápio do iFood...' });
-    const menu = await readListedMenu();
-    if (options.replace && !menu.some((category) => category.products.length > 0)) {
-      throw new Refusal('O cardápio do iFood está vazio. O cardápio daqui não foi apagado.');
-    }
-    report({ step: 'Baixando as fotos do iFood...' });
-    const pictures = await fetchPictures(menu, options);
-    const counts = transaction(() => {
-      const imported = importMenu(menu, { ...options, pictures });
-      enqueueSync('all', 0, 'upsert', { except: IFOOD.platform });
-      return imported;
-    });
-    const { importedCategories, importedProducts } = counts;
-    loggerService.info('IFood', `Catálogo baixado: ${importedCategories} categorias, ${importedProducts} produtos`);
-    return counts;
-  });
-}
+/** Brings iFood's menu here. With `wipeLocal` it takes the place of ours. */
+export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> =>
+  downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: readListedMenu });
 
 /** Ties the menu here to iFood's again where the names agree. Nothing is added, and nothing else changes. */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {

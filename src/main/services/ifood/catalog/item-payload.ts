@@ -8,9 +8,12 @@ import { parseExternalCode } from '../../menu/external-code';
 import { getDeterministicUUID } from './stable-id';
 
 export const IFOOD: Marketplace = {
+  name: 'iFood',
   platform: 'ifood',
+  provider: 'ifood',
   priceColumn: 'ifoodPrice',
   tieOf: ({ externalCode }) => parseExternalCode(externalCode).itemId,
+  knowsExtras: true,
 };
 
 export type Availability = 'AVAILABLE' | 'UNAVAILABLE';

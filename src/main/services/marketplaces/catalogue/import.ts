@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { namesColumns } from '@main/utils/read-input';
 import { categories } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { asc, eq } from 'drizzle-orm';
@@ -63,7 +64,7 @@ function saveCategory({ name, isActive, ifoodCategoryId }: ListedCategory, place
   const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
   const known = db.select().from(categories).where(eq(categories.name, name)).orderBy(asc(categories.id)).get();
   if (known) {
-    db.update(categories).set(columns).where(eq(categories.id, known.id)).run();
+    if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, known.id)).run();
     return { id: known.id, isNew: false };
   }
   const { id } = db

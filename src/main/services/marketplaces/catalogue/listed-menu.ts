@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import type { SyncProviderName } from '@shared/channels/catalog-sync';
 import { categories, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import type { SyncPlatform } from '@shared/types/values';
@@ -47,11 +48,15 @@ export const EXTRAS_GROUP = 'Adicionais';
 
 /** What of our menu belongs to one marketplace. */
 export interface Marketplace {
+  name: string;
   platform: Exclude<SyncPlatform, 'digital_menu'>;
+  provider: SyncProviderName;
   /** Where it has a price of its own. */
   priceColumn: 'ifoodPrice' | 'ninefoodPrice';
   /** What the marketplace knows a product by; empty for one that it was never told of. */
   tieOf: (product: Product) => string;
+  /** Whether it gets a product's loose extras. Otherwise it has no say in them, and a group of that name is one like others. */
+  knowsExtras: boolean;
 }
 
 interface Signs {

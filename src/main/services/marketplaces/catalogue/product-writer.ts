@@ -19,8 +19,6 @@ interface Place {
   sortOrder: number;
 }
 
-const isOfExtras = ({ name }: ListedGroup): boolean => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
-
 /** Makes a product here what a marketplace lists, as far as the marketplace has a say in it. */
 export class ProductWriter {
   private readonly rules: Rules;
@@ -31,9 +29,11 @@ export class ProductWriter {
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
+    const { knowsExtras } = this.rules.from;
+    const isOfExtras = ({ name }: ListedGroup) => knowsExtras && name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
     const groups = listed.groups.filter((group) => !isOfExtras(group));
     saveExtraGroups(id, this.mergeGroups(groups, readExtraGroups(id)));
-    saveExtras(id, this.mergeExtras(listed.groups.filter(isOfExtras), readExtras(id)));
+    if (knowsExtras) saveExtras(id, this.mergeExtras(listed.groups.filter(isOfExtras), readExtras(id)));
     return id;
   }
 

@@ -1,0 +1,49 @@
+import { transaction } from '@main/db';
+import { messageOf, Refusal } from '@main/utils/errors';
+
+import { loggerService } from '../../logger.service';
+import { connectedOutlets } from '../../outlets';
+import { enqueueSync } from '../../sync/sync-queue';
+import { exchangeMenu } from './exchange';
+import { fetchPictures, type ImportedCounts, importMenu } from './import';
+import type { ListedCategory, Marketplace } from './listed-menu';
+
+interface DownloadOptions {
+  from: Marketplace;
+  /** The menu there takes the place of ours; until all of it has arrived, ours stays. */
+  replace: boolean;
+  readMenu: () => Promise<ListedCategory[]>;
+}
+
+/** Brings a marketplace's menu here. */
+export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise<ImportedCounts> {
+  const { from, replace } = options;
+  return exchangeMenu(from.provider, async (report) => {
+    report({ step: `Baixando o cardápio do ${from.name}...` });
+    const menu = await readMenu();
+    if (replace && !menu.some((category) => category.products.length > 0)) {
+      throw new Refusal(`O cardápio do ${from.name} está vazio. O cardápio daqui não foi apagado.`);
+    }
+    report({ step: `Baixando as fotos do ${from.name}...` });
+    const pictures = await fetchPictures(menu, options);
+    const counts = transaction(() => importMenu(menu, { ...options, pictures }));
+    if (replace) await tieAgain(from);
+    enqueueSync('all', 0, 'upsert', { except: from.platform });
+    loggerService.info(
+      'Marketplaces',
+      `${from.name}: ${counts.importedCategories} categorias e ${counts.importedProducts} produtos importados`,
+    );
+    return counts;
+  });
+}
+
+/** Before the others are sent dishes that they have already, and would take for new ones. */
+async function tieAgain({ provider }: Marketplace): Promise<void> {
+  for (const outlet of connectedOutlets()) {
+    try {
+      await outlet.menuReplaced?.(provider);
+    } catch (error) {
+      loggerService.warn('Marketplaces', `O cardápio novo não pôde ser reconhecido em um canal: ${messageOf(error)}`);
+    }
+  }
+}

@@ -1,0 +1,256 @@
+import { existsSync } from 'node:fs';
+
+import { db } from '@main/db';
+import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
+import { integrations, menuSyncQueue, products } from '@shared/db/schema';
+import type { NewProduct } from '@shared/schemas/menu';
+import { startNinefood } from '@tests/peers/ninefood';
+import { freshDatabase } from '@tests/support/database';
+import { eq } from 'drizzle-orm';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+
+import { ifoodService } from '../../ifood/ifood.service';
+import { storedForm } from '../../marketplaces/integration';
+import { menuService } from '../../menu.service';
+import { optionGroups } from '../../menu/option-groups';
+import { ninefood } from '../access';
+import { NINEFOOD_BASE_URL } from '../api';
+import { ninefoodService } from '../ninefood.service';
+
+const pauses: number[] = [];
+// Nobody has to live through the pauses between one picture and the next.
+vi.mock('node:timers/promises', async (importOriginal) => ({
+  ...(await importOriginal<typeof import('node:timers/promises')>()),
+  setTimeout: async (ms: number) => void pauses.push(ms),
+}));
+
+const { catalog } = ninefoodService;
+const fetchAnything = globalThis.fetch;
+/** What somebody does here while such a request is on its way. */
+const meanwhile = new Map<string, () => void>();
+let peer: Awaited<ReturnType<typeof startNinefood>>;
+
+beforeEach(async () => {
+  await freshDatabase();
+  peer = await startNinefood();
+  peer.pairing.authorise();
+  vi.stubGlobal('fetch', (url: string, request: RequestInit) => {
+    const path = new URL(url).pathname;
+    meanwhile.get(path)?.();
+    meanwhile.delete(path);
+    return fetchAnything(url.replace(NINEFOOD_BASE_URL, peer.url), request);
+  });
+  const { authToken: accessToken, tokenExpiresAt: expiresAt } = peer.pairing.grant()!;
+  ninefood.replace({ status: 'active', merchantId: 'loja', ...storedForm({ accessToken, expiresAt }) });
+});
+
+afterEach(() => peer.close());
+
+const addCategory = (name: string, active = true) => menuService.createCategory({ name, active }).id;
+const add = (product: Partial<NewProduct> = {}) =>
+  menuService.createProduct({ categoryId: 1, name: 'X-Tudo', price: 30, ...product });
+const stored = (id: number) => db.select().from(products).where(eq(products.id, id)).get()!;
+const itemAt = (id: number | string) => peer.catalog.menu.items.find((item) => item.app_item_id === String(id))!;
+const asked = (path: string) => peer.requests.filter((request) => request.path.includes(path));
+const withBread: Partial<NewProduct> = {
+  extraGroups: [
+    { name: 'Pão', minSelections: 1, required: true, items: [{ name: 'Brioche', price: 2 }] },
+    { name: 'Vazio' },
+  ],
+  extras: [{ name: 'Ovo', price: 2 }],
+};
+
+describe('uploading', () => {
+  test('the whole menu goes there by our numbers, in cents, with what may be chosen', async () => {
+    addCategory('Lanches');
+    const off = addCategory('Jantar', false);
+    addCategory('Vazia');
+    const burger = add({ ...withBread, price: 32.05, description: 'Com tudo' });
+    const juice = add({ name: 'Suco', price: 9, ninefoodPrice: 0, integrationsAvailable: false });
+    const soup = add({ name: 'Sopa', categoryId: off });
+    add({ name: 'Farinha', productType: 'ingredient' });
+    await catalog.syncLocalToNinefood();
+
+    const [bread] = menuService.getProduct(burger.id)!.extraGroups;
+    const { menu } = peer.catalog;
+    expect(menu.categories).toEqual([
+      { app_category_id: '1', category_name: 'Lanches', app_item_ids: [burger, juice].map(({ id }) => String(id)) },
+    ]);
+    expect(menu.items).toHaveLength(4);
+    expect(itemAt(burger.id)).toEqual({
+      app_item_id: String(burger.id),
+      item_name: 'X-Tudo',
+      short_desc: 'Com tudo',
+      price: 3205,
+      is_sold_separately: true,
+      status: 1,
+      app_modifier_group_ids: [`MG_${bread!.id}`],
+    });
+    expect(itemAt(juice.id)).toMatchObject({ price: 0, status: 2 });
+    expect(itemAt(soup.id)).toMatchObject({ status: 1 });
+    expect(itemAt(`SUB_${bread!.items[0]!.id}`)).toMatchObject({ price: 200, is_sold_separately: false });
+    expect(menu.modifier_groups).toMatchObject([{ modifier_group_name: 'Pão', is_required: 1, buy_mode: 0 }]);
+    expect(ninefoodService.getStatus()).toMatchObject({
+      lastSyncAt: expect.any(String),
+      settings: { syncPending: false },
+    });
+  });
+
+  test('a price that changes while the pictures are on their way arrives, and so does a later one', async () => {
+    addCategory('Lanches');
+    const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
+    const [one, other] = [add({ imagePath }), add({ imagePath, name: 'Outro' })];
+    const setPrice = (price: number) => menuService.updateProduct({ id: one.id, price });
+    let later: Promise<void> | undefined;
+    meanwhile.set('/v3/image/image/uploadImage', () => setPrice(40));
+    meanwhile.set('/v3/item/item/upload', () => {
+      expect(stored(one.id).price).toBe(40);
+      setPrice(41);
+      later = catalog.updateItem(one.id);
+    });
+    peer.behave('/v3/item/item/upload', { slow: 100 }, 1);
+    const upload = catalog.uploadMenu();
+    expect(catalog.uploadMenu()).toBe(upload);
+    await upload;
+    expect(itemAt(one.id).price).toBe(4000);
+    await later;
+    expect(itemAt(one.id)).toMatchObject({ price: 4100, head_img: expect.stringContaining(peer.url) });
+    expect(itemAt(other.id).head_img).not.toBe(itemAt(one.id).head_img);
+    expect(asked('uploadImage')).toHaveLength(2);
+    expect(Math.max(...pauses)).toBeGreaterThan(2000);
+  });
+
+  test('what 99Food refuses leaves the menu marked as ahead', async () => {
+    ninefood.update({ settings: { syncPending: true } });
+    peer.behave('/v3/item/item/upload', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } });
+    await expect(catalog.syncLocalToNinefood()).rejects.toThrow('Erro 99Food: [9] Cardápio inválido');
+    expect(ninefoodService.getStatus()).toMatchObject({ lastSyncAt: null, settings: { syncPending: true } });
+  });
+});
+
+describe('single changes', () => {
+  let burger: { id: number };
+  beforeEach(async () => {
+    addCategory('Lanches');
+    burger = add(withBread);
+    await catalog.syncLocalToNinefood();
+    peer.requests.length = 0;
+  });
+
+  test('a dish takes along those of its options that changed', async () => {
+    const [bread] = menuService.getProduct(burger.id)!.extraGroups;
+    const [brioche] = bread!.items;
+    await catalog.updateItem(burger.id);
+    peer.requests.length = 0;
+    menuService.updateProduct({ id: burger.id, price: 31 });
+    await catalog.updateItem(burger.id);
+    expect(peer.requests.map(({ body }) => body.app_item_id)).toEqual([String(burger.id)]);
+    optionGroups.updateItem({ id: brioche!.id, price: 5 });
+    await vi.waitFor(() => expect(itemAt(`SUB_${brioche!.id}`).price).toBe(500));
+    await vi.waitFor(() => expect(peer.catalog.menu.modifier_groups[0]!.app_mg_items[0]!.price).toBe(500));
+    expect(itemAt(burger.id).price).toBe(3100);
+    expect(asked('item/upload')).toEqual([]);
+  });
+
+  test('what is new comes there with the whole menu; an ingredient and an empty category never do', async () => {
+    const empty = addCategory('Sobremesas');
+    await catalog.updateCategory(empty);
+    await catalog.updateItem(add({ name: 'Farinha', productType: 'ingredient' }).id);
+    expect(peer.requests).toEqual([]);
+    const cake = add({ name: 'Bolo', categoryId: empty });
+    await catalog.updateItem(cake.id);
+    expect(itemAt(cake.id).item_name).toBe('Bolo');
+    menuService.updateCategory({ id: empty, name: 'Doces' });
+    await catalog.updateCategory(empty);
+    expect(peer.catalog.menu.categories[1]).toMatchObject({ category_name: 'Doces', status: 1 });
+    expect(asked('item/upload')).toHaveLength(1);
+    await expect(catalog.updateItem(999)).rejects.toThrow('Produto local ID 999 não encontrado.');
+  });
+
+  test('until our menu is there, a number may be somebody else’s', async () => {
+    peer.catalog.menu.items = [{ ...itemAt(burger.id), item_name: 'De outro' }];
+    ninefood.update({ lastSyncAt: null });
+    await catalog.updateItem(burger.id);
+    expect(asked('updateItem')).toEqual([]);
+    expect(itemAt(burger.id).item_name).toBe('X-Tudo');
+  });
+
+  test('a deleted dish is no longer on sale; new prices follow by themselves', async () => {
+    const juice = add({ name: 'Suco', price: 10 });
+    catalog.adjustProductsPrices({ productIds: [juice.id], adjustmentType: 'fixed', value: 2, target: 'ninefood' });
+    expect(stored(juice.id)).toMatchObject({ price: 10, ninefoodPrice: 12 });
+    await vi.waitFor(() => expect(itemAt(juice.id)).toMatchObject({ price: 1200 }));
+    menuService.deleteProduct(burger.id);
+    await vi.waitFor(() => expect(itemAt(burger.id).status).toBe(2));
+    await catalog.updateItemStatusQuick(juice.id, 0);
+    expect(itemAt(juice.id).status).toBe(2);
+  });
+});
+
+describe('downloading', () => {
+  beforeEach(() => peer.catalog.fillWithSample());
+
+  test('an empty menu gets everything; extras are a group like others, and go back', async () => {
+    peer.catalog.menu.items.push({ ...itemAt('suco'), app_item_id: 'agua', item_name: 'Água' });
+    expect(await catalog.downloadCatalogFromNinefood()).toEqual({ importedCategories: 2, importedProducts: 4 });
+    const [burger, salad, water] = menuService.getProducts();
+    expect(menuService.getProduct(burger!.id)).toMatchObject({
+      price: 25,
+      description: 'Pão, carne e queijo',
+      extraGroups: [
+        { name: 'Pão', required: true, items: [{ name: 'Brioche' }, { name: 'Australiano', price: 3 }] },
+        { name: 'Adicionais', maxSelections: 3, items: [{ name: 'Bacon', price: 3.5 }, { name: 'Ovo' }] },
+      ],
+      extras: [],
+    });
+    expect(salad!.available).toBe(false);
+    expect(water).toMatchObject({ name: 'Água', categoryId: burger!.categoryId });
+    expect(existsSync(resolvePhysicalPath(burger!.imagePath))).toBe(true);
+    await catalog.syncLocalToNinefood();
+    expect(peer.catalog.menu.modifier_groups.map((group) => group.modifier_group_name)).toEqual(['Pão', 'Adicionais']);
+  });
+
+  test('a dish is known by its whole number, or else by its name, and is never an ingredient', async () => {
+    const id = addCategory('Lanches');
+    const [byNumber, other, byName] = [add(), add({ name: 'Outro' }), add({ name: 'Suco de Laranja', price: 8 })];
+    const flour = add({ name: 'X-Salada', productType: 'ingredient' });
+    itemAt('x-burguer').app_item_id = String(byNumber.id);
+    itemAt('x-salada').app_item_id = `${other.id} especial`;
+    peer.catalog.menu.categories[0]!.app_item_ids = [String(byNumber.id), `${other.id} especial`];
+    menuService.updateCategory({ id, active: false });
+    expect(await catalog.downloadCatalogFromNinefood({ wipeLocal: false })).toEqual({
+      importedCategories: 1,
+      importedProducts: 1,
+    });
+    expect(stored(byNumber.id)).toMatchObject({ name: 'X-Burguer', price: 30, ninefoodPrice: 25 });
+    expect(stored(byName.id)).toMatchObject({ price: 8, ninefoodPrice: 7 });
+    expect(stored(other.id)).toEqual(other);
+    expect(stored(flour.id)).toEqual(flour);
+    expect(menuService.getCategories()[0]!.active).toBe(false);
+  });
+
+  test('the menu here is emptied only for another one, in which iFood finds its own again', async () => {
+    addCategory('Massas');
+    const kept = add({ name: 'X-Burguer', extras: [{ name: 'Ovo', price: 2 }] });
+    add({ name: 'Nhoque' });
+    const before = menuService.getProducts();
+    const replace = () => catalog.downloadCatalogFromNinefood({ wipeLocal: true });
+    peer.behave('/v3/item/item/list', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }, 1);
+    await expect(replace()).rejects.toThrow('Fora do ar');
+    peer.behave('/v3/item/item/list', { status: 200, body: { errno: 0, data: {} } }, 1);
+    await expect(replace()).rejects.toThrow('O cardápio do 99Food está vazio');
+    expect(menuService.getProducts()).toEqual(before);
+
+    db.insert(integrations).values({ provider: 'ifood', status: 'active', accessToken: 'x', merchantId: 'm' }).run();
+    db.delete(menuSyncQueue).run();
+    const match = vi.spyOn(ifoodService.catalog, 'autoMatchCatalog').mockImplementation(async () => {
+      expect(db.select().from(menuSyncQueue).all()).toEqual([]); // or iFood would get dishes that it has
+      return { matchedCount: 0 };
+    });
+    expect(await replace()).toEqual({ importedCategories: 2, importedProducts: 3 });
+    expect(match).toHaveBeenCalledOnce();
+    const names = menuService.getProducts().map(({ name }) => name);
+    expect(names.toSorted()).toEqual(['Suco de Laranja', 'X-Burguer', 'X-Salada']);
+    expect(menuService.getProduct(kept.id)!.extras).toMatchObject([{ name: 'Ovo' }]);
+  });
+});

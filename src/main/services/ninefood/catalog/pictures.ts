@@ -1,0 +1,77 @@
+import { createHash } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { db } from '@main/db';
+import { messageOf } from '@main/utils/errors';
+import { restaurants } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import { isRecord, recordsOf } from '@shared/utils/json';
+
+import { cloudAccountService } from '../../cloud-account.service';
+import { loggerService } from '../../logger.service';
+import { type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
+import { Turns } from '../../marketplaces/catalogue/turns';
+import { askNinefood, refusedBy } from '../api';
+
+/** 99Food takes five in ten seconds. */
+const PAUSE_MS = 2500;
+const ALREADY_THERE = /gift_url is:\s*(https?:\/\/\S+)/i;
+
+const turns = new Turns();
+/** Where 99Food keeps our pictures, by the names that we gave them. */
+const addresses = new Map<string, string>();
+let lastUploadAt = 0;
+
+/** The address of a dish's picture at 99Food, which gets it if need be. Without it, the dish is sold all the same. */
+export async function publishPicture({ id, name, imagePath }: Product): Promise<string | undefined> {
+  if (!imagePath || /^https?:\/\//.test(imagePath)) return imagePath ?? undefined;
+  const picture = await readPicture(imagePath);
+  if (!picture) return undefined;
+  const key = storeSlug() + id + createHash('md5').update(picture.bytes).digest('hex');
+  return turns.take('pictures', async () => {
+    try {
+      const address = addresses.get(key) ?? (await find(key)) ?? (await upload(picture, key));
+      addresses.set(key, address);
+      return address;
+    } catch (error) {
+      loggerService.warn('99Food', `A foto de ${name} não pôde ser enviada: ${messageOf(error)}`);
+      return undefined;
+    }
+  });
+}
+
+/** The names begin with it: other restaurants keep their pictures there too. */
+function storeSlug(): string {
+  const { slug } = cloudAccountService.getStoreData() ?? {};
+  if (slug) return slug;
+  const { name = '' } = db.select({ name: restaurants.name }).from(restaurants).get() ?? {};
+  return name
+    .toLowerCase()
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^a-z0-9]/g, '-');
+}
+
+/** An earlier run of the program may have sent it. */
+async function find(key: string): Promise<string | undefined> {
+  const query = { ext: key, current_page: '1', page_size: '10' };
+  const { errno, data } = await askNinefood('/v3/image/image/getImageUploadInfoPageList', { query });
+  const known = errno === 0 && isRecord(data) ? recordsOf(data.list).find(({ ext }) => ext === key) : undefined;
+  return addressIn(known?.giftUrl);
+}
+
+async function upload({ name, bytes }: Picture, key: string): Promise<string> {
+  await wait(Math.max(0, lastUploadAt + PAUSE_MS - Date.now()));
+  lastUploadAt = Date.now();
+  const form = new FormData();
+  form.set('ext', key);
+  form.set('image_file', new Blob([new Uint8Array(bytes)], { type: 'image/jpeg' }), name);
+  const answer = await askNinefood('/v3/image/image/uploadImage', { body: form });
+  const address =
+    answer.errno === 0 && isRecord(answer.data) ? answer.data.giftUrl : ALREADY_THERE.exec(answer.errmsg)?.[1];
+  const found = addressIn(address);
+  if (!found) throw refusedBy(answer);
+  return found;
+}
+
+const addressIn = (value: unknown): string | undefined => (typeof value === 'string' && value ? value : undefined);
