@@ -39,7 +39,8 @@ async function openPhone(path: string): Promise<Page> {
 }
 
 const press = (name: string, on = page) => on.locator(`::-p-aria([name="${name}"][role="button"])`).click();
-const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait();
+/** Between "R$" and a number is a blank that no line breaks at. */
+const see = (text: string, on = page) => on.locator(`::-p-text(${text.replace('R$ ', 'R$\u00a0')})`).wait();
 const pressTable = (number: number) => page.locator(`::-p-xpath(//main//button[span="${number}"])`).click();
 
 async function signIn(): Promise<void> {
@@ -81,22 +82,22 @@ test('a table from the first order to the last cent', async () => {
 
   // One of the guests pays at the counter, while the waiter has the whole bill on the phone.
   await press('Fechar Conta');
-  await see('R$ 110.06');
+  await see('R$ 110,06');
   const counter = await openPage(`${hub.url}#/tables`);
   await see('1 ocupadas', counter);
   await counter.keyboard.type('5\n');
   await press('Fechar Conta', counter);
   await counter.locator('::-p-aria([name="Pix"][role="radio"])').click();
   await counter.locator('::-p-aria(Quantidade de Calabresa)').fill('1');
-  await see('R$ 36.69', counter);
+  await see('R$ 36,69', counter);
   await press('Confirmar Pagamento', counter);
   await expect.poll(async () => (await ordersOf(5))[0]!.total).toBe(66.7);
 
   await page.locator('::-p-aria(Valor Recebido)').fill('20000');
   expect(await findBarriers(page)).toEqual([]);
   await press('Finalizar');
-  await see('A conta mudou: agora são R$ 66.70. Confira com a mesa.');
-  await see('R$ 126.63'); // the change for 200, with 10% on what is left
+  await see('A conta mudou: agora são R$ 66,70. Confira com a mesa.');
+  await see('R$ 126,63'); // the change for 200, with 10% on what is left
   await press('Finalizar');
   await see('0 Ocupadas');
   await see('Limpeza');

@@ -69,7 +69,7 @@ test('a bill to pay enters the books, and what the register tells is changed the
   await fill('Descrição', 'Aluguel');
   await fill('Valor (R$)', '1.000,00');
   await press('Salvar Lançamento');
-  await see('R$ 1000.00');
+  await see('R$ 1.000,00');
   expect(await findBarriers(page)).toEqual([]);
   const rows = await page.$$eval('tbody tr', (all) =>
     all.map((row) => [row.cells[1]!.innerText.trim(), row.querySelector('[aria-label="Excluir"]') !== null]),
@@ -82,7 +82,7 @@ test('a bill to pay enters the books, and what the register tells is changed the
   ]);
 
   await openTab('DRE / Visão Geral');
-  await see('Lucro / Prejuízo\nR$ 184.56');
+  await see('Lucro / Prejuízo\nR$ 184,56');
   expect(await findBarriers(page)).toEqual([]);
 
   // Other days in the fields are no other figures yet.

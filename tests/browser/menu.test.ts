@@ -174,7 +174,7 @@ test('support staff find their tools behind ten presses and a code, and have mis
   await press('Confirmar');
 
   await press('Gerar Imagens IA');
-  await see('Custo estimado: R$ 0.25');
+  await see('Custo estimado: R$\u00a00,25');
   await press('Gerar Imagens');
   await see('1 imagem(ns) gerada(s) com sucesso!');
   await press('Salvar');

@@ -26,7 +26,8 @@ const open = (path: string) => page.evaluate((hash) => void (location.hash = has
 const control = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
 const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
-const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+/** Between "R$" and a number is a blank that no line breaks at. */
+const see = (text: string) => page.locator(`::-p-text(${text.replace('R$ ', 'R$\u00a0')})`).wait();
 
 async function type(...keys: KeyInput[]): Promise<void> {
   for (const key of keys) await page.keyboard.press(key);
@@ -63,7 +64,7 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   await type('Enter');
   await control('Quantidade de Cola').wait();
   await pressWithControl('Enter');
-  await control('Mesa 5, Ocupada, R$ 6,50, 0min').wait();
+  await control('Mesa 5, Ocupada, R$\u00a06,50, 0min').wait();
   await goTo('5');
 
   // Meanwhile a waiter takes another order.
@@ -75,10 +76,10 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
 
   // One guest pays a third of the pizza, and the cashier's finger trembles.
   await press('Fechar Conta');
-  await see('R$ 41.55');
+  await see('R$ 41,55');
   await waitForField('Valor Recebido');
   await type('p', 'i', '3', 'ArrowDown', 'Space');
-  await see('R$ 9.46');
+  await see('R$ 9,46');
   expect(await findBarriers(page)).toEqual([]);
   await page.$eval('[role=dialog] [type=submit]', async (button) => {
     (button as HTMLElement).click();
@@ -87,7 +88,7 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   });
   await see('Restam 2 de 3 partes');
   // The discount is used up.
-  await see('R$ 32.09');
+  await see('R$ 32,09');
   expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 9.46 }]);
 
   await press('Voltar');
@@ -108,10 +109,10 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
 
   await goTo('7');
   await press('Fechar Conta');
-  await see('R$ 24.94');
+  await see('R$ 24,94');
   await waitForField('Valor Recebido');
   await page.keyboard.type('3000');
-  await see('R$ 5.06');
+  await see('R$ 5,06');
   await type('Enter');
   await press('Liberar Mesa');
   await control('Mesa 7, Disponível').wait();

@@ -95,15 +95,15 @@ test('a shift is opened, counted, closed and confirmed by the people who may', a
       .select({ text: cashMovements.description })
       .from(cashMovements)
       .all()
-      .map(({ text }) => text),
+      .map(({ text }) => text?.replaceAll('\u00a0', ' ') ?? null),
   ).toEqual([
-    'Abertura de caixa (Saldo Inicial: R$ 100.00)',
+    'Abertura de caixa (Saldo Inicial: R$ 100,00)',
     null,
     'Gelo',
     null,
     null,
-    'Fechamento por Ana | Din: R$130.00 | Car: R$30.00 | Pix: R$19.00',
-    'Conferência Gerencial | Din: R$130.00 | Car: R$30.00 | Pix: R$20.00 | Dif: R$0.00',
+    'Fechamento por Ana | Din: R$ 130,00 | Car: R$ 30,00 | Pix: R$ 19,00',
+    'Conferência Gerencial | Din: R$ 130,00 | Car: R$ 30,00 | Pix: R$ 20,00 | Dif: R$ 0,00',
   ]);
 });
 

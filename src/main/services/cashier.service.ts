@@ -17,7 +17,7 @@ import {
 import { cents } from '@shared/schemas/fields';
 import type { CashMovement, CashSession } from '@shared/types/records';
 import type { StaffRole } from '@shared/types/values';
-import { roundToCents, sumMoney } from '@shared/utils/money';
+import { formatMoney, roundToCents, sumMoney } from '@shared/utils/money';
 import { and, asc, desc, eq, getTableColumns, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
 
@@ -70,7 +70,7 @@ export class CashierService {
       addMovement(session.id, {
         type: 'opening',
         amount: initialFloat,
-        description: `Abertura de caixa (Saldo Inicial: R$ ${initialFloat.toFixed(2)})`,
+        description: `Abertura de caixa (Saldo Inicial: ${formatMoney(initialFloat)})`,
         createdBy: opening.openedBy,
       });
       return session;
@@ -128,7 +128,7 @@ export class CashierService {
       addMovement(sessionId, {
         type: 'reconcile',
         amount: finalCash,
-        description: `Conferência Gerencial | ${amountsText(finalCash, finalCard, finalPix)} | Dif: R$${finalDifference.toFixed(2)}`,
+        description: `Conferência Gerencial | ${amountsText(finalCash, finalCard, finalPix)} | Dif: ${formatMoney(finalDifference)}`,
         createdBy: reconciledBy,
       });
       return updateSession(sessionId, {
@@ -240,6 +240,6 @@ const updateSession = (id: number, changes: Partial<CashSession>): CashSession =
   db.update(cashSessions).set(changes).where(eq(cashSessions.id, id)).returning().get();
 
 const amountsText = (cash: number, card: number, pix: number): string =>
-  `Din: R$${cash.toFixed(2)} | Car: R$${card.toFixed(2)} | Pix: R$${pix.toFixed(2)}`;
+  `Din: ${formatMoney(cash)} | Car: ${formatMoney(card)} | Pix: ${formatMoney(pix)}`;
 
 export const cashierService = new CashierService();

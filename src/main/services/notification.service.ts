@@ -10,6 +10,7 @@ import {
   notificationsConfig,
 } from '@shared/channels/notifications';
 import type { ReturnedItem } from '@shared/channels/tables';
+import { formatMoney } from '@shared/utils/money';
 
 import { loggerService } from './logger.service';
 import { showDesktopNotice } from './notifications/desktop-notices';
@@ -67,7 +68,7 @@ export class NotificationsService {
     if (force || (system && events.newOrder)) {
       showDesktopNotice({
         title: '🔔 Novo Pedido Recebido',
-        body: `Pedido #${id} - ${source.toUpperCase()}\nTotal: R$ ${total.toFixed(2)}`,
+        body: `Pedido #${id} - ${source.toUpperCase()}\nTotal: ${formatMoney(total)}`,
         silent: !sounds && !force,
       });
     }

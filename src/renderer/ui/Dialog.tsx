@@ -29,8 +29,6 @@ export interface DialogProps {
   closeOnBackdrop?: boolean;
   /** Switched off where one key would throw away what took minutes to count. */
   closeOnEscape?: boolean;
-  /** Where Escape leaves more than this dialog; `onClose` otherwise. */
-  onEscape?: () => void;
   /** Where the focus starts, if not on the first control. */
   initialFocus?: RefObject<HTMLElement | null>;
   /** Draw the dialog only while it is needed, or keep it and say so here. */
@@ -92,7 +90,6 @@ function Overlay({
   busy = false,
   closeOnBackdrop = !onSubmit,
   closeOnEscape = true,
-  onEscape = onClose,
   initialFocus,
   open = true,
   icon: Icon,
@@ -153,8 +150,7 @@ function Overlay({
       disablePointerDismissal={!closeOnBackdrop}
       onOpenChange={(next, { reason, event }) => {
         if (next || busy || (reason === 'escape-key' && !(mayHandleEscape(event) && closeOnEscape))) return;
-        if (reason === 'escape-key') onEscape();
-        else onClose();
+        onClose();
       }}
     >
       <Base.Portal>

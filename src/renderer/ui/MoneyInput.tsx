@@ -1,6 +1,6 @@
 import { Input } from '@base-ui/react/input';
 import { cn } from '@renderer/lib/cn';
-import { parseTypedMoney } from '@shared/utils/money';
+import { formatTypedMoney, parseTypedMoney } from '@shared/utils/money';
 import type { ComponentPropsWithRef, SyntheticEvent } from 'react';
 
 import { CONTROL, CONTROL_LARGE } from './styles';
@@ -16,7 +16,6 @@ export type MoneyInputProps = Omit<
 > &
   Amount & { size?: 'md' | 'lg' };
 
-const amount = new Intl.NumberFormat('pt-BR', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 const MOST_DIGITS = 10;
 
 /** Money in reais. Digits enter from the right, as on a cash register: 1, 2, 9, 0 makes 12,90. */
@@ -29,7 +28,7 @@ export function MoneyInput({
   placeholder = '0,00',
   ...rest
 }: MoneyInputProps) {
-  const shown = value === null ? '' : amount.format(value);
+  const shown = value === null ? '' : formatTypedMoney(value);
 
   function type(text: string) {
     const digits = text.replace(/\D/g, '');

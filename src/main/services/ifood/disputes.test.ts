@@ -102,7 +102,7 @@ test('what iFood does not take changes nothing here', async () => {
 const REFUND = { type: 'REFUND', metadata: { amount: { value: '1250' } } };
 
 test.each([
-  [{ status: 'ACCEPTED', selectedAlternative: REFUND }, 'CONCLUDED', /^Pedido #a: Reembolso R\$12\.50 aceito$/],
+  [{ status: 'ACCEPTED', selectedAlternative: REFUND }, 'CONCLUDED', /^Pedido #a: Reembolso R\$\s12,50 aceito$/],
   [{ status: 'ACCEPTED' }, 'ACCEPTED', /^A disputa do pedido #a foi ACEITA pelo iFood\.$/],
   [{ status: 'REJECTED', selectedDisputeAlternative: REFUND }, 'ALTERNATIVE_REJECTED_BY_CUSTOMER', /recusou sua/],
   [{ status: 'ALTERNATIVE_REPLIED', selectedAlternative: REFUND }, 'ALTERNATIVE_PROPOSED', /enviou sua proposta/],

@@ -6,6 +6,7 @@ import type { DisputeAnswer, DisputeEvent } from '@shared/channels/disputes';
 import { orderDisputes } from '@shared/db/schema';
 import { disputedAmount, oneOrMany, reaisOf } from '@shared/utils/disputes';
 import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
+import { formatMoney } from '@shared/utils/money';
 import { and, asc, eq, notInArray, notLike } from 'drizzle-orm';
 
 import { cashierService } from '../cashier.service';
@@ -206,7 +207,7 @@ function tellOfSettlement(orderId: string, { outcome, alternative }: Settlement)
 }
 
 function acceptedText(alternative: JsonRecord): string {
-  if (alternative.type === 'REFUND') return `Reembolso R$${amountOf(alternative).toFixed(2)} aceito`;
+  if (alternative.type === 'REFUND') return `Reembolso ${formatMoney(amountOf(alternative))} aceito`;
   return alternative.type === 'ADDITIONAL_TIME' ? 'Tempo adicional aceito pelo cliente' : 'Proposta aceita';
 }
 
@@ -252,7 +253,7 @@ function describeProposal(proposal: object | undefined, verb: string, refund: st
   const { additionalTimeInMinutes, additionalTimeReason, amount } = isRecord(metadata) ? metadata : {};
   if (type === 'ADDITIONAL_TIME')
     return `${verb} +${textOf(additionalTimeInMinutes)} min: ${textOf(additionalTimeReason)}`;
-  return amount ? `${verb} ${refund} R$ ${reaisOf(amount).toFixed(2).replace('.', ',')}` : undefined;
+  return amount ? `${verb} ${refund} ${formatMoney(reaisOf(amount))}` : undefined;
 }
 
 const amountOf = ({ metadata }: JsonRecord): number => (isRecord(metadata) ? reaisOf(metadata.amount) : 0);

@@ -3,7 +3,7 @@ import { restaurantService } from '@main/services/restaurant.service';
 import { tablesService } from '@main/services/tables.service';
 import { Refusal } from '@main/utils/errors';
 import type { CancelItemRequest, CloseBillRequest, PayItemsRequest, PreBillRequest } from '@shared/channels/tables';
-import { formatPlainMoney, sumMoney } from '@shared/utils/money';
+import { formatMoney, sumMoney } from '@shared/utils/money';
 import type { WaiterPayment, WaiterTableDetails } from '@shared/waiter-api';
 import { type Context, Hono } from 'hono';
 
@@ -63,7 +63,7 @@ export const tableRoutes = new Hono<Env>()
 function refuseOtherTotal(tableNumber: number, billTotal: number | undefined): void {
   const total = sumMoney(tablesService.openOrdersOf(tableNumber).map((order) => order.total));
   if (billTotal === undefined || billTotal === total) return;
-  throw new Refusal(`A conta mudou: agora são ${formatPlainMoney(total)}. Confira com a mesa.`);
+  throw new Refusal(`A conta mudou: agora são ${formatMoney(total)}. Confira com a mesa.`);
 }
 
 const numberOf = (c: Context): number => Number(c.req.param('number'));

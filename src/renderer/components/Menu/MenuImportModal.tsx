@@ -107,9 +107,7 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
         </output>
       )}
       {step === 'review' && <ImportReview items={items} onChange={setItems} />}
-      {refusedPresses >= 10 && (
-        <SupportModePrompt onUnlocked={onClose} onDismiss={onClose} onCancel={() => setRefusedPresses(0)} />
-      )}
+      {refusedPresses >= 10 && <SupportModePrompt onUnlocked={onClose} onCancel={() => setRefusedPresses(0)} />}
     </Dialog>
   );
 }

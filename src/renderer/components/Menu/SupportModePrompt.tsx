@@ -5,13 +5,11 @@ import { useState } from 'react';
 
 interface SupportModePromptProps {
   onUnlocked: () => void;
-  /** Escape: leaves what lies behind the prompt as well. */
-  onDismiss: () => void;
   onCancel: () => void;
 }
 
 /** Asks for the code that support staff work out, and shows the menu editor's tools for them. */
-export function SupportModePrompt({ onUnlocked, onDismiss, onCancel }: SupportModePromptProps) {
+export function SupportModePrompt({ onUnlocked, onCancel }: SupportModePromptProps) {
   const enableSupportMode = useSupportModeStore((state) => state.enableSupportMode);
   const [code, setCode] = useState('');
 
@@ -30,7 +28,7 @@ export function SupportModePrompt({ onUnlocked, onDismiss, onCancel }: SupportMo
       title="Modo Suporte"
       icon={KeyRound}
       size="sm"
-      onClose={onDismiss}
+      onClose={onCancel}
       onSubmit={unlock}
       footer={
         <>

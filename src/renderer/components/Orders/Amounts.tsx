@@ -35,14 +35,13 @@ export const AmountField = ({ label, ...input }: AmountFieldProps) => (
 interface TotalProps {
   label: string;
   reais: number;
-  format?: (reais: number) => string;
   className?: string;
 }
 
 /** What the lines above it come to, to be read from across the counter. */
-export const Total = ({ label, reais, format = formatCurrency, className }: TotalProps) => (
+export const Total = ({ label, reais, className }: TotalProps) => (
   <div className={cn('flex items-baseline justify-between gap-3', className)}>
     <span className="text-lg font-semibold max-sm:text-base">{label}</span>
-    <output className="text-2xl font-bold whitespace-nowrap">{format(reais)}</output>
+    <output className="text-2xl font-bold whitespace-nowrap">{formatCurrency(reais)}</output>
   </div>
 );

@@ -151,7 +151,7 @@ function PaymentCard({ order }: { order: Order }) {
       mark={paymentStatus === 'paid' ? <Badge tone="success">Pago</Badge> : <Badge tone="warning">Pendente</Badge>}
     >
       <p className="font-semibold uppercase">{paymentMethodLabel(paymentMethod)}</p>
-      <p className="text-muted">{changeFor ? `Troco para R$ ${changeFor}` : 'Sem troco'}</p>
+      <p className="text-muted">{changeFor ? `Troco para ${formatCurrency(changeFor)}` : 'Sem troco'}</p>
     </Fact>
   );
 }

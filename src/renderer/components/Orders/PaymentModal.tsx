@@ -221,7 +221,7 @@ function BillLine({ item: { productName, quantity, unitPrice, amount = unitPrice
         <p className="wrap-break-word">
           {formatQuantity(quantity)}x {productName}
         </p>
-        <p className="text-muted text-sm">Unitário: R$ {unitPrice.toFixed(2)}</p>
+        <p className="text-muted text-sm">Unitário: {formatCurrency(unitPrice)}</p>
       </div>
       <span className="font-semibold whitespace-nowrap">{formatCurrency(amount)}</span>
     </li>

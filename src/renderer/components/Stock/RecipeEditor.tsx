@@ -1,4 +1,4 @@
-import { cn, orToast, useIpc, useRequest } from '@renderer/lib';
+import { cn, formatCurrency, orToast, useIpc, useRequest } from '@renderer/lib';
 import {
   Button,
   Cell,
@@ -73,8 +73,6 @@ const sumCosts = (lines: readonly Pick<Line, 'quantity' | 'unitCost'>[]) =>
   lines.reduce((cost, { quantity, unitCost }) => cost + quantity * unitCost, 0);
 
 const referenceCost = ({ avgCostPrice, costPrice }: Product) => avgCostPrice || costPrice;
-
-const formatCost = (cost: number) => `R$ ${cost.toFixed(2)}`;
 
 interface RecipeFormProps extends RecipeEditorProps {
   ingredients: InventoryProduct[];
@@ -151,7 +149,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
                 >
                   <span className="font-semibold">{ingredient.name}</span>
                   <span className="text-muted text-sm">
-                    {`Ref Custo: ${formatCost(referenceCost(ingredient))} / ${ingredient.stockUnit}`}
+                    {`Ref Custo: ${formatCurrency(referenceCost(ingredient))} / ${ingredient.stockUnit}`}
                   </span>
                 </button>
               </li>
@@ -199,9 +197,9 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
                       className="w-28"
                     />
                   </Cell>
-                  <Cell align="right">{formatCost(unitCost)}</Cell>
+                  <Cell align="right">{formatCurrency(unitCost)}</Cell>
                   <Cell align="right" className="font-semibold">
-                    {formatCost(quantity * unitCost)}
+                    {formatCurrency(quantity * unitCost)}
                   </Cell>
                   <Cell align="center">
                     <IconButton
@@ -232,11 +230,11 @@ function Totals({ salePrice, cost }: { salePrice: number; cost: number }) {
   const profit = salePrice - cost;
   const margin = salePrice > 0 ? (profit / salePrice) * 100 : 0;
   const figures = [
-    { label: 'Preço de Venda', value: formatCost(salePrice) },
-    { label: 'Custo Calculado', value: formatCost(cost) },
+    { label: 'Preço de Venda', value: formatCurrency(salePrice) },
+    { label: 'Custo Calculado', value: formatCurrency(cost) },
     {
       label: 'Margem de Lucro Bruto',
-      value: `${margin.toFixed(1)}% (${formatCost(profit)})`,
+      value: `${margin.toFixed(1)}% (${formatCurrency(profit)})`,
       look: margin > 40 ? 'text-success' : margin > 20 ? 'text-warning' : 'text-danger',
     },
   ];

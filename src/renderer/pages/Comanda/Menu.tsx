@@ -1,4 +1,4 @@
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { linesTotal } from '@shared/utils/order-totals';
 import { mentions } from '@shared/utils/search';
 import type { MenuCategory } from '@shared/waiter-api';
@@ -86,7 +86,7 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
           <ShoppingBag aria-hidden className="size-6" />
           {lines.reduce((sum, { quantity }) => sum + quantity, 0)}
           <span className="flex-1 text-left">Ver Sacola</span>
-          {formatPlainMoney(linesTotal(lines))}
+          {formatMoney(linesTotal(lines))}
         </button>
       )}
     </div>

@@ -1,5 +1,5 @@
 import { requestIds } from '@renderer/lib/request-ids';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { Plus, SearchX, Sparkles, UtensilsCrossed } from 'lucide-react';
 import { useState } from 'react';
 
@@ -76,9 +76,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
         status={<Status isCleaning={isCleaning} isOccupied={orders.length > 0} />}
       >
         {orders.length > 0 && (
-          <p className="bg-sunken mr-2 rounded-full px-4 py-2 text-lg font-bold">
-            {formatPlainMoney(table.totalAmount)}
-          </p>
+          <p className="bg-sunken mr-2 rounded-full px-4 py-2 text-lg font-bold">{formatMoney(table.totalAmount)}</p>
         )}
       </Header>
 

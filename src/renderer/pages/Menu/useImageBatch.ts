@@ -1,4 +1,4 @@
-import { orThrow, useIpc } from '@renderer/lib';
+import { formatCurrency, orThrow, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -38,10 +38,10 @@ export function useImageBatch(listed: readonly Product[], selection: Selection) 
       );
     }
     const which = isSelection ? 'produto(s) selecionado(s)?' : 'produto(s) desta categoria que não possuem foto?';
-    const cost = (total * PRICE_OF_AN_IMAGE).toFixed(2);
+    const cost = formatCurrency(total * PRICE_OF_AN_IMAGE);
     const confirmed = await confirm({
       title: 'Confirmar Geração de Imagens com IA',
-      description: `Deseja gerar imagens com IA para os ${total} ${which}\nCusto estimado: R$ ${cost} (R$ 0,25 por imagem).`,
+      description: `Deseja gerar imagens com IA para os ${total} ${which}\nCusto estimado: ${cost} (${formatCurrency(PRICE_OF_AN_IMAGE)} por imagem).`,
       confirmText: 'Gerar Imagens',
       cancelText: 'Cancelar',
       variant: 'primary',

@@ -1,4 +1,4 @@
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { linesTotal } from '@shared/utils/order-totals';
 import { Minus, Plus, Send } from 'lucide-react';
 
@@ -51,7 +51,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           </div>
         )}
         <p className="flex items-baseline justify-between px-1 text-lg font-semibold">
-          Total <b className="text-2xl">{formatPlainMoney(linesTotal(lines))}</b>
+          Total <b className="text-2xl">{formatMoney(linesTotal(lines))}</b>
         </p>
         <Button
           look="main"
@@ -79,7 +79,7 @@ function Line({ line: { productName, unitPrice, quantity, notes }, disabled, onC
       <div className="flex items-center gap-2">
         <div className="min-w-0 flex-1">
           <h2 className="line-clamp-3 leading-snug font-semibold">{productName}</h2>
-          <p className="text-muted">{formatPlainMoney(unitPrice)} un</p>
+          <p className="text-muted">{formatMoney(unitPrice)} un</p>
         </div>
         <PressableIcon
           icon={Minus}

@@ -1,4 +1,4 @@
-import { parseTypedMoney } from '@shared/utils/money';
+import { formatTypedMoney, parseTypedMoney } from '@shared/utils/money';
 
 interface MoneyFieldProps {
   label: string;
@@ -8,7 +8,7 @@ interface MoneyFieldProps {
 
 const MOST = 99_999.99;
 
-/** Digits enter from the right, as on a cash register: 1, 2, 9, 0 makes 12.90. */
+/** Digits enter from the right, as on a cash register: 1, 2, 9, 0 makes 12,90. */
 export function MoneyField({ label, value, onChange }: MoneyFieldProps) {
   return (
     <label className="flex items-center justify-between gap-4">
@@ -16,8 +16,8 @@ export function MoneyField({ label, value, onChange }: MoneyFieldProps) {
       <input
         inputMode="numeric"
         autoComplete="off"
-        placeholder="0.00"
-        value={value ? value.toFixed(2) : ''}
+        placeholder="0,00"
+        value={value ? formatTypedMoney(value) : ''}
         onChange={({ target }) => onChange(Math.min(parseTypedMoney(target.value), MOST))}
         onSelect={({ currentTarget: input }) => input.setSelectionRange(input.value.length, input.value.length)}
         className="border-line-strong bg-canvas placeholder:text-muted h-13 w-36 rounded-lg border px-3 text-right text-lg font-semibold"

@@ -1,6 +1,6 @@
 import type { BillLine, TableOrderDetails } from '@shared/channels/tables';
 import type { OrderStatus } from '@shared/types/values';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { formatQuantity } from '@shared/utils/quantity';
 import { unitPriceWithExtras } from '@shared/utils/table-bill';
 import { HandPlatter } from 'lucide-react';
@@ -33,7 +33,7 @@ export function OrderCard({ order: { id, status, total, items }, onServe }: Orde
         <p className={`tinted rounded-full border px-2.5 text-sm font-bold ${statusLook(status)}`}>
           {STATUS_LABELS[status] ?? 'Entregue'}
         </p>
-        <p className="ml-auto text-lg font-bold whitespace-nowrap">{formatPlainMoney(total)}</p>
+        <p className="ml-auto text-lg font-bold whitespace-nowrap">{formatMoney(total)}</p>
       </header>
       <ul className="divide-line divide-y px-4 py-1">
         {items.map((line) => (
@@ -70,7 +70,7 @@ function Line({ line }: { line: BillLine }) {
         {notes && <p className="text-muted text-sm">{notes}</p>}
         {settled.length > 0 && <p className="text-success text-sm font-semibold">{settled.join(', ')}</p>}
       </div>
-      <span className="whitespace-nowrap">{formatPlainMoney(quantity * unitPriceWithExtras(line))}</span>
+      <span className="whitespace-nowrap">{formatMoney(quantity * unitPriceWithExtras(line))}</span>
     </li>
   );
 }

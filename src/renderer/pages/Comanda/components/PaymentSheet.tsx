@@ -1,4 +1,4 @@
-import { formatPlainMoney, roundToCents } from '@shared/utils/money';
+import { formatMoney, roundToCents } from '@shared/utils/money';
 import { amountDue, changeFor } from '@shared/utils/order-totals';
 import { PAYMENT_METHOD_OPTIONS, type PaymentMethodOption } from '@shared/utils/payment-methods';
 import type { WaiterPayment, WaiterTableDetails } from '@shared/waiter-api';
@@ -70,7 +70,7 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
         <dl className="space-y-1">
           <div className="flex min-h-9 items-center justify-between">
             <dt>Subtotal</dt>
-            <dd className="font-semibold">{formatPlainMoney(totalAmount)}</dd>
+            <dd className="font-semibold">{formatMoney(totalAmount)}</dd>
           </div>
           {serviceFeePercent > 0 && (
             <div className="flex min-h-12 items-center justify-between">
@@ -85,7 +85,7 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
                   Serviço ({serviceFeePercent}%)
                 </label>
               </dt>
-              <dd className="font-semibold">{formatPlainMoney(serviceFee)}</dd>
+              <dd className="font-semibold">{formatMoney(serviceFee)}</dd>
             </div>
           )}
         </dl>
@@ -110,6 +110,6 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
 const Sum = ({ label, reais, className = '' }: { label: string; reais: number; className?: string }) => (
   <div className={`flex items-baseline justify-between gap-3 ${className}`}>
     <dt className="font-semibold">{label}</dt>
-    <dd className="text-2xl font-bold whitespace-nowrap">{formatPlainMoney(reais)}</dd>
+    <dd className="text-2xl font-bold whitespace-nowrap">{formatMoney(reais)}</dd>
   </div>
 );

@@ -1,5 +1,5 @@
 import { resolveImageUrl } from '@renderer/lib/image-url';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import type { MenuProduct } from '@shared/waiter-api';
 import { Plus } from 'lucide-react';
 
@@ -27,7 +27,7 @@ export function ProductCard({ product, quantity, onAdd }: ProductCardProps) {
       <div className="min-w-0 flex-1 pl-1">
         <h2 className="leading-snug font-semibold">{name}</h2>
         {description && <p className="text-muted line-clamp-2 text-sm">{description}</p>}
-        <p className="text-brand font-bold">{formatPlainMoney(price)}</p>
+        <p className="text-brand font-bold">{formatMoney(price)}</p>
       </div>
       <div className="relative shrink-0">
         <button

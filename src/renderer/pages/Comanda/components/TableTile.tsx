@@ -1,4 +1,4 @@
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import type { WaiterTable } from '@shared/waiter-api';
 
 import { go, tablePath } from '../navigation';
@@ -21,9 +21,7 @@ export function TableTile({ table }: { table: WaiterTable }) {
           <span aria-hidden className="size-2 rounded-full bg-(--tint)" />
           {label}
         </span>
-        {status === 'occupied' && (
-          <span className="text-ink text-sm font-semibold">{formatPlainMoney(totalAmount)}</span>
-        )}
+        {status === 'occupied' && <span className="text-ink text-sm font-semibold">{formatMoney(totalAmount)}</span>}
         {activeOrderCount > 0 && (
           <span className="bg-danger text-on-brand absolute top-1.5 right-1.5 flex size-6 items-center justify-center rounded-full text-xs font-bold">
             {activeOrderCount}

@@ -1,10 +1,8 @@
-import { useRequest } from '@renderer/lib';
+import { formatCurrency, useRequest } from '@renderer/lib';
 import { Cell, ErrorState, HeadCell, Spinner, TableFrame, TableHead, TableRow } from '@renderer/ui';
 import type { FinancialEntry, PayoutLine } from '@shared/channels/financial';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { sumMoney } from '@shared/utils/money';
-
-import { formatAmount } from '../amounts';
 
 /** What an entry is made of: of a payout, its orders. */
 export function EntryDetails({ entry: { id, integrationId } }: { entry: FinancialEntry }) {
@@ -56,7 +54,7 @@ function Lines({ lines }: { lines: PayoutLine[] }) {
             <Cell>{orderCustomerName || '-'}</Cell>
             {AMOUNTS.map(({ key, sign, ...amount }) => (
               <Cell key={key} align="right" className={'color' in amount ? amount.color : undefined}>
-                {sign + formatAmount(item[key])}
+                {sign + formatCurrency(item[key])}
               </Cell>
             ))}
           </TableRow>
@@ -67,7 +65,7 @@ function Lines({ lines }: { lines: PayoutLine[] }) {
           <Cell colSpan={2}>TOTAIS:</Cell>
           {AMOUNTS.map(({ key, sign }) => (
             <Cell key={key} align="right">
-              {sign + formatAmount(sumMoney(lines.map(({ item }) => item[key])))}
+              {sign + formatCurrency(sumMoney(lines.map(({ item }) => item[key])))}
             </Cell>
           ))}
         </TableRow>

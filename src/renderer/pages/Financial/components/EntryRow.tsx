@@ -1,10 +1,9 @@
-import { cn } from '@renderer/lib';
+import { cn, formatCurrency } from '@renderer/lib';
 import { Badge, Cell, IconButton, TableRow } from '@renderer/ui';
 import type { FinancialEntry } from '@shared/channels/financial';
 import { formatDay } from '@shared/utils/dates';
 import { ArrowDownLeft, ArrowUpRight, CircleCheck, ChevronDown, Clock, Pencil, Trash2 } from 'lucide-react';
 
-import { formatAmount } from '../amounts';
 import { EntryDetails } from './EntryDetails';
 
 interface EntryRowProps {
@@ -51,7 +50,7 @@ export function EntryRow({ entry, isOpen, onToggle, onEdit, onDelete }: EntryRow
           )}
         </Cell>
         <Cell align="right" className={cn('font-bold', isIncome ? 'text-success' : 'text-danger')}>
-          {formatAmount(netAmount)}
+          {formatCurrency(netAmount)}
         </Cell>
         {/* Its buttons don't open the row. */}
         <Cell align="right" onClick={(event) => event.stopPropagation()} className="cursor-default">

@@ -1,13 +1,11 @@
 import { Figures } from '@renderer/components/shared/Figures';
-import { cn, isDesktop, orToast, useIpc, useRequest } from '@renderer/lib';
+import { cn, formatCurrency, isDesktop, orToast, useIpc, useRequest } from '@renderer/lib';
 import { Button, Metric, toast } from '@renderer/ui';
 import type { FinancialEntries, StatementLine } from '@shared/channels/financial';
 import type { ReportPeriod } from '@shared/channels/reports';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { formatDay } from '@shared/utils/dates';
 import { ArrowDownLeft, ArrowUpRight, FileText, TrendingDown, TrendingUp } from 'lucide-react';
-
-import { formatAmount } from '../amounts';
 
 /** What came in and what went out, by category. */
 export function OverviewTab({ period }: { period: ReportPeriod }) {
@@ -40,14 +38,14 @@ function Statement({ period, dreData, totals }: StatementProps) {
       <div className="grid gap-4 md:grid-cols-3">
         <Metric
           label="Total Receitas"
-          value={<span className="text-success">{formatAmount(totalReceivables)}</span>}
+          value={<span className="text-success">{formatCurrency(totalReceivables)}</span>}
           hint="Entradas brutas no período"
           icon={ArrowDownLeft}
           tone="success"
         />
         <Metric
           label="Total Despesas"
-          value={<span className="text-danger">{formatAmount(totalPayables)}</span>}
+          value={<span className="text-danger">{formatCurrency(totalPayables)}</span>}
           hint="Saídas e custos operacionais"
           icon={ArrowUpRight}
           tone="danger"
@@ -55,7 +53,7 @@ function Statement({ period, dreData, totals }: StatementProps) {
         <div data-theme="dark" className="text-ink">
           <Metric
             label="Lucro / Prejuízo"
-            value={<span className={cn(!isProfit && 'text-danger')}>{formatAmount(netBalance)}</span>}
+            value={<span className={cn(!isProfit && 'text-danger')}>{formatCurrency(netBalance)}</span>}
             hint="Resultado líquido do exercício"
             icon={isProfit ? TrendingUp : TrendingDown}
             tone={isProfit ? 'brand' : 'danger'}
@@ -102,7 +100,7 @@ function Statement({ period, dreData, totals }: StatementProps) {
             </span>
             <p>
               <span className="text-muted block text-sm">Resultado Líquido</span>
-              <strong className="text-xl text-(--tint)">{formatAmount(netBalance)}</strong>
+              <strong className="text-xl text-(--tint)">{formatCurrency(netBalance)}</strong>
             </p>
           </div>
           {/* The page is saved and opened on this computer. */}
@@ -141,13 +139,13 @@ function Side({ title, lines, none, totalLabel, total, text, bar }: SideProps) {
             <span aria-hidden className="bg-ink/10 h-2 w-20 shrink-0 overflow-hidden rounded-full max-sm:hidden">
               <span className={cn('block h-full', bar)} style={{ width: `${(line.total / total) * 100}%` }} />
             </span>
-            <span className="min-w-32 text-right font-semibold">{formatAmount(line.total)}</span>
+            <span className="min-w-32 text-right font-semibold">{formatCurrency(line.total)}</span>
           </li>
         ))}
       </ul>
       <p className="border-line mt-auto flex justify-between gap-3 border-t pt-3 font-bold">
         {totalLabel}
-        <span className={text}>{formatAmount(total)}</span>
+        <span className={text}>{formatCurrency(total)}</span>
       </p>
     </section>
   );

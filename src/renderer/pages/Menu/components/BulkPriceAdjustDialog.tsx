@@ -271,7 +271,7 @@ function describeQuestion({ mode, source, targets, direction, format, value }: P
     } as const;
   }
   const change = direction === 'increase' ? 'aumento' : 'desconto';
-  const amount = `${value}${format === 'percentage' ? '%' : ' R$'}`;
+  const amount = format === 'percentage' ? `${(value ?? 0).toLocaleString('pt-BR')}%` : formatCurrency(value ?? 0);
   return {
     title: 'Confirmar Reajuste',
     description: `Confirmar ${change} de ${amount} (calculado sobre ${from} e aplicado em [${to}]) para ${whom}?`,

@@ -1,5 +1,5 @@
 import { SourceBadge } from '@renderer/components/Orders/SourceBadge';
-import { cn } from '@renderer/lib/cn';
+import { cn, formatCurrency } from '@renderer/lib';
 import { useNow } from '@renderer/lib/useNow';
 import { Badge, Button } from '@renderer/ui';
 import type { OrderListEntry } from '@shared/channels/orders';
@@ -70,7 +70,7 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
             <span className="text-muted">
               {count} {count === 1 ? 'item' : 'itens'}
             </span>
-            <span className="text-lg font-bold">R$ {order.total.toFixed(2)}</span>
+            <span className="text-lg font-bold">{formatCurrency(order.total)}</span>
           </p>
           <div className="mt-0.5 flex items-center justify-between gap-1">
             <WaitingTime createdAt={order.createdAt} />

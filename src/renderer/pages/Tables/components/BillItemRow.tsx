@@ -1,6 +1,5 @@
-import { cn, formatQuantity } from '@renderer/lib';
+import { cn, formatCurrency, formatQuantity } from '@renderer/lib';
 import { Button, Checkbox, IconButton, NumberInput } from '@renderer/ui';
-import { formatPlainMoney } from '@shared/utils/money';
 import { unitPriceWithExtras } from '@shared/utils/table-bill';
 import { Minus, Plus, Undo2 } from 'lucide-react';
 import { memo } from 'react';
@@ -37,14 +36,14 @@ export const BillItemRow = memo(function BillItemRow({ item, onChange, onReturn 
           <span className="block leading-tight">
             <span className="line-clamp-2 font-semibold wrap-break-word">{productName}</span>
             <span className="text-muted text-sm">
-              Unit: {formatPlainMoney(unitPriceWithExtras(item))} • Pedida: {formatQuantity(quantity)}
+              Unit: {formatCurrency(unitPriceWithExtras(item))} • Pedida: {formatQuantity(quantity)}
               {paidQuantity > 0 && <span className="text-success"> • Paga: {formatQuantity(paidQuantity)}</span>}
               {cancelledQuantity > 0 && (
                 <span className="text-danger"> • Cancel: {formatQuantity(cancelledQuantity)}</span>
               )}
               {isSplit && (
                 <span className="block">
-                  Restam {remainingParts} de {totalParts} partes ({formatPlainMoney(partPrice)} cada)
+                  Restam {remainingParts} de {totalParts} partes ({formatCurrency(partPrice)} cada)
                 </span>
               )}
             </span>

@@ -94,20 +94,13 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
           notice={notice}
           serviceFeePercent={serviceFeePercent}
           onClose={closeDialog}
-          onEscape={onLeave}
           onSuccess={onChanged}
         />
       )}
       {dialog === 'transfer' && (
-        <TransferTableModal
-          table={table}
-          tables={tables}
-          onClose={closeDialog}
-          onEscape={onLeave}
-          onConfirm={transfer}
-        />
+        <TransferTableModal table={table} tables={tables} onClose={closeDialog} onConfirm={transfer} />
       )}
-      {dialog === 'split' && <SplitBillModal table={table} onClose={closeDialog} onEscape={onLeave} />}
+      {dialog === 'split' && <SplitBillModal table={table} onClose={closeDialog} />}
     </ErrorBoundary>
   );
 }

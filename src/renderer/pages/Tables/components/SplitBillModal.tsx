@@ -1,17 +1,15 @@
 import { Total } from '@renderer/components/Orders/Amounts';
 import { Button, Dialog, NumberInput } from '@renderer/ui';
 import type { TableDetails } from '@shared/channels/tables';
-import { formatPlainMoney } from '@shared/utils/money';
 import { useState } from 'react';
 
 interface SplitBillModalProps {
   table: TableDetails;
   onClose: () => void;
-  onEscape: () => void;
 }
 
 /** Works out what each of so many people pays. Nothing is paid here. */
-export function SplitBillModal({ table: { number, totalAmount }, onClose, onEscape }: SplitBillModalProps) {
+export function SplitBillModal({ table: { number, totalAmount }, onClose }: SplitBillModalProps) {
   const [people, setPeople] = useState(2);
   return (
     <Dialog
@@ -19,11 +17,10 @@ export function SplitBillModal({ table: { number, totalAmount }, onClose, onEsca
       title="Dividir Conta"
       description={`Mesa ${number}`}
       onClose={onClose}
-      onEscape={onEscape}
       footer={<Button onClick={onClose}>Voltar</Button>}
     >
       <div className="space-y-5">
-        <Total label="Total da Mesa" reais={totalAmount} format={formatPlainMoney} />
+        <Total label="Total da Mesa" reais={totalAmount} />
         <div className="flex items-center justify-center gap-3">
           <NumberInput stepper size="lg" aria-label="pessoas" min={2} max={20} value={people} onChange={setPeople} />
           <span aria-hidden className="text-muted">
@@ -31,7 +28,7 @@ export function SplitBillModal({ table: { number, totalAmount }, onClose, onEsca
           </span>
         </div>
         <div className="bg-sunken rounded-lg p-4">
-          <Total label="Cada pessoa paga" reais={totalAmount / people} format={formatPlainMoney} />
+          <Total label="Cada pessoa paga" reais={totalAmount / people} />
         </div>
       </div>
     </Dialog>

@@ -1,4 +1,4 @@
-import { cn } from '@renderer/lib';
+import { cn, formatCurrency } from '@renderer/lib';
 import { moveFocus } from '@renderer/lib/arrow-keys';
 import { TINTS } from '@renderer/ui';
 import type { TableSummary } from '@shared/channels/tables';
@@ -21,7 +21,7 @@ export function TableCard({ table, selected, onClick, isMapView = false }: Table
   const label = TABLE_STATUS_LABELS[status] ?? '';
   const isOccupied = status === 'occupied';
   const isRound = isMapView && shape === 'round';
-  const amount = isOccupied && totalAmount > 0 ? `R$ ${totalAmount.toFixed(2).replace('.', ',')}` : '';
+  const amount = isOccupied && totalAmount > 0 ? formatCurrency(totalAmount) : '';
   const elapsed = isOccupied ? formatElapsedShort(occupiedSince) : '';
 
   return (

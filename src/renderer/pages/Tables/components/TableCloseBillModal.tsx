@@ -1,11 +1,11 @@
 import { Amount, AmountField, Total } from '@renderer/components/Orders/Amounts';
 import { PAYMENT_METHODS } from '@renderer/components/Orders/payment-methods';
-import { orReason, useIpc } from '@renderer/lib';
+import { formatCurrency, orReason, useIpc } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
 import { Button, Checkbox, Dialog, RadioGroup, toast, usePending } from '@renderer/ui';
 import type { BillLine, TableDetails } from '@shared/channels/tables';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { formatPlainMoney, roundToCents } from '@shared/utils/money';
+import { roundToCents } from '@shared/utils/money';
 import { changeFor } from '@shared/utils/order-totals';
 import type { PaymentMethodOption } from '@shared/utils/payment-methods';
 import { amountFor } from '@shared/utils/table-bill';
@@ -23,7 +23,6 @@ interface TableCloseBillModalProps {
   notice?: ReactNode;
   serviceFeePercent?: number;
   onClose: () => void;
-  onEscape: () => void;
   /** Reads the table again: its bill has changed. */
   onSuccess: () => Promise<unknown>;
 }
@@ -37,7 +36,6 @@ export function TableCloseBillModal({
   notice,
   serviceFeePercent = 10,
   onClose,
-  onEscape,
   onSuccess,
 }: TableCloseBillModalProps) {
   const { invoke } = useIpc();
@@ -122,7 +120,6 @@ export function TableCloseBillModal({
         title="Gestão de Contas & Fechamento"
         description={`Mesa ${tableNumber} • Atendimento Ativo`}
         onClose={onClose}
-        onEscape={onEscape}
         onSubmit={pay}
         busy={paying}
         initialFocus={receivedField}
@@ -172,7 +169,7 @@ export function TableCloseBillModal({
                 onChange={chooseMethod}
               />
               <div className="bg-sunken space-y-1.5 rounded-lg p-4">
-                <Amount label="Subtotal Selecionado">{formatPlainMoney(subtotal)}</Amount>
+                <Amount label="Subtotal Selecionado">{formatCurrency(subtotal)}</Amount>
                 {serviceFeePercent > 0 && (
                   <div className="flex items-center justify-between gap-3">
                     <Checkbox
@@ -181,7 +178,7 @@ export function TableCloseBillModal({
                       onChange={setChargesService}
                     />
                     <span className={chargesService ? 'text-danger font-semibold' : 'text-muted'}>
-                      {formatPlainMoney(serviceFee)}
+                      {formatCurrency(serviceFee)}
                     </span>
                   </div>
                 )}
@@ -193,15 +190,15 @@ export function TableCloseBillModal({
                 <Total
                   label="Total a Pagar"
                   reais={due}
-                  format={formatPlainMoney}
+
                   className="border-line-strong border-t pt-2"
                 />
-                <Amount label="Fica em aberto">{formatPlainMoney(left)}</Amount>
+                <Amount label="Fica em aberto">{formatCurrency(left)}</Amount>
                 {method === 'cash' && (
                   <div className="border-line-strong space-y-1.5 border-t border-dashed pt-2">
                     <AmountField ref={receivedField} label="Valor Recebido" value={received} onChange={setReceived} />
                     <div className="text-success min-h-8.5">
-                      {change > 0 && <Total label="Troco a devolver" reais={change} format={formatPlainMoney} />}
+                      {change > 0 && <Total label="Troco a devolver" reais={change} />}
                     </div>
                   </div>
                 )}
@@ -219,7 +216,6 @@ export function TableCloseBillModal({
             failed: 'Erro ao cancelar item',
           }}
           onClose={() => setReturning(null)}
-          onEscape={onEscape}
           onReturned={onSuccess}
         />
       )}

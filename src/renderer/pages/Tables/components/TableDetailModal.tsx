@@ -96,7 +96,6 @@ export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions
           line={returning}
           texts={RETURN_TEXTS}
           onClose={() => setReturning(null)}
-          onEscape={onClose}
           onReturned={onSuccess}
         />
       )}
