@@ -22,14 +22,14 @@ test('a table is occupied as long as something on it is unpaid, whatever is stor
   const order = { source: 'counter', orderType: 'table', tableNumber: 1 } as const;
   db.insert(orders)
     .values([
-      { ...order, status: 'delivered', total: 10.1, createdAt: '2026-12-25 18:00:00' },
+      { ...order, status: 'delivered', total: 10.1, createdAt: '2026-12-25T18:00:00.000Z' },
       { ...order, status: 'ready', total: 20.2, createdAt: '2026-12-25 18:30:00' },
       { ...order, status: 'cancelled', total: 99 },
       { ...order, status: 'delivered', total: 99, tableNumber: 2, paymentStatus: 'paid' },
     ])
     .run();
 
-  const owed = { totalAmount: 30.3, occupiedSince: '2026-12-25 18:00:00' };
+  const owed = { totalAmount: 30.3, occupiedSince: '2026-12-25T18:00:00.000Z' };
   expect(tablesService.list()).toMatchObject([
     { number: 1, status: 'occupied', activeOrderCount: 2, hasReadyOrders: true, ...owed },
     { number: 2, status: 'available', activeOrderCount: 0, totalAmount: 0, occupiedSince: null },

@@ -6,6 +6,7 @@ import type { NewTable, TableChange, TableDetails, TableSummary } from '@shared/
 import { orders, tables } from '@shared/db/schema';
 import { newTable, tableChange, tableCount, tableStatusChange } from '@shared/schemas/tables';
 import type { DiningTable } from '@shared/types/records';
+import { parseUtc } from '@shared/utils/dates';
 import { sumMoney } from '@shared/utils/money';
 import { asc, eq } from 'drizzle-orm';
 
@@ -69,7 +70,7 @@ function shownStatus({ status }: DiningTable, hasBill: boolean): DiningTable['st
 }
 
 const firstOf = (bill: { createdAt: string }[]): string | null =>
-  bill.map(({ createdAt }) => createdAt).toSorted()[0] ?? null;
+  bill.map(({ createdAt }) => createdAt).toSorted((a, b) => parseUtc(a).getTime() - parseUtc(b).getTime())[0] ?? null;
 
 export function createTable(request: NewTable): { id: number } {
   const table = readInput(newTable, request);

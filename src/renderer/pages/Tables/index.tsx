@@ -92,7 +92,7 @@ function DiningRoom({ tables, reload, layout, onConfigure }: DiningRoomProps) {
 
   return (
     <div className="flex h-full flex-col gap-3">
-      <header className="flex flex-wrap items-center gap-2">
+      <header className="flex flex-wrap items-center gap-2 max-sm:gap-x-1">
         <div className="min-w-60 flex-1">
           <h1 className="text-2xl font-bold tracking-tight">Gestão de Salão</h1>
           <p className="text-muted text-sm">{describeTables(tables)}</p>
@@ -129,7 +129,7 @@ function DiningRoom({ tables, reload, layout, onConfigure }: DiningRoomProps) {
         // The padding leaves room for the focus ring.
         <div
           data-tiles
-          className="-m-1 grid min-h-0 auto-rows-min grid-cols-[repeat(auto-fill,minmax(clamp(6rem,7vw,9rem),1fr))] gap-2 overflow-y-auto p-1"
+          className="-m-1 grid min-h-0 auto-rows-min grid-cols-[repeat(auto-fill,minmax(clamp(6.5rem,8vw,9rem),1fr))] gap-2 overflow-y-auto p-1"
         >
           {filterTables(tables, filters).map((table) => (
             <TableCard

@@ -57,7 +57,7 @@ export function TableCard({ table, selected, onClick, isMapView = false }: Table
           aria-hidden
           className="flex min-h-8 w-full flex-col items-center justify-center border-t border-dashed border-(--tint)/50 pt-0.5 text-xs"
         >
-          {amount && <span className="text-sm leading-tight font-bold whitespace-nowrap">{amount}</span>}
+          {amount && <span className="leading-tight font-bold whitespace-nowrap @min-[5.9rem]:text-sm">{amount}</span>}
           {elapsed && (
             <span className="flex items-center gap-1">
               <Clock aria-hidden className="size-3" />

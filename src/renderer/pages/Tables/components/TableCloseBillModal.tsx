@@ -197,8 +197,12 @@ export function TableCloseBillModal({
                 {method === 'cash' && (
                   <div className="border-line-strong space-y-1.5 border-t border-dashed pt-2">
                     <AmountField ref={receivedField} label="Valor Recebido" value={received} onChange={setReceived} />
-                    <div className="text-success min-h-8.5">
-                      {change > 0 && <Total label="Troco a devolver" reais={change} />}
+                    <div className="min-h-8">
+                      {change > 0 && (
+                        <Amount label="Troco a devolver" className="text-success text-xl">
+                          {formatCurrency(change)}
+                        </Amount>
+                      )}
                     </div>
                   </div>
                 )}
