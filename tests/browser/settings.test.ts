@@ -67,6 +67,34 @@ test('the operations: fees of every mode are kept, and the counter goes on charg
   expect(await ask('restaurant:get')).toMatchObject({ deliveryFee: 6 });
 });
 
+test('the team: somebody is let in with a PIN, made inactive, and removed', async () => {
+  const fill = (field: string, text: string) => page.locator(`::-p-aria([name="${field}"][role="textbox"])`).fill(text);
+  await open('Equipe & Comanda');
+  await press('Adicionar Usuário');
+  await fill('Nome do Colaborador', 'Rui');
+  await press('Salvar Acesso');
+  await seeToast('Nome e PIN são obrigatórios');
+  await fill('PIN de Acesso', '4321');
+  await press('Salvar Acesso');
+  await seeToast('Membro adicionado');
+  const signIn = () => ask('cash:verifyPin', { pin: '4321', roles: ['operator'] });
+  expect(await signIn()).toMatchObject({ success: true, user: { name: 'Rui' } });
+
+  await press('Editar Rui');
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Status');
+  await press('Inativo');
+  await press('Salvar Acesso');
+  await seeToast('Membro da equipe atualizado');
+  expect(await signIn()).toMatchObject({ success: false });
+
+  await press('Remover Rui');
+  await page.locator('[role=alertdialog], [role=dialog]').wait();
+  await press('Remover');
+  await seeToast('Usuário removido');
+  expect(await ask('comanda:listWaiters')).toHaveLength(1);
+});
+
 test('printing rules and notices are kept as soon as they are switched', async () => {
   await open('Impressão');
   await press('Imprimir na Cozinha');

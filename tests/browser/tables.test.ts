@@ -91,7 +91,8 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   await see('R$ 32,09');
   expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 9.46 }]);
 
-  await press('Voltar');
+  // One key closes one dialog.
+  await type('Escape');
   await see('Pago: 1/3');
   await page.locator('li ::-p-text(Cola)').wait();
   await page.$$eval('[aria-label="Devolver item"]', ([cola]) => (cola as HTMLElement).click());

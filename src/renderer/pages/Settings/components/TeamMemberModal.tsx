@@ -1,0 +1,95 @@
+import { orToast, useIpc } from '@renderer/lib';
+import { Button, Dialog, Field, Select, TextInput, toast, usePending } from '@renderer/ui';
+import type { TeamMember } from '@shared/channels/comanda';
+import { IpcChannel } from '@shared/types/ipc.types';
+import type { StaffRole } from '@shared/types/values';
+import { useRef, useState } from 'react';
+
+const ROLES = [
+  { value: 'operator', label: 'Garçom' },
+  { value: 'cashier', label: 'Caixa' },
+  { value: 'admin', label: 'Gerente' },
+] as const;
+
+export const roleLabel = (role: StaffRole): string => (ROLES.find(({ value }) => value === role) ?? ROLES[0]).label;
+
+const STATUSES = [
+  { value: true, label: 'Ativo' },
+  { value: false, label: 'Inativo' },
+];
+
+interface TeamMemberModalProps {
+  /** None for a new one. */
+  member?: TeamMember;
+  onClose: () => void;
+  onSaved: () => Promise<unknown>;
+}
+
+export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalProps) {
+  const { invoke } = useIpc();
+  const [name, setName] = useState(member?.name ?? '');
+  const [pin, setPin] = useState('');
+  const [role, setRole] = useState<StaffRole>(member?.role ?? 'operator');
+  const [active, setActive] = useState(member?.active ?? true);
+  const firstField = useRef<HTMLInputElement>(null);
+
+  const [saving, save] = usePending(async () => {
+    if (!name.trim() || (!member && !pin)) return toast.error('Nome e PIN são obrigatórios');
+    const data = { name, role, active };
+    const request = member
+      ? invoke(IpcChannel.COMANDA_UPDATE_WAITER, { id: member.id, data: { ...data, pin } })
+      : invoke(IpcChannel.COMANDA_ADD_WAITER, { ...data, pin });
+    if (!(await orToast<{ success: boolean }>(request, 'Erro ao salvar membro da equipe'))) return;
+    toast.success(member ? 'Membro da equipe atualizado' : 'Membro adicionado');
+    onClose();
+    await onSaved();
+  });
+
+  return (
+    <Dialog
+      title={member ? 'Editar Acesso' : 'Novo Acesso'}
+      onClose={onClose}
+      onSubmit={save}
+      busy={saving}
+      initialFocus={firstField}
+      footer={
+        <>
+          <Button onClick={onClose} disabled={saving}>
+            Cancelar
+          </Button>
+          <Button type="submit" variant="primary" disabled={saving}>
+            {saving ? 'Salvando...' : 'Salvar Acesso'}
+          </Button>
+        </>
+      }
+    >
+      <div className="space-y-4">
+        <Field label="Nome do Colaborador">
+          <TextInput ref={firstField} value={name} onChange={setName} placeholder="Ex: João da Silva" />
+        </Field>
+        <Field
+          label="PIN de Acesso"
+          hint={member && !pin && 'O PIN não será alterado a menos que você digite um novo.'}
+        >
+          <TextInput
+            type="password"
+            inputMode="numeric"
+            // The browser would fill in the manager's own password.
+            autoComplete="new-password"
+            value={pin}
+            onChange={setPin}
+            placeholder={member ? 'Digite apenas para alterar...' : 'Ex: 1234'}
+          />
+        </Field>
+        <div className="grid gap-4 sm:grid-cols-2">
+          <Field label="Cargo">
+            <Select options={ROLES} value={role} onChange={setRole} />
+          </Field>
+          <Field label="Status">
+            <Select options={STATUSES} value={active} onChange={setActive} />
+          </Field>
+        </div>
+      </div>
+    </Dialog>
+  );
+}
