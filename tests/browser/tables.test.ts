@@ -91,8 +91,7 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   await see('R$ 32,09');
   expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 9.46 }]);
 
-  // One key closes one dialog.
-  await type('Escape');
+  await press('Voltar');
   await see('Pago: 1/3');
   await page.locator('li ::-p-text(Cola)').wait();
   await page.$$eval('[aria-label="Devolver item"]', ([cola]) => (cola as HTMLElement).click());
@@ -103,6 +102,9 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   await press('Confirmar Devolução');
   await see('Consumo da Mesa (1 itens)');
 
+  await press('Dividir');
+  await see('Cada pessoa paga');
+  await type('Escape'); // closes the upper one alone
   await press('Transferir');
   await control('7 Livre').click();
   await press('Transferir para Mesa 7');
