@@ -153,11 +153,11 @@ test('the ledger explains every figure', async () => {
     found.map((row) => [...row.querySelectorAll('td')].slice(2, 8).map((cell) => cell.innerText.replace(/\s+/g, ' '))),
   );
   expect(rows).toEqual([
-    ['Ajuste de Balanço', '20', '-1 un', '19', 'R$ 2.44', 'Ana'],
-    ['Venda Direta Pedido #2', '21', '-1 un', '20', 'R$ 2.44', 'Sistema'],
-    ['Venda Direta Pedido #1', '24', '-3 un', '21', 'R$ 2.44', 'Sistema'],
-    ['Entrada por Compra Compra #1', '10', '+14 un', '24', 'R$ 2.44', 'Ana'],
-    ['Entrada por Compra Compra #1', '0', '+10 un', '10', 'R$ 2.44', 'Ana'],
+    ['Ajuste de Balanço', '20', '-1 un', '19', 'R$ 2,44', 'Ana'],
+    ['Venda Direta Pedido #2', '21', '-1 un', '20', 'R$ 2,44', 'Sistema'],
+    ['Venda Direta Pedido #1', '24', '-3 un', '21', 'R$ 2,44', 'Sistema'],
+    ['Entrada por Compra Compra #1', '10', '+14 un', '24', 'R$ 2,44', 'Ana'],
+    ['Entrada por Compra Compra #1', '0', '+10 un', '10', 'R$ 2,44', 'Ana'],
   ]);
   expect(await findBarriers(page)).toEqual([]);
 

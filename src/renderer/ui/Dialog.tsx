@@ -29,6 +29,8 @@ export interface DialogProps {
   closeOnBackdrop?: boolean;
   /** Switched off where one key would throw away what took minutes to count. */
   closeOnEscape?: boolean;
+  /** Where Escape has another use first, as to leave a list for the search above it; `onClose` otherwise. */
+  onEscape?: () => void;
   /** Where the focus starts, if not on the first control. */
   initialFocus?: RefObject<HTMLElement | null>;
   /** Draw the dialog only while it is needed, or keep it and say so here. */
@@ -90,6 +92,7 @@ function Overlay({
   busy = false,
   closeOnBackdrop = !onSubmit,
   closeOnEscape = true,
+  onEscape = onClose,
   initialFocus,
   open = true,
   icon: Icon,
@@ -150,7 +153,8 @@ function Overlay({
       disablePointerDismissal={!closeOnBackdrop}
       onOpenChange={(next, { reason, event }) => {
         if (next || busy || (reason === 'escape-key' && !(mayHandleEscape(event) && closeOnEscape))) return;
-        onClose();
+        if (reason === 'escape-key') onEscape();
+        else onClose();
       }}
     >
       <Base.Portal>

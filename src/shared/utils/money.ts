@@ -18,9 +18,6 @@ const currency = new Intl.NumberFormat('pt-BR', { style: 'currency', currency: '
 /** "R$ 1.234,50" */
 export const formatMoney = (reais: number): string => currency.format(roundToCents(reais));
 
-/** "R$ 1234.50": on paper alone, as narrow as it gets. */
-export const formatPlainMoney = (reais: number): string => `R$ ${roundToCents(reais).toFixed(2)}`;
-
 const typedMoney = new Intl.NumberFormat('pt-BR', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
 /** "1.234,50", as it stands in a money field while it is typed. */

@@ -3,7 +3,6 @@ import type { OrderDetails, OrderLine } from '@shared/channels/orders';
 import type { Order, Restaurant } from '@shared/types/records';
 import { ifoodNumber, sponsorshipsOf } from '@shared/utils/ifood-order';
 import { isRecord, parseJson } from '@shared/utils/json';
-import { formatPlainMoney } from '@shared/utils/money';
 import { chargedAmount } from '@shared/utils/order-totals';
 
 import {
@@ -14,6 +13,7 @@ import {
   itemLines,
   type Line,
   plain,
+  printedMoney,
   printedTime,
   restaurantName,
   separator,
@@ -93,10 +93,7 @@ function payment(order: Order): Line[] {
     ...subsidies(order),
   ];
   if (changeFor && changeFor > 0) {
-    lines.push(
-      bold(`TROCO PARA: ${formatPlainMoney(changeFor)}`),
-      bold(`DEVOLVER:   ${formatPlainMoney(changeFor - total)}`),
-    );
+    lines.push(bold(`TROCO PARA: ${printedMoney(changeFor)}`), bold(`DEVOLVER:   ${printedMoney(changeFor - total)}`));
   }
   return lines;
 }
@@ -115,7 +112,7 @@ function subsidies({ id, source, benefitsDetails }: Order): Line[] {
   }
   return sponsorshipsOf(benefitsDetails)
     .flat()
-    .map(({ name, value }) => plain(`  SUBSIDIO ${SPONSORS.get(name) ?? name}: ${formatPlainMoney(value)}`));
+    .map(({ name, value }) => plain(`  SUBSIDIO ${SPONSORS.get(name) ?? name}: ${printedMoney(value)}`));
 }
 
 function customer(order: OrderDetails): Line[] {

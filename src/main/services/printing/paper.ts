@@ -1,7 +1,7 @@
 import type { BillExtra } from '@shared/channels/printer';
 import type { Restaurant } from '@shared/types/records';
 import { parseUtc } from '@shared/utils/dates';
-import { formatPlainMoney } from '@shared/utils/money';
+import { roundToCents } from '@shared/utils/money';
 import { formatQuantity } from '@shared/utils/quantity';
 import { format } from 'date-fns/format';
 
@@ -42,6 +42,9 @@ export const stripAccents = (text: unknown): string =>
 export const restaurantName = (restaurant: Restaurant | undefined): Line =>
   centred(stripAccents(restaurant?.name) || 'ZARNFOOD');
 
+/** "R$ 1234.50" */
+export const printedMoney = (reais: number): string => `R$ ${roundToCents(reais).toFixed(2)}`;
+
 /** A time that is missing or can't be read is now: the receipt must come out all the same. */
 export function printedTime(stored?: string | null, form = 'dd/MM/yyyy, HH:mm:ss'): string {
   const time = stored ? parseUtc(stored) : new Date();
@@ -58,7 +61,7 @@ export function keyValue(key: string, value: string, columns: number): Line {
 }
 
 export const amountLine = (key: string, reais: number, columns: number): Line =>
-  keyValue(key, formatPlainMoney(reais), columns);
+  keyValue(key, printedMoney(reais), columns);
 
 /** Breaks between words; only a word longer than a line is cut. */
 export function wrapText(text: string, columns: number): string[] {
@@ -103,7 +106,7 @@ export interface PricedItem {
 /** " 2x Pizza Calabresa      R$ 90.00", the rest of a long name below it, then the extras. */
 export function itemLines({ name, quantity, amount, extras }: PricedItem, columns: number): Line[] {
   const count = `${formatQuantity(quantity).padStart(2)}x `;
-  const price = formatPlainMoney(amount).padStart(columns < 42 ? 9 : 12);
+  const price = printedMoney(amount).padStart(columns < 42 ? 9 : 12);
   const nameColumns = columns - count.length - 1 - price.length;
   const [firstPart = '', ...otherParts] = wrapText(stripAccents(name), nameColumns);
   return [

@@ -7,7 +7,9 @@ const coupon = makeCoupon({ ...EMPTY_COUPON, code: ' sextou 15 ', value: 12.5 })
 test('a coupon gets its code and its text as customers see them', () => {
   expect(coupon).toMatchObject({ code: 'SEXTOU15', description: '12.5% de desconto', active: true });
   expect(coupon).not.toHaveProperty('validUntil');
-  expect(makeCoupon({ ...EMPTY_COUPON, code: 'A', type: 'fixed', value: 15 }).description).toBe('R$ 15.00 de desconto');
+  expect(makeCoupon({ ...EMPTY_COUPON, code: 'A', type: 'fixed', value: 15 }).description).toBe(
+    'R$\u00a015,00 de desconto',
+  );
   expect(problemOfCoupon({ ...EMPTY_COUPON, code: 'sextou15' }, [{ ...coupon, active: false }])).toContain('Já existe');
   expect(problemOfCoupon({ ...EMPTY_COUPON, code: 'B', value: null }, [])).toContain('maior que zero');
 });

@@ -1,5 +1,5 @@
 import type { DigitalMenuCoupon, DigitalMenuNotice } from '@shared/schemas/promotions';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 
 export type CouponDraft = Pick<DigitalMenuCoupon, 'code' | 'type' | 'minOrder' | 'maxDiscount' | 'description'> & {
   value: number | null;
@@ -41,7 +41,7 @@ export const hasEnded = ({ type, expiresAt }: DigitalMenuNotice, now = new Date(
 
 /** "12.5%" or "R$ 15.00" */
 export const discountOf = ({ type, value }: Pick<DigitalMenuCoupon, 'type' | 'value'>): string =>
-  type === 'percentage' ? `${value}%` : formatPlainMoney(value);
+  type === 'percentage' ? `${value}%` : formatMoney(value);
 
 /** What keeps a coupon from being made; undefined when nothing does. */
 export function problemOfCoupon({ code, value }: CouponDraft, coupons: DigitalMenuCoupon[]): string | undefined {

@@ -9,7 +9,7 @@ import {
 import { cn } from '@renderer/lib';
 import { Badge, Card, type Column, Table, TINTS, type Tone } from '@renderer/ui';
 import type { AbcCurve, AbcCurveItem } from '@shared/channels/stock';
-import { formatPlainMoney, sumMoney } from '@shared/utils/money';
+import { formatMoney, sumMoney } from '@shared/utils/money';
 import { Bar, ComposedChart, Legend, Line, XAxis, YAxis } from 'recharts';
 
 const CHARTED = 15;
@@ -26,7 +26,7 @@ const CLASS_NAMES = ['A', 'B', 'C'] as const;
 const COLUMNS: Column<AbcCurveItem>[] = [
   { key: 'name', header: 'Insumo / Produto', cell: ({ name }) => <strong>{name}</strong> },
   { key: 'quantity', header: 'Qtd Vendida', cell: ({ quantitySold }) => quantitySold, align: 'right' },
-  { key: 'revenue', header: 'Receita Acumulada', cell: ({ revenue }) => formatPlainMoney(revenue), align: 'right' },
+  { key: 'revenue', header: 'Receita Acumulada', cell: ({ revenue }) => formatMoney(revenue), align: 'right' },
   { key: 'share', header: '% Receita', cell: ({ percentage }) => `${percentage.toFixed(1)}%`, align: 'right' },
   {
     key: 'cumulative',
@@ -77,9 +77,7 @@ export function ABCChart({ data: { products } }: { data: AbcCurve }) {
                 <strong className="text-2xl">{ofClass.length}</strong>
                 {count}
               </p>
-              <p className="text-sm">
-                Receita Gerada: {formatPlainMoney(sumMoney(ofClass.map((item) => item.revenue)))}
-              </p>
+              <p className="text-sm">Receita Gerada: {formatMoney(sumMoney(ofClass.map((item) => item.revenue)))}</p>
             </div>
           );
         })}

@@ -3,9 +3,10 @@ import { Combobox, Field, type Option, Select, TextInput } from '@renderer/ui';
 import type { MatchedNFeItem } from '@shared/channels/purchase';
 import type { InventoryProduct } from '@shared/channels/stock';
 import type { Category } from '@shared/types/records';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 
 import { type Decision, isIgnored } from '../invoice-decisions';
+import { formatUnitCost } from '../unit-cost';
 
 type Choice = number | 'ignore' | 'new' | 'heading';
 
@@ -58,10 +59,10 @@ export function InvoiceItem({ item, decision, products, categories, onDecide }: 
         <p className="text-ink font-bold">{item.itemName}</p>
         <p className="text-sm">
           Código: {item.itemCode || 'N/A'} | EAN: {item.itemEan || 'SEM GTIN'} | NCM: {item.itemNcm || 'N/A'} |{' '}
-          <strong className="whitespace-nowrap">Total Item: {formatPlainMoney(item.totalCost)}</strong>
+          <strong className="whitespace-nowrap">Total Item: {formatMoney(item.totalCost)}</strong>
         </p>
         <p className="text-sm">
-          Qtd XML: {item.quantityOrdered} {item.unit} × R$ {item.unitCost.toFixed(4)}
+          Qtd XML: {item.quantityOrdered} {item.unit} × {formatUnitCost(item.unitCost)}
         </p>
         {product && product.stockUnit.toLowerCase() !== item.unit.toLowerCase() && (
           <p className="mt-1 text-sm font-semibold">

@@ -1,6 +1,6 @@
 import { Button } from '@renderer/ui';
 import type { NFeFinancials, ParsedNFe } from '@shared/channels/purchase';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import type { ReactNode } from 'react';
 import { useState } from 'react';
 
@@ -34,14 +34,14 @@ export function InvoiceSummary({ invoice }: { invoice: ParsedNFe }) {
           </p>
         </Block>
         <Block title="Valores Gerais">
-          <p className="text-muted text-sm">Subtotal: {formatPlainMoney(financials.subtotal)}</p>
-          <p className="text-success text-lg font-bold">TOTAL NOTA: {formatPlainMoney(financials.totalCost)}</p>
+          <p className="text-muted text-sm">Subtotal: {formatMoney(financials.subtotal)}</p>
+          <p className="text-success text-lg font-bold">TOTAL NOTA: {formatMoney(financials.totalCost)}</p>
         </Block>
       </div>
       <div className="tint-warning tinted rounded-lg border px-4 py-2">
         <div className="flex flex-wrap items-center justify-between gap-3">
           <p>
-            Tributos Encontrados na Nota: <strong>{formatPlainMoney(financials.totalTaxes)}</strong>
+            Tributos Encontrados na Nota: <strong>{formatMoney(financials.totalTaxes)}</strong>
           </p>
           <Button variant="ghost" size="sm" aria-expanded={showsTaxes} onClick={() => setShowsTaxes(!showsTaxes)}>
             {showsTaxes ? 'Ocultar Detalhes Fiscais ▲' : 'Ver Detalhes Fiscais (ICMS/IPI/PIS) ▼'}
@@ -52,7 +52,7 @@ export function InvoiceSummary({ invoice }: { invoice: ParsedNFe }) {
             {TAXES.map(({ name, label }) => (
               <div key={name} className="bg-surface text-ink rounded-md px-3 py-2">
                 <dt className="text-muted text-sm">{label}</dt>
-                <dd className="font-bold">{formatPlainMoney(financials[name])}</dd>
+                <dd className="font-bold">{formatMoney(financials[name])}</dd>
               </div>
             ))}
           </dl>

@@ -16,7 +16,7 @@ import {
 import type { InventoryProduct } from '@shared/channels/stock';
 import type { NewPurchase } from '@shared/schemas/purchasing';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { formatPlainMoney, sumMoney } from '@shared/utils/money';
+import { formatMoney, sumMoney } from '@shared/utils/money';
 import { costOf } from '@shared/utils/stock';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
@@ -136,7 +136,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
             <section className="bg-sunken rounded-lg p-4">
               <h3 className="mb-3 font-bold">Resumo Financeiro</h3>
               <p className="flex justify-between">
-                Subtotal dos Itens: <strong>{formatPlainMoney(subtotal)}</strong>
+                Subtotal dos Itens: <strong>{formatMoney(subtotal)}</strong>
               </p>
               {EXTRA_COSTS.map(({ name, label }) => (
                 <div key={name} className="mt-3 flex items-center justify-between gap-3">
@@ -152,7 +152,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
                 </div>
               ))}
               <p className="border-line-strong mt-4 flex justify-between border-t pt-3 font-bold whitespace-nowrap">
-                TOTAL ESTIMADO: <span>{formatPlainMoney(totalCost)}</span>
+                TOTAL ESTIMADO: <span>{formatMoney(totalCost)}</span>
               </p>
             </section>
             <Field label="Notas / Instruções de Compra">
@@ -238,7 +238,7 @@ function Lines({ lines, isChecked, onChange }: LinesProps) {
                   />
                 </Cell>
                 <Cell align="right" className="font-semibold">
-                  {formatPlainMoney(costOf(quantityOrdered, unitCost))}
+                  {formatMoney(costOf(quantityOrdered, unitCost))}
                 </Cell>
                 <Cell align="center">
                   <IconButton

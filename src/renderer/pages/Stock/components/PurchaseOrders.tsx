@@ -2,7 +2,7 @@ import { formatDate } from '@renderer/lib';
 import { Badge, Button, type Column, EmptyState, Table, type Tone } from '@renderer/ui';
 import type { PurchasePage } from '@shared/channels/purchase';
 import type { PurchaseOrder } from '@shared/types/records';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { PackageCheck, ShoppingCart } from 'lucide-react';
 
 type ListedOrder = PurchasePage['orders'][number];
@@ -47,11 +47,11 @@ export function PurchaseOrders({ orders, onEdit, onReceive }: PurchaseOrdersProp
       cell: ({ receivedAt }) => (receivedAt ? formatDate(receivedAt) : '-'),
       className: 'whitespace-nowrap',
     },
-    { key: 'subtotal', header: 'Subtotal', cell: ({ subtotal }) => formatPlainMoney(subtotal), align: 'right' },
+    { key: 'subtotal', header: 'Subtotal', cell: ({ subtotal }) => formatMoney(subtotal), align: 'right' },
     {
       key: 'total',
       header: 'Total Nota',
-      cell: ({ totalCost }) => <strong>{formatPlainMoney(totalCost)}</strong>,
+      cell: ({ totalCost }) => <strong>{formatMoney(totalCost)}</strong>,
       align: 'right',
     },
     {

@@ -3,7 +3,7 @@ import { cn, formatDate, orToast, useAuthStore, useIpc } from '@renderer/lib';
 import { Badge, Button, type Column, EmptyState, Table, toast, type Tone } from '@renderer/ui';
 import type { StockCount } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { ClipboardList, Plus } from 'lucide-react';
 import { useState } from 'react';
 
@@ -57,7 +57,7 @@ export function BalanceTab() {
       header: 'Variação R$',
       cell: ({ totalAdjustmentValue: value }) => (
         <span className={cn('font-semibold', value > 0 ? 'text-success' : value < 0 ? 'text-danger' : 'text-muted')}>
-          {formatPlainMoney(value)}
+          {formatMoney(value)}
         </span>
       ),
       align: 'right',

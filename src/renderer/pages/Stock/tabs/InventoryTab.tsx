@@ -17,7 +17,7 @@ import {
 } from '@renderer/ui';
 import type { InventoryProduct } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { referenceCost, type StockLevel, stockLevel } from '@shared/utils/stock';
 import { PackageSearch, Plus, Truck } from 'lucide-react';
 import { useState } from 'react';
@@ -192,8 +192,8 @@ function InventoryTable({ products, onAdjust, onEdit, onShowSuppliers }: Invento
               <Cell align="right" className="font-semibold">
                 {stockQuantity} {stockUnit}
               </Cell>
-              <Cell align="right">{formatPlainMoney(referenceCost(product))}</Cell>
-              <Cell align="right">{formatPlainMoney(totalValue)}</Cell>
+              <Cell align="right">{formatMoney(referenceCost(product))}</Cell>
+              <Cell align="right">{formatMoney(totalValue)}</Cell>
               <Cell align="right">
                 {product.minStockThreshold} / {product.maxStockThreshold || '-'}
               </Cell>

@@ -4,7 +4,7 @@ import { Button, type Column, Combobox, EmptyState, Pagination, Select, Table, t
 import type { ListedMovement } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { STOCK_MOVEMENT_TYPES, type StockMovementType } from '@shared/types/values';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { STOCK_OPERATIONS } from '@shared/utils/stock';
 import { FileDown, ScrollText } from 'lucide-react';
 
@@ -64,7 +64,7 @@ const COLUMNS: Column<ListedMovement>[] = [
   {
     key: 'cost',
     header: 'Custo Ref',
-    cell: ({ unitCost }) => formatPlainMoney(unitCost ?? 0),
+    cell: ({ unitCost }) => formatMoney(unitCost ?? 0),
     align: 'right',
     className: 'px-2!',
   },

@@ -3,7 +3,7 @@ import { cn, orToast, useIpc } from '@renderer/lib';
 import { Button, Card, Metric, type MetricProps, toast } from '@renderer/ui';
 import type { StockAlert, StockDashboard } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 
 import { MovementTimeline } from '../components/MovementTimeline';
 import { ALERT_LABELS } from '../labels';
@@ -15,9 +15,9 @@ const FIGURES: { label: string; tone: MetricProps['tone']; value: (figures: Stoc
   { label: 'Itens Controlados', tone: 'neutral', value: ({ controlledProducts }) => controlledProducts },
   { label: 'Itens em Alerta', tone: 'warning', value: ({ lowStockProducts }) => lowStockProducts },
   { label: 'Itens Esgotados', tone: 'danger', value: ({ outOfStockProducts }) => outOfStockProducts },
-  { label: 'Valor Inventário', tone: 'success', value: ({ inventoryValue }) => formatPlainMoney(inventoryValue) },
-  { label: 'CMV (30 dias)', tone: 'preparing', value: ({ cmv }) => formatPlainMoney(cmv) },
-  { label: 'Entradas do Mês', tone: 'info', value: ({ monthlyPurchases }) => formatPlainMoney(monthlyPurchases) },
+  { label: 'Valor Inventário', tone: 'success', value: ({ inventoryValue }) => formatMoney(inventoryValue) },
+  { label: 'CMV (30 dias)', tone: 'preparing', value: ({ cmv }) => formatMoney(cmv) },
+  { label: 'Entradas do Mês', tone: 'info', value: ({ monthlyPurchases }) => formatMoney(monthlyPurchases) },
 ];
 
 /** How the stock stands, what has just changed it, and what wants somebody's attention. */

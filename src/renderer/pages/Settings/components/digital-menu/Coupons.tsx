@@ -2,7 +2,7 @@ import { cn } from '@renderer/lib/cn';
 import { Badge, Cell, TableRow, usePending } from '@renderer/ui';
 import type { DigitalMenuCoupon } from '@shared/schemas/promotions';
 import { formatDay } from '@shared/utils/dates';
-import { formatPlainMoney } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { TicketPercent } from 'lucide-react';
 import { useState } from 'react';
 
@@ -99,8 +99,8 @@ function CouponRow({ coupon, saving, onSwitch, onRemove }: CouponRowProps) {
         )}
       </Cell>
       <Cell className={look}>
-        <p>{minOrder > 0 ? `Mínimo: ${formatPlainMoney(minOrder)}` : 'Sem pedido mínimo'}</p>
-        {type === 'percentage' && maxDiscount > 0 && <p>Teto máx: {formatPlainMoney(maxDiscount)}</p>}
+        <p>{minOrder > 0 ? `Mínimo: ${formatMoney(minOrder)}` : 'Sem pedido mínimo'}</p>
+        {type === 'percentage' && maxDiscount > 0 && <p>Teto máx: {formatMoney(maxDiscount)}</p>}
       </Cell>
       <Cell title={description} className={cn('max-w-36 truncate', look)}>
         {description || '—'}
