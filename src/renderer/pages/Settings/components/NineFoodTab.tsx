@@ -1,5 +1,109 @@
-import { NotBuiltYet } from '@renderer/components/shared/NotBuiltYet';
+import { syncNotice } from '@renderer/components/modals/sync-progress';
+import { formatDateTime } from '@renderer/lib/format';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
+import { useNineFoodStore } from '@renderer/stores/ninefood-store';
+import { Button, Card, ErrorState, SkeletonRows, toast } from '@renderer/ui';
+import type { NineFoodStatus } from '@shared/channels/ninefood';
+import { Unplug } from 'lucide-react';
+import { useEffect } from 'react';
 
+import { CatalogExchange } from './marketplaces/CatalogExchange';
+import { NINEFOOD } from './marketplaces/marketplaces';
+import { PayoutCard } from './marketplaces/PayoutCard';
+import { StoreStatus } from './marketplaces/StoreStatus';
+import { useTasks } from './marketplaces/useTasks';
+import { NineFoodConfirmMethod } from './NineFoodConfirmMethod';
+import { NineFoodPairing } from './NineFoodPairing';
+
+/** Pairs the restaurant's store at 99Food, and says how the two work together. The frame around the page keeps it up to date. */
 export default function NineFoodTab() {
-  return <NotBuiltYet area="99Food" />;
+  const { connectionStatus, error, fetchStatus, fetchMerchantStatus } = useNineFoodStore();
+  useEffect(() => void fetchStatus(), [fetchStatus]);
+  useEffect(() => {
+    if (connectionStatus?.connected) void fetchMerchantStatus();
+  }, [connectionStatus, fetchMerchantStatus]);
+
+  // A store that is paired must not look as if it weren't.
+  if (!connectionStatus) return error ? <ErrorState message={error} onRetry={fetchStatus} /> : <SkeletonRows />;
+  return connectionStatus.connected ? <PairedStore status={connectionStatus} /> : <NineFoodPairing />;
+}
+
+const notice = syncNotice('99food');
+const readError = () => useNineFoodStore.getState().error;
+
+function PairedStore({ status }: { status: NineFoodStatus }) {
+  const store = useNineFoodStore();
+  const { confirm } = useConfirmStore();
+  const { run, look } = useTasks<'upload' | 'download' | 'disconnect'>();
+
+  async function upload() {
+    if (await store.syncCatalog()) toast.success('Cardápio sincronizado na 99Food com sucesso (API v3)!', notice);
+    else toast.error(`Erro ao sincronizar catálogo: ${readError()}`, notice);
+  }
+
+  async function download(wipeLocal: boolean) {
+    const answer = await store.downloadCatalog(wipeLocal);
+    if (!answer.success) return void toast.error(`Erro ao baixar catálogo: ${answer.error}`, notice);
+    const { importedCategories: categories, importedProducts: products } = answer;
+    toast.success(
+      `Catálogo baixado com sucesso! ${categories} categorias e ${products} produtos importados/atualizados.`,
+      notice,
+    );
+  }
+
+  async function disconnect() {
+    const agreed = await confirm({
+      title: 'Tem certeza que deseja remover a integração com o 99Food?',
+      description: 'Os pedidos do 99Food deixam de chegar aqui até que a loja seja vinculada de novo.',
+      confirmText: 'Desconectar',
+      variant: 'danger',
+    });
+    if (!agreed) return;
+    if (await store.disconnect()) toast.success('Integração removida.');
+    else toast.error(`Erro ao desconectar: ${readError()}`);
+  }
+
+  return (
+    <div className="@container">
+      <div className="grid items-start gap-5 @4xl:grid-cols-2">
+        <Card title="Gestão Operacional (99Food)">
+          <div className="flex flex-col gap-4">
+            <StoreStatus
+              marketplace={NINEFOOD}
+              store={store}
+              readError={readError}
+              disabled={look('disconnect').loading}
+            />
+            <CatalogExchange
+              marketplace={NINEFOOD}
+              download={look('download')}
+              upload={look('upload')}
+              onDownload={(wipeLocal) => run('download', () => download(wipeLocal))}
+              onUpload={() => run('upload', upload)}
+            />
+            <dl className="flex flex-wrap justify-between gap-x-6 gap-y-3 px-1">
+              <div className="min-w-0">
+                <dt className="text-muted text-sm">Loja Conectada</dt>
+                <dd className="font-semibold">{status.shopName ?? 'Restaurante 99Food'}</dd>
+                <dd className="text-muted font-mono text-sm break-all">
+                  Shop ID: <span className="select-all">{status.shopId}</span>
+                </dd>
+              </div>
+              <div>
+                <dt className="text-muted text-sm">Última Sincronização</dt>
+                <dd className="font-semibold">
+                  {status.lastSyncAt ? formatDateTime(status.lastSyncAt) : 'Nunca sincronizado'}
+                </dd>
+              </div>
+            </dl>
+            <Button {...look('disconnect')} icon={Unplug} onClick={() => run('disconnect', disconnect)}>
+              Desconectar Loja do 99Food
+            </Button>
+          </div>
+        </Card>
+        <PayoutCard marketplace={NINEFOOD} settings={status.settings} onChange={store.updateSettings} />
+        <NineFoodConfirmMethod method={status.settings.confirmMethod} />
+      </div>
+    </div>
+  );
 }

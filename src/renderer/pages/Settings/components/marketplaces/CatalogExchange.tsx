@@ -28,7 +28,7 @@ export function CatalogExchange({ marketplace, download, upload, onDownload, onU
         Cardápio ZarnFood ↔ {marketplace.name}
         <Badge tone="success">Sincronização Ativa</Badge>
       </h3>
-      <div className="mt-3 flex gap-2 *:flex-1 *:px-2 *:text-sm">
+      <div className="mt-3 flex flex-wrap gap-2 *:flex-1 *:px-2 *:text-sm">
         <Button {...download} icon={CloudDownload} onClick={() => setIsAsking(true)}>
           Baixar Catálogo
         </Button>
@@ -57,7 +57,7 @@ function DownloadDialog({ marketplace, onChoose, onClose }: DownloadDialogProps)
       onClose={onClose}
     >
       <p className="text-center text-pretty">
-        Você está prestes a importar o cardápio cadastrado {marketplace.at} para o banco de dados do ZarnFood. Deseja{' '}
+        Você está prestes a importar {marketplace.menuThere} para o banco de dados do ZarnFood. Deseja{' '}
         <strong className="text-danger">APAGAR todo o seu cardápio local</strong> antes, ou prefere apenas{' '}
         <strong>MESCLAR os itens novos</strong>?
       </p>
