@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 import { startCentralServer } from './central-server';
+import { serveTheTown } from './evening';
 import { startIfood } from './ifood';
 import { startNinefood } from './ninefood';
 
@@ -13,7 +14,20 @@ const ifood = await startIfood();
 ifood.catalog.fillWithSample();
 const ninefood = await startNinefood();
 ninefood.catalog.fillWithSample();
-const central = await startCentralServer({ accounts: [{ ...OWNER, slug: 'cantina-da-benta' }], ifood, ninefood });
+ninefood.pairing.authorise();
+const central = await startCentralServer({
+  accounts: [
+    {
+      ...OWNER,
+      slug: 'cantina-da-benta',
+      // Both stores are known there: the hub takes them up as it starts.
+      ifoodSession: { ...ifood.pairing.grant(), merchantId: ifood.merchants[0]!.id, status: 'active', settings: {} },
+      ninefoodShop: ninefood.pairing.shops[0]!.shopId,
+    },
+  ],
+  ifood,
+  ninefood,
+});
 const dataFolder = mkdtempSync(join(tmpdir(), 'zarnfood-demo-'));
 Object.assign(process.env, {
   ZARNFOOD_DATA: dataFolder,
@@ -27,6 +41,7 @@ process.once('exit', () => rmSync(dataFolder, { recursive: true, force: true, ma
 // Only now: these read where the data lies as they load.
 const { runMigrations, sqlite } = await import('@main/db');
 const { runSeed } = await import('@main/db/seed');
+const { APP_CONFIG } = await import('@main/config/app.config');
 const { openSampleRestaurant } = await import('./sample-restaurant');
 await runMigrations();
 await runSeed();
@@ -36,6 +51,7 @@ sqlite.close();
 console.log(`\nConta: ${OWNER.email}, senha "${OWNER.password}", PIN 1234.\n`);
 const hub = spawn(process.execPath, ['dist/main/index.js'], { stdio: 'inherit' });
 hub.once('exit', (code) => process.exit(code ?? 1));
+void serveTheTown({ ifood, ninefood, central, network: `http://127.0.0.1:${APP_CONFIG.NETWORK_PORT}` });
 // The hub ends by itself, and this with it; Ctrl+C reaches both.
 process.on('SIGINT', () => {});
 process.on('SIGTERM', () => hub.kill('SIGTERM'));

@@ -1,0 +1,100 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import type { MenuCategory, SignedInWaiter } from '@shared/waiter-api';
+
+import type { startCentralServer } from './central-server';
+import type { startIfood } from './ifood';
+import type { startNinefood } from './ninefood';
+
+interface Town {
+  ifood: Awaited<ReturnType<typeof startIfood>>;
+  ninefood: Awaited<ReturnType<typeof startNinefood>>;
+  central: Awaited<ReturnType<typeof startCentralServer>>;
+  /** Where the restaurant's own phones and its second counter find the hub. */
+  network: string;
+}
+
+const NEXT_GUEST_MS = 25_000;
+
+/** Everybody who orders on a Friday, each in their own way: at first all at once, then one after another. */
+export async function serveTheTown({ ifood, ninefood, central, network }: Town): Promise<void> {
+  const staff = new Staff(network);
+  let guests = 0;
+  const ways = [
+    () => ifood.orders.placeOrder(),
+    () => central.webMenu.placeOrder(),
+    () => staff.orderAtTable([2, 5, 11][guests % 3]!),
+    () => ninefood.orders.placeOrder(),
+    () => staff.sellAtCounter(),
+    () => central.webMenu.call('5', { reason: 'Mais um copo' }),
+  ];
+  while (!(await staff.signIn()) || !central.webMenu.catalogue) await wait(1000);
+  for (const order of ways) await comeIn(order);
+  for (;;) {
+    await wait(NEXT_GUEST_MS);
+    await comeIn(ways[guests++ % ways.length]!);
+  }
+}
+
+/** The hub may end at any time, or its owner may have closed the register. */
+const comeIn = async (order: () => unknown) => {
+  try {
+    await order();
+  } catch (error) {
+    console.log(String(error));
+  }
+};
+
+/** A waiter with a phone, who also stands at the second counter. */
+class Staff {
+  private readonly network: string;
+  private token = '';
+  private orders = 0;
+
+  constructor(network: string) {
+    this.network = network;
+  }
+
+  /** Answers whether the hub is open yet. */
+  async signIn(): Promise<boolean> {
+    try {
+      this.token = ((await this.ask('/comanda/api/auth', { pin: '1234' })) as SignedInWaiter).token;
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  async orderAtTable(tableNumber: number): Promise<void> {
+    await this.ask('/comanda/api/orders', { tableNumber, items: await this.chooseDishes() });
+  }
+
+  async sellAtCounter(): Promise<void> {
+    const items = await this.chooseDishes();
+    const total = items.reduce((sum, { unitPrice, quantity }) => sum + unitPrice * quantity, 0);
+    const order = { orderType: 'pickup', subtotal: total, total, paymentMethod: 'pix', externalCustomerName: 'Balcão' };
+    await this.ask('/api/kitchen-ipc', { channel: 'pos:finalize', args: [{ order, items }] });
+  }
+
+  private async chooseDishes() {
+    const menu = (await this.ask('/comanda/api/menu')) as MenuCategory[];
+    const dishes = menu.flatMap(({ products }) => products);
+    const [first, second] = [dishes[++this.orders % dishes.length]!, dishes.at(-(this.orders % 4) - 1)!];
+    return [first, second].map(({ id, name, price }) => ({
+      productId: id,
+      productName: name,
+      unitPrice: price,
+      quantity: 1,
+    }));
+  }
+
+  private async ask(path: string, body?: object): Promise<unknown> {
+    const response = await fetch(this.network + path, {
+      method: body ? 'POST' : 'GET',
+      headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${this.token}` },
+      body: body && JSON.stringify(body),
+    });
+    if (!response.ok) throw new Error(`${path}: ${await response.text()}`);
+    return response.json();
+  }
+}
