@@ -14,27 +14,12 @@ type Handler<C extends ChannelName> = (
  */
 export type Access = 'staff' | 'managers' | 'window';
 
-type PostHandlerHook = (channel: string, result: unknown, args: unknown[]) => void;
-
-/** Called after every request that did not fail, in order. A hook handles its own asynchronous failures. */
-export const postHandlerHooks: PostHandlerHook[] = [];
-
 const windowChannels = new Map<string, AnyHandler>();
 const accessByChannel = new Map<string, Access>();
 
 /** Answers a request channel, from the windows, from the network and from inside the back end. */
 export function handle<C extends ChannelName>(channel: C, handler: Handler<C>, access: Access = 'managers'): void {
-  const answer: AnyHandler = async (caller, ...args) => {
-    const result = await handler(caller, ...(args as Parameters<Channels[C]>));
-    for (const hook of postHandlerHooks) {
-      try {
-        hook(channel, result, args);
-      } catch (error) {
-        console.error(`[IPC Register] Erro no postHandlerHook do canal ${channel}:`, error);
-      }
-    }
-    return result;
-  };
+  const answer: AnyHandler = async (caller, ...args) => handler(caller, ...(args as Parameters<Channels[C]>));
 
   ipcDispatcher.register(channel, answer);
   if (windowChannels.has(channel)) throw new Error(`Já existe um handler para o canal: ${channel}`);

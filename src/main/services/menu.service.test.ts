@@ -20,7 +20,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { ifoodService } from './ifood/ifood.service';
 import { menuService } from './menu.service';
 import { optionGroups } from './menu/option-groups';
-import { ninefoodService } from './ninefood/ninefood.service';
+import './ninefood/ninefood.service'; // connects its outlet
 import { stockService } from './stock.service';
 
 const anyId = expect.any(Number) as number;
@@ -203,14 +203,12 @@ test('a new order is kept: rows that are gone are passed over, later ones stand 
 
 describe('deleting', () => {
   test('what was sold stays on its order, and the marketplaces stop selling it', () => {
+    connect('ninefood', '{}');
     const { id } = add({ externalCode: 'item:1073:prod' });
     const order = db.insert(orders).values({ source: 'counter' }).returning().get();
     db.insert(orderItems)
       .values({ orderId: order.id, productId: id, productName: 'Margherita', unitPrice: 50, subtotal: 50 })
       .run();
-    const ifood = vi.spyOn(ifoodService.catalog, 'takeOffSale');
-    const ninefood = vi.spyOn(ninefoodService.catalog, 'takeOffSale');
-
     menuService.deleteCategory(pizzas);
 
     expect(menuService.getCategories()).toEqual([]);
@@ -219,8 +217,10 @@ describe('deleting', () => {
       productName: 'Margherita',
       subtotal: 50,
     });
-    expect(ifood).toHaveBeenCalledWith([expect.objectContaining({ id, externalCode: 'item:1073:prod' })]);
-    expect(ninefood).toHaveBeenCalledWith([id]);
+    expect(queued()).toContain(`ninefood product ${id} delete`);
+    expect(db.select().from(menuSyncQueue).all()).toContainEqual(
+      expect.objectContaining({ entityId: id, action: 'delete', externalCode: 'item:1073:prod' }),
+    );
     expect(queued()).toContain(`digital_menu category ${pizzas} delete`);
   });
 
@@ -375,8 +375,6 @@ describe('single option groups and options', () => {
   test('are passed on after each change, and mark the web menu and 99Food as behind', () => {
     connect('ninefood', '{"shopId":"7"}');
     const { id: productId } = add();
-    const republish = vi.spyOn(ifoodService.catalog, 'updateProductBg');
-    const updateItem = vi.spyOn(ninefoodService.catalog, 'syncProduct').mockResolvedValue();
     const announced = recordAnnouncements();
 
     const group = optionGroups.createGroup({ productId, name: 'Massa' });
@@ -391,8 +389,12 @@ describe('single option groups and options', () => {
     optionGroups.deleteGroup(group.id);
 
     expect(db.select().from(productExtraGroups).all()).toEqual([]);
-    expect(republish.mock.calls).toEqual(Array.from({ length: 6 }, () => [productId, true]));
-    expect(updateItem.mock.calls).toEqual(Array.from({ length: 6 }, () => [productId]));
+    // Once for the product itself, and for each change that found something.
+    const isProduct = eq(menuSyncQueue.entityType, 'product');
+    expect(db.select().from(menuSyncQueue).where(isProduct).all()).toMatchObject([
+      { platform: 'digital_menu', entityId: productId, version: 7 },
+      { platform: 'ninefood', entityId: productId, version: 7 },
+    ]);
     expect(readSetting('digital_menu_sync_pending')).toBe(true);
     expect(announced.filter(({ event }) => event === '99food:statusChanged')).toHaveLength(1);
     expect(JSON.parse(db.select().from(integrations).get()!.settings)).toEqual({ shopId: '7', syncPending: true });

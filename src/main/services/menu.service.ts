@@ -30,7 +30,6 @@ import { loggerService } from './logger.service';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
 import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
 import { isOnTheMenu } from './menu/on-the-menu';
-import { tellOutlets } from './menu/option-pushes';
 import { placeIn, placeOfNew } from './menu/places';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
 import { enqueueSync } from './sync/sync-queue';
@@ -135,10 +134,7 @@ export class MenuService {
 
   deleteProduct(productId: number): void {
     const id = readInput(recordId, productId);
-    transaction(() => {
-      deleteProducts(eq(products.id, id));
-      queue('product', id, 'delete', 'Erro ao enfileirar sync de exclusão de produto');
-    });
+    transaction(() => deleteProducts(eq(products.id, id)));
   }
 
   toggleProductAvailability({ id, available }: { id: number; available: boolean }): Product | null {
@@ -234,6 +230,10 @@ function changeProduct(id: number, columns: Partial<typeof products.$inferInsert
   if (externalCode !== undefined) change.externalCode = withTypedCode(stored.externalCode, externalCode);
   if (categoryId !== stored.categoryId) change.sortOrder ??= placeIn(categoryId);
   if (!namesColumns(change)) return stored;
+  // Only iFood hears of a dish's category with the dish.
+  if (categoryId !== stored.categoryId) enqueueSync('all', 0, 'upsert', { except: 'ifood' });
+  const isOffTheMenu = change.productType === 'ingredient' && stored.productType !== 'ingredient';
+  if (isOffTheMenu) queue('product', id, 'delete', 'Erro ao enfileirar sync de produto que virou insumo');
   return refuseBrokenLink(CATEGORY_IS_GONE, () =>
     db.update(products).set(change).where(eq(products.id, id)).returning().get(),
   );
@@ -249,15 +249,12 @@ function setAvailable(which: SQL, available: boolean, except?: SyncPlatform): Pr
 
 /** Orders keep what they sold; only the reference to the product goes. */
 function deleteProducts(which: SQL): void {
-  const deleted = db.select().from(products).where(which).all();
+  const deleted = db.select({ id: products.id }).from(products).where(which).all();
   const ids = deleted.map(({ id }) => id);
+  queue('product', ids, 'delete', 'Erro ao enfileirar sync de exclusão de produto');
   db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, ids)).run();
   refuseBrokenLink('Há estoque ou compras registrados. Desative em vez de excluir.', () =>
     db.delete(products).where(inArray(products.id, ids)).run(),
-  );
-
-  tellOutlets('Erro ao indisponibilizar produtos excluídos em um canal de venda', (outlet) =>
-    outlet.productsDeleted?.(deleted),
   );
 }
 

@@ -1,5 +1,5 @@
 import type { SyncProviderName } from '@shared/channels/catalog-sync';
-import type { Order, Product } from '@shared/types/records';
+import type { Order } from '@shared/types/records';
 import type { OrderSource, OrderStatus } from '@shared/types/values';
 
 /** Where the restaurant sells outside its own walls. */
@@ -9,8 +9,8 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 export const DECLINED = 'declined_by_outlet';
 
 /**
- * What the core tells a place outside, each part only where that place wants to hear it. Orders and the menu know no
- * channel by name: a channel connects itself, and may then use the core's services in turn.
+ * What the core tells a place outside, each part only where that place wants to hear it; of the menu's changes it hears
+ * through `sync`. Orders and the menu know no channel by name: a channel connects itself, and may then use the core's services in turn.
  */
 export interface Outlet {
   /**
@@ -20,13 +20,9 @@ export interface Outlet {
   pushStatus?: (order: Order, status: OrderStatus) => Promise<void>;
   /** Writes to a customer's phone. Fails when the text can't be sent. */
   sendText?: (phone: string, text: string) => Promise<void>;
-  /** What customers may choose with a product is another. */
-  optionsChanged?: (productId: number) => Promise<unknown>;
-  /** They are gone from the menu here, so nothing will name them again: what is still on sale must be taken off now. */
-  productsDeleted?: (products: Product[]) => Promise<unknown>;
   /** Another menu was brought here from one of the places: the others may find in it what they have already. */
   menuReplaced?: (from: SyncProviderName) => Promise<unknown>;
-  /** Part of the menu changed that no queue will send: the outlet is behind until its next whole upload. */
+  /** Options changed: the outlet counts as behind until its next whole upload. */
   menuIsAhead?: () => void;
 }
 

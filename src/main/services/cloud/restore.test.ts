@@ -137,7 +137,11 @@ test('replacing the menu keeps the stock room and the order history, and leaves 
   expect(db.select().from(productRecipes).all()).toMatchObject([{ productId: dough, ingredientId: flour }]);
   expect(db.select().from(stockMovements).all()).toMatchObject([{ productId: flour, parentProductId: null }]);
   expect(db.select().from(orderItems).get()).toMatchObject({ productId: null, productName: 'Suco', unitPrice: 8 });
-  expect(db.select().from(menuSyncQueue).all()).toMatchObject([{ action: 'delete' }, { platform: 'digital_menu' }]);
+  expect(db.select().from(menuSyncQueue).all()).toMatchObject([
+    { entityId: 99, action: 'delete' },
+    { entityId: juice, action: 'delete' },
+    { entityType: 'all' },
+  ]);
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 

@@ -91,8 +91,6 @@ export const ifoodService = new IFoodService();
 
 connectOutlet('ifood', {
   pushStatus: ({ externalId }, status) => ifoodService.updateOrderStatus(externalId!, status),
-  optionsChanged: async (productId) => ifoodService.catalog.updateProductBg(productId, true),
-  productsDeleted: (products) => ifoodService.catalog.takeOffSale(products),
   menuReplaced: async (from) => {
     if (from !== 'ifood' && ifood.isActive()) await ifoodService.catalog.autoMatchCatalog();
   },

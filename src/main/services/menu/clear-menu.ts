@@ -9,13 +9,17 @@ import {
   stockCounts,
   stockMovements,
 } from '@shared/db/schema';
+import type { SyncPlatform } from '@shared/types/values';
 import { and, eq, inArray, ne, notInArray } from 'drizzle-orm';
 
+import { enqueueSync } from '../sync/sync-queue';
 import { isOnTheMenu } from './on-the-menu';
 
 interface Spared {
   products?: number[];
   categories?: number[];
+  /** Where the other menu comes from: it sells nothing else. */
+  platform?: SyncPlatform;
 }
 
 /**
@@ -24,6 +28,13 @@ interface Spared {
  */
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));
+  db.delete(menuSyncQueue)
+    .where(and(ne(menuSyncQueue.entityType, 'all'), eq(menuSyncQueue.action, 'upsert')))
+    .run();
+  const cleared = db.select({ id: products.id }).from(products).where(isDish).all();
+  const clearedIds = cleared.map(({ id }) => id);
+  enqueueSync('product', clearedIds, 'delete', { except: spared.platform });
+
   db.update(products)
     .set({ productType: 'ingredient' })
     .where(and(isDish, eq(products.productType, 'both')))
@@ -36,9 +47,6 @@ export function clearMenu(spared: Spared = {}): void {
   for (const table of [stockMovements, stockAlerts]) {
     db.delete(table).where(inArray(table.productId, dishes)).run();
   }
-  db.delete(menuSyncQueue)
-    .where(and(ne(menuSyncQueue.entityType, 'all'), eq(menuSyncQueue.action, 'upsert')))
-    .run();
   // Extras, recipes and suppliers' prices go with their product.
   db.delete(products).where(isDish).run();
 

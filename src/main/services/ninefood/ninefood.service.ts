@@ -72,9 +72,5 @@ export const ninefoodService = new NineFoodService();
 
 connectOutlet('99food', {
   pushStatus: ({ externalId }, status) => ninefoodService.updateOrderStatus(externalId!, status),
-  optionsChanged: async (productId) => {
-    if (ninefood.isActive()) await ninefoodService.catalog.syncProduct(productId);
-  },
-  productsDeleted: (products) => ninefoodService.catalog.takeOffSale(products.map(({ id }) => id)),
   menuIsAhead: () => ninefoodService.catalog.noteMenuIsAhead(),
 });

@@ -1,7 +1,7 @@
 import { db } from '@main/db';
 import { extraGroupItems, integrations, menuSyncQueue, productExtraGroups, products } from '@shared/db/schema';
 import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
-import { eq, sql } from 'drizzle-orm';
+import { and, eq, not, sql } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
 import { isOnTheMenu } from '../menu/on-the-menu';
@@ -13,7 +13,8 @@ interface Target {
 
 /**
  * Notes, for each place where the menu is sold, that something of it changed. Called inside the transaction of the
- * change itself, so that a change is never kept without its notes. The whole menu is ('all', 0).
+ * change itself, so that a change is never kept without its notes; for a product that is to be deleted, while it is still
+ * there. The whole menu is ('all', 0).
  *
  * `except` is a platform that the caller tells by itself.
  */
@@ -26,11 +27,20 @@ export function enqueueSync(
   const platforms = getActivePlatforms().filter((platform) => platform !== except);
   const pushToQueue = prepareQueue();
   for (const entityId of [entityIds].flat()) {
+    if (entityType === 'product' && action === 'upsert' && isIngredient(entityId)) continue;
     for (const platform of platforms) {
       for (const target of targetsFor(platform, { entityType, entityId })) pushToQueue(platform, target, action);
     }
   }
 }
+
+/** Nobody sells them. One that was a dish until now is noted as deleted. */
+const isIngredient = (productId: number): boolean =>
+  db
+    .select({ id: products.id })
+    .from(products)
+    .where(and(eq(products.id, productId), not(isOnTheMenu)))
+    .get() !== undefined;
 
 /** What only the web menu shows has changed: the restaurant's own data, its coupons, its fees. */
 export const enqueueWebMenu = (): void => prepareQueue()('digital_menu', { entityType: 'all', entityId: 0 }, 'upsert');
@@ -88,12 +98,14 @@ function prepareQueue() {
       entityType: sql.placeholder('entityType'),
       entityId: sql.placeholder('entityId'),
       action: sql.placeholder('action'),
+      externalCode: sql`(SELECT ${products.externalCode} FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')})`,
       scheduledFor,
     })
     .onConflictDoUpdate({
       target: [menuSyncQueue.platform, menuSyncQueue.entityType, menuSyncQueue.entityId],
       set: {
         action: sql`excluded.action`,
+        externalCode: sql`excluded.external_code`,
         status: 'pending',
         attempts: 0,
         // Tells the worker that the target changed again while it was being sent.
@@ -106,7 +118,8 @@ function prepareQueue() {
 
   return function pushToQueue(platform: SyncPlatform, { entityType, entityId }: Target, action: SyncAction): void {
     try {
-      upsert.run({ platform, entityType, entityId, action });
+      const productId = entityType === 'product' ? entityId : null;
+      upsert.run({ platform, entityType, entityId, action, productId });
     } catch (error) {
       loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
     }

@@ -1,8 +1,10 @@
 import type { EventName } from '@shared/channels';
 import type { SyncProgress } from '@shared/channels/catalog-sync';
 import { categories, menuSyncQueue } from '@shared/db/schema';
+import { SYNC_PLATFORMS } from '@shared/types/values';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
+import { startNinefood } from '@tests/peers/ninefood';
 import { sql } from 'drizzle-orm';
 import { beforeEach, expect, test, vi } from 'vitest';
 
@@ -13,8 +15,13 @@ vi.mock('node:timers/promises', async (importOriginal) => {
 });
 
 const there = await startIfood();
-const central = await startCentralServer({ accounts: [{}], ifood: there });
-Object.assign(process.env, { ZARNFOOD_IFOOD_URL: there.url, ZARNFOOD_CENTRAL_URL: central.url });
+const ninefood = await startNinefood();
+const central = await startCentralServer({ accounts: [{}], ifood: there, ninefood });
+Object.assign(process.env, {
+  ZARNFOOD_IFOOD_URL: there.url,
+  ZARNFOOD_99FOOD_URL: ninefood.url,
+  ZARNFOOD_CENTRAL_URL: central.url,
+});
 // Only now: these read the addresses as they load.
 const { db } = await import('@main/db');
 const { recordAnnouncements } = await import('@tests/support/announcements');
@@ -23,6 +30,7 @@ const { cloudAccountService } = await import('../cloud-account.service');
 const { ifood } = await import('../ifood/access');
 const { storedForm } = await import('../marketplaces/integration');
 const { menuService } = await import('../menu.service');
+const { ninefoodService } = await import('../ninefood/ninefood.service');
 const { processPlatform } = await import('./sync-worker');
 
 const CATALOGUE = '/catalog/v2.0/merchants/*';
@@ -50,9 +58,34 @@ const told = (event: EventName) => announced.flatMap((each) => (each.event === e
 async function after(seconds: number): Promise<void> {
   const earlier = sql`datetime(${menuSyncQueue.scheduledFor}, ${`-${seconds} seconds`})`;
   db.update(menuSyncQueue).set({ scheduledFor: earlier }).run();
-  await processPlatform('ifood');
-  await processPlatform('digital_menu');
+  for (const platform of SYNC_PLATFORMS) await processPlatform(platform);
 }
+
+test('an edit reaches each place once, however many there were of it, and what was deleted goes off sale', async () => {
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  const [margherita, calabresa] = [add('Margherita'), add('Calabresa')];
+  await after(5);
+  there.requests.length = ninefood.requests.length = central.requests.length = 0;
+
+  menuService.updateProduct({ id: margherita, price: 60 });
+  menuService.toggleProductAvailability({ id: margherita, available: false });
+  menuService.updateProduct({ id: margherita, price: 55, available: true });
+  await after(5);
+  const changes = [there, ninefood, central].map(({ requests }) =>
+    requests.flatMap(({ method, path }) => (method === 'GET' || path.startsWith('/api/99food') ? [] : [path])),
+  );
+  expect(changes).toEqual([[expect.stringMatching(/items$/)], ['/v3/item/item/updateItem'], ['/sync/catalog']]);
+
+  menuService.deleteProduct(margherita);
+  menuService.updateProduct({ id: calabresa, productType: 'ingredient' });
+  menuService.updateProduct({ id: calabresa, price: 1 });
+  await after(5);
+  expect(there.catalog.items.map(({ status }) => status)).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
+  expect(ninefood.catalog.menu.items.map(({ status }) => status)).toEqual([2, 2]);
+  expect(central.webMenu.catalogue!.categories[0]!.products).toEqual([]);
+  expect(queued()).toEqual([]);
+});
 
 test('edits made in an outage reach both places as they are in the end, and people hear once of it and of its end', async () => {
   there.behave(CATALOGUE, 'fail');

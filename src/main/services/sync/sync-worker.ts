@@ -1,20 +1,22 @@
 import { textFor } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
-import type { SyncEntityType, SyncPlatform } from '@shared/types/values';
+import { SYNC_PLATFORMS, type SyncEntityType, type SyncPlatform } from '@shared/types/values';
 
 import { loggerService } from '../logger.service';
 import type { Adapter } from './adapters/adapter';
 import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
+import { ninefoodAdapter } from './adapters/ninefood';
 import { announceProgress } from './progress';
 import { dueChangesFor, postpone, type QueuedChange, retryAll, settle, stillStands } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
 
-const ADAPTERS = { ifood: ifoodAdapter, digital_menu: digitalMenuAdapter } satisfies Partial<
-  Record<SyncPlatform, Adapter>
->;
-type ConnectedPlatform = keyof typeof ADAPTERS;
+const ADAPTERS: Record<SyncPlatform, Adapter> = {
+  ifood: ifoodAdapter,
+  ninefood: ninefoodAdapter,
+  digital_menu: digitalMenuAdapter,
+};
 
 const LABELS: Record<SyncEntityType, string> = {
   product: 'produto',
@@ -28,14 +30,14 @@ const LABELS: Record<SyncEntityType, string> = {
 export function startSyncWorker(): void {
   loggerService.info('SyncWorker', 'Iniciando worker de sincronização de cardápio');
   retryAll();
-  for (const platform of Object.keys(ADAPTERS) as ConnectedPlatform[]) {
+  for (const platform of SYNC_PLATFORMS) {
     repeat(`sincronização do cardápio (${platform})`, POLLING_INTERVAL_MS, () => processPlatform(platform));
   }
 }
 
 /** Sends one place what is due there, in the order in which it first changed. */
-export async function processPlatform(platform: ConnectedPlatform): Promise<void> {
-  const adapter: Adapter = ADAPTERS[platform];
+export async function processPlatform(platform: SyncPlatform): Promise<void> {
+  const adapter = ADAPTERS[platform];
   const { provider, wholeMenu } = adapter;
   const changes = adapter.isConnected() ? dueChangesFor(platform) : [];
   if (changes.length === 0) return;

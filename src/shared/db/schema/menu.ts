@@ -96,6 +96,8 @@ export const menuSyncQueue = sqliteTable(
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
+    /** What a deleted product was tied to outside: nothing else here knows it any more. */
+    externalCode: text('external_code'),
     status: text({ enum: SYNC_STATUSES }).notNull().default('pending'),
     attempts: integer().notNull().default(0),
     version: integer().notNull().default(1),

@@ -1,13 +1,7 @@
 import { syncCategory } from './categories';
-import {
-  adjustCategoryPrices,
-  adjustProductsPrices,
-  adjustProductsStatus,
-  takeOffSale,
-  updateCategoryStatus,
-} from './changes';
+import { adjustCategoryPrices, adjustProductsPrices, adjustProductsStatus, updateCategoryStatus } from './changes';
 import { autoMatchCatalog, downloadCatalogFromIfood } from './download';
-import { publishProduct, syncProduct, updateProductBg } from './publishing';
+import { publishProduct, syncProduct, takeOffSale } from './publishing';
 import { syncLocalToIfood } from './upload';
 
 /** The menu at iFood. It keeps nothing between calls: any instance does. */
@@ -19,7 +13,6 @@ export class IFoodCatalogService {
   readonly publishProduct = publishProduct;
   readonly syncProduct = syncProduct;
   readonly syncCategory = syncCategory;
-  readonly updateProductBg = updateProductBg;
 
   readonly updateCategoryStatus = updateCategoryStatus;
   readonly adjustProductsStatus = adjustProductsStatus;

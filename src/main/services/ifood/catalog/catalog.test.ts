@@ -270,17 +270,16 @@ describe('single products', () => {
     expect(peer.catalog.items).toHaveLength(1);
   });
 
-  test('an option changed at the editor reaches iFood by itself, into a category that somebody deleted there', async () => {
+  test('a changed option comes with its dish, into a category that somebody deleted there', async () => {
     const { id } = add({ extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
     await catalog.syncProduct(id);
     peer.catalog.categories = [];
     const [group] = menuService.getProduct(id)!.extraGroups;
     optionGroups.updateItem({ id: group!.items[0]!.id, available: false });
-    await vi.waitFor(() =>
-      expect(peer.catalog.categories).toMatchObject([
-        { name: 'Pizzas', items: [{ optionGroups: [{ options: [{ name: 'Fina', status: 'UNAVAILABLE' }] }] }] },
-      ]),
-    );
+    await catalog.syncProduct(id);
+    expect(peer.catalog.categories).toMatchObject([
+      { name: 'Pizzas', items: [{ optionGroups: [{ options: [{ name: 'Fina', status: 'UNAVAILABLE' }] }] }] },
+    ]);
   });
 
   test('what is sent after the pictures is the dish as it is by then', async () => {
@@ -338,9 +337,14 @@ describe('many products at once', () => {
     expect(states().Margherita).toBe('UNAVAILABLE');
   });
 
-  test('what is deleted here is no longer sold there', async () => {
+  test('what is deleted here is no longer sold there, unless its item is another dish by now', async () => {
+    const { externalCode } = stored(margherita);
+    await catalog.takeOffSale(externalCode);
+    expect(states().Margherita).toBe('AVAILABLE');
     menuService.deleteProduct(margherita);
-    await vi.waitFor(() => expect(states().Margherita).toBe('UNAVAILABLE'));
+    await catalog.takeOffSale(externalCode);
+    expect(states().Margherita).toBe('UNAVAILABLE');
+    await catalog.takeOffSale('sumiu:1:');
   });
 
   test.each([

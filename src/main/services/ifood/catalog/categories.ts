@@ -4,6 +4,7 @@ import type { Category } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
 import { Turns } from '../../marketplaces/catalogue/turns';
+import { hasDishes } from '../../menu/on-the-menu';
 import { createIfoodCategory, fetchCategories, type IFoodCategory, patchCategory } from './client';
 import { availability } from './item-payload';
 
@@ -27,6 +28,7 @@ export function ensureCategory(categoryId: number): Promise<string> {
 
 /** Gives a category there the name and the state that it has here. Nothing to do for one that is gone. */
 export async function syncCategory(categoryId: number): Promise<void> {
+  if (!hasDishes(categoryId)) return;
   if (await patchKnown(categoryId)) return;
   // Somebody has deleted it there.
   forgetCategory(categoryId);

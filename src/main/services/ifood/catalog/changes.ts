@@ -52,11 +52,6 @@ export async function adjustProductsPrices(input: ProductsPricesChange): Promise
   await pushProducts(changed, batchUpdatePrices);
 }
 
-/** They are gone from the menu here, and nothing will send them again. */
-export async function takeOffSale(deleted: Product[]): Promise<void> {
-  if (ifood.isActive()) await batchUpdateStatus(deleted.map((product) => ({ ...product, available: false })));
-}
-
 const pushProducts = (changed: Product[], push: (changed: Product[]) => Promise<void>): Promise<void> =>
   orQueue(
     'product',

@@ -2,22 +2,21 @@ import { db } from '@main/db';
 import { isRefusal, messageOf, Refusal } from '@main/utils/errors';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { eq } from 'drizzle-orm';
+import { and, eq, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { inParallel } from '../../marketplaces/catalogue/in-parallel';
-import { isOffered, type Offer, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
+import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { readPicture } from '../../marketplaces/catalogue/pictures';
 import { Turns } from '../../marketplaces/catalogue/turns';
 import { linkCode, parseExternalCode } from '../../menu/external-code';
-import { enqueueBgTask } from '../background';
+import { isOnTheMenu } from '../../menu/on-the-menu';
 import { ensureCategory, forgetCategory } from './categories';
-import { ask, conflictingId, NOT_PAIRED, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
+import { ask, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
 import {
   type Availability,
   availability,
   buildIfoodPayload,
-  IFOOD,
   type IFoodItemPayload,
   validateProductForIfood,
 } from './item-payload';
@@ -72,26 +71,13 @@ export async function syncProduct(productId: number): Promise<void> {
   }
 }
 
-/** The same without anybody waiting for it; unless `fullUpdate`, an item that exists gets its state and price only. */
-export function updateProductBg(productId: number, fullUpdate = false): void {
-  enqueueBgTask(async () => {
-    try {
-      await (fullUpdate ? syncProduct(productId) : syncStateAndPrice(productId));
-    } catch (error) {
-      if (isRefusal(error, NOT_PAIRED)) return;
-      if (!isRefusal(error) || isRefusal(error, UNREACHABLE)) throw error;
-      loggerService.error('IFood', `Erro ao atualizar produto ${productId} em background`, error);
-    }
-  }, `updateProduct_${productId}_full_${fullUpdate}`);
-}
-
-async function syncStateAndPrice(productId: number): Promise<void> {
-  const product = readOffer(productId)?.product;
-  if (!product?.externalCode) return syncProduct(productId);
-  const { itemId } = parseExternalCode(product.externalCode);
-  if (!itemId) return; // a code that somebody typed
-  await patchProductStatus(itemId, availability(isOffered(product)));
-  await patchProductPrice(itemId, priceAt(IFOOD, product));
+/** For a product that is gone here: by then its item may be another one's. */
+export async function takeOffSale(externalCode: string | null): Promise<void> {
+  const { itemId } = parseExternalCode(externalCode);
+  const isTied = sql`instr(${products.externalCode}, ${itemId}) = 1`;
+  if (!itemId || db.select({ id: products.id }).from(products).where(and(isOnTheMenu, isTied)).get()) return;
+  const answer = await ask('/items/status', { method: 'PATCH', body: { itemId, status: availability(false) } });
+  if (!answer.ok && answer.status !== 404) throw refusedBy(answer, 'Falha ao retirar do iFood um produto excluído');
 }
 
 function readValid(productId: number): Offer {
@@ -138,9 +124,6 @@ async function send(payload: IFoodItemPayload): Promise<void> {
   throw refusedBy(answer, 'Falha ao publicar via PUT Items', isCategoryGone ? CATEGORY_GONE : undefined);
 }
 
-export const patchProductStatus = (itemId: string, status: Availability): Promise<void> =>
-  patchStatus('/items/status', { itemId, status }, `via itemId ${itemId}`);
-
 export const patchOptionStatus = (optionId: string, status: Availability): Promise<void> =>
   patchStatus('/options/status', { optionId, status }, `opcional via optionId ${optionId}`);
 
@@ -152,10 +135,4 @@ async function patchStatus(tail: string, body: object, what: string): Promise<vo
   } catch (error) {
     loggerService.warn('IFood', `Exceção ao tentar inativar ${what}: ${messageOf(error)}`);
   }
-}
-
-export async function patchProductPrice(itemId: string, price: number): Promise<void> {
-  const body = { itemId, price: { value: price } };
-  const { ok, text } = await ask('/items/price', { method: 'PATCH', body, isPatient: false });
-  if (!ok) loggerService.warn('IFood', `Falha ao tentar alterar preço via itemId: ${text}`);
 }

@@ -56,7 +56,10 @@ export function importMenu(
       if (!known || replace) counts.importedProducts++;
     }
   }
-  if (replace) clearMenu({ products: [...imported.products], categories: [...imported.categories] });
+  if (replace) {
+    const { platform } = from;
+    clearMenu({ platform, products: [...imported.products], categories: [...imported.categories] });
+  }
   return counts;
 }
 

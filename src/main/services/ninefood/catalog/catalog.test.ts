@@ -146,8 +146,9 @@ describe('single changes', () => {
     await catalog.updateItem(burger.id);
     expect(peer.requests.map(({ body }) => body.app_item_id)).toEqual([String(burger.id)]);
     optionGroups.updateItem({ id: brioche!.id, price: 5 });
-    await vi.waitFor(() => expect(itemAt(`SUB_${brioche!.id}`).price).toBe(500));
-    await vi.waitFor(() => expect(peer.catalog.menu.modifier_groups[0]!.app_mg_items[0]!.price).toBe(500));
+    await catalog.updateItem(burger.id);
+    expect(itemAt(`SUB_${brioche!.id}`).price).toBe(500);
+    expect(peer.catalog.menu.modifier_groups[0]!.app_mg_items[0]!.price).toBe(500);
     expect(itemAt(burger.id).price).toBe(3100);
     expect(asked('item/upload')).toEqual([]);
   });
@@ -180,8 +181,8 @@ describe('single changes', () => {
     catalog.adjustProductsPrices({ productIds: [juice.id], adjustmentType: 'fixed', value: 2, target: 'ninefood' });
     expect(stored(juice.id)).toMatchObject({ price: 10, ninefoodPrice: 12 });
     await vi.waitFor(() => expect(itemAt(juice.id)).toMatchObject({ price: 1200 }));
-    menuService.deleteProduct(burger.id);
-    await vi.waitFor(() => expect(itemAt(burger.id).status).toBe(2));
+    await catalog.takeOffSale([999, burger.id]);
+    expect(itemAt(burger.id).status).toBe(2);
     await catalog.updateItemStatusQuick(juice.id, 0);
     expect(itemAt(juice.id).status).toBe(2);
   });

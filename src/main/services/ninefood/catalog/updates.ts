@@ -1,11 +1,11 @@
 import { db } from '@main/db';
 import { isRefusal, Refusal } from '@main/utils/errors';
 import { categories, extraGroupItems, productExtraGroups, products } from '@shared/db/schema';
-import { and, eq } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { readOffer } from '../../marketplaces/catalogue/offer';
-import { isOnTheMenu } from '../../menu/on-the-menu';
+import { hasDishes } from '../../menu/on-the-menu';
 import { readExtraGroups } from '../../menu/product-options';
 import { ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
@@ -49,10 +49,8 @@ export async function syncOption(itemId: number): Promise<void> {
   });
 }
 
-/** One without dishes isn't there: it comes with its first. */
 export async function syncCategory(categoryId: number): Promise<void> {
-  const isOfCategory = eq(products.categoryId, categoryId);
-  if (!db.select({ id: products.id }).from(products).where(and(isOfCategory, isOnTheMenu)).get()) return;
+  if (!hasDishes(categoryId)) return;
   await bringUpToDate(`Categoria ${categoryId}`, async () => {
     const category = readCategory(categoryId);
     if (!category) return;

@@ -11,7 +11,10 @@ const { catalog } = ifoodService;
 export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
-  process: ({ entityType, entityId }) =>
-    entityType === 'category' ? catalog.syncCategory(entityId) : catalog.syncProduct(entityId),
+  process: async ({ entityType, entityId, action, externalCode }) => {
+    if (entityType === 'category') await catalog.syncCategory(entityId);
+    else if (action === 'delete') await catalog.takeOffSale(externalCode);
+    else await catalog.syncProduct(entityId);
+  },
   isOutage: (error) => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED),
 };

@@ -1,0 +1,1 @@
+ALTER TABLE `menu_sync_queue` ADD `external_code` text;

@@ -1,0 +1,146 @@
+import { mkdtempSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { userDataFolder } from '@main/config/paths';
+import { expect, test, vi } from 'vitest';
+
+import { startCentralServer } from './peers/central-server';
+import { startIfood } from './peers/ifood';
+import { startNinefood } from './peers/ninefood';
+import { seededChance } from './support/chance';
+import { startHub } from './support/hub';
+import { connect, openRestaurant } from './support/restaurant';
+
+const ROUNDS = 12;
+const POWER_CUTS = [4, 8];
+vi.setConfig({ testTimeout: 180_000 });
+
+test('whatever the network and the power do, iFood, 99Food and the web menu end up with the menu that is here', async () => {
+  const ifood = await startIfood();
+  const ninefood = await startNinefood();
+  const central = await startCentralServer({ ifood, ninefood });
+  const options = {
+    dataFolder: mkdtempSync(join(userDataFolder, 'storm-')),
+    env: {
+      ZARNFOOD_IFOOD_URL: ifood.url,
+      ZARNFOOD_99FOOD_URL: ninefood.url,
+      ZARNFOOD_CENTRAL_URL: central.url,
+      LOG_LEVEL: 'silent',
+    },
+  };
+  let { hub, ask } = await openRestaurant(options);
+  const pairing = await ask('ifood:generateUserCode');
+  const authorizationCode = ifood.pairing.authorise(pairing.success ? pairing.userCode : '')!;
+  expect(await ask('ifood:connect', { authorizationCode })).toEqual({ success: true });
+  ninefood.pairing.authorise();
+  expect(await ask('99food:connect', {})).toMatchObject({ connected: true });
+
+  const chance = seededChance(7);
+  const pick = <Entry>(list: Entry[]): Entry => list[Math.floor(chance() * list.length)]!;
+  const price = () => 10 + Math.floor(chance() * 900) / 10;
+  const categoryIds: number[] = [];
+  for (const name of ['Pizzas', 'Massas', 'Bebidas']) categoryIds.push((await ask('menu:createCategory', { name })).id);
+  let dishes = 0;
+  const create = () =>
+    ask('menu:createProduct', {
+      categoryId: pick(categoryIds),
+      name: `Prato ${++dishes}`,
+      price: price(),
+      extraGroups: [{ name: 'Tamanho', items: [{ name: 'Grande', price: 5 }] }],
+    });
+
+  async function edit(): Promise<void> {
+    const menu = await ask('menu:getProducts');
+    const { id, available } = pick(menu);
+    const luck = chance();
+    if (luck < 0.25 || menu.length < 4) await create();
+    else if (luck < 0.55) await ask('menu:updateProduct', { id, price: price() });
+    else if (luck < 0.7) await ask('menu:toggleProductAvailability', { id, available: !available });
+    else if (luck < 0.8) await ask('menu:updateProduct', { id, categoryId: pick(categoryIds) });
+    else if (luck < 0.9) await ask('menu:deleteProduct', id);
+    else {
+      const { extraGroups } = (await ask('menu:getProduct', id))!;
+      await ask('menu:updateExtraItem', { id: extraGroups[0]!.items[0]!.id, price: price() });
+    }
+  }
+
+  async function loseThePower() {
+    await hub.kill();
+    hub = await startHub(options);
+    ask = await connect(hub);
+  }
+
+  await create();
+  for (let round = 1; round <= ROUNDS; round++) {
+    if (chance() < 0.5) ifood.behave('/catalog/*', 'fail', 3);
+    if (chance() < 0.5) ninefood.behave('/v3/item/*', 'fail', 2);
+    if (chance() < 0.5) central.behave('/sync/catalog', 'fail', 1);
+    for (let number = 0; number < 4; number++) await edit();
+    await wait(1500);
+    if (POWER_CUTS.includes(round)) await loseThePower();
+  }
+  for (const [peer, path] of [
+    [ifood, '/catalog/*'],
+    [ninefood, '/v3/item/*'],
+    [central, '/sync/catalog'],
+  ] as const) {
+    peer.behave(path, 'ok');
+  }
+  await loseThePower(); // a start tries at once what waits for its next try
+
+  /** Name, price, whether it is on sale, its category and what its option costs. */
+  const here = await Promise.all(
+    (await ask('menu:getProducts')).map(async ({ id, name, price: reais, available, categoryId }) => {
+      const { extraGroups } = (await ask('menu:getProduct', id))!;
+      return [name, reais, available, categoryIds.indexOf(categoryId), extraGroups[0]!.items[0]!.price].join(' ');
+    }),
+  );
+  const names = new Set(here.map((dish) => dish.split(' ').slice(0, 2).join(' ')));
+  /** What was deleted here may stand there, as long as nobody can order it. */
+  const isKnown = (name: string, isOnSale: boolean) => isOnSale || names.has(name);
+
+  const atIfood = () =>
+    ifood.catalog.categories.flatMap(({ name: category, items }) =>
+      items
+        .filter(({ name, status }) => isKnown(name, status === 'AVAILABLE'))
+        .map(({ name, price: { value } = {}, status, optionGroups }) =>
+          [
+            name,
+            value,
+            status === 'AVAILABLE',
+            ['Pizzas', 'Massas', 'Bebidas'].indexOf(category),
+            optionGroups[0]!.options[0]!.price!.value,
+          ].join(' '),
+        ),
+    );
+  const atNinefood = () => {
+    const { items, categories, modifier_groups: groups } = ninefood.catalog.menu;
+    return items
+      .filter((item) => item.is_sold_separately && isKnown(item.item_name, item.status === 1))
+      .map((item) => {
+        const category = categories.find(({ app_item_ids }) => app_item_ids.includes(item.app_item_id));
+        const group = groups.find(({ app_modifier_group_id: id }) => item.app_modifier_group_ids?.includes(id));
+        return [
+          item.item_name,
+          item.price / 100,
+          item.status === 1,
+          categoryIds.indexOf(Number(category?.app_category_id)),
+          group!.app_mg_items[0]!.price / 100,
+        ].join(' ');
+      });
+  };
+  const onTheWeb = () =>
+    central.webMenu.catalogue!.categories.flatMap(({ localId, products }) =>
+      products.map(({ name, price: reais, active, extraGroupsJson }) => {
+        const [group] = JSON.parse(extraGroupsJson!) as { items: { price: number }[] }[];
+        return [name, reais, active, categoryIds.indexOf(Number(localId)), group!.items[0]!.price].join(' ');
+      }),
+    );
+
+  for (const there of [onTheWeb, atIfood, atNinefood]) {
+    await expect.poll(() => there().toSorted(), { timeout: 60_000, interval: 500 }).toEqual(here.toSorted());
+  }
+  await hub.stop();
+  await Promise.all([ifood.close(), ninefood.close(), central.close()]);
+});
