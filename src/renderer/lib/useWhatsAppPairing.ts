@@ -17,13 +17,14 @@ interface Pairing {
 const isDown = (pairing: Pairing | undefined) =>
   pairing?.status === 'DISCONNECTED' || pairing?.status === 'NOT_RUNNING';
 
-/** Watches the WhatsApp client until a phone is paired, and starts it once by itself if it doesn't answer. */
+/** Watches the connection to WhatsApp, and starts the client once by itself if it doesn't answer. */
 export function useWhatsAppPairing() {
   const { invoke } = useIpc();
   const [pairing, setPairing] = useState<Pairing>();
   // Each look makes it try again: only a second one that finds it down says that it can't be had now.
   const [failed, setFailed] = useState(false);
   const [starting, start] = usePending(() => startClient(invoke));
+  const [round, setRound] = useState(0);
 
   useEffect(() => {
     let left = false;
@@ -31,7 +32,7 @@ export function useWhatsAppPairing() {
     let last: Pairing | undefined;
 
     async function poll() {
-      const next = await readPairing(invoke);
+      const next = await readPairing(invoke, last);
       if (left) return;
       if (next) {
         setPairing(next);
@@ -39,7 +40,7 @@ export function useWhatsAppPairing() {
         if (next.status === 'NOT_RUNNING' && last?.status !== 'NOT_RUNNING') start();
         last = next;
       }
-      if (next?.status !== 'CONNECTED') timer = setTimeout(() => void poll(), POLL_MS);
+      timer = setTimeout(() => void poll(), POLL_MS);
     }
 
     void poll();
@@ -47,20 +48,26 @@ export function useWhatsAppPairing() {
       left = true;
       clearTimeout(timer);
     };
-  }, [invoke, start]);
+  }, [invoke, start, round]);
 
-  return { status: pairing?.status, qrCode: pairing?.qrCode, failed, starting, start };
+  /** Looks again at once. */
+  function reload() {
+    setPairing(undefined);
+    setRound(round + 1);
+  }
+
+  return { status: pairing?.status, qrCode: pairing?.qrCode, failed, starting, start, reload };
 }
 
 /** Undefined when nothing can be said about it now. */
-async function readPairing(invoke: IpcClient['invoke']): Promise<Pairing | undefined> {
+async function readPairing(invoke: IpcClient['invoke'], last: Pairing | undefined): Promise<Pairing | undefined> {
   try {
     const access = await invoke(IpcChannel.ZARNZAP_GET_TOKEN);
     if (isFailure(access) || !access.token) return { status: 'NOT_RUNNING' };
     const session = await invoke(IpcChannel.ZARNZAP_GET_SESSION_STATUS, access.token);
     if (isFailure(session)) return undefined;
     if (session.status === 'CONNECTED') {
-      await invoke(IpcChannel.ZARNZAP_SAVE_TOKEN_AND_CONFIG, access.token);
+      if (last?.status !== 'CONNECTED') await invoke(IpcChannel.ZARNZAP_SAVE_TOKEN_AND_CONFIG, access.token);
       return { status: session.status };
     }
     const code = await invoke(IpcChannel.ZARNZAP_GET_QRCODE, access.token);

@@ -29,6 +29,7 @@ beforeEach(() => {
     conversations: [conversation(BIA), conversation(RUI)],
     selectedConversationId: null,
     messages: [],
+    outgoing: [],
     activeSession: null,
     totalUnread: 0,
   });
@@ -60,6 +61,52 @@ test('a slow answer never puts one customer’s messages and cart under the next
   answers['conversations:getMessages'] = () => Promise.reject(new Error('sem conexão'));
   await store().selectConversation(BIA);
   expect(store()).toMatchObject({ messages: [], activeSession: null, loading: false });
+});
+
+test('what WhatsApp doesn’t take stays on the screen with its reason, holds nothing back, and can be sent again', async () => {
+  await store().selectConversation(BIA);
+  const sent: string[] = [];
+  let isConnected = false;
+  answers['conversations:sendMessage'] = async ({ content }: { content: string }) => {
+    await Promise.resolve();
+    if (!isConnected && content === 'Sai já') return { success: false, error: 'Sem conexão' };
+    sent.push(content);
+    return { success: true };
+  };
+  for (const text of ['Oi', 'Sai já', 'Tudo bem?']) store().sendMessage(text);
+  await store().selectConversation(RUI); // answered meanwhile
+  await vi.waitFor(() => expect(sent).toEqual(['Oi', 'Tudo bem?']));
+  await vi.waitFor(() =>
+    expect(store().outgoing).toMatchObject([{ conversationId: BIA, content: 'Sai já', failure: 'Sem conexão' }]),
+  );
+
+  isConnected = true;
+  store().sendAgain(store().outgoing[0]!);
+  await vi.waitFor(() => expect(store().outgoing).toEqual([]));
+  expect(sent).toEqual(['Oi', 'Tudo bem?', 'Sai já']);
+});
+
+test('changes of a cart show at once, and none is undone by an answer from before it; a refused one is', async () => {
+  await store().selectConversation(BIA);
+  const cartOf = (quantity: number) => [{ productId: 7, productName: 'Pizza', unitPrice: 40, quantity }];
+  const quantity = () => store().activeSession?.cart[0]?.quantity;
+  let stored = cartOf(1);
+  answers['ai:sessionGet'] = () => ({ cart: stored, state: {} });
+  answers['ai:sessionUpdate'] = ({ cart }: { cart: typeof stored }) => {
+    stored = cart;
+    return { success: true };
+  };
+  const earlierRead = store().fetchSession(BIA);
+  const first = store().updateSession(BIA, cartOf(2));
+  const second = store().updateSession(BIA, cartOf(3));
+  expect(quantity()).toBe(3);
+  await earlierRead;
+  expect(quantity()).toBe(3);
+  expect(await Promise.all([first, second])).toEqual([true, true]);
+
+  answers['ai:sessionUpdate'] = () => ({ success: false, error: 'Banco ocupado' });
+  expect(await store().updateSession(BIA, cartOf(9))).toBe(false);
+  expect(quantity()).toBe(3);
 });
 
 test('deleting old conversations closes the one that is gone', async () => {

@@ -1,5 +1,7 @@
 import { isDesktop } from '@renderer/lib/desktop';
 import { errorText } from '@renderer/lib/errors';
+import { newId } from '@renderer/lib/request-ids';
+import { toast } from '@renderer/ui/toast';
 import type { AiSession } from '@shared/channels/ai';
 import type { ConversationEntry, KeptHistory, Message } from '@shared/channels/conversations';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -13,6 +15,17 @@ const POLL_INTERVAL = 5000;
 const SESSION_DELAY = 100;
 const EMPTY_SESSION: AiSession = { cart: [], state: {} };
 
+/** What staff have written and WhatsApp doesn't have yet. */
+export interface OutgoingMessage {
+  id: string;
+  conversationId: number;
+  /** Under a file, its caption. */
+  content: string;
+  file?: File;
+  /** Why it wasn't sent: it stays until somebody sends it again or takes it back. */
+  failure?: string;
+}
+
 interface ConversationState {
   /** The latest message first. */
   conversations: ConversationEntry[];
@@ -20,6 +33,10 @@ interface ConversationState {
   selectedConversationId: number | null;
   /** Of the selected conversation, in the order in which they were sent. */
   messages: Message[];
+  /** The first message that nobody had read when the conversation was opened. */
+  unreadSince: number | null;
+  /** Of all conversations, in the order in which they were written. */
+  outgoing: OutgoingMessage[];
   loading: boolean;
   /** What waits for a person: conversations that the attendant handles don't count. */
   totalUnread: number;
@@ -30,23 +47,27 @@ interface ConversationState {
 
   fetchConversations: () => Promise<void>;
   selectConversation: (id: number) => Promise<void>;
-  /** Answer whether it was sent. The message itself comes back as an event. */
-  sendMessage: (content: string) => Promise<boolean>;
-  sendMedia: (file: File, caption: string) => Promise<boolean>;
+  closeConversation: () => void;
+  /** To the selected conversation. These answer at once: how it went shows in `outgoing`. */
+  sendMessage: (content: string) => void;
+  sendMedia: (file: File, caption: string) => void;
+  sendAgain: (message: OutgoingMessage) => void;
+  takeBack: (message: OutgoingMessage) => void;
   /** A message was stored. The same one may be handed in more than once. */
   addMessage: (message: Message) => void;
   updateMessage: (id: number, content: string) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
   markAsRead: (id: number) => Promise<void>;
-  /** These three fail with a message for the user. */
+  /** These four fail with a message for the user. */
   transferToHuman: (id: number) => Promise<void>;
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
   startConversation: (phone: string, name: string) => Promise<void>;
-  fetchSession: (id: number) => Promise<void>;
-  /** What isn't given stays as it is. */
-  updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<void>;
-  clearSession: (id: number) => Promise<void>;
+  /** These three answer whether it worked. */
+  fetchSession: (id: number) => Promise<boolean>;
+  /** What isn't given stays as it is. The change shows at once. */
+  updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
+  clearSession: (id: number) => Promise<boolean>;
   clearConversations: (period: KeptHistory) => Promise<Outcome<{ deletedCount: number }>>;
   setSidebarMode: (mode: ConversationState['sidebarMode']) => void;
   /** For browsers, which hear no events. */
@@ -59,17 +80,28 @@ let pollTimer: ReturnType<typeof setInterval> | undefined;
 export const useConversationStore = create<ConversationState>()((set, get) => {
   /** Messages already counted: each is announced both as a message and as a notice. */
   const seen = new Set<number>();
+  /** Rises with each change of a cart made here: what was read before is out of date. */
+  let sessionChanges = 0;
+  /** For each conversation, the sending of its last message. */
+  const sendings = new Map<number, Promise<void>>();
 
   const setConversations = (conversations: ConversationEntry[]) =>
     set({ conversations, totalUnread: countUnread(conversations) });
   const change = (id: number, changes: Partial<ConversationEntry>) =>
     get().conversations.map((each) => (each.id === id ? { ...each, ...changes } : each));
+  const find = (id: number) => get().conversations.find((each) => each.id === id);
   /** An answer about one customer never lands under the name of the next. */
   const isSelected = (id: number) => get().selectedConversationId === id;
 
-  async function readMessages(conversationId: number) {
+  const readList = atOnce(async () => {
+    const conversations = await ask(IpcChannel.CONVERSATIONS_LIST);
+    setConversations(keepSame(get().conversations, conversations));
+  });
+
+  async function readMessages(conversationId: number): Promise<Message[]> {
     const messages = await ask(IpcChannel.CONVERSATIONS_GET_MESSAGES, { conversationId });
-    if (isSelected(conversationId)) set({ messages });
+    if (isSelected(conversationId)) set({ messages: keepSame(get().messages, messages) });
+    return messages;
   }
 
   async function setStatus(channel: StatusChannel, id: number, status: ConversationEntry['status']) {
@@ -77,10 +109,48 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     get().updateConversation(id, { status });
   }
 
+  async function poll(): Promise<void> {
+    await get().fetchConversations();
+    const id = get().selectedConversationId;
+    if (id === null) return;
+    // A read that fails changes nothing; the next one comes soon.
+    await readMessages(id).catch(() => {});
+    await get().fetchSession(id);
+    if (isSelected(id) && find(id)?.unreadCount) await get().markAsRead(id);
+  }
+
+  /** One after the other: a customer reads them in the order in which they were written. */
+  function send(message: OutgoingMessage): void {
+    const { conversationId } = message;
+    const earlier = sendings.get(conversationId) ?? Promise.resolve();
+    const others = () => get().outgoing.filter(({ id }) => id !== message.id);
+    set({ outgoing: [...others(), message] });
+    const sending = earlier.then(async () => {
+      try {
+        await transmit(message);
+        // It came back as an event before; a browser hears none.
+        if (!isDesktop() && isSelected(conversationId)) await readMessages(conversationId).catch(() => {});
+        set({ outgoing: others() });
+      } catch (error) {
+        console.error('Failed to send message', error);
+        set({ outgoing: [...others(), { ...message, failure: errorText(error) }] });
+        tellUnsent(find(conversationId));
+      }
+    });
+    sendings.set(conversationId, sending);
+  }
+
+  function write(content: string, file?: File): void {
+    const conversationId = get().selectedConversationId;
+    if (conversationId !== null) send({ id: newId(), conversationId, content, file });
+  }
+
   return {
     conversations: [],
     selectedConversationId: null,
     messages: [],
+    unreadSince: null,
+    outgoing: [],
     loading: false,
     totalUnread: 0,
     activeSession: null,
@@ -88,43 +158,29 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     async fetchConversations() {
       set({ loading: true });
-      await logged('Failed to fetch conversations', async () =>
-        setConversations(await ask(IpcChannel.CONVERSATIONS_LIST)),
-      );
+      await logged('Failed to fetch conversations', readList);
       set({ loading: false });
     },
 
     async selectConversation(id) {
-      set({ selectedConversationId: id, messages: [], activeSession: null, loading: true });
+      if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
+      set({ unreadSince: null, loading: true });
       await logged('Failed to select conversation', async () => {
-        await readMessages(id);
+        const unread = find(id)?.unreadCount ?? 0;
+        const received = (await readMessages(id)).filter(({ direction }) => direction === 'in');
+        if (isSelected(id) && unread > 0) set({ unreadSince: received.slice(-unread)[0]?.id ?? null });
         await get().fetchSession(id);
         if (isSelected(id)) await get().markAsRead(id);
       });
       if (isSelected(id)) set({ loading: false });
     },
 
-    async sendMessage(content) {
-      const conversationId = get().selectedConversationId;
-      if (conversationId === null) return false;
-      return logged('Failed to send message', () =>
-        ask(IpcChannel.CONVERSATIONS_SEND_MESSAGE, { conversationId, content }),
-      );
-    },
+    closeConversation: () => set({ selectedConversationId: null, messages: [], activeSession: null }),
 
-    async sendMedia(file, caption) {
-      const conversationId = get().selectedConversationId;
-      if (conversationId === null) return false;
-      return logged('Failed to send media', async () =>
-        ask(IpcChannel.CONVERSATIONS_SEND_MEDIA, {
-          conversationId,
-          base64: await readBase64(file),
-          fileName: file.name,
-          mimetype: file.type || 'application/octet-stream',
-          caption,
-        }),
-      );
-    },
+    sendMessage: (content) => write(content),
+    sendMedia: (file, caption) => write(caption, file),
+    sendAgain: (message) => send({ ...message, failure: undefined }),
+    takeBack: ({ id }) => set(({ outgoing }) => ({ outgoing: outgoing.filter((each) => each.id !== id) })),
 
     addMessage(message) {
       const { id, conversationId, direction, sentAt } = message;
@@ -132,14 +188,19 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       seen.add(id);
       const isOpen = isSelected(conversationId);
       if (isOpen) {
-        set(({ messages }) => ({ messages: [...messages, message] }));
+        set(({ messages, outgoing }) => ({
+          messages: [...messages, message],
+          outgoing: outgoing.filter((each) => !isSameMessage(each, message)),
+        }));
         setTimeout(() => void get().fetchSession(conversationId), SESSION_DELAY);
       }
-      const unread = get().conversations.find((each) => each.id === conversationId)?.unreadCount ?? 0;
-      const unreadCount = isOpen ? 0 : unread + (direction === 'in' ? 1 : 0);
+      // Nobody reads in a window that is minimised or covered.
+      const isRead = isOpen && document.visibilityState === 'visible';
+      const unread = find(conversationId)?.unreadCount ?? 0;
+      const unreadCount = isRead ? 0 : unread + (direction === 'in' ? 1 : 0);
       setConversations(change(conversationId, { lastMessageAt: sentAt, unreadCount }));
       // Whoever has the conversation open reads along, and the next list must know.
-      if (isOpen && direction === 'in') void get().markAsRead(conversationId);
+      if (isRead && direction === 'in') void get().markAsRead(conversationId);
     },
 
     updateMessage: (id, content) =>
@@ -159,31 +220,34 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     resolve: (id) => setStatus(IpcChannel.CONVERSATIONS_RESOLVE, id, 'resolved'),
 
     async startConversation(phone, name) {
-      await logged('Failed to start conversation', async () => {
-        const { id } = await ask(IpcChannel.CONVERSATIONS_START, { phone, name });
-        await get().fetchConversations();
-        await get().selectConversation(id);
-      });
+      const { id } = await ask(IpcChannel.CONVERSATIONS_START, { phone, name });
+      await get().fetchConversations();
+      await get().selectConversation(id);
     },
 
     async fetchSession(id) {
-      await logged('Failed to fetch AI session', async () => {
+      const changes = sessionChanges;
+      return logged('Failed to fetch AI session', async () => {
         const activeSession = await ask(IpcChannel.AI_SESSION_GET, id);
-        if (isSelected(id)) set({ activeSession });
+        if (isSelected(id) && changes === sessionChanges) set({ activeSession });
       });
     },
 
     async updateSession(id, cart, state) {
-      await logged('Failed to update AI session', async () => {
-        await ask(IpcChannel.AI_SESSION_UPDATE, { conversationId: id, cart, state });
-        if (!isSelected(id)) return;
-        const last = get().activeSession ?? EMPTY_SESSION;
-        set({ activeSession: { cart: cart ?? last.cart, state: state ?? last.state } });
-      });
+      const last = get().activeSession ?? EMPTY_SESSION;
+      const changes = ++sessionChanges;
+      if (isSelected(id)) set({ activeSession: { cart: cart ?? last.cart, state: state ?? last.state } });
+      const isStored = await logged('Failed to update AI session', () =>
+        ask(IpcChannel.AI_SESSION_UPDATE, { conversationId: id, cart, state }),
+      );
+      // What the attendant has written meanwhile; after a failure, what there was.
+      if (changes === sessionChanges && isSelected(id)) await get().fetchSession(id);
+      return isStored;
     },
 
     async clearSession(id) {
-      await logged('Failed to clear AI session', async () => {
+      sessionChanges++;
+      return logged('Failed to clear AI session', async () => {
         await ask(IpcChannel.AI_SESSION_CLEAR, id);
         if (isSelected(id)) set({ activeSession: EMPTY_SESSION });
       });
@@ -193,10 +257,10 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       try {
         const answer = await ask(IpcChannel.CONVERSATIONS_CLEAR, { period });
         await get().fetchConversations();
-        const { conversations, selectedConversationId: id } = get();
+        const id = get().selectedConversationId;
         if (id !== null) {
-          if (conversations.some((each) => each.id === id)) await readMessages(id);
-          else set({ selectedConversationId: null, messages: [], activeSession: null });
+          if (find(id)) await readMessages(id);
+          else get().closeConversation();
         }
         return answer;
       } catch (error) {
@@ -209,12 +273,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     startPolling() {
       if (isDesktop() || pollTimer) return;
-      pollTimer = setInterval(() => {
-        void get().fetchConversations();
-        const id = get().selectedConversationId;
-        // A read that fails changes nothing; the next one comes soon.
-        if (id !== null) readMessages(id).catch(() => {});
-      }, POLL_INTERVAL);
+      pollTimer = setInterval(() => void poll(), POLL_INTERVAL);
     },
 
     stopPolling() {
@@ -228,6 +287,60 @@ type StatusChannel = 'conversations:transferToHuman' | 'conversations:returnToBo
 
 const countUnread = (conversations: ConversationEntry[]) =>
   conversations.reduce((sum, { status, unreadCount }) => sum + (status === 'bot' ? 0 : unreadCount), 0);
+
+/** Two hundred customers at once ask for the list two hundred times: one reading answers all who ask while another runs. */
+function atOnce(read: () => Promise<void>): () => Promise<void> {
+  let running: Promise<void> | undefined;
+  let next: Promise<void> | undefined;
+  return () => {
+    if (next) return next;
+    const start = () => {
+      next = undefined;
+      running = read().finally(() => (running = undefined));
+      return running;
+    };
+    if (!running) return start();
+    next = running.then(start, start);
+    return next;
+  };
+}
+
+/** Rows without news stay the same objects, so that only the others are drawn again. */
+function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] {
+  const byId = new Map(known.map((row) => [row.id, row]));
+  return read.map((row) => {
+    const last = byId.get(row.id);
+    return last && JSON.stringify(last) === JSON.stringify(row) ? last : row;
+  });
+}
+
+/** The stored message takes the place of the one on its way in the same moment. */
+const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
+  !outgoing.failure &&
+  outgoing.conversationId === conversationId &&
+  direction === 'out' &&
+  (outgoing.file ? type !== 'text' : outgoing.content === content);
+
+/** Whoever wrote it may be answering somebody else by now, or have left the chats. */
+const tellUnsent = (conversation: ConversationEntry | undefined) =>
+  toast.error(`Mensagem para ${conversation?.customerName || 'Cliente'} não enviada`, {
+    id: 'unsent',
+    action: { label: 'Ver', onClick: () => (location.hash = `/conversations?id=${conversation?.id ?? ''}`) },
+  });
+
+async function transmit({ conversationId, content, file }: OutgoingMessage): Promise<void> {
+  if (!file) {
+    await ask(IpcChannel.CONVERSATIONS_SEND_MESSAGE, { conversationId, content });
+    return;
+  }
+  await ask(IpcChannel.CONVERSATIONS_SEND_MEDIA, {
+    conversationId,
+    base64: await readBase64(file),
+    fileName: file.name,
+    mimetype: file.type || 'application/octet-stream',
+    caption: content,
+  });
+}
 
 const readBase64 = (file: File): Promise<string> =>
   new Promise((resolve, reject) => {

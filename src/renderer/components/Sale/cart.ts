@@ -1,7 +1,7 @@
 import type { NewOrderExtra } from '@shared/channels/orders';
 
 export interface CartLine {
-  productId: number;
+  productId: number | null;
   productName: string;
   /** Without the extras. */
   unitPrice: number;

@@ -23,14 +23,23 @@ export function receiveNotice(notice: Notice, preferences: NotificationsConfig, 
   if (type === 'new_message' && !preferences.events.newMessage) return;
 
   if (sound && preferences.sounds) playOnce(sound, (preferences.volume ?? 80) / 100);
-  const burst = bursts.get(type) ?? { count: 0 };
-  burst.count++;
-  keep(notice, burst);
-  popUp(notice, burst, open);
+  if (!isBeingRead(notice)) {
+    const burst = bursts.get(type) ?? { count: 0 };
+    burst.count++;
+    keep(notice, burst);
+    popUp(notice, burst, open);
+  }
 
   if (type === 'new_message') void useConversationStore.getState().fetchConversations();
   if (type === 'dispute') void useIfoodStore.getState().countPendingDisputes();
 }
+
+/** Whoever has the conversation on the screen sees the message itself. */
+const isBeingRead = ({ type, data }: Notice): boolean =>
+  type === 'new_message' &&
+  location.hash.startsWith('#/conversations') &&
+  document.visibilityState === 'visible' &&
+  data.conversation.id === useConversationStore.getState().selectedConversationId;
 
 function keep(notice: Notice, burst: Burst): void {
   const { type, data } = notice;

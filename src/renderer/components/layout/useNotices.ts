@@ -1,4 +1,5 @@
 import { type IpcClient, useIpc } from '@renderer/lib/ipc';
+import { useConversationStore } from '@renderer/stores/conversation-store';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useNineFoodStore } from '@renderer/stores/ninefood-store';
 import { DEFAULT_NOTIFICATIONS_CONFIG, type NotificationsConfig } from '@shared/channels/notifications';
@@ -18,6 +19,8 @@ export function useNotices(): void {
     const stops = [
       preferences.stop,
       on('notification:new', (notice) => receiveNotice(notice, preferences.current(), (path) => void navigate(path))),
+      // The attendant has handed a customer to a person, on whatever page that person is.
+      on('conversation:updated', () => void useConversationStore.getState().fetchConversations()),
       on('disputes:updated', () => void useIfoodStore.getState().countPendingDisputes()),
       on('ifood:statusChanged', () => void useIfoodStore.getState().fetchStatus()),
       on('99food:statusChanged', () => void readNineFood()),
@@ -27,6 +30,7 @@ export function useNotices(): void {
         void useIfoodStore.getState().fetchStatus();
       }),
     ];
+    void useConversationStore.getState().fetchConversations();
     void useIfoodStore.getState().countPendingDisputes();
     void useIfoodStore.getState().fetchStatus();
     void readNineFood();

@@ -1,11 +1,11 @@
 import { MenuImportModal } from '@renderer/components/Menu/MenuImportModal';
+import { Panel } from '@renderer/components/shared/Panel';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Button, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { CircleCheck, Sparkles } from 'lucide-react';
 import { useState } from 'react';
 
-import { Panel } from './Panel';
 import { Step } from './Step';
 
 export function MenuStep({ onDone }: { onDone: () => void }) {

@@ -1,9 +1,9 @@
+import { Panel } from '@renderer/components/shared/Panel';
 import { useWhatsAppPairing } from '@renderer/lib/useWhatsAppPairing';
 import { Badge, Button, Spinner } from '@renderer/ui';
 import { CircleCheck, QrCode, Unplug } from 'lucide-react';
 import { useEffect } from 'react';
 
-import { Panel } from './Panel';
 import { Step } from './Step';
 
 /** Long enough to read that it worked. */

@@ -12,7 +12,7 @@ interface PanelProps {
   children?: ReactNode;
 }
 
-/** What a step is about, in the middle of it. Its height stays while what it says changes. */
+/** How something stands, in the middle of the screen. Its height stays while what it says changes. */
 export function Panel({ title, description, icon: Icon, picture, tone = 'neutral', children }: PanelProps) {
   return (
     <div

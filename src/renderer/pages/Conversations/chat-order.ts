@@ -1,0 +1,84 @@
+import type { CloseBillResult } from '@renderer/components/Orders/PaymentModal';
+import type { CartLine } from '@renderer/components/Sale/cart';
+import { formatCurrency } from '@renderer/lib/format';
+import type { AiSession, OrderDraft } from '@shared/channels/ai';
+import type { ConversationEntry } from '@shared/channels/conversations';
+import type { FinalizeSaleRequest } from '@shared/channels/pos';
+import { sumMoney } from '@shared/utils/money';
+import { amountDue, linesTotal, lineTotal } from '@shared/utils/order-totals';
+
+import { streetLine } from './address-lines';
+
+/** The order that the attendant and staff build together in a conversation. */
+export interface ChatOrder extends Pick<OrderDraft, 'orderId' | 'address' | 'paymentMethod' | 'changeFor'> {
+  lines: CartLine[];
+  /** Null while nobody has said how the customer gets it. */
+  orderType: OrderDraft['orderType'] | null;
+  subtotal: number;
+  /** Null where none is due; a free delivery's is 0. */
+  deliveryFee: number | null;
+  total: number;
+}
+
+export function readOrder(session: AiSession | null, restaurantFee: number): ChatOrder {
+  const { cart = [], state } = session ?? {};
+  const draft = state?.orderData ?? {};
+  const { orderId = null, orderType = null, address = null, paymentMethod = null, changeFor = null } = draft;
+  const lines = cart.map(({ notes, extras, ...line }) => ({ ...line, notes: notes ?? '', extras: extras ?? [] }));
+  const isDelivery = orderType === 'delivery' || (orderType === null && address !== null);
+  const deliveryFee = isDelivery && lines.length > 0 ? (draft.deliveryFee ?? restaurantFee) : null;
+  const subtotal = linesTotal(lines);
+  const total = sumMoney([subtotal, deliveryFee ?? 0]);
+  return { lines, orderId, orderType, address, paymentMethod, changeFor, subtotal, deliveryFee, total };
+}
+
+/** What the customer is asked to confirm. Its amounts come to its total. */
+export function summarize({ lines, orderType, deliveryFee, total, address }: ChatOrder): string {
+  return [
+    '🛒 *Resumo do Pedido*',
+    '',
+    ...lines.flatMap((line) => [
+      `• ${line.quantity}x ${line.productName} — ${formatCurrency(lineTotal(line))}`,
+      ...line.extras.map(({ name, quantity }) => `  + ${quantity}x ${name}`),
+      ...(line.notes ? [`  📝 ${line.notes}`] : []),
+    ]),
+    ...(deliveryFee ? ['', `🛵 *Taxa de Entrega: ${formatCurrency(deliveryFee)}*`] : []),
+    '',
+    `💰 *Total: ${formatCurrency(total)}*`,
+    ...(address && orderType !== 'pickup' ? [`📍 *Entrega em:* ${describePlace(address)}`] : []),
+    '',
+    'Confirma o pedido? ✅',
+  ].join('\n');
+}
+
+function describePlace(address: NonNullable<ChatOrder['address']>): string {
+  const { neighborhood, city } = address;
+  const street = [streetLine(address), neighborhood].filter(Boolean).join(', ');
+  return city ? `${street} / ${city}` : street;
+}
+
+export function finalizeRequest(
+  order: ChatOrder,
+  { id, customerId }: Pick<ConversationEntry, 'id' | 'customerId'>,
+  { discount, serviceFee, ...payment }: CloseBillResult,
+): FinalizeSaleRequest {
+  const { lines, subtotal, address } = order;
+  const deliveryFee = order.deliveryFee ?? 0;
+  return {
+    order: {
+      ...payment,
+      source: 'whatsapp',
+      orderType: order.orderType ?? 'delivery',
+      subtotal,
+      discount,
+      serviceFee,
+      deliveryFee,
+      total: amountDue(subtotal, { deliveryFee, serviceFee, discount }),
+      customerId,
+      conversationId: id,
+      addressSnapshot: address && JSON.stringify(address),
+    },
+    items: lines,
+    silent: false,
+  };
+}

@@ -1,0 +1,121 @@
+import type { CartLine } from '@renderer/components/Sale/cart';
+import { cn, formatCurrency } from '@renderer/lib';
+import { IconButton, NumberInput, TextInput } from '@renderer/ui';
+import { lineTotal } from '@shared/utils/order-totals';
+import { Check, StickyNote, Trash2, X } from 'lucide-react';
+import { useState } from 'react';
+
+import { takeFocus } from '../take-focus';
+
+interface CartItemProps {
+  line: CartLine;
+  isLocked: boolean;
+  onChange: (changes: Partial<CartLine>) => void;
+}
+
+export function CartItem({ line, isLocked, onChange }: CartItemProps) {
+  const { productName, unitPrice, quantity, extras, notes } = line;
+  const [isNoting, setIsNoting] = useState(false);
+  const openNote = () => !isLocked && setIsNoting(true);
+  return (
+    <li className="border-line rounded-md border p-2.5">
+      <div className="flex gap-1">
+        <div className="min-w-0 flex-1">
+          <p className="leading-5 font-semibold wrap-break-word">{productName}</p>
+          <p className="text-muted text-sm">{formatCurrency(unitPrice)} cada</p>
+        </div>
+        {!isLocked && (
+          <>
+            <IconButton
+              size="sm"
+              icon={StickyNote}
+              label="Observação"
+              onClick={openNote}
+              className={cn(notes && 'bg-amber/25 text-warning')}
+            />
+            <IconButton size="sm" icon={Trash2} label="Remover" onClick={() => onChange({ quantity: 0 })} />
+          </>
+        )}
+      </div>
+      {extras.length > 0 && (
+        <ul className="text-muted mt-1 text-sm">
+          {extras.map((extra, index) => (
+            <li key={index} className="flex justify-between gap-2">
+              <span className="wrap-anywhere">
+                + {extra.quantity}x {extra.name}
+              </span>
+              {extra.price > 0 && <span>{formatCurrency(extra.price * extra.quantity)}</span>}
+            </li>
+          ))}
+        </ul>
+      )}
+      {isNoting ? (
+        <NoteEditor
+          notes={notes}
+          onClose={() => setIsNoting(false)}
+          onConfirm={(typed) => {
+            setIsNoting(false);
+            if (typed !== notes) onChange({ notes: typed });
+          }}
+        />
+      ) : (
+        notes && (
+          <button
+            type="button"
+            disabled={isLocked}
+            onClick={openNote}
+            className="tint-warning tinted mt-1.5 w-full rounded-sm border px-2 py-1 text-left text-sm wrap-anywhere"
+          >
+            "{notes}"
+          </button>
+        )
+      )}
+      <div className="mt-2 flex items-center justify-between gap-2">
+        {isLocked ? (
+          <span className="font-semibold">{quantity}x</span>
+        ) : (
+          <NumberInput
+            stepper
+            size="sm"
+            aria-label={`Quantidade de ${productName}`}
+            min={0}
+            nullable
+            value={quantity}
+            // Emptied, the field waits for another number.
+            onChange={(count) => count !== null && onChange({ quantity: count })}
+          />
+        )}
+        <span className="font-bold">{formatCurrency(lineTotal(line))}</span>
+      </div>
+    </li>
+  );
+}
+
+interface NoteEditorProps {
+  notes: string;
+  onConfirm: (notes: string) => void;
+  onClose: () => void;
+}
+
+function NoteEditor({ notes, onConfirm, onClose }: NoteEditorProps) {
+  const [typed, setTyped] = useState(notes);
+  const confirm = () => onConfirm(typed.trim());
+  return (
+    <div className="mt-1.5 flex items-center">
+      <TextInput
+        ref={takeFocus}
+        aria-label="Observação"
+        placeholder="Ex: sem cebola, bem passado..."
+        value={typed}
+        onChange={setTyped}
+        onKeyDown={({ key }) => {
+          if (key === 'Enter') confirm();
+          if (key === 'Escape') onClose();
+        }}
+        autoComplete="off"
+      />
+      <IconButton size="sm" icon={Check} label="Confirmar" onClick={confirm} />
+      <IconButton size="sm" icon={X} label="Cancelar" onClick={onClose} />
+    </div>
+  );
+}

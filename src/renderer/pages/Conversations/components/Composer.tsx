@@ -1,0 +1,131 @@
+import { useConversationStore } from '@renderer/stores/conversation-store';
+import { IconButton, Popover, TextArea, toast } from '@renderer/ui';
+import { Paperclip, SendHorizontal, Smile } from 'lucide-react';
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+
+import { QUICK_EMOJIS } from '../choices';
+import { useDraft } from '../drafts';
+import { PendingFile } from './PendingFile';
+
+const SENDABLE = 'image/*,video/*,audio/*,.pdf,.doc,.docx,.txt,.zip';
+/** WhatsApp takes no larger ones from a computer. */
+const LARGEST_FILE_MB = 64;
+
+/** Enter sends, Shift and Enter begin another line. What is half written waits here while others are answered. */
+export function Composer({ conversationId }: { conversationId: number }) {
+  const { sendMessage, sendMedia } = useConversationStore.getState();
+  const [{ text, file, caption }, change] = useDraft(conversationId);
+  const [showsEmojis, setShowsEmojis] = useState(false);
+  const textField = useRef<HTMLTextAreaElement>(null);
+  const fileField = useRef<HTMLInputElement>(null);
+  const isBlank = text.trim() === '';
+
+  // A phone's keyboard would rise over the messages.
+  useEffect(() => {
+    if (matchMedia('(min-width: 48rem)').matches) textField.current?.focus();
+  }, []);
+
+  function send() {
+    if (isBlank) return;
+    sendMessage(text);
+    change({ text: '' });
+    textField.current?.focus();
+  }
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    send();
+  }
+
+  function attach(chosen: File | undefined) {
+    if (!chosen) return;
+    if (chosen.size > LARGEST_FILE_MB * 1024 * 1024) {
+      toast.error(`O WhatsApp só aceita arquivos de até ${LARGEST_FILE_MB} MB.`);
+    } else change({ file: chosen, caption: '' });
+  }
+
+  /** A copied picture, such as a screenshot. */
+  function onPaste(event: ClipboardEvent) {
+    const [pasted] = event.clipboardData.files;
+    if (!pasted) return;
+    event.preventDefault();
+    attach(pasted);
+  }
+
+  return (
+    <footer className="border-line border-t">
+      {file && (
+        <PendingFile
+          file={file}
+          caption={caption}
+          onCaption={(typed) => change({ caption: typed })}
+          onDiscard={() => change({ file: undefined, caption: '' })}
+          onSend={() => {
+            sendMedia(file, caption);
+            change({ file: undefined, caption: '' });
+            textField.current?.focus();
+          }}
+        />
+      )}
+      <div className="flex items-end gap-1 p-2">
+        <Popover
+          side="top"
+          align="start"
+          className="w-auto p-2"
+          open={showsEmojis}
+          onOpenChange={setShowsEmojis}
+          trigger={
+            <IconButton
+              icon={Smile}
+              label="Emojis"
+              className="data-popup-open:bg-brand/10 data-popup-open:text-brand"
+            />
+          }
+        >
+          <div className="grid grid-cols-10">
+            {QUICK_EMOJIS.map((emoji) => (
+              <button
+                key={emoji}
+                type="button"
+                className="hover:bg-sunken size-9 rounded-md text-xl"
+                onClick={() => {
+                  change({ text: text + emoji });
+                  setShowsEmojis(false);
+                }}
+              >
+                {emoji}
+              </button>
+            ))}
+          </div>
+        </Popover>
+        <IconButton icon={Paperclip} label="Anexar arquivo" onClick={() => fileField.current?.click()} />
+        <input
+          ref={fileField}
+          type="file"
+          aria-label="Arquivo a enviar"
+          accept={SENDABLE}
+          hidden
+          onChange={({ target }) => {
+            attach(target.files?.[0]);
+            // The same file may be chosen again.
+            target.value = '';
+          }}
+        />
+        <TextArea
+          ref={textField}
+          rows={1}
+          aria-label="Mensagem"
+          placeholder="Digite uma mensagem..."
+          value={text}
+          onChange={(typed) => change({ text: typed })}
+          onKeyDown={onKeyDown}
+          onPaste={onPaste}
+          onFocus={() => setShowsEmojis(false)}
+          className="field-sizing-content max-h-36 min-h-11 resize-none"
+        />
+        <IconButton icon={SendHorizontal} label="Enviar" variant="primary" disabled={isBlank} onClick={send} />
+      </div>
+    </footer>
+  );
+}

@@ -1,0 +1,302 @@
+import { Amount, Total } from '@renderer/components/Orders/Amounts';
+import { repeatChange } from '@renderer/components/Orders/change-notice';
+import { type CloseBillResult, PaymentModal } from '@renderer/components/Orders/PaymentModal';
+import { addLine, type CartLine, changeLine } from '@renderer/components/Sale/cart';
+import { useOptions } from '@renderer/components/Sale/useOptions';
+import { formatCurrency, orToast, paymentMethodLabel, useIpc, useRequest } from '@renderer/lib';
+import { requestIds } from '@renderer/lib/request-ids';
+import { useConversationStore } from '@renderer/stores/conversation-store';
+import {
+  Badge,
+  Button,
+  EmptyState,
+  ErrorState,
+  IconButton,
+  LoadingScreen,
+  SegmentedControl,
+  toast,
+} from '@renderer/ui';
+import type { OrderDraft } from '@shared/channels/ai';
+import type { ConversationEntry } from '@shared/channels/conversations';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { lineTotal } from '@shared/utils/order-totals';
+import { BookOpen, CircleCheck, MapPin, Plus, ReceiptText, ShoppingCart, Wallet } from 'lucide-react';
+import { useCallback, useEffect, useState } from 'react';
+
+import { areaLine, streetLine } from '../address-lines';
+import { type ChatOrder, finalizeRequest, readOrder, summarize } from '../chat-order';
+import { AddressPickerModal } from './AddressPickerModal';
+import { CartItem } from './CartItem';
+import { ProductPicker } from './ProductPicker';
+
+const ORDER_TYPES = [
+  { value: 'delivery', label: 'Entrega' },
+  { value: 'pickup', label: 'Retirada' },
+] as const;
+
+type Opened = 'products' | 'address' | 'payment';
+
+/** A small counter beside the chat. The attendant and whoever sits here work on one cart: each sees what the other does. */
+export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
+  const { id, customerId } = conversation;
+  const { invoke } = useIpc();
+  const fetchSession = useConversationStore((state) => state.fetchSession);
+  const updateSession = useConversationStore((state) => state.updateSession);
+  const clearSession = useConversationStore((state) => state.clearSession);
+  const session = useConversationStore((state) => state.activeSession);
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  const [hasFailed, setHasFailed] = useState(false);
+  const [opened, setOpened] = useState<Opened | null>(null);
+  const [idOf] = useState(requestIds);
+  const close = () => setOpened(null);
+
+  const load = useCallback(() => fetchSession(id).then((isRead) => setHasFailed(!isRead)), [fetchSession, id]);
+  useEffect(() => void load(), [load]);
+
+  /** From the cart as it is now: two quick presses are two changes. */
+  const changeCart = useCallback(
+    async (change: (lines: CartLine[]) => CartLine[]) => {
+      const { lines, orderId } = readOrder(useConversationStore.getState().activeSession, 0);
+      if (orderId !== null) return;
+      if (!(await updateSession(id, change(lines)))) toast.error('O carrinho não pôde ser alterado');
+    },
+    [id, updateSession],
+  );
+  const add = useCallback(
+    (line: CartLine) => {
+      void changeCart((lines) => addLine(lines, line));
+      toast.success(`${line.productName} adicionado`, { id: 'added', duration: 1500 });
+      setOpened(null);
+    },
+    [changeCart],
+  );
+  const { pick, dialog } = useOptions(add);
+
+  async function changeDraft(changes: Partial<OrderDraft>) {
+    const state = useConversationStore.getState().activeSession?.state ?? {};
+    const orderData = { ...state.orderData, ...changes };
+    if (!(await updateSession(id, undefined, { ...state, orderData }))) toast.error('O pedido não pôde ser alterado');
+  }
+
+  if (!session) {
+    return hasFailed ? <ErrorState message="O pedido não pôde ser lido." onRetry={load} /> : <LoadingScreen />;
+  }
+  const order = readOrder(session, restaurant.data?.deliveryFee ?? 0);
+  const isLocked = order.orderId !== null;
+
+  async function sell(payment: CloseBillResult) {
+    const request = finalizeRequest(order, conversation, payment);
+    const sale = { ...request, order: { ...request.order, requestId: idOf(request) } };
+    if (!(await orToast(invoke(IpcChannel.POS_FINALIZE, sale), 'Erro ao finalizar pedido'))) return;
+    toast.success('Pedido finalizado com sucesso!', repeatChange(payment, request.order.total));
+    close();
+    if (!(await clearSession(id))) toast.error('O pedido foi feito, mas o carrinho não pôde ser esvaziado');
+  }
+
+  function finish() {
+    if (order.orderType || order.address) setOpened('payment');
+    else toast.error('Escolha entre entrega e retirada');
+  }
+
+  return (
+    <>
+      {opened === 'products' && !isLocked ? (
+        <ProductPicker onSelect={pick} onClose={close} />
+      ) : (
+        <div className="flex h-full flex-col">
+          <header className="border-line flex h-16 items-center justify-between border-b px-3">
+            <h2 className="text-lg font-bold">Itens do Pedido</h2>
+            <IconButton
+              icon={Plus}
+              label="Adicionar Produto"
+              variant="primary"
+              size="sm"
+              disabled={isLocked}
+              onClick={() => setOpened('products')}
+            />
+          </header>
+          <div className="min-h-0 flex-1 space-y-2 overflow-y-auto p-3">
+            {order.lines.length === 0 ? (
+              <EmptyState
+                icon={ShoppingCart}
+                title="Carrinho vazio"
+                className="px-0"
+                action={
+                  <Button variant="ghost" disabled={isLocked} onClick={() => setOpened('products')}>
+                    Começar a incluir produtos
+                  </Button>
+                }
+              />
+            ) : (
+              <>
+                <ul aria-label="Itens do pedido" className="space-y-2">
+                  {order.lines.map((line, index) => (
+                    <CartItem
+                      key={`${index} ${line.productId}`}
+                      line={line}
+                      isLocked={isLocked}
+                      onChange={(changes) =>
+                        void changeCart((lines) =>
+                          // The attendant may have put another one in its place.
+                          lines[index]?.productId === line.productId ? changeLine(lines, index, changes) : lines,
+                        )
+                      }
+                    />
+                  ))}
+                </ul>
+                <Details
+                  order={order}
+                  onChangeType={(orderType) => void changeDraft({ orderType, deliveryFee: undefined })}
+                  onOpenAddress={() => setOpened('address')}
+                />
+              </>
+            )}
+          </div>
+          <footer className="border-line space-y-1 border-t px-3 py-2.5">
+            <div className="text-sm">
+              <Amount label="Subtotal">{formatCurrency(order.subtotal)}</Amount>
+              {order.deliveryFee !== null && (
+                <Amount label="Taxa de Entrega">{formatCurrency(order.deliveryFee)}</Amount>
+              )}
+            </div>
+            <Total label="Total" reais={order.total} />
+            {isLocked ? (
+              <p className="tint-success tinted flex items-center gap-2 rounded-md border px-3 py-2.5 font-semibold">
+                <CircleCheck aria-hidden className="size-5" />
+                Pedido Finalizado
+                <span className="ml-auto text-lg font-bold">#{order.orderId}</span>
+              </p>
+            ) : (
+              <Actions order={order} conversation={conversation} onFinish={finish} />
+            )}
+          </footer>
+        </div>
+      )}
+      {dialog}
+      {opened === 'address' && !isLocked && (
+        <AddressPickerModal
+          customerId={customerId}
+          selectedAddress={order.address}
+          onClose={close}
+          onSelect={(address) => {
+            void changeDraft({ address, orderType: order.orderType ?? 'delivery' });
+            close();
+          }}
+        />
+      )}
+      {opened === 'payment' && !isLocked && (
+        <PaymentModal
+          mode="receive"
+          orderType={order.orderType ?? 'delivery'}
+          deliveryFee={order.deliveryFee ?? 0}
+          bill={{
+            number: order.orderType === 'pickup' ? 'Retirada' : 'Entrega',
+            orders: [{ items: order.lines.map((line) => ({ ...line, amount: lineTotal(line) })) }],
+            totalAmount: order.subtotal,
+            paymentMethod: order.paymentMethod,
+            changeFor: order.changeFor,
+          }}
+          onConfirm={sell}
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}
+
+interface DetailsProps {
+  order: ChatOrder;
+  onChangeType: (orderType: (typeof ORDER_TYPES)[number]['value']) => void;
+  onOpenAddress: () => void;
+}
+
+function Details({ order, onChangeType, onOpenAddress }: DetailsProps) {
+  const { orderId, orderType, address, paymentMethod, changeFor } = order;
+  return (
+    <section aria-labelledby="order-details" className="space-y-2 pt-1">
+      <h3 id="order-details" className="text-muted text-xs font-bold uppercase">
+        Detalhes do Pedido
+      </h3>
+      {orderId === null && (
+        <SegmentedControl
+          fullWidth
+          label="Tipo do pedido"
+          segments={ORDER_TYPES}
+          value={orderType === 'table' ? null : orderType}
+          onChange={(type) => type && onChangeType(type)}
+        />
+      )}
+      <button
+        type="button"
+        disabled={orderId !== null}
+        onClick={onOpenAddress}
+        className="border-line-strong enabled:hover:bg-sunken flex w-full gap-2.5 rounded-md border px-3 py-2 text-left"
+      >
+        <MapPin aria-hidden className="text-brand mt-0.5 size-5 shrink-0" />
+        {address ? (
+          <span className="min-w-0 flex-1 wrap-anywhere">
+            <span className="text-muted flex items-center justify-between text-sm">
+              Entrega em
+              <Badge className="h-5">{orderType === 'pickup' ? 'Retirada' : 'Entrega'}</Badge>
+            </span>
+            <span className="block leading-5 font-semibold">{streetLine(address)}</span>
+            <span className="text-muted block text-sm">{areaLine(address)}</span>
+          </span>
+        ) : (
+          'Selecionar endereço de entrega'
+        )}
+      </button>
+      {paymentMethod && (
+        <div className="border-line-strong flex gap-2.5 rounded-md border px-3 py-2">
+          <Wallet aria-hidden className="text-brand mt-0.5 size-5 shrink-0" />
+          <div>
+            <p className="text-muted text-sm">Pagamento</p>
+            <p className="font-semibold capitalize">{paymentMethodLabel(paymentMethod)}</p>
+            {changeFor !== null && changeFor > 0 && <p className="text-sm">Troco para: {formatCurrency(changeFor)}</p>}
+          </div>
+        </div>
+      )}
+    </section>
+  );
+}
+
+interface ActionsProps {
+  order: ChatOrder;
+  conversation: ConversationEntry;
+  onFinish: () => void;
+}
+
+function Actions({ order, conversation: { id, customerPhone }, onFinish }: ActionsProps) {
+  const { invoke } = useIpc();
+  const config = useRequest(IpcChannel.AI_GET_CONFIG, []);
+  const hasMenu = (config.data?.ai_menu_images.length ?? 0) > 0;
+  const isEmpty = order.lines.length === 0;
+
+  async function sendSummary() {
+    const message = { conversationId: id, content: summarize(order) };
+    if (await orToast(invoke(IpcChannel.CONVERSATIONS_SEND_MESSAGE, message), 'Erro ao enviar resumo')) {
+      toast.success('Resumo enviado ao cliente!');
+    }
+  }
+
+  async function sendMenu() {
+    const request = { conversationId: id, phone: customerPhone ?? undefined };
+    if (await orToast(invoke(IpcChannel.AI_SEND_MENU, request), 'Erro ao enviar cardápio')) {
+      toast.success('Cardápio enviado!');
+    }
+  }
+
+  return (
+    <div className="space-y-2 pt-1.5">
+      <Button fullWidth size="sm" icon={ReceiptText} disabled={isEmpty} onClick={sendSummary}>
+        Enviar Resumo ao Cliente
+      </Button>
+      <Button fullWidth size="sm" icon={BookOpen} disabled={!hasMenu} onClick={sendMenu}>
+        Enviar Cardápio
+      </Button>
+      <Button fullWidth variant="success" disabled={isEmpty} onClick={onFinish}>
+        FINALIZAR PEDIDO
+      </Button>
+    </div>
+  );
+}

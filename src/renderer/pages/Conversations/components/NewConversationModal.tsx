@@ -1,0 +1,68 @@
+import { errorText } from '@renderer/lib';
+import { useConversationStore } from '@renderer/stores/conversation-store';
+import { Button, Dialog, Field, Notice, TextInput, usePending } from '@renderer/ui';
+import { Phone, UserRound } from 'lucide-react';
+import { useState } from 'react';
+
+/** Opens a conversation with whoever hasn't written yet. */
+export function NewConversationModal({ onClose }: { onClose: () => void }) {
+  const startConversation = useConversationStore((state) => state.startConversation);
+  const [phone, setPhone] = useState('');
+  const [name, setName] = useState('');
+  const [failure, setFailure] = useState('');
+
+  const [starting, start] = usePending(async () => {
+    if (!phone) return;
+    setFailure('');
+    try {
+      await startConversation(phone, name);
+      onClose();
+    } catch (error) {
+      console.error('Failed to start conversation', error);
+      setFailure(errorText(error));
+    }
+  });
+
+  return (
+    <Dialog
+      size="sm"
+      title="Iniciar Nova Conversa"
+      onClose={onClose}
+      onSubmit={start}
+      busy={starting}
+      footer={
+        <>
+          <Button onClick={onClose} disabled={starting}>
+            Cancelar
+          </Button>
+          <Button type="submit" variant="primary" disabled={!phone || starting}>
+            {starting ? 'Iniciando...' : 'Iniciar Conversa'}
+          </Button>
+        </>
+      }
+    >
+      <div className="space-y-4">
+        <Field label="Telefone (WhatsApp)" required>
+          <TextInput
+            type="tel"
+            icon={Phone}
+            value={phone}
+            onChange={setPhone}
+            placeholder="Ex: 21999999999"
+            autoComplete="off"
+          />
+        </Field>
+        <Field label="Nome do Cliente (Opcional)">
+          <TextInput
+            icon={UserRound}
+            value={name}
+            onChange={setName}
+            placeholder="Ex: Marina Duarte"
+            autoComplete="off"
+          />
+        </Field>
+        {failure && <Notice tone="danger">{failure}</Notice>}
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,39 @@
+import { IconButton, TextInput } from '@renderer/ui';
+import { SendHorizontal, X } from 'lucide-react';
+
+import { takeFocus } from '../take-focus';
+import { FilePicture } from './FilePicture';
+
+interface PendingFileProps {
+  file: File;
+  caption: string;
+  onCaption: (caption: string) => void;
+  onSend: () => void;
+  onDiscard: () => void;
+}
+
+/** A chosen file before it is sent. */
+export function PendingFile({ file, caption, onCaption, onSend, onDiscard }: PendingFileProps) {
+  return (
+    <div className="border-line bg-sunken flex items-center gap-3 border-b p-2">
+      <FilePicture file={file} alt="" className="size-16 shrink-0 rounded-md object-cover" />
+      <div className="min-w-0 flex-1 space-y-1">
+        <p className="flex gap-2 text-sm">
+          <span className="truncate font-semibold">{file.name}</span>
+          <span className="text-muted shrink-0">{Math.round(file.size / 1024)} KB</span>
+        </p>
+        <TextInput
+          ref={takeFocus}
+          aria-label="Legenda (opcional)"
+          placeholder="Legenda (opcional)"
+          value={caption}
+          onChange={onCaption}
+          onKeyDown={(event) => event.key === 'Enter' && onSend()}
+          autoComplete="off"
+        />
+      </div>
+      <IconButton icon={SendHorizontal} label="Enviar arquivo" variant="primary" onClick={onSend} />
+      <IconButton icon={X} label="Descartar arquivo" onClick={onDiscard} />
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+import { useIpc } from '@renderer/lib';
+import { useConversationStore } from '@renderer/stores/conversation-store';
+import { useEffect } from 'react';
+import { useSearchParams } from 'react-router';
+
+/** Keeps the conversations up to date while the page is shown, and opens the one that its address asks for. */
+export function useChatDesk(): void {
+  const { on } = useIpc();
+  useLinkedConversation();
+
+  useEffect(() => {
+    const desk = useConversationStore.getState;
+    const readOpenOne = () => {
+      const { selectedConversationId: id, selectConversation } = desk();
+      // It goes on while nobody sees it.
+      if (id !== null && document.visibilityState === 'visible') void selectConversation(id);
+    };
+    void desk().fetchConversations().then(readOpenOne);
+    desk().startPolling();
+    document.addEventListener('visibilitychange', readOpenOne);
+    const stops = [
+      on('message:received', (message) => {
+        desk().addMessage(message);
+        void desk().fetchConversations();
+      }),
+      on('message:updated', ({ id, content }) => desk().updateMessage(id, content)),
+      on('ai_session:updated', ({ conversationId }) => {
+        if (conversationId === desk().selectedConversationId) void desk().fetchSession(conversationId);
+      }),
+    ];
+    return () => {
+      stops.forEach((stop) => stop());
+      desk().stopPolling();
+      document.removeEventListener('visibilitychange', readOpenOne);
+    };
+  }, [on]);
+}
+
+/** "/conversations?id=7", as notices lead here. Once opened, it leaves the address: another one may be chosen. */
+function useLinkedConversation(): void {
+  const [query, setQuery] = useSearchParams();
+  const linkedId = Number(query.get('id'));
+  const isKnown = useConversationStore(({ conversations }) => conversations.some(({ id }) => id === linkedId));
+
+  useEffect(() => {
+    if (!isKnown) return;
+    void useConversationStore.getState().selectConversation(linkedId);
+    setQuery({}, { replace: true });
+  }, [isKnown, linkedId, setQuery]);
+}
