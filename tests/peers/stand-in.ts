@@ -123,10 +123,9 @@ async function trickle(response: ServerResponse, { status, body }: Answer, pause
 }
 
 const toJson = (body: unknown): string =>
-  JSON.stringify(body, (_name, value: unknown) => (typeof value === 'bigint' ? `digits:${value}` : value)).replaceAll(
-    /"digits:(\d+)"/g,
-    '$1',
-  );
+  JSON.stringify(body ?? null, (_name, value: unknown) =>
+    typeof value === 'bigint' ? `digits:${value}` : value,
+  ).replaceAll(/"digits:(\d+)"/g, '$1');
 
 function readJson(sent: string): Record<string, unknown> {
   try {

@@ -7,7 +7,7 @@ import { IFoodLogger } from '@main/utils/ifood-logger';
 import { isRecord, parseJson } from '@shared/utils/json';
 
 import { loggerService } from '../logger.service';
-import { ensureValidToken } from './access';
+import { ensureValidToken, ifood } from './access';
 
 /** Paths that begin with a slash are appended to it. */
 export const IFOOD_BASE_URL = APP_CONFIG.IFOOD_URL;
@@ -85,6 +85,7 @@ export async function askIfood(
     body: body && JSON.stringify(body),
   });
   const { ok, status } = response;
+  if (status === 401) ifood.distrust(token);
   const text = await response.text();
   if (type) {
     const duration = Date.now() - start;

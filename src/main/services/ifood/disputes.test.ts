@@ -89,6 +89,26 @@ test.each([
   expect(order()).toMatchObject({ total, status: 'new', externalCancellationRequested: false });
 });
 
+test('a part that is called off counts once, whoever agreed and however often', async () => {
+  const part = { action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } };
+  ask(part);
+  await Promise.all([answer({ action: 'accept' }), answer({ action: 'accept' })]);
+  settle({ status: 'ACCEPTED' });
+  expect(order().total).toBe(45);
+  ask(part);
+  settle({ status: 'ACCEPTED' }); // in iFood's own portal
+  expect(order().total).toBe(40);
+});
+
+test('a request that comes after its own end asks for nothing', () => {
+  settle({ status: 'REJECTED' });
+  ask({ action: 'CANCELLATION', message: 'Atraso' });
+  expect(dispute()).toMatchObject({ status: 'REJECTED', action: 'CANCELLATION', message: 'Atraso' });
+  expect(order().externalCancellationRequested).toBe(false);
+  ask({ message: 'De novo' });
+  expect(dispute().status).toBe('PENDING');
+});
+
 test('what iFood does not take changes nothing here', async () => {
   ask({ action: 'CANCELLATION' });
   status = 400;

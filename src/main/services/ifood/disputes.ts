@@ -13,7 +13,7 @@ import { cashierService } from '../cashier.service';
 import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
 import { clearCancellationRequest } from '../marketplaces/cancellation-requests';
-import { eventsOf, findDispute, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
+import { eventsOf, findDispute, giveBack, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
 import { notificationsService } from '../notification.service';
 import { ensureValidToken } from './access';
 import { fetchIfood, IFOOD_BASE_URL, path, tellIfood } from './api';
@@ -106,6 +106,9 @@ function readSettlement(metadata: JsonRecord): Settlement {
 function settle(id: number, settlement: Settlement, metadata: JsonRecord): void {
   const { message } = settlement;
   const status = statusAfter(settlement);
+  const dispute = findDispute(settlement.disputeId);
+  // Agreed to in iFood's own portal, or by its clock.
+  if (dispute && status === 'ACCEPTED') giveBack(dispute, disputedAmount(dispute.metadata));
   moveDispute(
     id,
     { status, acknowledged: false, ...(message && message !== 'null' && { message }) },

@@ -10,7 +10,7 @@ import { markCancellationRequest } from '../marketplaces/cancellation-requests';
 import type { Effect, MarketplaceEvent } from '../marketplaces/event-pass';
 import type { IncomingOrder } from '../marketplaces/intake';
 import { OrderEvents } from '../marketplaces/order-events';
-import { changeOrder } from '../marketplaces/orders';
+import { changeOrder, findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
 import { wantsReceipt } from '../orders/auto-print';
 import { ifood } from './access';
@@ -77,7 +77,7 @@ const LONG_CODES = new Map<string, string>([
   ['DAD', 'DELIVERY_ADDRESS_CHANGE_DENIED'],
 ]);
 
-/** Orders before what is said of them: the network may have turned them round. */
+/** Orders before what is said of them, and that as it happened: the network may have turned them round. */
 export function readEvents(answer: unknown): IFoodEvent[] {
   const events = recordsOf(answer).flatMap((event): IFoodEvent[] => {
     const code = String(event.fullCode || event.code || event.eventType || '');
@@ -92,7 +92,12 @@ export function readEvents(answer: unknown): IFoodEvent[] {
       },
     ];
   });
-  return events.toSorted((one, other) => Number(other.code === 'PLACED') - Number(one.code === 'PLACED'));
+  return events.toSorted(
+    (one, other) =>
+      Number(other.code === 'PLACED') - Number(one.code === 'PLACED') ||
+      one.createdAt.getTime() - other.createdAt.getTime() ||
+      0,
+  );
 }
 
 /** Without the code that proves who may take the food. */
@@ -135,6 +140,7 @@ function tellOfPrint({ id, orderType, externalId }: Order): void {
 }
 
 function askForCancellation({ orderId, metadata }: Parameters<Handler>[0]): void {
+  if (findByExternalId(orderId)?.status === 'cancelled') return; // the request came after its own end
   const reason = String(metadata.details || metadata.reason || 'Solicitado pelo iFood/Cliente');
   markCancellationRequest(orderId, reason);
   notificationsService.notifyOfPlatform({

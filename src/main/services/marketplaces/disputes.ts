@@ -33,6 +33,9 @@ const CANCELLATIONS = ['CANCELLATION', 'PARTIAL_CANCELLATION'];
 export function openDispute(request: DisputeRequest): void {
   const { externalDisputeId, orderId, action, message, fields, source, received, title } = request;
   transaction(() => {
+    const entry = { source, status: 'PENDING', message, metadata: received } as const;
+    const known = findDispute(externalDisputeId);
+    if (known && cameLate(known)) return moveDispute(known.id, { ...fields, action, message }, entry);
     if (CANCELLATIONS.includes(action)) markCancellationRequest(orderId, message, externalDisputeId);
     const opened = { ...fields, message, status: 'PENDING', acknowledged: false } as const;
     const { id } = db
@@ -44,7 +47,7 @@ export function openDispute(request: DisputeRequest): void {
       })
       .returning({ id: orderDisputes.id })
       .get();
-    addDisputeEvent(id, { source, status: 'PENDING', message, metadata: received });
+    addDisputeEvent(id, entry);
     notificationsService.notifyDispute(title, `Pedido #${orderId.slice(0, 8)}: ${message}`, {
       orderId,
       disputeId: externalDisputeId,
@@ -52,6 +55,10 @@ export function openDispute(request: DisputeRequest): void {
     afterCommit(tellOfDisputes);
   });
 }
+
+/** What became of it was told before it was: there is nothing left to answer. */
+const cameLate = (dispute: Dispute): boolean =>
+  stageOf(dispute) !== 'restaurant' && !eventsOf(dispute.id).some(({ status }) => status === 'PENDING');
 
 /** Changes how a dispute stands, and notes who did it. */
 export function moveDispute(id: number, fields: Partial<Dispute>, entry: Entry): void {
@@ -81,14 +88,18 @@ export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }:
     moveDispute(dispute.id, { status: entry.status, acknowledged: true }, { ...entry, source: 'MERCHANT' });
     if (!CANCELLATIONS.includes(dispute.action)) return;
     if (agrees && dispute.action === 'CANCELLATION') return cancelAgreed(dispute.orderId);
-    if (agrees && refund > 0) lowerTotal(dispute.orderId, refund);
+    if (agrees) giveBack(dispute, refund);
     clearCancellationRequest(dispute.orderId);
   });
 }
 
-function lowerTotal(orderId: string, refund: number): void {
+const AGREED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED'];
+
+/** Part of an order is called off. Two screens may have agreed, and the marketplace tells of it too: it counts once. */
+export function giveBack({ action, status, orderId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
-  if (order) changeOrder(orderId, { total: Math.max(0, roundToCents(order.total - refund)) });
+  if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || AGREED.includes(status)) return;
+  changeOrder(orderId, { total: Math.max(0, roundToCents(order.total - refund)) });
 }
 
 /** Somebody has seen how it ended. Answers whether that was news. */

@@ -52,10 +52,25 @@ test('a refusal ends the pairing that it was about, and no newer one', async () 
   expect(refused).toHaveBeenCalledOnce();
 });
 
-test('while nobody answers, the pairing stays', async () => {
-  pair('old', 4);
+test.each([
+  [4, 'old'],
+  [-1, null],
+])('while nobody renews a token that lasts %d more minutes, it is %s and the pairing stays', async (left, usable) => {
+  pair('old', left);
   const token = store.ensureValidToken();
   answers[0]!({ kind: 'failed' });
-  expect(await token).toBeNull();
+  expect(await token).toBe(usable);
   expect(store.isActive()).toBe(true);
+});
+
+test('a token that the marketplace refuses is renewed before its time, but not with every call', async () => {
+  pair('old', 60);
+  store.distrust('another');
+  expect(await store.ensureValidToken()).toBe('old');
+  store.distrust('old');
+  const renewed = store.ensureValidToken();
+  answers[0]!({ kind: 'renewed', accessToken: 'new', expiresAt: minutesAhead(60) });
+  expect(await renewed).toBe('new');
+  store.distrust('new');
+  expect(await store.ensureValidToken()).toBe('new');
 });

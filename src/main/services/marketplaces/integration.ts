@@ -40,11 +40,14 @@ interface Marketplace {
 }
 
 const RENEW_BEFORE_MS = 5 * 60_000;
+/** A marketplace that refuses new tokens too isn't asked for one with every call. */
+const DISTRUST_EVERY_MS = 5 * 60_000;
 
 /** The restaurant's store at one marketplace: which it is, what may be done in its name, and how the two work together. */
 export class Integration {
   private readonly marketplace: Marketplace;
   private renewal: Promise<string | null> | undefined;
+  private trustedUntil = 0;
 
   constructor(marketplace: Marketplace) {
     this.marketplace = marketplace;
@@ -122,6 +125,14 @@ export class Integration {
     return this.renewal;
   }
 
+  /** The marketplace doesn't take this token, whatever its date says: the next call asks for a new one. */
+  distrust(accessToken: string): void {
+    const stored = this.get()?.accessToken;
+    if (!stored || decrypt(stored) !== accessToken || performance.now() < this.trustedUntil) return;
+    this.trustedUntil = performance.now() + DISTRUST_EVERY_MS;
+    this.update({ tokenExpiresAt: null });
+  }
+
   private async takeIn(asked: IntegrationRecord, answer: Promise<Renewal>): Promise<string | null> {
     const renewal = await answer.catch((error: unknown): Renewal => {
       loggerService.warn('Marketplaces', 'O acesso à loja não pôde ser renovado', error);
@@ -134,6 +145,8 @@ export class Integration {
       this.remove();
       this.marketplace.onRefused(renewal.reason);
     }
+    // Until its last minute the old one still brings orders.
+    if (renewal.kind === 'failed' && timeLeft(asked) > 0) return decrypt(asked.accessToken ?? '') || null;
     if (renewal.kind !== 'renewed') return null;
     const { refreshToken, ...renewed } = storedForm(renewal);
     this.update({ ...renewed, ...(refreshToken && { refreshToken }) });
@@ -146,10 +159,10 @@ export class Integration {
   }
 }
 
-function endsSoon({ tokenExpiresAt }: IntegrationRecord): boolean {
-  const end = tokenExpiresAt ? Date.parse(tokenExpiresAt) : 0;
-  return end - Date.now() < RENEW_BEFORE_MS;
-}
+const endsSoon = (record: IntegrationRecord): boolean => timeLeft(record) < RENEW_BEFORE_MS;
+
+const timeLeft = ({ tokenExpiresAt }: IntegrationRecord): number =>
+  (tokenExpiresAt ? Date.parse(tokenExpiresAt) : 0) - Date.now();
 
 export const storedForm = ({ accessToken, refreshToken, expiresAt }: Tokens) => ({
   accessToken: encrypt(accessToken),

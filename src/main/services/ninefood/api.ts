@@ -20,6 +20,8 @@ const LONGEST_ANSWER_MS = 20_000;
 /** 99Food counts calls by the minute. */
 const RATE_WINDOW_MS = 61_000;
 const TOO_MANY_CALLS = 10_005;
+/** It doesn't know whose token this is. */
+const STRANGERS = [10_101, 10_102];
 
 /** Every call to 99Food ends: one that hangs would hold up all orders behind it. */
 export const fetchNinefood = (url: string, request: LoggedRequest = {}): Promise<Response> =>
@@ -88,6 +90,7 @@ export async function askNinefood(path: string, question: Question = {}): Promis
   const response = await fetchWithRetryNineFood(url, request, question.maxRetries);
   const answer = parseJson(await response.text());
   if (!isRecord(answer) || typeof answer.errno !== 'number') throw new Refusal('O 99Food respondeu algo ilegível.');
+  if (STRANGERS.includes(answer.errno)) ninefood.distrust(token);
   return { errno: answer.errno, errmsg: String(answer.errmsg ?? ''), data: answer.data };
 }
 
@@ -124,4 +127,4 @@ export const refusedBy = (answer: NineFoodAnswer, code?: string): Refusal =>
   new Refusal(describeRefusal(answer), { code: isUndecided(answer) ? UNREACHABLE : code });
 
 /** It has no time for us, or doesn't know who asks. */
-const isUndecided = ({ errno }: NineFoodAnswer): boolean => [TOO_MANY_CALLS, 10_101, 10_102].includes(errno);
+const isUndecided = ({ errno }: NineFoodAnswer): boolean => [TOO_MANY_CALLS, ...STRANGERS].includes(errno);
