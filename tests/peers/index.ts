@@ -17,7 +17,9 @@ const central = await startCentralServer({
 console.log(`ZARNFOOD_CENTRAL_URL=${central.url}   conta: benta@exemplo.com, senha: segredo`);
 console.log(`ZARNFOOD_IFOOD_URL=${ifood.url}   Enter: um pedido novo`);
 console.log(`ZARNFOOD_99FOOD_URL=${ninefood.url}   9 e Enter: um pedido novo`);
+console.log('C e Enter: um pedido novo no cardápio digital, depois que ele chegou lá');
 process.stdin.on('data', (line) => {
+  if (/^c/i.test(String(line))) return console.log(`Pedido ${central.webMenu.placeOrder().id}`);
   if (String(line).startsWith('9')) console.log(`Pedido do 99Food ${ninefood.orders.placeOrder().id}`);
   else console.log(`Pedido do iFood ${ifood.orders.placeOrder().id}`);
 });
