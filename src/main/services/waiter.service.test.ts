@@ -122,6 +122,13 @@ test.each([
   expect(answer).toMatchObject({ status, body: { error: expect.stringContaining(error) as string } });
 });
 
+test('a customer is registered from a phone once, and never under another name', async () => {
+  const ana = { name: 'Ana', phone: '11987654321', address: 'Rua das Flores, 1' };
+  expect((await ask('POST', '/customers', ana)).status).toBe(201);
+  expect(await ask('POST', '/customers', { ...ana, name: 'Rui' })).toMatchObject({ status: 400 });
+  expect(await ask('GET', '/customers?phone=98765')).toMatchObject({ body: [{ name: 'Ana' }] });
+});
+
 test('a closed register reaches the waiter in its own words', async () => {
   cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
   expect(await ask('POST', '/orders', { tableNumber: 5, items: [juice] })).toMatchObject({

@@ -56,6 +56,8 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
       const { name, phone, address } = await readBody<{ name: string; phone: string; address: string }>(c);
       if (!name || !phone) throw new Refusal('Nome e telefone são obrigatórios');
       const addresses = JSON.stringify(address ? [{ id: 1, label: 'Principal', street: String(address) }] : []);
+      // What somebody mistyped on a phone must not rename whoever has that number.
+      if (customerService.findByPhone(phone)) throw new Refusal('Já existe um cliente com este telefone');
       const { id } = customerService.register({ name, phone, addresses });
       return c.json({ success: true, id }, 201);
     });
