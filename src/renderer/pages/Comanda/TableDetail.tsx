@@ -46,10 +46,12 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   }
 
   async function closeBill(payment: Payment) {
+    // The next guests may owe the very same.
+    const requestId = requestIdOf({ payment, orders: orders.map(({ id }) => id) });
     try {
       await request('POST /tables/:number/close-bill', {
         of: tableNumber,
-        body: { ...payment, requestId: requestIdOf(payment) },
+        body: { ...payment, requestId },
       });
       notify.success('Conta fechada com sucesso!');
       setPaying(false);

@@ -5,7 +5,9 @@ import type { WaiterPayment, WaiterTableDetails } from '@shared/waiter-api';
 import { useState } from 'react';
 
 import { Button } from './Button';
+import { ConnectionBar } from './ConnectionBar';
 import { MoneyField } from './MoneyField';
+import { NoticeBar } from './NoticeBar';
 
 export type Payment = Required<Pick<WaiterPayment, 'paymentMethod' | 'discount' | 'serviceFee' | 'billTotal'>>;
 
@@ -39,6 +41,9 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
       closedby="any"
       className="bg-surface text-ink backdrop:bg-backdrop fixed mx-auto mt-auto mb-0 max-h-[92dvh] w-full max-w-2xl overflow-y-auto rounded-t-xl"
     >
+      {/* The page's own lie in the shade behind the sheet. */}
+      <ConnectionBar />
+      <NoticeBar />
       <div className="space-y-4 p-4">
         <header>
           <h2 id="payment-title" className="text-xl font-bold">
