@@ -1,9 +1,10 @@
-import { useEffect } from 'react';
+import { markAsMoved, stopMisplaced } from '@renderer/components/Orders/misplaced-press';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 
 import { giveUpLeftCarts, sendWaitingCarts } from './carts';
 import { ConnectionBar } from './components/ConnectionBar';
 import { NoticeBar } from './components/NoticeBar';
-import { WaitingCarts } from './components/WaitingCarts';
+import { useWaitingCarts, WaitingCarts } from './components/WaitingCarts';
 import { WaiterDashboardPage } from './Dashboard';
 import { WaiterLoginPage } from './Login';
 import { WaiterMenuPage } from './Menu';
@@ -22,12 +23,22 @@ export function Comanda() {
     if (isSignedIn) giveUpLeftCarts();
   }, [isSignedIn, path]);
 
+  const page = useRef<HTMLDivElement>(null);
+  const waiting = useWaitingCarts().length;
+  const shown = useRef({ waiting, path });
+  useLayoutEffect(() => {
+    // An order that has arrived takes its bar away, and the page moves up: a press would mean the table above.
+    if (shown.current.path === path && shown.current.waiting !== waiting) markAsMoved(page.current!);
+    shown.current = { waiting, path };
+  }, [waiting, path]);
+
   return (
     <div className="mx-auto flex h-full max-w-2xl flex-col">
-      <ConnectionBar />
       {isSignedIn && <WaitingCarts />}
-      <div className="min-h-0 flex-1">
+      <div ref={page} onClickCapture={stopMisplaced} className="relative min-h-0 flex-1">
         <Page place={place} />
+        {/* On the edge of the page's header: it comes and goes, and nothing may move under a finger for it. */}
+        <ConnectionBar className="absolute inset-x-0 top-13" />
       </div>
       <NoticeBar />
     </div>

@@ -42,7 +42,7 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
       className="bg-surface text-ink backdrop:bg-backdrop fixed mx-auto mt-auto mb-0 max-h-[92dvh] w-full max-w-2xl overflow-y-auto rounded-t-xl"
     >
       {/* The page's own lie in the shade behind the sheet. */}
-      <ConnectionBar />
+      <ConnectionBar className="mt-3" />
       <NoticeBar />
       <div className="space-y-4 p-4">
         <header>

@@ -3,12 +3,15 @@ import { ChevronRight } from 'lucide-react';
 import { isOpen, useCarts } from '../carts';
 import { cartPath, go } from '../navigation';
 
-/** Orders that aren't in the kitchen yet, wherever the waiter has gone meanwhile. */
-export function WaitingCarts() {
-  const waiting = Object.entries(useCarts())
+/** Orders that aren't in the kitchen yet, but for the one on the screen. */
+export const useWaitingCarts = () =>
+  Object.entries(useCarts())
     .map(([number, cart]) => ({ tableNumber: Number(number), cart }))
     .filter(({ tableNumber, cart }) => (cart?.sentAt || cart?.refusal) && !isOpen(tableNumber));
-  return waiting.map(({ tableNumber, cart }) => (
+
+/** Leads to them, wherever the waiter has gone meanwhile. */
+export function WaitingCarts() {
+  return useWaitingCarts().map(({ tableNumber, cart }) => (
     <button
       key={tableNumber}
       type="button"
