@@ -122,13 +122,13 @@ test('the shelves are counted by keyboard while the house sells, and a manager c
   await type('2', 'ArrowUp');
   // The arrow leaves the field, and adds nothing to it.
   await seeFocus('Pesquisar item...');
-  await see('-19.00');
+  await see('-19,00');
   // An emptied field is an empty shelf.
   await type('', 'Enter', 'Backspace', 'Enter');
-  await see('-21.00');
+  await see('-21,00');
   await type('', 'Enter');
   await type('20', 'Enter');
-  await see('-1.00');
+  await see('-1,00');
   // Back at the search for the next item, while one more is sold.
   await seeFocus('Pesquisar item...');
   await sell(1);
@@ -188,4 +188,18 @@ test('what runs low is ordered from the supplier that somebody prefers', async (
     supplier: { name: 'Atacado P&B Ltda' },
     items: [{ itemName: 'Cola lata', quantityOrdered: 48, unitCost: 2.4375 }],
   });
+});
+
+test('two boxes that are the same in everything are two boxes', async () => {
+  await page.locator('::-p-aria([name="Entrada Manual Rápida"][role="radio"])').click();
+  for (const total of [11, 12]) {
+    await (await named('Insumo / Produto', 'combobox')).click();
+    await type('bala', 'Enter');
+    await (await named('Quantidade Recebida', 'textbox')).click();
+    await type('1', 'Tab');
+    await type('50', 'Enter');
+    // Emptied for the next one.
+    await page.waitForFunction(() => document.querySelector<HTMLInputElement>('form [role=combobox]')?.value === '');
+    expect(await stock()).toMatchObject({ 'Bala de goma': total });
+  }
 });

@@ -11,6 +11,7 @@ import {
 } from '@shared/channels/notifications';
 import type { ReturnedItem } from '@shared/channels/tables';
 import { formatMoney } from '@shared/utils/money';
+import { formatDecimal } from '@shared/utils/stock';
 
 import { loggerService } from './logger.service';
 import { showDesktopNotice } from './notifications/desktop-notices';
@@ -25,12 +26,12 @@ type StockAlertType = NoticeData['stock_alert']['type'];
 const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: string; message: string }> = {
   negative_stock: (product, stock) => ({
     title: '🚨 Estoque Negativo!',
-    message: `O produto ${product} está com estoque negativo (${stock}).`,
+    message: `O produto ${product} está com estoque negativo (${formatDecimal(stock)}).`,
   }),
   out_of_stock: (product) => ({ title: '❌ Produto Esgotado!', message: `O produto ${product} acabou.` }),
   low_stock: (product, stock) => ({
     title: '⚠️ Alerta de Estoque',
-    message: `O produto ${product} está com estoque baixo (${stock}).`,
+    message: `O produto ${product} está com estoque baixo (${formatDecimal(stock)}).`,
   }),
 };
 

@@ -98,6 +98,17 @@ describe('an order', () => {
     expect(() => purchaseService.update(order, { items: [] })).toThrow('Apenas rascunhos podem ser editados');
   });
 
+  test('that somebody else has changed is neither overwritten nor received as it was', () => {
+    const order = buy([rice]);
+    const { updatedAt, items } = purchaseService.get(order);
+    const seen = arrival(order, 5);
+    purchaseService.update(order, { updatedAt, items: [...items, { ...rice, itemName: 'Milho' }] });
+    const changed = 'Este pedido mudou em outra tela';
+    expect(() => purchaseService.update(order, { updatedAt, notes: 'Ligar', items })).toThrow(changed);
+    expect(() => purchaseService.receiveOrder({ ...seen, updatedAt })).toThrow(changed);
+    expect(purchaseService.get(order)).toMatchObject({ status: 'draft', notes: null, items: [{}, {}] });
+  });
+
   test('is drafted for each preferred supplier', () => {
     const [rice_, oil, salt] = [addProduct('Arroz'), addProduct('Óleo'), addProduct('Sal')];
     const [market, farm] = [addSupplier('Atacado'), addSupplier('Sítio')];
@@ -202,16 +213,17 @@ describe('an invoice', () => {
     ['half a file', invoiceXml({ lines: [rice, soda] }).slice(0, -300), 'incompleto ou danificado'],
     ['a bomb', `<!DOCTYPE a [<!ENTITY a "aa">]>${invoiceXml({ lines: [rice] })}`, 'não é uma nota fiscal'],
     ['a comma', invoiceXml({ lines: [rice] }).replace('2.0000', '2,5'), 'valor que não pode ser lido: qCom "2,5"'],
+    ['endless', invoiceXml({ lines: [rice] }).replace('2.0000', '9'.repeat(400)), 'valor que não pode ser lido'],
   ])('is refused when it is %s', (_what, xml, reason) => {
     expect(() => purchaseService.importNFeXml(xml)).toThrow(reason);
   });
 
-  test('may name its products with any number of special characters', () => {
+  test('may begin with an empty line, and name its products with any number of special characters', () => {
     const lines = Array.from({ length: 990 }, (_, index) => ({
       ...soda,
       code: String(index),
       name: 'A&amp;B&#39;s &lt;',
     }));
-    expect(purchaseService.importNFeXml(invoiceXml({ lines })).items.at(-1)!.itemName).toBe("A&B's <");
+    expect(purchaseService.importNFeXml(`\n${invoiceXml({ lines })}`).items.at(-1)!.itemName).toBe("A&B's <");
   });
 });

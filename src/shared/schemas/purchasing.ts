@@ -75,7 +75,10 @@ const total = number('Total')
   .max(MOST_MONEY, 'Total: valor alto demais')
   .transform(roundToCents);
 
-export const purchaseChange = z.object({
+/** As the screen has read the order: what somebody else has changed since isn't overwritten. */
+const updatedAt = text('Versão do pedido').optional();
+
+const purchase = z.object({
   supplierId: recordId.nullish(),
   subtotal: cents('Subtotal').optional(),
   discount: cents('Desconto').optional(),
@@ -85,7 +88,8 @@ export const purchaseChange = z.object({
   notes: note('Notas'),
   items: z.array(purchaseLine, 'Informe os itens do pedido'),
 });
-export const newPurchase = purchaseChange.extend({
+export const purchaseChange = purchase.extend({ updatedAt });
+export const newPurchase = purchase.extend({
   source: z.enum(PURCHASE_SOURCES, 'Origem desconhecida').optional(),
 });
 
@@ -100,6 +104,7 @@ export const goodsReceipt = z.object({
       unitCost,
     }),
   ),
+  updatedAt,
   requestId,
 });
 

@@ -12,6 +12,10 @@ export const roundUnitCost = (cost: number): number => Math.round(cost * 1e10) /
 export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
   avgCostPrice || costPrice;
 
+/** "1.234,5", as the fields for quantities have it: "2.500 kg" is two tons and a half to whoever reads it here. */
+export const formatDecimal = (quantity: number, decimals?: number): string =>
+  quantity.toLocaleString('pt-BR', { minimumFractionDigits: decimals, maximumFractionDigits: decimals ?? 6 });
+
 export type StockLevel = 'negative' | 'empty' | 'low' | 'ok';
 
 export function stockLevel({

@@ -4,6 +4,7 @@ import { stockService } from '@main/services/stock.service';
 import { Refusal } from '@main/utils/errors';
 import type { NewOrderLine } from '@shared/channels/orders';
 import type { OrderStatus } from '@shared/types/values';
+import { formatDecimal } from '@shared/utils/stock';
 
 /** An order holds stock from the moment it leaves `new` until it is cancelled. */
 export const holdsStock = (status: OrderStatus): boolean => status !== 'new' && status !== 'cancelled';
@@ -28,7 +29,7 @@ export function refuseIfShort(lines: NewOrderLine[]): void {
   if (valid) return;
   const missing = insufficientItems.map(({ name, available, required, unit }) => {
     const in_ = unit || 'un';
-    return `${name} (Disponível: ${available} ${in_}, Solicitado: ${required} ${in_})`;
+    return `${name} (Disponível: ${formatDecimal(available)} ${in_}, Solicitado: ${formatDecimal(required)} ${in_})`;
   });
   throw new Refusal(`Estoque insuficiente para os itens: ${missing.join(', ')}`);
 }

@@ -17,6 +17,9 @@ export interface Invoice {
 /** Ten times the largest invoice that the tax office takes. */
 const LARGEST_INVOICE = 5_000_000;
 
+/** Of a quantity or an amount: beyond it, sums are no longer exact. */
+const LARGEST_VALUE = 1_000_000_000;
+
 const parser = new XMLParser({
   ignoreAttributes: false,
   attributeNamePrefix: '@',
@@ -51,7 +54,7 @@ function parse(xml: string): unknown {
   // Invoices have none, and it could make a small file grow without end.
   if (/<!DOCTYPE/i.test(xml)) throw new Refusal('Este arquivo não é uma nota fiscal eletrônica (NF-e).');
   try {
-    return parser.parse(xml, true);
+    return parser.parse(xml.trim(), true);
   } catch (error) {
     throw new Refusal('O arquivo XML está incompleto ou danificado. Peça outro ao fornecedor.', { cause: error });
   }
@@ -149,7 +152,7 @@ function textOf(within: unknown, name: string): string {
 
 function numberOf(within: unknown, name: string): number {
   const text = textOf(within, name);
-  if (text !== '' && !/^\d+(\.\d+)?$/.test(text)) {
+  if (text !== '' && !(/^\d+(\.\d+)?$/.test(text) && Number(text) <= LARGEST_VALUE)) {
     throw new Refusal(`A nota traz um valor que não pode ser lido: ${name} "${text}".`);
   }
   return Number(text);

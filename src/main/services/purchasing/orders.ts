@@ -71,9 +71,11 @@ export function createOrder(order: NewPurchase): PurchaseOrder {
 }
 
 export function updateOrder(id: number, change: PurchaseChange): PurchaseOrderDetails {
-  const { items, ...columns } = readInput(purchaseChange, change);
+  const { items, updatedAt, ...columns } = readInput(purchaseChange, change);
   return transaction(() => {
-    if (requireOrder(id).status !== 'draft') throw new Refusal('Apenas rascunhos podem ser editados');
+    const order = requireOrder(id);
+    if (order.status !== 'draft') throw new Refusal('Apenas rascunhos podem ser editados');
+    refuseIfChanged(order, updatedAt);
     changeOrder(id, columns);
     const kept = items.flatMap((line) => line.id ?? []);
     db.delete(purchaseOrderItems)
@@ -96,6 +98,11 @@ export function requireOrder(id: number): PurchaseOrder {
   const order = db.select().from(purchaseOrders).where(eq(purchaseOrders.id, id)).get();
   if (!order) throw new Refusal('Pedido não encontrado');
   return order;
+}
+
+/** Two windows may show one order: the second would undo the first's changes, or book its delivery again. */
+export function refuseIfChanged(order: PurchaseOrder, seen: string | undefined): void {
+  if (seen && seen !== order.updatedAt) throw new Refusal('Este pedido mudou em outra tela. Abra-o de novo.');
 }
 
 export function changeOrder(id: number, change: Partial<typeof purchaseOrders.$inferInsert>): void {

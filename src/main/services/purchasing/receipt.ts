@@ -6,20 +6,21 @@ import type { PurchaseOrderDetails } from '@shared/channels/purchase';
 import { purchaseOrderItems } from '@shared/db/schema';
 import { type GoodsReceipt, goodsReceipt } from '@shared/schemas/purchasing';
 import { stockUser } from '@shared/schemas/stock';
-import { costOf, pendingQuantity, roundQuantity } from '@shared/utils/stock';
+import { costOf, formatDecimal, pendingQuantity, roundQuantity } from '@shared/utils/stock';
 import { eq } from 'drizzle-orm';
 
 import { stockService } from '../stock.service';
-import { changeOrder, getOrder, requireOrder } from './orders';
+import { changeOrder, getOrder, refuseIfChanged, requireOrder } from './orders';
 
 /** Books what arrived of an order, line by line: all of it or nothing, and once. */
 export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrderDetails {
-  const { id, items, requestId } = readInput(goodsReceipt, receipt);
+  const { id, items, updatedAt, requestId } = readInput(goodsReceipt, receipt);
   const receivedBy = readInput(stockUser, user);
   once(requestId, () => {
-    const { status } = requireOrder(id);
-    if (status === 'received') throw new Refusal('Este pedido já foi recebido completamente');
-    if (status === 'cancelled') throw new Refusal('Não é possível receber um pedido cancelado');
+    const order = requireOrder(id);
+    if (order.status === 'received') throw new Refusal('Este pedido já foi recebido completamente');
+    if (order.status === 'cancelled') throw new Refusal('Não é possível receber um pedido cancelado');
+    refuseIfChanged(order, updatedAt);
     for (const item of items) receiveLine(id, item, receivedBy);
     const isComplete = getOrder(id).items.every((line) => pendingQuantity(line) === 0);
     changeOrder(id, {
@@ -39,7 +40,7 @@ function receiveLine(purchaseOrderId: number, { id, quantityReceived, unitCost }
   const pending = pendingQuantity(line);
   // Somebody else has booked the same delivery meanwhile.
   if (roundQuantity(quantityReceived - pending) > 0) {
-    throw new Refusal(`${line.itemName}: falta receber ${pending} ${line.unit}. Abra o pedido de novo.`);
+    throw new Refusal(`${line.itemName}: falta receber ${formatDecimal(pending)} ${line.unit}. Abra o pedido de novo.`);
   }
   const received = roundQuantity(line.quantityReceived + quantityReceived);
   db.update(purchaseOrderItems)

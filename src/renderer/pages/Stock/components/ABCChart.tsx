@@ -10,6 +10,7 @@ import { cn } from '@renderer/lib';
 import { Badge, Card, type Column, Table, TINTS, type Tone } from '@renderer/ui';
 import type { AbcCurve, AbcCurveItem } from '@shared/channels/stock';
 import { formatMoney, sumMoney } from '@shared/utils/money';
+import { formatDecimal } from '@shared/utils/stock';
 import { Bar, ComposedChart, Legend, Line, XAxis, YAxis } from 'recharts';
 
 const CHARTED = 15;
@@ -27,11 +28,11 @@ const COLUMNS: Column<AbcCurveItem>[] = [
   { key: 'name', header: 'Insumo / Produto', cell: ({ name }) => <strong>{name}</strong> },
   { key: 'quantity', header: 'Qtd Vendida', cell: ({ quantitySold }) => quantitySold, align: 'right' },
   { key: 'revenue', header: 'Receita Acumulada', cell: ({ revenue }) => formatMoney(revenue), align: 'right' },
-  { key: 'share', header: '% Receita', cell: ({ percentage }) => `${percentage.toFixed(1)}%`, align: 'right' },
+  { key: 'share', header: '% Receita', cell: ({ percentage }) => `${formatDecimal(percentage, 1)}%`, align: 'right' },
   {
     key: 'cumulative',
     header: '% Acumulada',
-    cell: ({ cumulativePercentage }) => `${cumulativePercentage.toFixed(1)}%`,
+    cell: ({ cumulativePercentage }) => `${formatDecimal(cumulativePercentage, 1)}%`,
     align: 'right',
   },
   { key: 'class', header: 'Classificação', cell: (item) => <ClassBadge name={item.class} />, align: 'center' },

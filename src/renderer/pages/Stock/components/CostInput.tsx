@@ -1,5 +1,5 @@
 import { MoneyInput } from '@renderer/ui';
-import { roundToCents } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 
 import { formatUnitCost } from '../unit-cost';
 
@@ -14,7 +14,7 @@ interface CostInputProps {
 export const CostInput = (props: CostInputProps) => (
   <div>
     <MoneyInput {...props} />
-    {roundToCents(props.value) !== props.value && (
+    {formatUnitCost(props.value) !== formatMoney(props.value) && (
       <p className="text-muted mt-0.5 text-right text-xs">{formatUnitCost(props.value)}</p>
     )}
   </div>

@@ -20,7 +20,7 @@ import {
 import type { InventoryProduct, StockCount } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { mentions } from '@shared/utils/search';
-import { referenceCost, roundQuantity } from '@shared/utils/stock';
+import { formatDecimal, referenceCost, roundQuantity } from '@shared/utils/stock';
 import { Check, Undo2 } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -236,7 +236,7 @@ function CountRow({ product, index, system, counted, onType, onKeep }: CountRowP
         <p className="text-muted text-sm">Custo Ref: {formatUnitCost(referenceCost(product))}</p>
       </Cell>
       <Cell>{stockUnit}</Cell>
-      <Cell align="right">{system}</Cell>
+      <Cell align="right">{formatDecimal(system)}</Cell>
       <Cell>
         <NumberInput
           nullable
@@ -244,7 +244,7 @@ function CountRow({ product, index, system, counted, onType, onKeep }: CountRowP
           decimals={3}
           min={0}
           // Shown until one is typed: what isn't counted stays as it is.
-          placeholder={String(system)}
+          placeholder={formatDecimal(system)}
           value={counted}
           // An emptied field means that there is nothing on the shelf.
           onChange={(quantity) => onType(quantity ?? 0)}
@@ -255,7 +255,7 @@ function CountRow({ product, index, system, counted, onType, onKeep }: CountRowP
         <span className="inline-flex items-center gap-2">
           <strong className={divergence > 0 ? 'text-success' : divergence < 0 ? 'text-danger' : 'text-muted'}>
             {divergence > 0 && '+'}
-            {divergence.toFixed(2)}
+            {formatDecimal(divergence, 2)}
           </strong>
           <IconButton
             size="sm"

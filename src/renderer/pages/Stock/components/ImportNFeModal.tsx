@@ -23,15 +23,16 @@ interface ImportNFeModalProps {
 export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps) {
   const { invoke } = useIpc();
   const products = useRequest(IpcChannel.STOCK_GET_PRODUCTS, []).data ?? [];
-  const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, []).data ?? [];
+  const { data: categories = [], loading: isWaiting } = useRequest(IpcChannel.MENU_GET_CATEGORIES, []);
   const [invoice, setInvoice] = useState<ParsedNFe | null>(null);
   const [decisions, setDecisions] = useState<Decision[]>([]);
   const [reading, read] = usePending(readFile);
   const [submitting, submit] = usePending(createOrder);
 
   useEffect(() => {
-    if (file) read(file);
-  }, [file, read]);
+    // New products start in the first category.
+    if (file && !isWaiting) read(file);
+  }, [file, isWaiting, read]);
 
   async function readFile(chosen: File) {
     if (!/\.xml$/i.test(chosen.name)) return toast.error('Por favor, selecione um arquivo XML de NF-e válido.');

@@ -4,6 +4,7 @@ import type { MatchedNFeItem } from '@shared/channels/purchase';
 import type { InventoryProduct } from '@shared/channels/stock';
 import type { Category } from '@shared/types/records';
 import { formatMoney } from '@shared/utils/money';
+import { formatDecimal } from '@shared/utils/stock';
 
 import { type Decision, isIgnored } from '../invoice-decisions';
 import { formatUnitCost } from '../unit-cost';
@@ -62,7 +63,7 @@ export function InvoiceItem({ item, decision, products, categories, onDecide }: 
           <strong className="whitespace-nowrap">Total Item: {formatMoney(item.totalCost)}</strong>
         </p>
         <p className="text-sm">
-          Qtd XML: {item.quantityOrdered} {item.unit} × {formatUnitCost(item.unitCost)}
+          Qtd XML: {formatDecimal(item.quantityOrdered)} {item.unit} × {formatUnitCost(item.unitCost)}
         </p>
         {product && product.stockUnit.toLowerCase() !== item.unit.toLowerCase() && (
           <p className="mt-1 text-sm font-semibold">

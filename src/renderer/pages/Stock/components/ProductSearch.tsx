@@ -1,5 +1,6 @@
 import { SearchInput } from '@renderer/ui';
 import type { InventoryProduct } from '@shared/channels/stock';
+import { formatDecimal } from '@shared/utils/stock';
 import { useState } from 'react';
 
 import { isFound } from '../inventory-filters';
@@ -52,7 +53,7 @@ export function ProductSearch({ products, onChoose }: ProductSearchProps) {
                 <span className="min-w-0 flex-1 font-semibold">{product.name}</span>
                 <span className="text-muted text-sm">Cod: {product.externalCode || 'N/A'}</span>
                 <span className="text-muted text-sm">
-                  Estoque: {product.stockQuantity} {product.stockUnit}
+                  Estoque: {formatDecimal(product.stockQuantity)} {product.stockUnit}
                 </span>
               </button>
             </li>

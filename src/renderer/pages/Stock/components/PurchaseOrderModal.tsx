@@ -93,7 +93,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
     const totals = areAmountsSame ? {} : { subtotal, totalCost };
     const data = { ...changes, ...totals, items: items.map(toLine) };
     const request = orderId
-      ? invoke(IpcChannel.PURCHASE_UPDATE, { id: orderId, data })
+      ? invoke(IpcChannel.PURCHASE_UPDATE, { id: orderId, data: { ...data, updatedAt: stored.data?.updatedAt } })
       : invoke(IpcChannel.PURCHASE_CREATE, data);
     if (!(await orToast(request, 'Erro ao salvar pedido'))) return;
     toast.success(`Pedido de compra ${orderId ? 'atualizado' : 'criado'} com sucesso!`);
@@ -119,7 +119,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
       onSubmit={save}
     >
       {() => (
-        <div className="grid gap-6 lg:grid-cols-[1fr_20rem]">
+        <div className="grid gap-6 lg:grid-cols-[1fr_18rem]">
           <div className="min-w-0 space-y-5">
             <Field label="Fornecedor" required>
               <Combobox
@@ -147,7 +147,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
                     id={name}
                     value={purchase[name]}
                     onChange={(reais) => change({ [name]: reais })}
-                    className="w-32"
+                    className="w-30"
                   />
                 </div>
               ))}
@@ -200,7 +200,7 @@ function Lines({ lines, isChecked, onChange }: LinesProps) {
           Adicione itens pesquisando acima para montar seu pedido.
         </p>
       ) : (
-        <TableFrame label="Itens do Pedido">
+        <TableFrame label="Itens do Pedido" className="[&_td]:px-2 [&_th]:px-2">
           <TableHead>
             <HeadCell className="w-full">Insumo</HeadCell>
             <HeadCell>Unidade</HeadCell>

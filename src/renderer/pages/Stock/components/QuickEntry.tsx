@@ -34,7 +34,7 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, []).data ?? [];
   const suppliers = useSuppliers().data?.suppliers ?? [];
-  const [idOf] = useState(requestIds);
+  const [idOf, setIdOf] = useState(requestIds);
   const [isChecked, setIsChecked] = useState(false);
   const [saving, save] = usePending(send);
   const { productId, quantity, unitCost, supplierId, reason } = draft;
@@ -59,6 +59,8 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
     if (!(await orToast(request, 'Erro ao salvar entrada'))) return;
     toast.success('Entrada avulsa concluída com sucesso!');
     setIsChecked(false);
+    // A second box, the same in everything, is another one.
+    setIdOf(requestIds);
     onChange(EMPTY_ENTRY);
   }
 

@@ -3,7 +3,7 @@ import { requestIds } from '@renderer/lib/request-ids';
 import { Button, Cell, Field, HeadCell, NumberInput, TableFrame, TableHead, TableRow, toast } from '@renderer/ui';
 import type { PurchaseOrderDetails } from '@shared/channels/purchase';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { pendingQuantity } from '@shared/utils/stock';
+import { formatDecimal, pendingQuantity } from '@shared/utils/stock';
 import { CopyCheck, Link, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 
@@ -33,10 +33,11 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
 
   async function save() {
     setIsChecked(true);
-    const lines = stored.data!.items;
+    const { items: lines, updatedAt } = stored.data!;
     if (lines.some((line) => arriving(line) > pendingQuantity(line))) return;
     const receipt = {
       id: orderId,
+      updatedAt,
       items: lines.map((line) => ({
         id: line.id,
         quantityReceived: arriving(line),
@@ -131,13 +132,13 @@ function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost }: LineRo
         </p>
       </Cell>
       <Cell>{unit}</Cell>
-      <Cell align="right">{quantityOrdered}</Cell>
-      <Cell align="right">{quantityReceived}</Cell>
+      <Cell align="right">{formatDecimal(quantityOrdered)}</Cell>
+      <Cell align="right">{formatDecimal(quantityReceived)}</Cell>
       <Cell>
         <Field
           label={`Recebendo agora de ${itemName}`}
           hideLabel
-          error={isChecked && quantity > pending ? `No máximo ${pending}` : undefined}
+          error={isChecked && quantity > pending ? `No máximo ${formatDecimal(pending)}` : undefined}
           className="w-32"
         >
           <NumberInput decimals={4} min={0} value={quantity} onChange={onQuantity} disabled={!isLinked} />

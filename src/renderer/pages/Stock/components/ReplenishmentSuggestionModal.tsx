@@ -21,6 +21,7 @@ import {
 import type { ReplenishmentMode, ReplenishmentSuggestion } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { startOfDay } from '@shared/utils/dates';
+import { formatDecimal } from '@shared/utils/stock';
 import { CircleCheckBig, RefreshCw, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 
@@ -213,17 +214,18 @@ function Suggestions({ mode, lines, onSelect, onQuantity, onChooseSupplier }: Su
               </p>
               {mode === 'vendas' && (
                 <p className="text-muted text-sm">
-                  Giro médio diário: {Number((line.avgDailySales ?? 0).toFixed(2))} / dia
+                  Giro médio diário: {formatDecimal(line.avgDailySales ?? 0, 2)} / dia
                 </p>
               )}
             </Cell>
             <Cell align="right" className="text-danger font-semibold">
-              {line.currentStock} {line.stockUnit}
+              {formatDecimal(line.currentStock)} {line.stockUnit}
             </Cell>
-            <Cell align="right">{line.minStock}</Cell>
+            <Cell align="right">{formatDecimal(line.minStock)}</Cell>
             <Cell>
               <NumberInput
                 aria-label={`Quantidade a comprar de ${line.productName}`}
+                decimals={3}
                 min={0}
                 unit={line.stockUnit}
                 value={line.suggestedQuantity}

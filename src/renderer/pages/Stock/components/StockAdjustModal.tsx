@@ -3,7 +3,7 @@ import { Field, NumberInput, Select, TextArea, toast } from '@renderer/ui';
 import { STOCK_ADJUSTMENT_CATEGORIES } from '@shared/schemas/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
-import { roundQuantity } from '@shared/utils/stock';
+import { formatDecimal, roundQuantity } from '@shared/utils/stock';
 import { useState } from 'react';
 
 import { ADJUSTMENT_CATEGORY_LABELS, PRODUCT_TYPE_BADGES } from '../labels';
@@ -59,7 +59,7 @@ export function StockAdjustModal({ product, onClose, onSuccess }: StockAdjustMod
             <dl className="flex flex-col gap-1.5">
               <dt className="text-sm font-semibold">Atual no Sistema</dt>
               <dd className="bg-sunken flex h-14 items-center rounded-md px-4 text-xl font-semibold">
-                {stockQuantity} {stockUnit}
+                {formatDecimal(stockQuantity)} {stockUnit}
               </dd>
             </dl>
             <Field label="Nova Quantidade" required>
@@ -72,7 +72,7 @@ export function StockAdjustModal({ product, onClose, onSuccess }: StockAdjustMod
               className={cn('text-lg', difference > 0 ? 'text-success' : difference < 0 ? 'text-danger' : 'text-muted')}
             >
               {difference > 0 && '+'}
-              {difference.toFixed(3)} {stockUnit}
+              {formatDecimal(difference, 3)} {stockUnit}
             </strong>
           </p>
           <Field label="Categoria de Ajuste">

@@ -43,7 +43,7 @@ const SECTIONS: { title: string; fields: SupplierField[] }[] = [
         name: 'contactName',
         label: 'Nome do Contato / Representante',
         placeholder: 'Ex: Marta Lima',
-        className: THIRD,
+        className: HALF,
       },
       {
         name: 'phone',

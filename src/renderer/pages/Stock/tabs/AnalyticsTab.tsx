@@ -2,6 +2,7 @@ import { Figures } from '@renderer/components/shared/Figures';
 import { Card, LoadingScreen } from '@renderer/ui';
 import type { ReplenishmentSuggestion, StockTurnover } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { formatDecimal } from '@shared/utils/stock';
 import { lazy, Suspense } from 'react';
 
 import { READING_FAILURE, useStockRequest } from '../useStockRequest';
@@ -50,7 +51,7 @@ export function AnalyticsTab() {
 
 const Turnover = ({ turnover, daysToSell }: StockTurnover) => (
   <>
-    <p className="text-brand text-2xl font-bold">{turnover.toFixed(2)}x / mês</p>
+    <p className="text-brand text-2xl font-bold">{formatDecimal(turnover, 2)}x / mês</p>
     <p className="text-muted text-sm">Número de vezes que o estoque de sistema rodou completo no período.</p>
     <p className="border-line mt-3 flex justify-between border-t pt-3 text-sm">
       Tempo médio p/ vender: <strong>{Math.round(daysToSell)} dias</strong>
@@ -64,8 +65,8 @@ const Shortage = ({ productName, currentStock, stockUnit, suggestedQuantity }: R
       {productName}
     </p>
     <p className="text-danger text-lg font-bold">
-      {currentStock} {stockUnit}
+      {formatDecimal(currentStock)} {stockUnit}
     </p>
-    <p className="text-muted text-sm">Sug: +{suggestedQuantity}</p>
+    <p className="text-muted text-sm">Sug: +{formatDecimal(suggestedQuantity)}</p>
   </li>
 );

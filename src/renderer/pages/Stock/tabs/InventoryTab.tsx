@@ -18,7 +18,7 @@ import {
 import type { InventoryProduct } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { formatMoney } from '@shared/utils/money';
-import { referenceCost, type StockLevel, stockLevel } from '@shared/utils/stock';
+import { formatDecimal, referenceCost, type StockLevel, stockLevel } from '@shared/utils/stock';
 import { PackageSearch, Plus, Truck } from 'lucide-react';
 import { useState } from 'react';
 
@@ -149,27 +149,30 @@ function InventoryTable({ products, onAdjust, onEdit, onShowSuppliers }: Invento
     );
   }
   return (
-    <TableFrame label="Inventário" className="min-h-0 [&>table]:min-w-5xl [&>table]:table-fixed">
+    <TableFrame
+      label="Inventário"
+      className="min-h-0 [&_td]:px-2.5 [&_th]:px-2.5 [&>table]:min-w-5xl [&>table]:table-fixed"
+    >
       <TableHead>
         <HeadCell>Item / Insumo</HeadCell>
-        <HeadCell className="w-24">Tipo</HeadCell>
-        <HeadCell className="w-32">Categoria</HeadCell>
-        <HeadCell align="right" className="w-32">
+        <HeadCell className="w-20">Tipo</HeadCell>
+        <HeadCell className="w-28">Categoria</HeadCell>
+        <HeadCell align="right" className="w-28">
           Qtd Estoque
         </HeadCell>
-        <HeadCell align="right" className="w-30">
+        <HeadCell align="right" className="w-26">
           Custo Médio
         </HeadCell>
-        <HeadCell align="right" className="w-42">
+        <HeadCell align="right" className="w-34">
           Valor em Estoque
         </HeadCell>
-        <HeadCell align="right" className="w-28">
+        <HeadCell align="right" className="w-22">
           Mín / Máx
         </HeadCell>
-        <HeadCell align="center" className="w-20">
+        <HeadCell align="center" className="w-16">
           Status
         </HeadCell>
-        <HeadCell className="w-56">Ações</HeadCell>
+        <HeadCell className="w-50">Ações</HeadCell>
       </TableHead>
       <LongTableBody rows={products} rowKey={({ id }) => id} rowHeight={ROW_HEIGHT}>
         {(product, index) => {
@@ -190,12 +193,13 @@ function InventoryTable({ products, onAdjust, onEdit, onShowSuppliers }: Invento
                 {categoryName}
               </Cell>
               <Cell align="right" className="font-semibold">
-                {stockQuantity} {stockUnit}
+                {formatDecimal(stockQuantity)} {stockUnit}
               </Cell>
               <Cell align="right">{formatMoney(referenceCost(product))}</Cell>
               <Cell align="right">{formatMoney(totalValue)}</Cell>
               <Cell align="right">
-                {product.minStockThreshold} / {product.maxStockThreshold || '-'}
+                {formatDecimal(product.minStockThreshold)} /{' '}
+                {product.maxStockThreshold ? formatDecimal(product.maxStockThreshold) : '-'}
               </Cell>
               <Cell align="center">
                 <LevelDot level={stockLevel(product)} />

@@ -5,7 +5,7 @@ import type { ListedMovement } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { STOCK_MOVEMENT_TYPES, type StockMovementType } from '@shared/types/values';
 import { formatMoney } from '@shared/utils/money';
-import { STOCK_OPERATIONS } from '@shared/utils/stock';
+import { formatDecimal, STOCK_OPERATIONS } from '@shared/utils/stock';
 import { FileDown, ScrollText } from 'lucide-react';
 
 import { SignedQuantity } from '../components/SignedQuantity';
@@ -46,7 +46,13 @@ const COLUMNS: Column<ListedMovement>[] = [
     ),
     className: 'whitespace-nowrap',
   },
-  { key: 'before', header: 'Anterior', cell: ({ previousStock }) => previousStock, align: 'right', className: 'px-2!' },
+  {
+    key: 'before',
+    header: 'Anterior',
+    cell: ({ previousStock }) => formatDecimal(previousStock),
+    align: 'right',
+    className: 'px-2!',
+  },
   {
     key: 'change',
     header: 'Variação',
@@ -57,7 +63,7 @@ const COLUMNS: Column<ListedMovement>[] = [
   {
     key: 'after',
     header: 'Novo Estoque',
-    cell: ({ newStock }) => <strong>{newStock}</strong>,
+    cell: ({ newStock }) => <strong>{formatDecimal(newStock)}</strong>,
     align: 'right',
     className: 'px-2!',
   },

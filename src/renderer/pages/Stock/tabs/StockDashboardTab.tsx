@@ -4,6 +4,7 @@ import { Button, Card, Metric, type MetricProps, toast } from '@renderer/ui';
 import type { StockAlert, StockDashboard } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { formatMoney } from '@shared/utils/money';
+import { formatDecimal } from '@shared/utils/stock';
 
 import { MovementTimeline } from '../components/MovementTimeline';
 import { ALERT_LABELS } from '../labels';
@@ -84,7 +85,8 @@ function Alerts({ alerts, onAcknowledge }: AlertsProps) {
           <div className="min-w-0 flex-1">
             <p className="truncate font-semibold">{alert.productName}</p>
             <p className="text-sm">
-              <strong>{ALERT_LABELS[alert.type]}</strong> · Qtd Atual: {alert.currentStock} {alert.stockUnit}
+              <strong>{ALERT_LABELS[alert.type]}</strong> · Qtd Atual: {formatDecimal(alert.currentStock)}{' '}
+              {alert.stockUnit}
             </p>
           </div>
           <Button size="sm" onClick={() => onAcknowledge(alert)}>
