@@ -90,7 +90,7 @@ test('a desktop that fails keeps nobody else in the dark', () => {
     {
       payload: {
         title: '⚠️ Alerta de Estoque',
-        message: 'O produto Queijo está com estoque baixo (0.5).',
+        message: 'O produto Queijo está com estoque baixo (0,5).',
         sound: 'warning',
       },
     },
