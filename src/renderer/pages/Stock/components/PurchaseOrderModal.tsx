@@ -119,7 +119,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
       onSubmit={save}
     >
       {() => (
-        <div className="grid gap-6 lg:grid-cols-[1fr_18rem]">
+        <div className="grid gap-6 lg:grid-cols-[1fr_20rem]">
           <div className="min-w-0 space-y-5">
             <Field label="Fornecedor" required>
               <Combobox
@@ -147,7 +147,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
                     id={name}
                     value={purchase[name]}
                     onChange={(reais) => change({ [name]: reais })}
-                    className="w-30"
+                    className="w-32"
                   />
                 </div>
               ))}

@@ -155,7 +155,7 @@ function InventoryTable({ products, onAdjust, onEdit, onShowSuppliers }: Invento
     >
       <TableHead>
         <HeadCell>Item / Insumo</HeadCell>
-        <HeadCell className="w-20">Tipo</HeadCell>
+        <HeadCell className="w-24">Tipo</HeadCell>
         <HeadCell className="w-28">Categoria</HeadCell>
         <HeadCell align="right" className="w-28">
           Qtd Estoque
@@ -163,16 +163,16 @@ function InventoryTable({ products, onAdjust, onEdit, onShowSuppliers }: Invento
         <HeadCell align="right" className="w-26">
           Custo Médio
         </HeadCell>
-        <HeadCell align="right" className="w-34">
+        <HeadCell align="right" className="w-38">
           Valor em Estoque
         </HeadCell>
-        <HeadCell align="right" className="w-22">
+        <HeadCell align="right" className="w-24">
           Mín / Máx
         </HeadCell>
-        <HeadCell align="center" className="w-16">
+        <HeadCell align="center" className="w-18">
           Status
         </HeadCell>
-        <HeadCell className="w-50">Ações</HeadCell>
+        <HeadCell className="w-56">Ações</HeadCell>
       </TableHead>
       <LongTableBody rows={products} rowKey={({ id }) => id} rowHeight={ROW_HEIGHT}>
         {(product, index) => {
