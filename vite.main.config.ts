@@ -6,7 +6,10 @@ import { defineConfig } from 'vite';
  */
 export default defineConfig({
   resolve: { tsconfigPaths: true },
-  ssr: { noExternal: true, external: ['better-sqlite3', 'sharp', 'serialport', 'bcrypt', 'puppeteer-core', 'pino'] },
+  ssr: {
+    noExternal: true,
+    external: ['better-sqlite3', 'sharp', 'serialport', 'bcrypt', 'puppeteer-core', 'pino', 'baileys'],
+  },
   build: {
     ssr: 'src/main/index.ts',
     target: 'node20',

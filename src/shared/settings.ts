@@ -74,6 +74,9 @@ export const SETTINGS = {
   /** Where the central server still keeps the tokens of a marketplace that was disconnected. */
   marketplace_removals: setting(z.array(z.string()), []),
 
+  /** Where customers find the web menu, if not where their account has it. */
+  cardapio_url: setting(z.string(), ''),
+
   backup_auto: setting(onOff, true),
   backup_schedule: setting(z.string(), '0 3 * * *'),
   backup_keep_days: setting(daysToKeep, 30),

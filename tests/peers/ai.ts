@@ -1,3 +1,4 @@
+import { type AiQuestion, answerCustomer } from './attendant';
 import { paint } from './picture';
 
 type Body = Record<string, unknown>;
@@ -16,13 +17,25 @@ const signedIn =
       ? { status: 200, body: { success: true, response: answer(body) } }
       : { status: 401, body: { error: 'Sessão expirada' } };
 
-/** The central server's AI: it reads the same menu from every photo, and paints each dish in a colour of its own. */
+/**
+ * The central server's AI: it reads the same menu from every photo, paints each dish in a colour of its own, hears in a
+ * voice note what its bytes spell, and attends customers by a small script.
+ */
 export const aiRoutes: Record<string, Route> = {
   '/api/ai/extract-menu': signedIn(() => ({
     // Models like to wrap their JSON.
     text: `\`\`\`json\n${JSON.stringify(MENU, null, 2)}\n\`\`\``,
     model: 'modelo-de-teste',
     usage: { promptTokenCount: 1200, candidatesTokenCount: 300, totalTokenCount: 1500 },
+  })),
+  '/api/ai/chat': signedIn((question) => ({
+    text: JSON.stringify(answerCustomer(question as unknown as AiQuestion)),
+    model: 'modelo-de-teste',
+    usage: { promptTokens: 900, completionTokens: 100, totalTokens: 1000 },
+  })),
+  '/api/ai/transcribe': signedIn(({ base64Data }) => ({
+    text: Buffer.from(String(base64Data), 'base64').toString(),
+    usage: { promptTokenCount: 90, candidatesTokenCount: 10, totalTokenCount: 100 },
   })),
   '/api/ai/generate-image': signedIn(({ name }) => ({ imageBytes: paint(String(name)).toString('base64') })),
 };

@@ -7,6 +7,7 @@ import { startCentralServer } from './central-server';
 import { serveTheTown } from './evening';
 import { startIfood } from './ifood';
 import { startNinefood } from './ninefood';
+import { startWhatsApp } from './whatsapp';
 
 const OWNER = { name: 'Dona Benta', email: 'benta@exemplo.com', password: 'segredo' };
 
@@ -28,6 +29,7 @@ const central = await startCentralServer({
   ifood,
   ninefood,
 });
+const whatsapp = await startWhatsApp();
 const dataFolder = mkdtempSync(join(tmpdir(), 'zarnfood-demo-'));
 Object.assign(process.env, {
   ZARNFOOD_DATA: dataFolder,
@@ -35,6 +37,7 @@ Object.assign(process.env, {
   ZARNFOOD_MENU_URL: central.url,
   ZARNFOOD_IFOOD_URL: ifood.url,
   ZARNFOOD_99FOOD_URL: ninefood.url,
+  ZARNFOOD_WHATSAPP_URL: whatsapp.url,
 });
 process.once('exit', () => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 }));
 
@@ -48,7 +51,8 @@ await runSeed();
 await openSampleRestaurant(OWNER);
 sqlite.close();
 
-console.log(`\nConta: ${OWNER.email}, senha "${OWNER.password}", PIN 1234.\n`);
+console.log(`\nConta: ${OWNER.email}, senha "${OWNER.password}", PIN 1234.`);
+console.log(`Escreva ao restaurante como cliente: ${whatsapp.url}\n`);
 const hub = spawn(process.execPath, ['dist/main/index.js'], { stdio: 'inherit' });
 hub.once('exit', (code) => process.exit(code ?? 1));
 void serveTheTown({ ifood, ninefood, central, network: `http://127.0.0.1:${APP_CONFIG.NETWORK_PORT}` });

@@ -1,6 +1,7 @@
 import { startCentralServer } from './central-server';
 import { startIfood } from './ifood';
 import { startNinefood } from './ninefood';
+import { startWhatsApp } from './whatsapp';
 
 /** The hub finds them with the variables printed below, whenever it starts. */
 const ifood = await startIfood({ port: 4020 });
@@ -14,8 +15,11 @@ const central = await startCentralServer({
   ninefood,
 });
 
+const whatsapp = await startWhatsApp({ port: 4040 });
+
 console.log(`ZARNFOOD_CENTRAL_URL=${central.url}   conta: benta@exemplo.com, senha: segredo`);
 console.log(`ZARNFOOD_IFOOD_URL=${ifood.url}   Enter: um pedido novo`);
+console.log(`ZARNFOOD_WHATSAPP_URL=${whatsapp.url}   a mesma página: escreva como cliente`);
 console.log(`ZARNFOOD_99FOOD_URL=${ninefood.url}   9 e Enter: um pedido novo`);
 console.log('C e Enter: um pedido novo no cardápio digital, depois que ele chegou lá');
 process.stdin.on('data', (line) => {

@@ -105,7 +105,13 @@ export async function openSampleRestaurant(owner: { name: string; email: string;
   const { token, user } = await authService.login(owner.email, owner.password);
   store.set('token', token);
   store.set('user', user);
-  restaurantService.update({ name: 'Cantina da Benta', phone: '1130304040', address: 'Rua do Forno, 77' });
+  restaurantService.update({
+    name: 'Cantina da Benta',
+    phone: '1130304040',
+    address: 'Rua do Forno, 77',
+    deliveryFee: 6,
+    aiEnabled: true,
+  });
   const menu = writeMenu();
   db.insert(tables).values(TABLES).run();
   cashierService.openSession({ initialFloat: 200, openedBy: owner.name });

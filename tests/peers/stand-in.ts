@@ -27,7 +27,7 @@ export interface Answer {
 export type Behaviour = 'ok' | 'fail' | 'hang' | 'twice' | 'rubbish' | { slow: number } | { trickle: number } | Answer;
 
 /** A real server on this computer that answers as an outside one does, until it is told to misbehave. */
-export async function startStandIn(answerTo: (request: RecordedRequest) => Answer, port = 0) {
+export async function startStandIn(answerTo: (request: RecordedRequest) => Answer | Promise<Answer>, port = 0) {
   const requests: RecordedRequest[] = [];
   const behaviours = new Map<string, { behaviour: Behaviour; times: number }>();
 
@@ -49,7 +49,7 @@ export async function startStandIn(answerTo: (request: RecordedRequest) => Answe
     if (behaviour === 'fail') return send(response, { status: 502, body: '<h1>Bad Gateway</h1>' });
     if (behaviour === 'rubbish') return send(response, { status: 200, body: '{"success": tr' });
 
-    const answer = answerTo(request);
+    const answer = await answerTo(request);
     if (behaviour === 'hang') return;
     if (typeof behaviour === 'object' && 'trickle' in behaviour) return trickle(response, answer, behaviour.trickle);
     if (typeof behaviour === 'object') await wait(behaviour.slow);
@@ -78,10 +78,10 @@ export async function startStandIn(answerTo: (request: RecordedRequest) => Answe
 }
 
 /** The parts of the path that the route names in braces come after the request. */
-export type Route = (request: RecordedRequest, ...parts: string[]) => Answer;
+export type Route = (request: RecordedRequest, ...parts: string[]) => Answer | Promise<Answer>;
 
 /** Answers by routes such as `GET /orders/{id}`: the first that fits. */
-export function answerByRoute(routes: Record<string, Route>): (request: RecordedRequest) => Answer {
+export function answerByRoute(routes: Record<string, Route>): (request: RecordedRequest) => Answer | Promise<Answer> {
   const compiled = Object.entries(routes).map(([route, answer]) => ({
     pattern: new RegExp(`^${route.replace(/[.+?]/g, '\\$&').replaceAll(/{\w+}/g, '([^/]+)')}$`),
     answer,

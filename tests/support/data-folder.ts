@@ -9,6 +9,7 @@ process.env.ZARNFOOD_DATA = folder;
 // No test waits for, or reaches, anything outside this computer.
 process.env.ZARNFOOD_CENTRAL_URL ??= 'http://127.0.0.1:9';
 process.env.ZARNFOOD_MENU_URL ??= 'http://127.0.0.1:9';
+process.env.ZARNFOOD_WHATSAPP_URL ??= 'http://127.0.0.1:9';
 // Several hubs run side by side.
 process.env.ZARNFOOD_NETWORK_PORT = '0';
 

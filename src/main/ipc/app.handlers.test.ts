@@ -12,7 +12,7 @@ import { getWindowHandler } from './register';
 registerAppHandlers();
 
 const upload = (folder: string, file: ChosenFile | null) => {
-  const window: CallingWindow = { send: () => {}, chooseFile: async () => file };
+  const window: CallingWindow = { send: () => {}, chooseFile: async () => file, chooseFiles: async () => [] };
   return getWindowHandler('app:uploadImage')!({ ...NOBODY, window }, folder) as Promise<string | null>;
 };
 

@@ -4,15 +4,31 @@ import { zarnZapService } from '../services/zarnzap.service';
 import { attempt } from './attempt';
 import { handle } from './register';
 
-/** WhatsApp can't be reached yet: no code to scan ever comes. */
+const MODULE = 'ZarnZap';
+
 export function registerZarnZapHandlers(): void {
-  handle(IpcChannel.ZARNZAP_GET_TOKEN, () => ({ success: true, token: 'native' }) as const);
-  handle(IpcChannel.ZARNZAP_GET_SESSION_STATUS, () => ({ success: true, status: 'DISCONNECTED' }) as const, 'staff');
-  handle(IpcChannel.ZARNZAP_GET_QRCODE, () => ({ success: true }) as const);
-  handle(IpcChannel.ZARNZAP_SAVE_TOKEN_AND_CONFIG, (_event, token) =>
-    attempt('ZarnZap', 'Erro ao salvar token', () => zarnZapService.saveToken(token)),
+  handle(IpcChannel.ZARNZAP_START, () => attempt(MODULE, 'Erro ao iniciar o WhatsApp', () => zarnZapService.start()));
+  handle(IpcChannel.ZARNZAP_STOP, () => attempt(MODULE, 'Erro ao desconectar', () => zarnZapService.stop()));
+  handle(IpcChannel.ZARNZAP_STATUS, () => ({ running: zarnZapService.isRunning() }));
+  handle(IpcChannel.ZARNZAP_SEND, (_event, { phone, content }) =>
+    attempt(MODULE, 'Erro ao enviar mensagem', () => zarnZapService.sendMessage(phone, content)),
   );
+  handle(IpcChannel.ZARNZAP_TEST, () => zarnZapService.test());
   handle(IpcChannel.ZARNZAP_DOWNLOAD_AND_OPEN, () =>
-    attempt('ZarnZap', 'Erro ao iniciar o WhatsApp', () => zarnZapService.start()),
+    attempt(MODULE, 'Erro ao iniciar o WhatsApp', () => zarnZapService.connect()),
+  );
+
+  // What is paired is known here: the token is there for screens that expect one.
+  handle(IpcChannel.ZARNZAP_GET_TOKEN, () => ({ success: true, token: 'native' }) as const);
+  handle(IpcChannel.ZARNZAP_SAVE_TOKEN_AND_CONFIG, (_event, token) =>
+    attempt(MODULE, 'Erro ao salvar token', () => zarnZapService.saveToken(token)),
+  );
+  handle(
+    IpcChannel.ZARNZAP_GET_SESSION_STATUS,
+    () => ({ success: true, status: zarnZapService.getSessionStatus() }) as const,
+    'staff',
+  );
+  handle(IpcChannel.ZARNZAP_GET_QRCODE, () =>
+    attempt(MODULE, 'Erro ao gerar o QR Code', () => zarnZapService.getQrCode()),
   );
 }

@@ -18,7 +18,7 @@ class ConfigurationService {
     transaction(() => {
       for (const [key, given] of Object.entries(changes) as [keyof Configuration, unknown][]) {
         if (!OPEN_TO_SCREENS.test(key)) throw new Refusal(`Configuração inválida: ${key}`);
-        const value = typeof given === 'string' ? given.trim().replace(/^"|"$/g, '') : given;
+        const value = typeof given === 'string' ? given.trim().replace(/^"([^"]*)"$/, '$1') : given;
         writeRequestedSetting(key, value);
         afterCommit(() => announce('settings:updated', { key, value }));
       }

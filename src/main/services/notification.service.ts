@@ -95,6 +95,17 @@ export class NotificationsService {
     announce('notification:new', { type: 'new_message', data: { conversation, message }, sound });
   }
 
+  /** The attendant has left a customer to the staff. */
+  notifyHandOver(conversationId: number, customerName: string, reason: string): void {
+    this.notifyWithText({
+      type: 'hand_over',
+      title: `${customerName} espera por uma pessoa`,
+      message: reason,
+      data: { conversationId },
+      sound: 'alert',
+    });
+  }
+
   /** Lets the user see and hear an alert from the settings. */
   tryOut(type: 'new_order' | 'new_message'): void {
     if (type === 'new_order') this.notifyNewOrder({ id: 'TEST-123', source: 'balcao', total: 99.9 }, true);

@@ -1,24 +1,77 @@
 import { writeSetting } from '@main/db/settings';
-import { Refusal } from '@main/utils/errors';
+import { messageOf } from '@main/utils/errors';
+import type { WhatsAppStatus } from '@shared/channels/zarnzap';
 
+import { loggerService } from './logger.service';
 import { connectOutlet } from './outlets';
+import { resume, watchIdleChats } from './whatsapp/attendance';
+import { handleIncomingMessage } from './whatsapp/incoming';
+import { sendMessage } from './whatsapp/sending';
+import { whatsappService } from './whatsapp/whatsapp.service';
 
-/** WhatsApp isn't connected yet: everything answers as with the service switched off. */
+/** The restaurant at WhatsApp: its connection, what customers write there, and who answers. */
 class ZarnZapService {
-  start(): Promise<void> {
-    return Promise.resolve();
+  private running = false;
+
+  /** Nobody waits for the connection: it shows in the status. */
+  start(): void {
+    if (this.running) return;
+    this.running = true;
+    writeSetting('zarnzap_active', true);
+    watchIdleChats();
+    void whatsappService.initialize();
+  }
+
+  /** Logs out whatever phone is paired, also one that was paired since it was stopped last. */
+  async stop(): Promise<void> {
+    if (whatsappService.hasLogin()) await whatsappService.logout();
+    this.running = false;
+    writeSetting('zarnzap_active', false);
+  }
+
+  isRunning(): boolean {
+    return this.running;
   }
 
   saveToken(token: string): void {
     writeSetting('zarnzap_token', String(token));
   }
 
+  connect(): Promise<void> {
+    return whatsappService.initialize();
+  }
+
+  /** Whoever looks while it is disconnected makes it try again. */
+  getSessionStatus(): WhatsAppStatus {
+    const status = whatsappService.getStatus();
+    if (status === 'DISCONNECTED') void whatsappService.initialize();
+    return status;
+  }
+
+  test(): { success: boolean; status: WhatsAppStatus } {
+    const status = whatsappService.getStatus();
+    loggerService.info('ZarnZap', `Teste de conexão: ${status}`);
+    return { success: status === 'CONNECTED', status };
+  }
+
+  async getQrCode(): Promise<{ qrcode?: string }> {
+    return { qrcode: await whatsappService.getQrCodeDataUrl() };
+  }
+
   /** Ends when the text is on its way; fails when it can't be sent. */
-  sendMessage(_phone: string, _text: string): Promise<void> {
-    return Promise.reject(new Refusal('O WhatsApp não está conectado.'));
+  sendMessage(phone: string, text: string): Promise<void> {
+    return sendMessage(phone, text);
   }
 }
 
 export const zarnZapService = new ZarnZapService();
 
+whatsappService.onOpen = resume;
+whatsappService.onMessage = (message) => {
+  try {
+    handleIncomingMessage(message);
+  } catch (error) {
+    loggerService.error('ZarnZap', `Erro ao receber mensagem: ${messageOf(error)}`, error);
+  }
+};
 connectOutlet('whatsapp', { sendText: (phone, text) => zarnZapService.sendMessage(phone, text) });

@@ -43,7 +43,7 @@ export function placeBridge(): void {
     if ('event' in message) {
       for (const callback of callbacks.get(message.event) ?? []) callback(message.payload);
     } else if ('choose' in message) {
-      void chooseFile(message.choose, message.accept);
+      void chooseFiles(message.choose, message.accept, message.multiple === true);
     } else if ('notify' in message) {
       notify(message.notify);
     } else {
@@ -60,21 +60,22 @@ export function placeBridge(): void {
     if (file) socket.send(file);
   }
 
-  async function chooseFile(chosen: string, accept: string[]): Promise<void> {
+  async function chooseFiles(chosen: string, accept: string[], multiple: boolean): Promise<void> {
     // A browser opens the dialog only shortly after a click, and says nothing when it doesn't.
     if (!navigator.userActivation.isActive) return send({ chosen, error: 'Clique de novo para escolher o arquivo' });
     const input = document.createElement('input');
     input.type = 'file';
     input.accept = accept.join(',');
-    const file = await new Promise<File | undefined>((resolve) => {
-      input.addEventListener('change', () => resolve(input.files?.[0]));
-      input.addEventListener('cancel', () => resolve(undefined));
+    input.multiple = multiple;
+    const files = await new Promise<File[]>((resolve) => {
+      input.addEventListener('change', () => resolve([...(input.files ?? [])]));
+      input.addEventListener('cancel', () => resolve([]));
       input.click();
     });
-    if (!file) return send({ chosen });
-    if (file.size > LARGEST_FILE) return send({ chosen, error: 'O arquivo é grande demais' });
+    if (files.some((file) => file.size > LARGEST_FILE)) return send({ chosen, error: 'O arquivo é grande demais' });
     try {
-      return await send({ chosen, name: file.name }, await file.arrayBuffer());
+      for (const file of files) await send({ chosen, name: file.name }, await file.arrayBuffer());
+      return await send({ chosen });
     } catch {
       return send({ chosen, error: 'Não foi possível ler o arquivo' });
     }

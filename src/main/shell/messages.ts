@@ -3,8 +3,9 @@
 export type PageMessage =
   /** With the token of whoever is signed in. */
   | { call: number; channel: string; args: unknown[]; session?: string }
-  /** The file's bytes follow as the next message. */
+  /** The file's bytes follow as the next message, and further files after them. */
   | { chosen: string; name: string }
+  /** That was all. */
   | { chosen: string; error?: string };
 
 export type ShellMessage =
@@ -12,7 +13,7 @@ export type ShellMessage =
   /** The code is there where the request was refused, and only there. */
   | { call: number; error: string; code?: string }
   | { event: string; payload: unknown }
-  | { choose: string; accept: string[] }
+  | { choose: string; accept: string[]; multiple?: boolean }
   | { notify: DesktopNotification };
 
 export interface DesktopNotification {

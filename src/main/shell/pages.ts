@@ -13,7 +13,8 @@ import type { DesktopNotification, PageMessage, ShellMessage } from './messages'
 import type { CallingWindow, ChosenFile } from './window';
 
 interface Choice {
-  resolve: (file: ChosenFile | null) => void;
+  files: ChosenFile[];
+  resolve: (files: ChosenFile[]) => void;
   reject: (error: Error) => void;
 }
 
@@ -46,17 +47,17 @@ export class Page implements CallingWindow {
     this.tell({ event, payload });
   }
 
-  chooseFile({ accept }: { accept: string[] }): Promise<ChosenFile | null> {
-    return new Promise((resolve, reject) => {
-      const id = randomUUID();
-      this.choices.set(id, { resolve, reject });
-      this.tell({ choose: id, accept });
-    });
+  async chooseFile({ accept }: { accept: string[] }): Promise<ChosenFile | null> {
+    return (await this.choose({ accept }))[0] ?? null;
+  }
+
+  chooseFiles({ accept }: { accept: string[] }): Promise<ChosenFile[]> {
+    return this.choose({ accept, multiple: true });
   }
 
   receive(data: string | ArrayBufferLike): void {
     if (typeof data !== 'string') {
-      this.arrivingFile?.choice?.resolve({ name: this.arrivingFile.name, bytes: Buffer.from(data) });
+      this.arrivingFile?.choice?.files.push({ name: this.arrivingFile.name, bytes: Buffer.from(data) });
       this.arrivingFile = undefined;
       return;
     }
@@ -68,7 +69,7 @@ export class Page implements CallingWindow {
   /** The page was closed or reloaded: nobody will choose a file there any more. */
   forget(): void {
     pages.delete(this);
-    for (const choice of this.choices.values()) choice.resolve(null);
+    for (const choice of this.choices.values()) choice.resolve([]);
   }
 
   private async answer({ call, channel, args, session }: Extract<PageMessage, { call: number }>): Promise<void> {
@@ -83,12 +84,23 @@ export class Page implements CallingWindow {
     }
   }
 
+  private choose(options: { accept: string[]; multiple?: boolean }): Promise<ChosenFile[]> {
+    return new Promise((resolve, reject) => {
+      const id = randomUUID();
+      this.choices.set(id, { files: [], resolve, reject });
+      this.tell({ choose: id, ...options });
+    });
+  }
+
   private takeChoice(message: Exclude<PageMessage, { call: number }>): void {
     const choice = this.choices.get(message.chosen);
+    if ('name' in message) {
+      this.arrivingFile = { name: message.name, choice };
+      return;
+    }
     this.choices.delete(message.chosen);
-    if ('name' in message) this.arrivingFile = { name: message.name, choice };
-    else if (message.error) choice?.reject(new Refusal(message.error));
-    else choice?.resolve(null);
+    if (message.error) choice?.reject(new Refusal(message.error));
+    else choice?.resolve(choice.files);
   }
 
   private tell(message: ShellMessage): void {

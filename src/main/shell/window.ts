@@ -11,4 +11,6 @@ export interface CallingWindow {
   send<E extends EventName>(event: E, payload: Events[E]): void;
   /** Opens the system's file dialog in the window; null when nothing was chosen. */
   chooseFile(options: { accept: string[] }): Promise<ChosenFile | null>;
+  /** The same for several at once. */
+  chooseFiles(options: { accept: string[] }): Promise<ChosenFile[]>;
 }

@@ -1,8 +1,9 @@
 import type { conversations, messages } from '../db/schema';
 import type { Outcome } from '../types/outcome';
 import type { Customer } from '../types/records';
+import type { ConversationStatus } from '../types/values';
 
-export type Message = typeof messages.$inferSelect;
+export type Message = Omit<typeof messages.$inferSelect, 'externalId' | 'awaitsAnswer'>;
 
 export interface ConversationEntry extends Pick<
   typeof conversations.$inferSelect,
@@ -11,8 +12,6 @@ export interface ConversationEntry extends Pick<
   customerName: string | null;
   customerPhone: string | null;
 }
-
-export type ConversationStatus = ConversationEntry['status'];
 
 /** How much of the history stays: nothing, a week or thirty days. */
 export type KeptHistory = 'all' | '7days' | '1month';

@@ -45,6 +45,8 @@ export interface NoticeData {
     conversation: { id?: number; status?: string; customerName?: string | null };
     message: { content: string };
   };
+  /** A customer at WhatsApp needs a person. */
+  hand_over: { conversationId: number };
   stuck_order: { orderId: number; minutes: number };
   birthdays: { count: number };
   connection_error: { service: string; isError: boolean };

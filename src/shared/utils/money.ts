@@ -25,3 +25,9 @@ export const formatTypedMoney = (reais: number): string => typedMoney.format(rea
 
 /** What a person typed into a money field: its digits are cents, whatever stands between them. */
 export const parseTypedMoney = (typed: string): number => Number(typed.replace(/\D/g, '')) / 100;
+
+/** Out of a text that a model or a customer wrote: "R$ 1.049,90", "49,9" and "49.9" alike. */
+export function readWrittenMoney(text: string): number {
+  const amount = text.replace(/[^\d.,]/g, '');
+  return Number(amount.includes(',') ? amount.replaceAll('.', '').replace(',', '.') : amount) || 0;
+}

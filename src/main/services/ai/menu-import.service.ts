@@ -2,6 +2,7 @@ import { Refusal, textFor } from '@main/utils/errors';
 import { extractJson } from '@main/utils/json-parser';
 import type { MenuPhoto } from '@shared/channels/menu';
 import type { MenuImportItem } from '@shared/schemas/menu';
+import { readWrittenMoney } from '@shared/utils/money';
 import { z } from 'zod';
 
 import { cloudAccountService } from '../cloud-account.service';
@@ -86,16 +87,10 @@ function describe(answer: Exclude<CentralAnswer<unknown>, { kind: 'accepted' }>)
 const itemOfModel = z.object({
   name: z.string().catch(''),
   description: z.string().nullish().catch(null),
-  price: z.union([z.number().min(0), z.string().transform(readPrice)]).catch(0),
+  price: z.union([z.number().min(0), z.string().transform(readWrittenMoney)]).catch(0),
   categoryName: z.string().min(1).catch('Outros'),
   needsPreparation: z.boolean().optional().catch(undefined),
 });
-
-/** "R$ 1.049,90", "49,9" and "49.9" alike. */
-function readPrice(text: string): number {
-  const amount = text.replace(/[^\d.,]/g, '');
-  return Number(amount.includes(',') ? amount.replaceAll('.', '').replace(',', '.') : amount) || 0;
-}
 
 /** A model that found one dish may answer it alone instead of a list. */
 function readMenuItems(answer: unknown): MenuImportItem[] {

@@ -88,6 +88,15 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         path: `/conversations?id=${data.conversation.id ?? ''}`,
         duration: 8000,
       };
+    case 'hand_over':
+      return {
+        kind: 'info',
+        title: notice.title ?? 'Um cliente espera por uma pessoa',
+        description: message,
+        action: 'Atender',
+        path: `/conversations?id=${data.conversationId}`,
+        duration: 15_000,
+      };
     case 'dispute':
       return {
         kind: 'error',

@@ -27,6 +27,7 @@ export const conversations = sqliteTable('conversations', {
     .references(() => customers.id),
   status: text({ enum: CONVERSATION_STATUSES }).notNull().default('bot'),
   provider: text().notNull().default('whatsapp'),
+  /** The chat's address at WhatsApp, as the customer wrote from it: answers go there. */
   externalId: text('external_id'),
   lastMessageAt: text('last_message_at'),
   unreadCount: integer('unread_count').notNull().default(0),
@@ -45,6 +46,10 @@ export const messages = sqliteTable('messages', {
   sentAt: text('sent_at').notNull().default(now),
   readAt: text('read_at'),
   sentBy: text('sent_by', { enum: MESSAGE_SENDERS }).notNull().default('human'),
+  /** The chat's address and its number there: WhatsApp delivers some messages twice. */
+  externalId: text('external_id').unique(),
+  /** A customer's message that neither the attendant nor a person has answered yet. */
+  awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
 });
 
 export const aiSessions = sqliteTable('ai_sessions', {

@@ -1,0 +1,51 @@
+import { appendFileSync, mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+
+import type { ChatLine } from '@shared/channels/ai';
+
+import { logsFolder } from '../logging/log-files';
+import type { AiCompletion } from './ai-metrics.service';
+
+const FILE = join(logsFolder, 'ai-interactions.log');
+const RULE = '='.repeat(80);
+
+export interface AiInteraction {
+  systemPrompt: string;
+  userMessage: string;
+  history: ChatLine[];
+  responseRaw: string;
+  usage: AiCompletion['usage'];
+  model: string;
+}
+
+/** What the model was asked and what it answered, in full, for people to follow. */
+export const AiLogger = {
+  logInteraction({ systemPrompt, userMessage, history, responseRaw, usage, model }: AiInteraction): void {
+    try {
+      mkdirSync(logsFolder, { recursive: true });
+      const block = [
+        RULE,
+        `TIMESTAMP: ${new Date().toLocaleString('pt-BR')}`,
+        `MODELO: ${model}`,
+        RULE,
+        '',
+        '>>> DADOS BRUTOS ENVIADOS AO PROVEDOR:',
+        JSON.stringify({ systemPrompt, history, userMessage }, null, 2),
+        '',
+        '<<< RESPOSTA BRUTA RECEBIDA DO PROVEDOR:',
+        responseRaw,
+        '',
+        'MÉTRICAS DE TOKENS:',
+        `- Prompt: ${usage?.promptTokens ?? 0}`,
+        `- Completion: ${usage?.completionTokens ?? 0}`,
+        `- Total: ${usage?.totalTokens ?? 0}`,
+        '',
+        RULE,
+        '\n\n\n',
+      ];
+      appendFileSync(FILE, block.join('\n'));
+    } catch (error) {
+      console.error('[AiLogger] Falha ao gravar log de interação:', error);
+    }
+  },
+};

@@ -1,0 +1,112 @@
+import { db } from '@main/db';
+import { readSetting } from '@main/db/settings';
+import { restaurantService } from '@main/services/restaurant.service';
+import type { BotState, ChatLine } from '@shared/channels/ai';
+import type { CustomerAddress } from '@shared/channels/customers';
+import type { NewOrderLine, OrderDetails } from '@shared/channels/orders';
+import { messages, orders } from '@shared/db/schema';
+import type { Customer, Restaurant } from '@shared/types/records';
+import type { OrderStatus } from '@shared/types/values';
+import { parseAddresses } from '@shared/utils/addresses';
+import { and, desc, eq, notInArray } from 'drizzle-orm';
+
+import { orderService } from '../order.service';
+import { createdAt } from '../orders/created-at';
+import { findChat } from '../whatsapp/chats';
+import { menuText } from './menu-text';
+import { isOpenAt, readHours, scheduleText } from './opening-hours';
+import { findSession } from './session';
+
+export interface ActiveOrder extends OrderDetails {
+  /** The attendant made it, it isn't paid, and the food isn't ready yet. */
+  isEditable: boolean;
+}
+
+/** Everything that the model must know to answer. */
+export interface AiContext {
+  restaurant: Restaurant | undefined;
+  aiBotName: string;
+  aiBotPersonalities: string[];
+  aiBotDescription: string;
+  menu: string;
+  isOpen: boolean;
+  openingHoursSchedule: string;
+  history: ChatLine[];
+  customer: Customer | null;
+  cart: NewOrderLine[];
+  isFirstContact: boolean;
+  customerAddresses: CustomerAddress[];
+  activeOrder: ActiveOrder | null;
+  sessionState: BotState;
+}
+
+export const DEFAULT_BOT_NAME = 'Atendente Virtual';
+
+/** Read afresh for every answer. The messages that are to be answered stand apart from the history. */
+export function buildContext(conversationId?: number, toAnswer: number[] = []): AiContext {
+  const restaurant = restaurantService.get();
+  const hours = readHours(restaurant?.openingHours);
+  const chat = conversationId === undefined ? undefined : findChat(conversationId);
+  const session = conversationId === undefined ? undefined : findSession(conversationId);
+  const customer = chat?.customer ?? null;
+  return {
+    restaurant,
+    aiBotName: readSetting('ai_bot_name') || DEFAULT_BOT_NAME,
+    aiBotPersonalities: readSetting('ai_bot_personalities'),
+    aiBotDescription: readSetting('ai_bot_description'),
+    menu: menuText(),
+    isOpen: isOpenAt(hours, new Date()),
+    openingHoursSchedule: scheduleText(hours),
+    history: conversationId === undefined ? [] : readHistory(conversationId, toAnswer),
+    customer,
+    cart: session?.cart ?? [],
+    isFirstContact: !customer?.totalOrders,
+    customerAddresses: parseAddresses(customer?.addresses),
+    activeOrder: customer && findActiveOrder(customer.id),
+    sessionState: session?.state ?? {},
+  };
+}
+
+const EDITABLE: OrderStatus[] = ['new', 'confirmed', 'preparing'];
+
+/** The customer's latest order, from whatever channel, while it is under way. */
+export function findActiveOrder(customerId: number): ActiveOrder | null {
+  const latest = db
+    .select({ id: orders.id })
+    .from(orders)
+    .where(and(eq(orders.customerId, customerId), eq(orders.isBillPayment, false)))
+    .orderBy(desc(createdAt), desc(orders.id))
+    .limit(1)
+    .get();
+  const order = latest && orderService.getOrder(latest.id);
+  if (!order || order.status === 'delivered' || order.status === 'cancelled') return null;
+  return { ...order, isEditable: order.isAi && order.paymentStatus !== 'paid' && EDITABLE.includes(order.status) };
+}
+
+const HISTORY_LENGTH = 15;
+const LONGEST_ANSWER = 300;
+const KEPT_OF_LONG_ANSWER = 250;
+
+function readHistory(conversationId: number, toAnswer: number[]): ChatLine[] {
+  const latest = db
+    .select()
+    .from(messages)
+    .where(and(eq(messages.conversationId, conversationId), notInArray(messages.id, toAnswer)))
+    .orderBy(desc(messages.sentAt), desc(messages.id))
+    .limit(HISTORY_LENGTH)
+    .all();
+  const history: ChatLine[] = [];
+  for (const { direction, content, sentBy } of latest.toReversed()) {
+    // How far an order is stands in the order.
+    if (sentBy === 'system') continue;
+    const line: ChatLine =
+      direction === 'in' ? { role: 'user', content } : { role: 'assistant', content: shorten(content) };
+    const last = history.at(-1);
+    if (line.role === 'assistant' && last?.role === 'assistant' && last.content === line.content) continue;
+    history.push(line);
+  }
+  return history;
+}
+
+const shorten = (answer: string): string =>
+  answer.length > LONGEST_ANSWER ? `${answer.slice(0, KEPT_OF_LONG_ANSWER)}... [resumido]` : answer;

@@ -1,0 +1,58 @@
+import { type DayHours, type OpeningHours, type Weekday, WEEKDAYS } from '@shared/types/opening-hours';
+import { isRecord, parseJson } from '@shared/utils/json';
+
+interface Shift {
+  start: number;
+  end: number;
+}
+
+export function readHours(stored: string | null | undefined): OpeningHours {
+  const hours = parseJson(stored);
+  return isRecord(hours) ? hours : {};
+}
+
+/** By this computer's clock. A night that runs past midnight still belongs to the day on which it began. */
+export function isOpenAt(hours: OpeningHours, now: Date): boolean {
+  if (Object.keys(hours).length === 0) return true;
+  const minute = now.getHours() * 60 + now.getMinutes();
+  const today = shiftOf(hours, now.getDay());
+  if (today && isDuring(today, minute)) return true;
+  const yesterday = shiftOf(hours, now.getDay() + 6);
+  return yesterday !== undefined && yesterday.end < yesterday.start && minute < yesterday.end;
+}
+
+/** On the day itself: what comes after midnight is the next day's to say. */
+const isDuring = ({ start, end }: Shift, minute: number): boolean =>
+  start === end || (minute >= start && (minute < end || end < start));
+
+/** "Seg-Sex: 11:00-22:00 | Sab,Dom: 11:00-23:00" */
+export function scheduleText(hours: OpeningHours): string {
+  const groups: { days: Weekday[]; time: string }[] = [];
+  for (const day of WEEKDAYS) {
+    const time = timeOf(hours[day]);
+    const last = groups.at(-1);
+    if (last?.time === time) last.days.push(day);
+    else groups.push({ days: [day], time });
+  }
+  return groups.map(({ days, time }) => `${labelOf(days)}: ${time}`).join(' | ');
+}
+
+/** `weekday` counts from Sunday, as dates do. */
+function shiftOf(hours: OpeningHours, weekday: number): Shift | undefined {
+  const day = hours[WEEKDAYS[(weekday + 6) % 7]!];
+  if (!day || day.active === false || !day.open || !day.close) return undefined;
+  return { start: minutesOf(day.open), end: minutesOf(day.close) };
+}
+
+function minutesOf(time: string): number {
+  const [hours = 0, minutes = 0] = time.split(':').map(Number);
+  return hours * 60 + minutes;
+}
+
+const timeOf = (day: DayHours | undefined): string =>
+  !day || day.active === false ? 'Fechado' : `${day.open}-${day.close}`;
+
+function labelOf(days: Weekday[]): string {
+  const names = days.map((day) => day[0]!.toUpperCase() + day.slice(1));
+  return names.length >= 3 ? `${names[0]}-${names.at(-1)}` : names.join(',');
+}

@@ -1,0 +1,121 @@
+import { db } from '@main/db';
+import type { OrderDraft } from '@shared/channels/ai';
+import type { NewOrderLine } from '@shared/channels/orders';
+import { products } from '@shared/db/schema';
+import type { Restaurant } from '@shared/types/records';
+import type { OrderType } from '@shared/types/values';
+import { deliveryAddress } from '@shared/utils/addresses';
+import { sumMoney } from '@shared/utils/money';
+import { linesTotal } from '@shared/utils/order-totals';
+import { eq } from 'drizzle-orm';
+
+import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
+
+/** What the central server's instructions read by name: its fields, their order and their form are fixed there. */
+export interface ContextData {
+  aiBotName: string;
+  restaurantName: string;
+  persona: string;
+  aiBotDescription: string;
+  customerName: string;
+  isFirstContact: string;
+  isOpen: string;
+  openingHoursSchedule: string;
+  deliveryInfo: string;
+  menu: string;
+  orderData: string;
+  activeOrderLine: string;
+}
+
+export function buildContextData(context: AiContext): ContextData {
+  const { restaurant, customer, activeOrder } = context;
+  return {
+    aiBotName: context.aiBotName || DEFAULT_BOT_NAME,
+    restaurantName: restaurant?.name || 'Restaurante',
+    persona: restaurant?.aiPersona || context.aiBotPersonalities.join(', ') || 'cordial',
+    aiBotDescription: context.aiBotDescription,
+    customerName: customer?.name || 'Desconhecido',
+    isFirstContact: String(context.isFirstContact),
+    isOpen: context.isOpen ? 'ABERTO' : 'FECHADO',
+    openingHoursSchedule: context.openingHoursSchedule,
+    deliveryInfo: deliveryInfo(restaurant),
+    menu: context.menu,
+    orderData: JSON.stringify(withCustomerName(draftSoFar(context), customer?.name ?? null)),
+    activeOrderLine: activeOrder ? activeOrderLine(activeOrder) : '',
+  };
+}
+
+function deliveryInfo(restaurant: Restaurant | undefined): string {
+  if (!restaurant?.deliveryEnabled) return 'Delivery: Não';
+  const { deliveryFee, minOrderValue } = restaurant;
+  const minimum = minOrderValue ? `, mín R$${minOrderValue.toFixed(2)}` : '';
+  return `Delivery: Sim, taxa R$${deliveryFee.toFixed(2)}${minimum}`;
+}
+
+const withCustomerName = (
+  { orderId, items, orderType, ...rest }: OrderDraft,
+  customerName: string | null,
+): OrderDraft & { customerName: string | null } => ({ orderId, items, orderType, customerName, ...rest });
+
+/** The order as far as the conversation has come, at the menu's prices, with what is known of the customer filled in. */
+export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }: AiContext): OrderDraft {
+  const known = sessionState.orderData ?? {};
+  const items = (known.items ?? cart).map(asOnTheMenu);
+  const orderType = known.orderType ?? (restaurant?.deliveryEnabled ? 'delivery' : 'pickup');
+  const address = known.address ?? deliveryAddress(customerAddresses);
+  const subtotal = linesTotal(items);
+  const deliveryFee = restaurant?.deliveryEnabled ? feeOf(orderType, restaurant) : 0;
+  return {
+    orderId: known.orderId ?? null,
+    items,
+    orderType,
+    address: address
+      ? {
+          street: address.street,
+          number: address.number,
+          neighborhood: address.neighborhood,
+          complement: address.complement ?? '',
+          city: address.city ?? '',
+          zip: address.zip ?? '',
+        }
+      : null,
+    paymentMethod: known.paymentMethod || null,
+    changeFor: known.changeFor || null,
+    subtotal,
+    deliveryFee,
+    total: sumMoney([subtotal, deliveryFee]),
+  };
+}
+
+export const feeOf = (orderType: OrderType, restaurant: Restaurant | undefined): number =>
+  orderType === 'delivery' ? (restaurant?.deliveryFee ?? 0) : 0;
+
+function asOnTheMenu(line: NewOrderLine): NewOrderLine {
+  const product = line.productId ? db.select().from(products).where(eq(products.id, line.productId)).get() : undefined;
+  return {
+    productId: line.productId,
+    productName: product?.name || line.productName || 'Produto',
+    unitPrice: product?.price ?? line.unitPrice,
+    quantity: line.quantity,
+    notes: line.notes ?? '',
+    extras: line.extras ?? [],
+  };
+}
+
+const STATUS_LABELS: Record<string, string> = {
+  new: 'Novo',
+  confirmed: 'Confirmado',
+  preparing: 'Em Preparo',
+  ready: 'Pronto',
+  delivering: 'Saiu para Entrega',
+  delivered: 'Entregue',
+  cancelled: 'Cancelado',
+};
+
+export const statusLabel = (status: string): string => STATUS_LABELS[status] ?? status;
+
+/** "PEDIDO #42 EM PREPARO, editável: 2x X-Salada, 1x Suco de laranja" */
+function activeOrderLine({ id, status, isEditable, items }: ActiveOrder): string {
+  const dishes = items.map(({ quantity, productName }) => `${quantity}x ${productName}`).join(', ');
+  return `PEDIDO #${id} ${statusLabel(status).toUpperCase()}, ${isEditable ? 'editável' : 'NÃO editável'}: ${dishes}`;
+}

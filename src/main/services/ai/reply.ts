@@ -1,0 +1,150 @@
+import { db } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import { extractJson } from '@main/utils/json-parser';
+import type { OrderDraft } from '@shared/channels/ai';
+import type { NewOrderExtra, NewOrderLine } from '@shared/channels/orders';
+import { extraGroupItems, productExtraGroups, productExtras, products } from '@shared/db/schema';
+import type { Restaurant } from '@shared/types/records';
+import { readWrittenMoney, roundToCents, sumMoney } from '@shared/utils/money';
+import { linesTotal } from '@shared/utils/order-totals';
+import { plain } from '@shared/utils/search';
+import { eq } from 'drizzle-orm';
+import { z } from 'zod';
+
+import { loggerService } from '../logger.service';
+import { feeOf } from './prompt-builder';
+import { draftAddress } from './session';
+
+/** A model writes numbers as it likes. */
+const amount = z
+  .union([z.number(), z.string().transform(readWrittenMoney)])
+  .transform((reais) => Math.max(0, roundToCents(reais)))
+  .catch(0);
+/** Nobody orders half a dish, or less than one. */
+const quantity = z.coerce
+  .number()
+  .transform((wanted) => Math.max(1, Math.round(wanted)))
+  .catch(1);
+const words = z.string().trim().min(1).optional().catch(undefined);
+
+const wantedExtra = z.object({ name: z.string().min(1).catch('Adicional'), price: amount, quantity });
+const wantedLine = z.object({
+  productId: z.coerce.number().int().positive(),
+  quantity,
+  notes: z.string().catch(''),
+  extras: z.array(wantedExtra).catch([]),
+});
+
+const aiReply = z.object({
+  message: z.string().trim().min(1),
+  action: z.enum(['PLACE_ORDER', 'CANCEL_ORDER', 'TRANSFER_TO_HUMAN', 'NONE']).catch('NONE'),
+  actionData: z.object({ reason: words }).optional().catch(undefined),
+  orderData: z
+    .object({
+      /** What isn't said stays: only an empty list empties the cart. */
+      items: z.array(z.unknown()).optional().catch(undefined),
+      orderType: z.enum(['delivery', 'pickup']).optional().catch(undefined),
+      address: draftAddress.optional().catch(undefined),
+      paymentMethod: words,
+      changeFor: z.unknown().transform((given) => (given == null || given === '' ? undefined : amount.parse(given))),
+      customerName: words,
+    })
+    .optional()
+    .catch(undefined),
+});
+export type AiReply = z.output<typeof aiReply>;
+
+export function readReply(text: string): AiReply {
+  const reply = aiReply.safeParse(extractJson(text));
+  if (!reply.success) throw new Refusal('A resposta da IA veio sem mensagem para o cliente.');
+  return reply.data;
+}
+
+/** The order as the reply leaves it, at the menu's prices. */
+export interface Understood extends OrderDraft {
+  /** Something was wanted that isn't on the menu. */
+  lacksLines: boolean;
+}
+
+export function understand(
+  reply: AiReply,
+  before: Partial<OrderDraft>,
+  restaurant: Restaurant | undefined,
+): Understood {
+  const orderData: Partial<NonNullable<AiReply['orderData']>> = reply.orderData ?? {};
+  const items = orderData.items?.flatMap(lineOf) ?? before.items ?? [];
+  const orderType = orderData.orderType ?? before.orderType ?? 'delivery';
+  const subtotal = linesTotal(items);
+  const deliveryFee = feeOf(orderType, restaurant);
+  return {
+    orderId: before.orderId ?? null,
+    items,
+    orderType,
+    address: isGiven(orderData.address) ? orderData.address : (before.address ?? null),
+    paymentMethod: orderData.paymentMethod ? paymentCodeOf(orderData.paymentMethod) : (before.paymentMethod ?? null),
+    changeFor: orderData.changeFor ?? before.changeFor ?? null,
+    subtotal,
+    deliveryFee,
+    total: sumMoney([subtotal, deliveryFee]),
+    lacksLines: (orderData.items?.length ?? 0) > items.length,
+  };
+}
+
+const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>
+  Object.values(address ?? {}).some(Boolean);
+
+function lineOf(wanted: unknown): NewOrderLine[] {
+  const line = wantedLine.safeParse(wanted).data;
+  const product = line && db.select().from(products).where(eq(products.id, line.productId)).get();
+  if (!product) {
+    loggerService.warn('AI', 'A IA citou um produto que não existe', wanted);
+    return [];
+  }
+  const { productId, quantity: count, notes, extras } = line;
+  const prices = extras.length > 0 ? extraPricesOf(productId) : new Map<string, number>();
+  return [
+    {
+      productId,
+      productName: product.name,
+      unitPrice: product.price,
+      quantity: count,
+      notes,
+      extras: extras.map((extra) => atMenuPrice(extra, prices)),
+    },
+  ];
+}
+
+/** What the model says of a price comes from the customer's words. */
+const atMenuPrice = (extra: NewOrderExtra, prices: Map<string, number>): NewOrderExtra => ({
+  ...extra,
+  price: prices.get(plain(extra.name.trim())) ?? extra.price,
+});
+
+function extraPricesOf(productId: number): Map<string, number> {
+  const options = db
+    .select({ name: extraGroupItems.name, price: extraGroupItems.price })
+    .from(extraGroupItems)
+    .innerJoin(productExtraGroups, eq(productExtraGroups.id, extraGroupItems.groupId))
+    .where(eq(productExtraGroups.productId, productId))
+    .all();
+  const extras = db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
+  return new Map([...extras, ...options].map(({ name, price }) => [plain(name.trim()), price]));
+}
+
+/** The first that fits: a debit card is a card too. */
+const PAYMENT_WORDS: [RegExp, string][] = [
+  [/^(cash|pix|credit|debit|card_delivery|voucher)$/, '$&'],
+  [/\bpix\b/, 'pix'],
+  [/debito/, 'debit'],
+  [/credito/, 'credit'],
+  [/dinheiro|especie/, 'cash'],
+  [/\bvale\b|voucher/, 'voucher'],
+  [/cartao|maquininha/, 'card_delivery'],
+];
+
+/** The register counts codes; words that mean none of them stay as they are. */
+export function paymentCodeOf(method: string): string {
+  const said = plain(method);
+  const [pattern, code] = PAYMENT_WORDS.find(([each]) => each.test(said)) ?? [];
+  return pattern && code ? (code === '$&' ? said : code) : method;
+}

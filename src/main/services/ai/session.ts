@@ -1,0 +1,134 @@
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
+import type { AiSession, BotState, OrderDraft } from '@shared/channels/ai';
+import type { NewOrderLine } from '@shared/channels/orders';
+import { aiSessions } from '@shared/db/schema';
+import { ORDER_TYPES } from '@shared/types/values';
+import { isRecord, parseJson } from '@shared/utils/json';
+import { eq } from 'drizzle-orm';
+import { z } from 'zod';
+
+const amount = z.number().nullish().catch(null);
+const line = z
+  .object({
+    productId: z.int().positive().nullish().catch(null),
+    productName: z.string().nullish().catch(null),
+    unitPrice: amount,
+    // The chat's counter has names of its own for these two.
+    name: z.string().nullish().catch(null),
+    price: amount,
+    quantity: z.int().positive().catch(1),
+    notes: z.string().nullish().catch(''),
+    extras: z
+      .array(z.object({ name: z.string(), price: amount, quantity: z.int().positive().catch(1) }))
+      .nullish()
+      .catch([]),
+  })
+  .transform(({ productId, productName, name, unitPrice, price, quantity, notes, extras }): NewOrderLine => ({
+    productId: productId ?? null,
+    productName: productName ?? name ?? '',
+    unitPrice: unitPrice ?? price ?? 0,
+    quantity,
+    notes: notes ?? '',
+    extras: (extras ?? []).map((extra) => ({ ...extra, price: extra.price ?? 0 })),
+  }));
+/** What can't be read is no line. */
+const lines = z.array(z.unknown()).transform((given) => given.flatMap((each) => line.safeParse(each).data ?? []));
+
+/** A house's number may come as a number. */
+const addressPart = z.union([z.string(), z.number()]).transform(String).optional().catch(undefined);
+export const draftAddress = z.object({
+  street: addressPart,
+  number: addressPart,
+  complement: addressPart,
+  neighborhood: addressPart,
+  city: addressPart,
+  zip: addressPart,
+});
+
+const orderData = z
+  .object({
+    orderId: z.int().positive().nullable().catch(null),
+    items: lines.catch([]),
+    orderType: z.enum(ORDER_TYPES).optional().catch(undefined),
+    address: draftAddress.nullable().catch(null),
+    paymentMethod: z.string().nullable().catch(null),
+    changeFor: z.number().nullable().catch(null),
+    subtotal: z.number().catch(0),
+    deliveryFee: z.number().catch(0),
+    total: z.number().catch(0),
+  })
+  .partial();
+
+export interface StoredSession extends AiSession {
+  id: number;
+}
+
+export function findSession(conversationId: number): StoredSession | undefined {
+  const stored = db.select().from(aiSessions).where(eq(aiSessions.conversationId, conversationId)).get();
+  return stored && { id: stored.id, cart: readCart(parseJson(stored.cart)), state: readState(parseJson(stored.state)) };
+}
+
+/** As the screens see it: a conversation without one has an empty one. */
+export function getSession(conversationId: number): AiSession {
+  const { cart, state } = findSession(conversationId) ?? { cart: [], state: {} };
+  return { cart, state };
+}
+
+/** The conversation's own, begun now if it has none. */
+export function openSession(conversationId: number): StoredSession {
+  db.insert(aiSessions)
+    .values({ conversationId, lastActivityAt: new Date().toISOString() })
+    .onConflictDoNothing()
+    .run();
+  return findSession(conversationId)!;
+}
+
+export const isGreeted = (conversationId: number): boolean => findSession(conversationId)?.state.greeted === true;
+
+/** Replaces the whole cart or the whole state; what isn't given stays. */
+export function writeSession(conversationId: number, { cart, state }: { cart?: unknown; state?: unknown }): void {
+  transaction(() => {
+    const session = openSession(conversationId);
+    const lastActivityAt = new Date().toISOString();
+    const changes: Partial<AiSession> = {};
+    if (cart !== undefined) changes.cart = readCart(cart);
+    if (state !== undefined) changes.state = readState(state);
+    else if (changes.cart && session.state.orderData?.items) {
+      // The attendant goes by these: what a person puts into the cart must not be forgotten.
+      changes.state = { ...session.state, orderData: { ...session.state.orderData, items: changes.cart } };
+    }
+    db.update(aiSessions)
+      .set({
+        lastActivityAt,
+        ...(changes.cart && { cart: JSON.stringify(changes.cart) }),
+        ...(changes.state && { state: JSON.stringify(changes.state) }),
+      })
+      .where(eq(aiSessions.id, session.id))
+      .run();
+    tellOfSession(conversationId);
+  });
+}
+
+/** The next message finds a customer who hasn't been greeted. */
+export function clearSession(conversationId: number): void {
+  db.update(aiSessions).set({ cart: '[]', state: '{}' }).where(eq(aiSessions.conversationId, conversationId)).run();
+  tellOfSession(conversationId);
+}
+
+export const tellOfSession = (conversationId: number): void =>
+  afterCommit(() => announce('ai_session:updated', { conversationId }));
+
+const readCart = (given: unknown): NewOrderLine[] => lines.catch([]).parse(given);
+
+/** Earlier versions kept the order's fields beside `greeted`. */
+function readState(given: unknown): BotState {
+  if (!isRecord(given)) return {};
+  const { greeted, orderData: nested, ...flat } = given;
+  const order = { ...flat, ...(isRecord(nested) && nested) };
+  const read = Object.entries(orderData.parse(order)).filter(([key]) => Object.hasOwn(order, key));
+  return {
+    ...(greeted === true && { greeted }),
+    ...(read.length > 0 && { orderData: Object.fromEntries(read) as Partial<OrderDraft> }),
+  };
+}

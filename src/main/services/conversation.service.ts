@@ -1,0 +1,216 @@
+import { db, transaction } from '@main/db';
+import { Refusal } from '@main/utils/errors';
+import { readInput } from '@main/utils/read-input';
+import type { Channels } from '@shared/channels';
+import type { ConversationEntry, KeptHistory, Message } from '@shared/channels/conversations';
+import { aiSessions, aiUsageLogs, conversations, customers, messages, orders } from '@shared/db/schema';
+import { recordId, text } from '@shared/schemas/fields';
+import { and, desc, eq, inArray, lt, notExists, sql } from 'drizzle-orm';
+import { z } from 'zod';
+
+import { clearSession } from './ai/session';
+import { backupService } from './backup.service';
+import { customerService } from './customer.service';
+import { loggerService } from './logger.service';
+import { findCustomer } from './whatsapp/addresses';
+import { attend } from './whatsapp/attendance';
+import { addressOf, type Chat, findChat, keepSent, markAnswered, messageColumns, setStatus } from './whatsapp/chats';
+import { messageTypeOf } from './whatsapp/media';
+import { sendMedia, sendMessage } from './whatsapp/sending';
+
+type Request<Channel extends keyof Channels> = Parameters<Channels[Channel]>[0];
+
+const SHOWN = 50;
+const NO_BACKUP = 'Falha ao criar backup automático de segurança. A limpeza foi cancelada.';
+const DAYS_KEPT: Record<Exclude<KeptHistory, 'all'>, number> = { '7days': 7, '1month': 30 };
+
+const textToSend = z.object({
+  conversationId: recordId,
+  content: text('Mensagem').regex(/\S/, 'Escreva uma mensagem'),
+});
+const fileToSend = z.object({
+  conversationId: recordId,
+  base64: text('Arquivo').min(1, 'O arquivo está vazio'),
+  fileName: text('Nome do arquivo'),
+  mimetype: text('Tipo do arquivo'),
+  caption: text('Legenda').nullish(),
+});
+const contact = z.object({ phone: text('Telefone').regex(/\d/, 'Telefone inválido'), name: text('Nome').nullish() });
+
+/** The staff's side of the chats with customers. */
+class ConversationService {
+  list(): ConversationEntry[] {
+    return db
+      .select({
+        id: conversations.id,
+        customerId: conversations.customerId,
+        status: conversations.status,
+        unreadCount: conversations.unreadCount,
+        lastMessageAt: conversations.lastMessageAt,
+        provider: conversations.provider,
+        externalId: conversations.externalId,
+        customerName: customers.name,
+        customerPhone: customers.phone,
+      })
+      .from(conversations)
+      .leftJoin(customers, eq(customers.id, conversations.customerId))
+      .orderBy(sql`datetime(${conversations.lastMessageAt}) DESC NULLS LAST`, desc(conversations.id))
+      .all();
+  }
+
+  get(id: number): ReturnType<Channels['conversations:get']> {
+    const found = db
+      .select()
+      .from(conversations)
+      .leftJoin(customers, eq(customers.id, conversations.customerId))
+      .where(eq(conversations.id, id))
+      .get();
+    return found ? { ...found.conversations, customer: found.customers } : null;
+  }
+
+  getMessages({ conversationId }: Request<'conversations:getMessages'>): Message[] {
+    return db
+      .select(messageColumns)
+      .from(messages)
+      .where(eq(messages.conversationId, conversationId))
+      .orderBy(desc(sql`datetime(${messages.sentAt}, 'subsec')`), desc(messages.id))
+      .limit(SHOWN)
+      .all()
+      .toReversed();
+  }
+
+  async sendMessage(request: Request<'conversations:sendMessage'>): Promise<void> {
+    const { conversationId, content } = readInput(textToSend, request);
+    const chat = openChat(conversationId);
+    await sendMessage(addressOf(chat), content);
+    keepSent(chat.id, { content, sentBy: 'human' });
+    markAnswered(chat.id);
+  }
+
+  async sendMedia(request: Request<'conversations:sendMedia'>): Promise<void> {
+    const { conversationId, base64, fileName, mimetype, caption } = readInput(fileToSend, request);
+    const chat = openChat(conversationId);
+    const type = messageTypeOf(mimetype);
+    const bytes = Buffer.from(base64, 'base64');
+    const mediaPath = await sendMedia(addressOf(chat), { bytes, name: fileName, mimetype, caption: caption ?? '' });
+    const content = caption || SENT_LABELS[type] || `📎 ${fileName}`;
+    keepSent(chat.id, { content, type, mediaPath, sentBy: 'human' });
+    markAnswered(chat.id);
+  }
+
+  /** With the customer of that phone: their open conversation, else their latest one again, else a new one. */
+  start(request: Request<'conversations:start'>): { id: number } {
+    const { phone, name } = readInput(contact, request);
+    return transaction(() => {
+      const digits = phone.replace(/\D/g, '');
+      const isForeign = /^\s*\+(?!55)/.test(phone);
+      const customer =
+        findCustomer(digits) ??
+        customerService.register({
+          phone: isForeign ? `+${digits}` : digits,
+          name: name ?? '',
+          notes: 'Cliente iniciado manualmente via chat',
+        });
+      const known = db
+        .select({ id: conversations.id, status: conversations.status })
+        .from(conversations)
+        .where(and(eq(conversations.customerId, customer.id), eq(conversations.provider, 'whatsapp')))
+        .orderBy(sql`${conversations.status} = 'resolved'`, desc(conversations.id))
+        .get();
+      const lastMessageAt = new Date().toISOString();
+      if (!known) {
+        const fields = { customerId: customer.id, status: 'active', lastMessageAt } as const;
+        return db.insert(conversations).values(fields).returning({ id: conversations.id }).get();
+      }
+      if (known.status === 'resolved') {
+        db.update(conversations).set({ status: 'active', lastMessageAt }).where(eq(conversations.id, known.id)).run();
+      }
+      return { id: known.id };
+    });
+  }
+
+  markAsRead(id: number): void {
+    db.update(conversations).set({ unreadCount: 0 }).where(eq(conversations.id, id)).run();
+  }
+
+  transferToHuman(id: number): void {
+    setStatus(id, 'active');
+  }
+
+  /** What nobody has answered before is the attendant's again. */
+  returnToBot(id: number): void {
+    setStatus(id, 'bot');
+    db.update(aiSessions)
+      .set({ lastActivityAt: new Date().toISOString() })
+      .where(eq(aiSessions.conversationId, id))
+      .run();
+    attend(id);
+  }
+
+  resolve(id: number): void {
+    setStatus(id, 'resolved');
+    markAnswered(id);
+  }
+
+  /** A person has sold what the cart held, and so settled what was asked. */
+  clearSession(id: number): void {
+    clearSession(id);
+    markAnswered(id);
+  }
+
+  async clear({ period }: Request<'conversations:clear'>): Promise<{ deletedCount: number }> {
+    try {
+      await backupService.createBackup();
+      loggerService.info('Conversations', '[ConversasClear] Backup automático pré-limpeza realizado com sucesso.');
+    } catch (error) {
+      loggerService.error('Conversations', '[ConversasClear] Falha no backup automático pré-limpeza:', error);
+      throw new Refusal(NO_BACKUP, { cause: error });
+    }
+    return transaction(() => ({ deletedCount: period === 'all' ? clearAll() : clearBefore(period) }));
+  }
+}
+
+const SENT_LABELS: Partial<Record<Message['type'], string>> = {
+  image: '🖼 Imagem enviada',
+  audio: '🎵 Áudio enviado',
+};
+
+function openChat(conversationId: number): Chat {
+  const chat = findChat(conversationId);
+  if (!chat) throw new Refusal('Conversation not found');
+  if (chat.provider === 'ifood') throw new Refusal('Chat iFood temporariamente indisponível nesta versão.');
+  return chat;
+}
+
+function clearAll(): number {
+  db.update(orders).set({ conversationId: null }).run();
+  db.update(aiUsageLogs).set({ sessionId: null }).run();
+  const { changes } = db.delete(messages).run();
+  db.delete(aiSessions).run();
+  db.delete(conversations).run();
+  return changes;
+}
+
+/** Conversations without a message go with their messages. Customers, orders and what the AI cost stay. */
+function clearBefore(period: Exclude<KeptHistory, 'all'>): number {
+  const days = DAYS_KEPT[period] ?? DAYS_KEPT['1month'];
+  const limit = new Date(Date.now() - days * 24 * 60 * 60_000).toISOString();
+  const { changes } = db
+    .delete(messages)
+    .where(lt(sql`julianday(${messages.sentAt})`, sql`julianday(${limit})`))
+    .run();
+  const empty = db
+    .select({ id: conversations.id })
+    .from(conversations)
+    .where(
+      notExists(db.select({ id: messages.id }).from(messages).where(eq(messages.conversationId, conversations.id))),
+    );
+  const sessions = db.select({ id: aiSessions.id }).from(aiSessions).where(inArray(aiSessions.conversationId, empty));
+  db.update(orders).set({ conversationId: null }).where(inArray(orders.conversationId, empty)).run();
+  db.update(aiUsageLogs).set({ sessionId: null }).where(inArray(aiUsageLogs.sessionId, sessions)).run();
+  db.delete(aiSessions).where(inArray(aiSessions.conversationId, empty)).run();
+  db.delete(conversations).where(inArray(conversations.id, empty)).run();
+  return changes;
+}
+
+export const conversationService = new ConversationService();

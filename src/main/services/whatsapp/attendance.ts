@@ -1,0 +1,160 @@
+import { setImmediate as tick } from 'node:timers/promises';
+
+import { db, transaction } from '@main/db';
+import { repeat } from '@main/utils/repeat';
+import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
+import { and, asc, eq, gt, isNull, lt, or, sql } from 'drizzle-orm';
+
+import { aiService } from '../ai/ai.service';
+import { clearSession, isGreeted } from '../ai/session';
+import { loggerService } from '../logger.service';
+import { restaurantService } from '../restaurant.service';
+import { addressOf, type Chat, findChat, handOver, keepSent, markAnswered, setStatus, STANDS_FOR_MS } from './chats';
+import { sendGreetingAndMenu } from './greeting';
+import { sendMessage } from './sending';
+import { wordsOf } from './transcription';
+import { whatsappService } from './whatsapp.service';
+
+const SWEEP_EVERY_MS = 5 * 60_000;
+const DEFAULT_TIMEOUT_MINUTES = 15;
+const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
+
+/** One turn at a time in each conversation, the greeting included. */
+const processingConversations = new Set<number>();
+
+/** Files that are still on their way here, by their message. */
+const arriving = new Map<number, Promise<unknown>>();
+
+export function expectFile(messageId: number, arrival: Promise<unknown>): void {
+  arriving.set(messageId, arrival);
+  void arrival.finally(() => arriving.delete(messageId));
+}
+
+/**
+ * Sees to whatever still awaits an answer in a conversation. What the customer writes meanwhile makes the next turn.
+ * To be called whenever there may be something; nobody waits for it.
+ */
+export function attend(conversationId: number): void {
+  if (processingConversations.has(conversationId)) return;
+  processingConversations.add(conversationId);
+  void (async () => {
+    try {
+      await tick(); // messages that came together are answered together
+      while (await takeTurn(conversationId));
+    } catch (error) {
+      loggerService.error('ZarnZap', `Erro no atendimento da conversa ${conversationId}`, error);
+    } finally {
+      processingConversations.delete(conversationId);
+    }
+  })();
+}
+
+/** Answers whether there may be more to do. */
+async function takeTurn(conversationId: number): Promise<boolean> {
+  const chat = findChat(conversationId);
+  const [first, ...others] = unansweredOf(conversationId);
+  if (!chat || !first || chat.status === 'resolved') return false;
+  const isAttended = chat.status !== 'bot' || restaurantService.get()?.aiEnabled === true;
+
+  if (!isGreeted(conversationId)) {
+    loggerService.info('ZarnZap', 'Nova conversa detectada. Enviando saudação e cardápio automáticos...');
+    await sendGreetingAndMenu(chat);
+    // Where the attendant is switched off, the greeting is no answer: a person must see to it.
+    if (isAttended) markAnswered(conversationId, first.id);
+    return isAttended;
+  }
+  if (chat.status !== 'bot' || !isAttended) return false;
+
+  const waiting = [first, ...others];
+  const texts = await Promise.all(waiting.map((message) => readOut(message.id)));
+  const ids = waiting.map(({ id }) => id);
+  if (!(await aiService.processMessage(conversationId, texts.join('\n'), ids))) return false;
+  transaction(() => ids.forEach((id) => markAnswered(conversationId, id)));
+  return true;
+}
+
+async function readOut(messageId: number): Promise<string> {
+  await arriving.get(messageId);
+  return wordsOf(db.select().from(messages).where(eq(messages.id, messageId)).get()!);
+}
+
+const unansweredOf = (conversationId: number) =>
+  db
+    .select({ id: messages.id })
+    .from(messages)
+    .where(
+      and(
+        eq(messages.conversationId, conversationId),
+        eq(messages.awaitsAnswer, true),
+        gt(messages.sentAt, new Date(Date.now() - STANDS_FOR_MS).toISOString()),
+      ),
+    )
+    .orderBy(asc(messages.id))
+    .all();
+
+/** Whom the program left without an answer when it ended, or when WhatsApp went away. */
+export function resume(): void {
+  const left = db
+    .selectDistinct({ id: messages.conversationId })
+    .from(messages)
+    .where(sql`${messages.awaitsAnswer}`);
+  for (const { id } of left.all()) attend(id);
+}
+
+export const watchIdleChats = (): (() => void) => repeat('conversas paradas', SWEEP_EVERY_MS, () => checkInactivity());
+
+/** Ends what a customer has left, and calls a person where nobody has answered. */
+export async function checkInactivity(): Promise<void> {
+  // While WhatsApp is away, customers can't write.
+  if (whatsappService.getStatus() !== 'CONNECTED') return;
+  const limitMs = (restaurantService.get()?.aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
+  for (const id of idleSince(new Date(Date.now() - limitMs))) {
+    const chat = findChat(id);
+    // Much has happened since the first of them.
+    if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
+    await settle(chat);
+  }
+}
+
+function idleSince(time: Date): number[] {
+  const limit = sql`datetime(${time.toISOString()})`;
+  return db
+    .select({ id: conversations.id })
+    .from(conversations)
+    .leftJoin(aiSessions, eq(aiSessions.conversationId, conversations.id))
+    .where(
+      and(
+        eq(conversations.status, 'bot'),
+        eq(conversations.provider, 'whatsapp'),
+        lt(sql`datetime(${conversations.lastMessageAt})`, limit),
+        or(isNull(aiSessions.id), lt(sql`datetime(${aiSessions.lastActivityAt})`, limit)),
+      ),
+    )
+    .all()
+    .map(({ id }) => id);
+}
+
+async function settle(chat: Chat): Promise<void> {
+  const isWaiting = db
+    .select({ id: messages.id })
+    .from(messages)
+    .where(and(eq(messages.conversationId, chat.id), eq(messages.awaitsAnswer, true)))
+    .get();
+  if (isWaiting) return transaction(() => handOver(chat, 'O cliente escreveu e ninguém respondeu.'));
+
+  loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
+  const hasOrdered = db.select({ id: orders.id }).from(orders).where(eq(orders.conversationId, chat.id)).get();
+  // First: whatever they write from now on begins a new conversation.
+  transaction(() => {
+    setStatus(chat.id, 'resolved');
+    clearSession(chat.id);
+  });
+  const isRecent = Date.now() - Date.parse(chat.lastMessageAt ?? '') < STANDS_FOR_MS;
+  if (hasOrdered || !isRecent) return;
+  try {
+    await sendMessage(addressOf(chat), FAREWELL);
+    keepSent(chat.id, { content: FAREWELL, sentBy: 'bot' });
+  } catch (error) {
+    loggerService.warn('AI', 'A despedida não pôde ser enviada', error);
+  }
+}

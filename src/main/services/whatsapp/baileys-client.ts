@@ -1,0 +1,227 @@
+import { join } from 'node:path';
+
+import { Refusal } from '@main/utils/errors';
+import { writeFile } from 'atomically';
+import * as baileys from 'baileys';
+import pino from 'pino';
+
+import {
+  type ClientListener,
+  type CloseReason,
+  type IncomingMessage,
+  NOT_CONNECTED,
+  type OutgoingFile,
+  type WhatsAppClient,
+} from './client';
+
+// The one file that knows this library. It speaks WhatsApp Web's protocol, and part of it is under the GPL: it stays
+// outside the program's own bundle, and is loaded only when it is needed.
+
+const VERSION_LIMIT_MS = 5000;
+const ACKNOWLEDGEMENT_LIMIT_MS = 20_000;
+
+const silent = pino({ level: 'silent' });
+
+export async function openBaileys(
+  loginFolder: string,
+  listener: ClientListener,
+  options: Partial<baileys.UserFacingSocketConfig> = {},
+): Promise<WhatsAppClient> {
+  const { state } = await baileys.useMultiFileAuthState(loginFolder);
+  const { version } = await baileys.fetchLatestWaWebVersion({ signal: AbortSignal.timeout(VERSION_LIMIT_MS) });
+  const socket = baileys.makeWASocket({
+    version,
+    auth: { creds: state.creds, keys: baileys.makeCacheableSignalKeyStore(state.keys, silent) },
+    browser: ['ZarnFood Nático', 'Chrome', '1.0.0'],
+    logger: silent,
+    syncFullHistory: false,
+    // While a linked device counts as online, the restaurant's own phone doesn't ring.
+    markOnlineOnConnect: false,
+    ...options,
+  });
+
+  socket.ev.on('creds.update', () => {
+    // Cut short by a power cut, this file would cost the pairing.
+    const text = JSON.stringify(state.creds, baileys.BufferJSON.replacer);
+    writeFile(join(loginFolder, 'creds.json'), text).catch((error: unknown) => {
+      console.error('[WhatsAppService] O login não pôde ser guardado:', error);
+    });
+  });
+  socket.ev.on('connection.update', ({ qr, connection, lastDisconnect }) => {
+    if (qr) listener.onCode(qr);
+    if (connection === 'open') listener.onOpen();
+    if (connection === 'close') listener.onClose(closeReason(lastDisconnect?.error, Boolean(state.creds.me)));
+  });
+  // What was written while the hub was away comes as "append", not as "notify".
+  let lastRead = Promise.resolve();
+  socket.ev.on('messages.upsert', ({ messages }) => {
+    for (const message of messages) {
+      if (message.key.fromMe) continue;
+      lastRead = lastRead.then(async () => {
+        const read = await readMessage(message, socket);
+        if (read) listener.onMessage(read);
+      });
+      lastRead = lastRead.catch((error: unknown) => console.error('[WhatsAppService] Mensagem ilegível:', error));
+    }
+  });
+
+  return {
+    async send(address, { id, content }) {
+      const acknowledged = waitForAcknowledgement(socket, id);
+      const sent = socket.sendMessage(address, contentOf(content), { messageId: id });
+      await Promise.all([acknowledged, sent]).catch((error: unknown) => {
+        throw LOST.includes(statusOf(error)) ? lost('A conexão com o WhatsApp caiu durante o envio.') : error;
+      });
+      if (typeof content === 'string' || !content.caption || !content.mimetype.startsWith('audio/')) return;
+      await socket.sendMessage(address, { text: content.caption }); // a voice note has no room for one
+    },
+    async findAddress(phone) {
+      const [found] = (await socket.onWhatsApp(phone)) ?? [{ exists: true, jid: `${phone}@s.whatsapp.net` }];
+      return found?.exists ? found.jid : null;
+    },
+    logOut: () => socket.logout(),
+    close: () => void socket.end(undefined),
+  };
+}
+
+const LOST: unknown[] = [baileys.DisconnectReason.connectionClosed, baileys.DisconnectReason.connectionLost];
+
+const statusOf = (error: unknown) => (error as { output?: { statusCode?: number } } | undefined)?.output?.statusCode;
+
+const lost = (text: string) => new Refusal(text, { code: NOT_CONNECTED });
+
+function closeReason(error: Error | undefined, isPaired: boolean): CloseReason {
+  const status = statusOf(error);
+  if (status === baileys.DisconnectReason.loggedOut) return 'logged-out';
+  return status === baileys.DisconnectReason.timedOut && !isPaired ? 'unpaired' : 'lost';
+}
+
+/** The library is content when a message has left: on a dead line it never arrives. */
+function waitForAcknowledgement(socket: baileys.WASocket, id: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const settle = (failure?: Refusal) => {
+      clearTimeout(timer);
+      socket.ws.off('CB:ack,class:message', onAcknowledged);
+      socket.ws.off('close', onClose);
+      if (failure) reject(failure);
+      else resolve();
+    };
+    const onAcknowledged = ({ attrs }: baileys.BinaryNode) => {
+      if (attrs.id === id)
+        settle(attrs.error ? new Refusal(`O WhatsApp recusou a mensagem (${attrs.error}).`) : undefined);
+    };
+    const onClose = () => settle(lost('A conexão com o WhatsApp caiu durante o envio.'));
+    const timer = setTimeout(() => settle(lost('O WhatsApp não confirmou o envio.')), ACKNOWLEDGEMENT_LIMIT_MS);
+    socket.ws.on('CB:ack,class:message', onAcknowledged);
+    socket.ws.on('close', onClose);
+  });
+}
+
+function contentOf(content: string | OutgoingFile): baileys.AnyMessageContent {
+  if (typeof content === 'string') return { text: content };
+  const { path, mimetype, name, caption } = content;
+  const file = { url: path };
+  if (mimetype.startsWith('image/')) return { image: file, mimetype, caption };
+  if (mimetype.startsWith('video/')) return { video: file, mimetype, caption };
+  if (mimetype.startsWith('audio/')) return { audio: file, mimetype };
+  return { document: file, mimetype, fileName: name, caption };
+}
+
+/** What isn't something that the customer says: reactions, votes, keys, deletions. */
+const NOTHING_SAID = new Set<string | undefined>([
+  undefined,
+  'albumMessage',
+  'call',
+  'encReactionMessage',
+  'keepInChatMessage',
+  'messageContextInfo',
+  'pinInChatMessage',
+  'pollUpdateMessage',
+  'protocolMessage',
+  'reactionMessage',
+  'senderKeyDistributionMessage',
+]);
+
+async function readMessage(message: baileys.WAMessage, socket: baileys.WASocket): Promise<IncomingMessage | undefined> {
+  // Disappearing messages and those seen once lie in a wrapping of their own.
+  const content = baileys.normalizeMessageContent(message.message);
+  const said = content && (readFile(content, message, socket) ?? readText(content));
+  if (!said) return undefined;
+  const { key, pushName, messageTimestamp } = message;
+  return {
+    id: key.id ?? '',
+    address: await addressOf(key, socket),
+    name: pushName ?? undefined,
+    writtenAt: messageTimestamp ? baileys.toNumber(messageTimestamp) * 1000 : Date.now(),
+    ...said,
+  };
+}
+
+type Said = Pick<IncomingMessage, 'type' | 'text' | 'file'>;
+
+function readText(content: baileys.proto.IMessage): Said | undefined {
+  const correction = baileys.normalizeMessageContent(content.protocolMessage?.editedMessage);
+  if (correction) {
+    const corrected = readText(correction);
+    return corrected && { type: 'text', text: `Corrigindo: ${corrected.text}` };
+  }
+  const text =
+    content.conversation ||
+    content.extendedTextMessage?.text ||
+    content.buttonsResponseMessage?.selectedDisplayText ||
+    content.templateButtonReplyMessage?.selectedDisplayText ||
+    content.listResponseMessage?.title ||
+    describe(content);
+  return text ? { type: 'text', text } : undefined;
+}
+
+function describe({ stickerMessage, contactMessage, ...content }: baileys.proto.IMessage): string | undefined {
+  if (stickerMessage) return '[Figurinha]';
+  if (contactMessage) return `[Contato]: ${contactMessage.displayName}`;
+  const place = content.locationMessage ?? content.liveLocationMessage;
+  if (place) return `[Localização]: https://maps.google.com/?q=${place.degreesLatitude},${place.degreesLongitude}`;
+  const type = baileys.getContentType(content);
+  if (NOTHING_SAID.has(type) || type === 'conversation' || type === 'extendedTextMessage') return undefined;
+  return '[Mensagem que só aparece no celular]';
+}
+
+function readFile(
+  content: baileys.proto.IMessage,
+  message: baileys.WAMessage,
+  socket: baileys.WASocket,
+): Said | undefined {
+  const { audioMessage, imageMessage, documentMessage, videoMessage = content.ptvMessage } = content;
+  const load = () =>
+    baileys.downloadMediaMessage(
+      message,
+      'buffer',
+      {},
+      { logger: silent, reuploadRequest: (old) => socket.updateMediaMessage(old) },
+    );
+  if (audioMessage) {
+    return { type: 'audio', text: '', file: { mimetype: audioMessage.mimetype || 'audio/ogg; codecs=opus', load } };
+  }
+  if (imageMessage) {
+    const { caption, mimetype } = imageMessage;
+    return { type: 'image', text: caption ?? '', file: { mimetype: mimetype || 'image/jpeg', load } };
+  }
+  if (videoMessage) {
+    const { caption, mimetype } = videoMessage;
+    return { type: 'video', text: caption ?? '', file: { mimetype: mimetype || 'video/mp4', load } };
+  }
+  if (documentMessage) {
+    const { caption, mimetype, fileName } = documentMessage;
+    const file = { mimetype: mimetype || 'application/octet-stream', name: fileName ?? undefined, load };
+    return { type: 'document', text: caption ?? '', file };
+  }
+  return undefined;
+}
+
+/** The phone number's own address, wherever WhatsApp lets us know it. */
+async function addressOf({ remoteJid, remoteJidAlt }: baileys.WAMessageKey, socket: baileys.WASocket): Promise<string> {
+  const address = remoteJid ?? '';
+  if (!address.endsWith('@lid')) return address;
+  if (remoteJidAlt?.endsWith('@s.whatsapp.net')) return remoteJidAlt;
+  const known = await socket.signalRepository.lidMapping.getPNForLID(address);
+  return known ? baileys.jidNormalizedUser(known) : address;
+}

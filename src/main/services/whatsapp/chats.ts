@@ -1,0 +1,122 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
+import { isRefusal } from '@main/utils/errors';
+import type { Message } from '@shared/channels/conversations';
+import { conversations, customers, messages } from '@shared/db/schema';
+import type { Customer } from '@shared/types/records';
+import type { ConversationStatus, MessageSender, MessageType } from '@shared/types/values';
+import { and, eq, getTableColumns } from 'drizzle-orm';
+
+import { notificationsService } from '../notification.service';
+import { NOT_CONNECTED } from './client';
+import { newMessageId, sendText } from './sending';
+import { whatsappService } from './whatsapp.service';
+
+/** After this long without an answer, a person must see to it, and nobody wants the attendant's any more. */
+export const STANDS_FOR_MS = 60 * 60_000;
+
+const FIRST_PAUSE_MS = 500;
+const LONGEST_PAUSE_MS = 15_000;
+
+const { externalId: _externalId, awaitsAnswer: _awaitsAnswer, ...columns } = getTableColumns(messages);
+
+/** What the screens know of a message. */
+export const messageColumns = columns;
+
+export type Chat = typeof conversations.$inferSelect & { customer: Customer };
+
+export function findChat(conversationId: number): Chat | undefined {
+  const found = db
+    .select({ conversation: conversations, customer: customers })
+    .from(conversations)
+    .innerJoin(customers, eq(customers.id, conversations.customerId))
+    .where(eq(conversations.id, conversationId))
+    .get();
+  return found && { ...found.conversation, customer: found.customer };
+}
+
+/** Answers go where the customer wrote from. */
+export const addressOf = ({ externalId, customer }: Chat): string => externalId ?? customer.phone;
+
+export interface SentMessage {
+  content: string;
+  sentBy: MessageSender;
+  type?: MessageType;
+  mediaPath?: string;
+}
+
+/** Keeps what was sent to a customer, and shows it. */
+export function keepSent(conversationId: number, sent: SentMessage): Message {
+  return transaction(() => {
+    const sentAt = new Date().toISOString();
+    const message = db
+      .insert(messages)
+      .values({ ...sent, conversationId, direction: 'out', sentAt })
+      .returning(messageColumns)
+      .get();
+    db.update(conversations).set({ lastMessageAt: sentAt }).where(eq(conversations.id, conversationId)).run();
+    afterCommit(() => announce('message:received', message));
+    return message;
+  });
+}
+
+/**
+ * Sends what nobody stands by to send again: while WhatsApp is out of reach it waits, and fails once nobody would want
+ * it any more. Sent again under the same id, it still reaches the customer once.
+ */
+export async function persist<Result>(
+  send: (id: string) => Promise<Result>,
+  isWanted: () => boolean = () => true,
+): Promise<Result | undefined> {
+  const id = newMessageId();
+  const until = Date.now() + STANDS_FOR_MS;
+  for (let pause = FIRST_PAUSE_MS; isWanted(); pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
+    try {
+      return await send(id);
+    } catch (error) {
+      if (!isRefusal(error, NOT_CONNECTED) || Date.now() > until) throw error;
+      await wait(pause);
+      await whatsappService.isBackWithin(until - Date.now());
+    }
+  }
+  return undefined;
+}
+
+/** Says something for the attendant. Silent when a person has taken over while WhatsApp was out of reach. */
+export async function say(chat: Chat, content: string, isWanted?: () => boolean): Promise<void> {
+  await persist(async (id) => {
+    await sendText(addressOf(chat), content, id);
+    keepSent(chat.id, { content, sentBy: 'bot' });
+  }, isWanted);
+}
+
+export const statusOf = (conversationId: number): ConversationStatus | undefined =>
+  db.select({ status: conversations.status }).from(conversations).where(eq(conversations.id, conversationId)).get()
+    ?.status;
+
+export function setStatus(conversationId: number, status: ConversationStatus): void {
+  db.update(conversations).set({ status }).where(eq(conversations.id, conversationId)).run();
+  afterCommit(() => announce('conversation:updated', { id: conversationId, status }));
+}
+
+/** The attendant can't or mustn't go on: a person is told why. Whoever attends already goes on. */
+export function handOver({ id, status, customer }: Chat, reason: string): void {
+  if (status !== 'active') setStatus(id, 'transferred');
+  afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, reason));
+}
+
+/** Whoever was waiting for an answer has got one. */
+export function markAnswered(conversationId: number, messageId?: number): void {
+  db.update(messages)
+    .set({ awaitsAnswer: false })
+    .where(
+      and(
+        eq(messages.conversationId, conversationId),
+        eq(messages.awaitsAnswer, true),
+        messageId === undefined ? undefined : eq(messages.id, messageId),
+      ),
+    )
+    .run();
+}

@@ -1,0 +1,108 @@
+import { readFile } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { isRefusal, messageOf, Refusal } from '@main/utils/errors';
+import { MESSAGE_TYPES } from '@shared/types/values';
+import { z } from 'zod';
+
+import { loggerService } from '../logger.service';
+import { type ClientListener, type IncomingMessage, NOT_CONNECTED, type WhatsAppClient } from './client';
+
+const CALL_LIMIT_MS = 15_000;
+/** Longer than the gateway waits for something to tell. */
+const NEWS_LIMIT_MS = 30_000;
+
+const LOGGED_OUT = 'logged_out';
+
+const incomingMessage = z.object({
+  id: z.string(),
+  address: z.string(),
+  name: z.string().optional(),
+  type: z.enum(MESSAGE_TYPES),
+  text: z.string(),
+  /** Its bytes are fetched by the message's id. */
+  file: z.object({ mimetype: z.string(), name: z.string().optional() }).optional(),
+  writtenAt: z.number(),
+});
+const news = z.object({
+  /** What has been read up to here is told no more. */
+  last: z.number(),
+  events: z.array(
+    z.discriminatedUnion('event', [
+      z.object({ event: z.literal('code'), code: z.string() }),
+      z.object({ event: z.literal('open') }),
+      z.object({ event: z.literal('message'), message: incomingMessage }),
+    ]),
+  ),
+});
+
+/** Speaks to WhatsApp through a gateway that answers by HTTP. */
+export async function openGateway(url: string, listener: ClientListener): Promise<WhatsAppClient> {
+  const isClosed = new AbortController();
+
+  async function call(path: string, body?: object, limitMs = CALL_LIMIT_MS): Promise<Response> {
+    const signal = AbortSignal.any([isClosed.signal, AbortSignal.timeout(limitMs)]);
+    const sent = body && {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify(body),
+    };
+    const response = await fetch(`${url}${path}`, { ...sent, signal }).catch((error: unknown) => {
+      throw new Refusal('O WhatsApp não respondeu.', { code: NOT_CONNECTED, cause: error });
+    });
+    if (response.status === 401)
+      throw new Refusal('Este computador foi desconectado do WhatsApp.', { code: LOGGED_OUT });
+    if (!response.ok) throw new Refusal('O WhatsApp está fora do ar.', { code: NOT_CONNECTED });
+    return response;
+  }
+
+  const { session } = z.object({ session: z.number() }).parse(await (await call('/session', {})).json());
+
+  async function listen(): Promise<void> {
+    let last = 0;
+    while (!isClosed.signal.aborted) {
+      const answer = await call(`/session/${session}/news?after=${last}`, undefined, NEWS_LIMIT_MS);
+      const told = news.parse(await answer.json());
+      for (const entry of told.events) {
+        if (entry.event === 'code') listener.onCode(entry.code);
+        else if (entry.event === 'open') listener.onOpen();
+        else listener.onMessage(withFile(entry.message));
+      }
+      last = told.last;
+      await wait(0);
+    }
+  }
+
+  const withFile = ({ file, ...message }: z.output<typeof incomingMessage>): IncomingMessage => ({
+    ...message,
+    file: file && {
+      ...file,
+      load: async () => new Uint8Array(await (await call(`/files/${encodeURIComponent(message.id)}`)).arrayBuffer()),
+    },
+  });
+
+  listen().catch((error: unknown) => {
+    loggerService.info('WhatsAppService', `O gateway encerrou a conexão: ${messageOf(error)}`);
+    listener.onClose(isRefusal(error, LOGGED_OUT) ? 'logged-out' : 'lost');
+  });
+
+  return {
+    async send(to, { id, content }) {
+      if (typeof content === 'string') {
+        await call('/messages', { id, to, text: content });
+        return;
+      }
+      const { path, mimetype, name, caption } = content;
+      const base64 = (await readFile(path)).toString('base64');
+      await call('/messages', { id, to, text: caption, file: { mimetype, name, base64 } });
+    },
+    async findAddress(phone) {
+      const answer = await (await call(`/numbers/${phone}`)).json();
+      return z.object({ address: z.string().nullable() }).parse(answer).address;
+    },
+    async logOut() {
+      await call('/logout', {});
+    },
+    close: () => isClosed.abort(),
+  };
+}

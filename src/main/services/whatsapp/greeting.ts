@@ -1,0 +1,45 @@
+import { APP_CONFIG } from '@main/config/app.config';
+import { readSetting } from '@main/db/settings';
+
+import { DEFAULT_BOT_NAME } from '../ai/context-builder';
+import { openSession, writeSession } from '../ai/session';
+import { cloudAccountService } from '../cloud-account.service';
+import { restaurantService } from '../restaurant.service';
+import { type Chat, say } from './chats';
+import { MENU_FOLLOWS, sendMenuPhotos } from './menu-photos';
+
+/** A new conversation begins with who answers, the menu and where else to order. */
+export async function sendGreetingAndMenu(chat: Chat): Promise<void> {
+  await say(chat, greetingText(chat));
+  if (readSetting('ai_menu_images').length > 0) {
+    await say(chat, MENU_FOLLOWS);
+    await sendMenuPhotos(chat, { content: '🖼 Cardápio', sentBy: 'bot' });
+  }
+  await say(chat, linkText());
+  const { state } = openSession(chat.id);
+  writeSession(chat.id, { state: { ...state, greeted: true } });
+}
+
+function greetingText({ customer, createdAt }: Chat): string {
+  // Their first message made both.
+  if (customer.createdAt !== createdAt) return `Olá ${customer.name}! 👋 Que bom falar com você novamente!`;
+  const botName = readSetting('ai_bot_name') || DEFAULT_BOT_NAME;
+  const restaurant = restaurantService.get()?.name || 'ZarnFood';
+  return [
+    `Olá! 👋 Me chamo ${botName} e sou o assistente virtual do ${restaurant}, desenvolvido com Inteligência Artificial.`,
+    `Para te atender melhor, seus dados serão tratados conforme nossa Política de Privacidade: ${APP_CONFIG.CARDAPIO_URL}/privacidade.`,
+    'Para excluir seus dados a qualquer momento, basta enviar a mensagem EXCLUIR MEUS DADOS.',
+  ].join('\n');
+}
+
+const linkText = (): string =>
+  [
+    'Se preferir você pode pedir diretamente pelo link:',
+    getCardapioUrl(),
+    'Caso queira prosseguir por aqui, é só enviar uma mensagem com os produtos desejados!',
+    'Qualquer dúvida é só perguntar.',
+  ].join(' \n\n ');
+
+/** Where the web menu is. */
+export const getCardapioUrl = (): string =>
+  readSetting('cardapio_url') || cloudAccountService.getMenuAddress().address || APP_CONFIG.CARDAPIO_URL;

@@ -1,0 +1,139 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { db, transaction } from '@main/db';
+import { announce } from '@main/events';
+import { Refusal } from '@main/utils/errors';
+import { conversations, customers, messages } from '@shared/db/schema';
+import type { Customer } from '@shared/types/records';
+import { toSqlUtc } from '@shared/utils/dates';
+import { plain } from '@shared/utils/search';
+import { and, asc, eq, ne } from 'drizzle-orm';
+
+import { UNNAMED } from '../ai/order-taking';
+import { isGreeted } from '../ai/session';
+import { customerService } from '../customer.service';
+import { loggerService } from '../logger.service';
+import { notificationsService } from '../notification.service';
+import { digitsOf, findCustomer, isPerson } from './addresses';
+import { attend, expectFile } from './attendance';
+import { type Chat, findChat, handOver, messageColumns, STANDS_FOR_MS } from './chats';
+import type { IncomingMessage } from './client';
+import { keepFile } from './media';
+import { LABELS } from './transcription';
+
+/** What the greeting tells customers to write. */
+const FORGET_ME = 'excluir meus dados';
+const SHORTEST_PHONE = 5;
+const FILE_LIMIT_MS = 60_000;
+
+/** Keeps what a customer writes, shows it to the staff and has it answered. */
+export function handleIncomingMessage(message: IncomingMessage): void {
+  const { id, address, file } = message;
+  if (!isPerson(address)) return loggerService.debug('ZarnZap', `Ignorando evento de sistema/grupo/canal: ${address}`);
+  if (digitsOf(address).length < SHORTEST_PHONE) return;
+  const externalId = `${address}/${id}`;
+
+  const stored = transaction(() => {
+    const isKnown = db.select({ id: messages.id }).from(messages).where(eq(messages.externalId, externalId)).get();
+    return isKnown ? undefined : store(message, externalId);
+  });
+  if (!stored) return;
+  const { chat, messageId } = stored;
+  if (!file) return tell(chat, messageId);
+  const arrival = keepAttachment(messageId, file);
+  expectFile(messageId, arrival);
+  void arrival.then(() => tell(chat, messageId));
+}
+
+function store({ address, name, type, text, writtenAt, file }: IncomingMessage, externalId: string) {
+  const now = new Date();
+  const chat = openChat(address, name || UNNAMED, now);
+  // An old order isn't cooked hours later because the hub is back.
+  const isLate = now.getTime() - writtenAt > STANDS_FOR_MS;
+  const wantsToBeForgotten = plain(text.trim()) === FORGET_ME;
+  const needsPerson = isLate || wantsToBeForgotten;
+  const { id: messageId } = db
+    .insert(messages)
+    .values({
+      conversationId: chat.id,
+      direction: 'in',
+      content: text || (file?.name ? `📎 ${file.name}` : LABELS[type]),
+      type,
+      sentBy: 'human',
+      sentAt: now.toISOString(),
+      externalId,
+      awaitsAnswer: !chat.customer.blocked && !needsPerson && (chat.status === 'bot' || !isGreeted(chat.id)),
+    })
+    .returning({ id: messages.id })
+    .get();
+  db.update(conversations)
+    .set({ lastMessageAt: now.toISOString(), unreadCount: chat.unreadCount + 1, externalId: address })
+    .where(eq(conversations.id, chat.id))
+    .run();
+  if (wantsToBeForgotten) handOver(chat, 'O cliente pediu para excluir os dados dele (EXCLUIR MEUS DADOS).');
+  else if (isLate) handOver(chat, 'O cliente escreveu enquanto o ZarnFood estava desligado.');
+  return { chat, messageId };
+}
+
+/** The customer's open conversation, or a new one. */
+function openChat(address: string, name: string, now: Date): Chat {
+  const createdAt = toSqlUtc(now);
+  const customer = findSender(address, name, createdAt);
+  const open = db
+    .select({ id: conversations.id })
+    .from(conversations)
+    .where(
+      and(
+        eq(conversations.customerId, customer.id),
+        eq(conversations.provider, 'whatsapp'),
+        ne(conversations.status, 'resolved'),
+      ),
+    )
+    .orderBy(asc(conversations.id))
+    .get();
+  const { id } =
+    open ??
+    db.insert(conversations).values({ customerId: customer.id, createdAt }).returning({ id: conversations.id }).get();
+  return findChat(id)!;
+}
+
+function findSender(address: string, name: string, createdAt: string): Customer {
+  const phone = digitsOf(address);
+  const known = customerByAddress(address) ?? findCustomer(phone);
+  if (!known) return customerService.register({ phone, name, createdAt });
+  const isUnnamed = !known.name || known.name === UNNAMED;
+  if (isUnnamed && name !== UNNAMED) db.update(customers).set({ name }).where(eq(customers.id, known.id)).run();
+  return known;
+}
+
+const customerByAddress = (address: string): Customer | undefined =>
+  db
+    .select({ customer: customers })
+    .from(conversations)
+    .innerJoin(customers, eq(customers.id, conversations.customerId))
+    .where(eq(conversations.externalId, address))
+    .limit(1)
+    .get()?.customer;
+
+/** Ends also when the file can't be had: the message then keeps its label. */
+async function keepAttachment(messageId: number, file: NonNullable<IncomingMessage['file']>): Promise<void> {
+  try {
+    const mediaPath = await keepFile(await Promise.race([file.load(), late()]), file);
+    db.update(messages).set({ mediaPath }).where(eq(messages.id, messageId)).run();
+  } catch (error) {
+    loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
+  }
+}
+
+async function late(): Promise<never> {
+  await wait(FILE_LIMIT_MS, undefined, { ref: false });
+  throw new Refusal('O arquivo não chegou a tempo.');
+}
+
+function tell({ id, status, customer }: Chat, messageId: number): void {
+  const message = db.select(messageColumns).from(messages).where(eq(messages.id, messageId)).get();
+  if (!message) return; // cleared meanwhile
+  announce('message:received', message);
+  notificationsService.notifyNewMessage({ id, status, customerName: customer.name }, message);
+  attend(id);
+}

@@ -1,0 +1,98 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, readFile, rm } from 'node:fs/promises';
+import { basename, extname, join, sep } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
+import { readSetting, writeSetting } from '@main/db/settings';
+import type { CallingWindow } from '@main/shell/window';
+import { isRefusal, Refusal } from '@main/utils/errors';
+import { resolvePhysicalPath } from '@main/utils/media';
+import type { MessageSender } from '@shared/types/values';
+import { writeFile } from 'atomically';
+
+import { loggerService } from '../logger.service';
+import { addressOf, type Chat, findChat, keepSent, persist } from './chats';
+import { NOT_CONNECTED } from './client';
+import { sendMedia, sendMessage, type SentFile } from './sending';
+
+const FOLDER = 'menu_images';
+const PICTURES = ['.jpg', '.jpeg', '.png', '.webp'];
+
+/** Nothing went wrong, and nothing happened. */
+const NONE_CHOSEN = { success: false, canceled: true } as const;
+
+export const MENU_FOLLOWS = 'Segue o nosso cardápio:';
+
+/** The photos of the menu, one after the other. One that can't be read or sent doesn't keep the others back. */
+export async function sendMenuPhotos(chat: Chat, { content, sentBy }: { content: string; sentBy: MessageSender }) {
+  for (const stored of readSetting('ai_menu_images')) {
+    try {
+      const photo = await readPhoto(stored);
+      const send = async (id?: string) => {
+        const mediaPath = await sendMedia(addressOf(chat), photo, id);
+        keepSent(chat.id, { content, sentBy, type: 'image', mediaPath });
+      };
+      // A person who sent them sees that it fails; the attendant waits until WhatsApp is back.
+      await (sentBy === 'bot' ? persist(send) : send());
+    } catch (error) {
+      if (isRefusal(error, NOT_CONNECTED)) throw error;
+      loggerService.warn('ZarnZap', `A foto do cardápio ${stored} não pôde ser enviada`, error);
+    }
+  }
+}
+
+/** Only what lies there goes out to customers, or is deleted, whatever the stored list names. */
+function fileOf(stored: string): string | undefined {
+  const path = resolvePhysicalPath(stored);
+  return path.startsWith(join(userDataFolder, FOLDER) + sep) ? path : undefined;
+}
+
+async function readPhoto(stored: string): Promise<SentFile> {
+  const path = fileOf(stored);
+  if (!path) throw new Refusal('A foto não está na pasta do cardápio.');
+  const extension = extname(path).slice(1).toLowerCase();
+  const mimetype = `image/${extension === 'jpg' ? 'jpeg' : extension}`;
+  return { bytes: await readFile(path), name: basename(path), mimetype };
+}
+
+/** Lets the user of a window choose some, and adds them to the end. Answers all of them. */
+export async function addMenuPhotos(
+  window: CallingWindow | undefined,
+): Promise<{ paths: string[] } | typeof NONE_CHOSEN> {
+  if (!window) throw new Refusal('As fotos só podem ser escolhidas no computador do ZarnFood');
+  const chosen = await window.chooseFiles({ accept: PICTURES });
+  if (chosen.length === 0) return NONE_CHOSEN;
+  if (chosen.some(({ name }) => !PICTURES.includes(extname(name).toLowerCase()))) {
+    throw new Refusal('Escolha arquivos de imagem');
+  }
+  await mkdir(join(userDataFolder, FOLDER), { recursive: true });
+  const added: string[] = [];
+  for (const { name, bytes } of chosen) {
+    const path = join(FOLDER, `${randomUUID()}${extname(name).toLowerCase()}`);
+    await writeFile(join(userDataFolder, path), bytes);
+    added.push(path);
+  }
+  const paths = [...readSetting('ai_menu_images'), ...added];
+  writeSetting('ai_menu_images', paths);
+  return { paths };
+}
+
+/** Answers the remaining ones. */
+export async function deleteMenuPhoto(stored: string): Promise<{ paths: string[] }> {
+  const known = readSetting('ai_menu_images');
+  const file = known.includes(stored) ? fileOf(stored) : undefined;
+  if (file) await rm(file, { force: true });
+  const paths = readSetting('ai_menu_images').filter((path) => path !== stored);
+  writeSetting('ai_menu_images', paths);
+  return { paths };
+}
+
+/** A person sends the menu. Fails when there is none, or at what can't be sent. */
+export async function sendMenu(conversationId: number): Promise<void> {
+  if (readSetting('ai_menu_images').length === 0) throw new Refusal('Nenhuma imagem de cardápio configurada.');
+  const chat = findChat(conversationId);
+  if (!chat) throw new Refusal('Conversation not found');
+  await sendMessage(addressOf(chat), MENU_FOLLOWS);
+  keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
+  await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });
+}

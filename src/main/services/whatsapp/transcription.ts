@@ -1,0 +1,94 @@
+import { readFile } from 'node:fs/promises';
+
+import { db } from '@main/db';
+import { announce } from '@main/events';
+import { Refusal } from '@main/utils/errors';
+import { resolvePhysicalPath } from '@main/utils/media';
+import { messages } from '@shared/db/schema';
+import { eq } from 'drizzle-orm';
+import { z } from 'zod';
+
+import { aiMetricsService } from '../ai/ai-metrics.service';
+import { cloudAccountService } from '../cloud-account.service';
+import { centralServer } from '../cloud/central-server';
+import { loggerService } from '../logger.service';
+import { mimeTypeOf } from './media';
+
+const LIMIT_MS = 60_000;
+
+const WORDS = {
+  audio: {
+    found: '[Áudio transcrito]: ',
+    empty: '[Áudio sem fala detectada]',
+    failed: '[Cliente enviou um áudio]',
+    mimetype: 'audio/ogg',
+  },
+  image: {
+    found: '[Imagem enviada pelo cliente]: ',
+    empty: '[Imagem sem descrição disponível]',
+    failed: '[Cliente enviou uma imagem]',
+    mimetype: 'image/jpeg',
+  },
+};
+
+/** What stands for a file in a chat, as long as nobody has put it into words. */
+export const LABELS = { audio: '🎵 Áudio', image: '🖼️ Imagem', video: '🎬 Vídeo', document: '📎 Documento', text: '' };
+
+type Message = Pick<typeof messages.$inferSelect, 'id' | 'type' | 'content' | 'mediaPath'>;
+
+/** What a message says, for a model that reads only words. Never fails. */
+export async function wordsOf({ id, type, content, mediaPath }: Message): Promise<string> {
+  if (type !== 'audio' && type !== 'image') return content;
+  const { found, empty, failed, mimetype } = WORDS[type];
+  if (content.includes(found) || content.includes(empty)) return content; // before the program ended
+  const caption = content === LABELS[type] ? '' : `${content}\n`;
+  try {
+    if (!mediaPath) throw new Refusal('O arquivo não chegou.');
+    const text = await transcribe(resolvePhysicalPath(mediaPath), mimeTypeOf(mediaPath) ?? mimetype);
+    const words = caption + (text ? found + text : empty);
+    db.update(messages).set({ content: words }).where(eq(messages.id, id)).run();
+    announce('message:updated', { id, content: words });
+    return words;
+  } catch (error) {
+    loggerService.warn('ZarnZap', 'Falha ao transcrever mídia', error);
+    return caption + failed;
+  }
+}
+
+const tokens = z.number().catch(0);
+const reply = z.object({
+  success: z.literal(true),
+  response: z
+    .object({
+      text: z.string().catch(''),
+      model: z.string().optional().catch(undefined),
+      usage: z
+        .object({ promptTokenCount: tokens, candidatesTokenCount: tokens, totalTokenCount: tokens })
+        .optional()
+        .catch(undefined),
+    })
+    .catch({ text: '' }),
+});
+
+async function transcribe(path: string, mimeType: string): Promise<string> {
+  const token = cloudAccountService.getAiToken();
+  if (!token) throw new Refusal('O serviço de IA não está autenticado.');
+  const base64Data = (await readFile(path)).toString('base64');
+  const answer = await centralServer.post('/api/ai/transcribe', {
+    body: { mimeType, base64Data },
+    token,
+    timeoutMs: LIMIT_MS,
+    reply,
+  });
+  if (answer.kind !== 'accepted') throw new Refusal(answer.error ?? 'Erro desconhecido do servidor de IA');
+  const { text, model = 'proxy', usage } = answer.reply.response;
+  if (usage) {
+    const {
+      promptTokenCount: promptTokens,
+      candidatesTokenCount: completionTokens,
+      totalTokenCount: totalTokens,
+    } = usage;
+    aiMetricsService.recordUsage({ text, model, usage: { promptTokens, completionTokens, totalTokens } });
+  }
+  return text.trim();
+}

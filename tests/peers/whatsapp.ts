@@ -1,0 +1,174 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { answerByRoute, type RecordedRequest, startStandIn } from './stand-in';
+import page from './whatsapp.html?raw';
+
+export interface ChatMessage {
+  id: string;
+  from: 'customer' | 'restaurant';
+  text: string;
+  file?: { mimetype: string; name?: string; base64?: string };
+  at: number;
+}
+
+type News = Record<string, unknown> & { event: string; id?: string };
+
+const NEWS_WAIT_MS = 10_000;
+const OK = { status: 200, body: { success: true } };
+const AWAY = { status: 503, body: { error: 'Sem conexão' } };
+
+/**
+ * WhatsApp, as the hub finds it with ZARNFOOD_WHATSAPP_URL. What a test does with it, here or by HTTP:
+ *
+ * - `write('5511987654321', { text, name })` is a customer; `chatOf(phone)` is what both have written, as they see it.
+ * - `drop()` breaks the connection, and customers write on; `restore()` brings it back, with what they wrote and once
+ *   more the last that was delivered.
+ * - `scan()` is the owner's phone at the code, `unlink()` the end of it on the phone. It begins paired.
+ * - `loseAnswers(0.1)` takes in so many of the restaurant's messages without saying so.
+ */
+export async function startWhatsApp({ port = 0, isPaired = true, chance = Math.random } = {}) {
+  const chats = new Map<string, ChatMessage[]>();
+  const files = new Map<string, Buffer>();
+  /** What the hub hasn't said it has. */
+  let undelivered: News[] = [];
+  let lastDelivered: News[] = [];
+  let news: { number: number; entry: News }[] = [];
+  let session = 0;
+  let lastNumber = 0;
+  let lastId = 0;
+  let isUp = true;
+  let lost = 0;
+  let wake = () => {};
+  let change = new Promise<void>((resolve) => (wake = resolve));
+
+  function tell(...entries: News[]): void {
+    news.push(...entries.map((entry) => ({ number: ++lastNumber, entry })));
+    stir();
+  }
+  function stir(): void {
+    wake();
+    change = new Promise<void>((resolve) => (wake = resolve));
+  }
+
+  const chatOf = (phone: string): ChatMessage[] => {
+    const chat = chats.get(phone) ?? [];
+    chats.set(phone, chat);
+    return chat;
+  };
+
+  function write(
+    phone: string,
+    said: { text?: string; name?: string; id?: string; file?: ChatMessage['file'] },
+  ): string {
+    const { text = '', name, id = `M${++lastId}`, file } = said;
+    chatOf(phone).push({ id, from: 'customer', text, file, at: Date.now() });
+    if (file?.base64) files.set(id, Buffer.from(file.base64, 'base64'));
+    const [kind] = file?.mimetype.split('/', 1) ?? [];
+    const message = {
+      id,
+      address: phone.includes('@') ? phone : `${phone}@s.whatsapp.net`,
+      name,
+      type: !file ? 'text' : ['image', 'audio', 'video'].includes(kind!) ? kind : 'document',
+      text,
+      file: file && { mimetype: file.mimetype, name: file.name },
+      writtenAt: Date.now(),
+    };
+    const entry = { event: 'message', id, message };
+    undelivered.push(entry);
+    if (isUp && isPaired) tell(entry);
+    return id;
+  }
+
+  function connect() {
+    if (!isUp) return AWAY;
+    session++;
+    news = [];
+    if (isPaired) tell({ event: 'open' }, ...lastDelivered, ...undelivered);
+    else tell({ event: 'code', code: `pareamento-${session}` });
+    return { status: 200, body: { session } };
+  }
+
+  async function answerNews({ path }: RecordedRequest, asked: string) {
+    const after = Number(new URL(path, 'http://x').searchParams.get('after'));
+    const until = Date.now() + NEWS_WAIT_MS;
+    for (;;) {
+      if (!isUp) return AWAY;
+      if (Number(asked) !== session) return isPaired ? AWAY : { status: 401, body: { error: 'Aparelho desconectado' } };
+      const delivered = new Set(news.filter(({ number }) => number <= after).map(({ entry }) => entry));
+      if (delivered.size > 0) {
+        lastDelivered = [...delivered].filter(({ event }) => event === 'message').slice(-3);
+        undelivered = undelivered.filter((entry) => !delivered.has(entry));
+        news = news.filter(({ entry }) => !delivered.has(entry));
+      }
+      if (news.length > 0 || Date.now() > until) {
+        return { status: 200, body: { last: news.at(-1)?.number ?? after, events: news.map(({ entry }) => entry) } };
+      }
+      await Promise.race([change, wait(NEWS_WAIT_MS, undefined, { ref: false })]);
+    }
+  }
+
+  function take({ body }: RecordedRequest) {
+    if (!isUp || !isPaired) return AWAY;
+    const { id, to, text, file } = body as { id: string; to: string; text: string; file?: ChatMessage['file'] };
+    const chat = chatOf(to.replace('@s.whatsapp.net', ''));
+    if (!chat.some((known) => known.id === id)) chat.push({ id, from: 'restaurant', text, file, at: Date.now() });
+    return chance() < lost ? AWAY : OK;
+  }
+
+  const drop = () => {
+    isUp = false;
+    session++; // also for a hub that doesn't look at this moment
+    stir();
+  };
+  const restore = () => void (isUp = true);
+  const scan = () => {
+    isPaired = true;
+    tell({ event: 'open' }, ...undelivered);
+  };
+  const unlink = () => {
+    isPaired = false;
+    session++;
+    stir();
+  };
+
+  const state = () => ({ isUp, isPaired, customers: [...chats.keys()] });
+  const server = await startStandIn(
+    answerByRoute({
+      'POST /session': connect,
+      'GET /session/{session}/news': answerNews,
+      'POST /messages': take,
+      'GET /files/{id}': (_request, id) => (files.has(id!) ? { status: 200, body: files.get(id!) } : { status: 404 }),
+      'GET /numbers/{phone}': (_request, phone) => ({ status: 200, body: { address: `${phone}@s.whatsapp.net` } }),
+      'POST /logout': () => {
+        unlink();
+        return OK;
+      },
+
+      'GET /': () => ({ status: 200, body: page }),
+      'GET /state': () => ({ status: 200, body: state() }),
+      'GET /customers/{phone}/messages': (_request, phone) => ({ status: 200, body: chatOf(phone!) }),
+      'POST /customers/{phone}/messages': ({ body }, phone) => ({ status: 200, body: { id: write(phone!, body) } }),
+      'POST /connection': ({ body }) => {
+        if (body.isUp) restore();
+        else drop();
+        return OK;
+      },
+      'POST /phone': ({ body }) => {
+        if (body.isPaired) scan();
+        else unlink();
+        return OK;
+      },
+    }),
+    port,
+  );
+  return {
+    ...server,
+    write,
+    chatOf,
+    drop,
+    restore,
+    scan,
+    unlink,
+    loseAnswers: (share: number): void => void (lost = share),
+  };
+}

@@ -1,0 +1,128 @@
+import { mkdtempSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { userDataFolder } from '@main/config/paths';
+import Database from 'better-sqlite3';
+import { expect, test, vi } from 'vitest';
+
+import { startCentralServer } from './peers/central-server';
+import { startWhatsApp } from './peers/whatsapp';
+import { seededChance } from './support/chance';
+import { openRestaurant } from './support/restaurant';
+
+const CUSTOMERS = Number(process.env.EVENING_CUSTOMERS ?? 200);
+vi.setConfig({ testTimeout: 40_000 + CUSTOMERS * 200 });
+
+const DELIVERY_FEE = 6.5;
+const MENU = { Calabresa: 47.5, Margherita: 49.9, Portuguesa: 54.9, 'Guaraná lata': 7 };
+
+test('two hundred customers at once, a slow model, dropped connections and busy staff: nobody is lost, and every order is right', async () => {
+  const chance = seededChance(7);
+  const whatsapp = await startWhatsApp({ chance });
+  const central = await startCentralServer();
+  const dataFolder = mkdtempSync(join(userDataFolder, 'evening-'));
+  const { hub, ask } = await openRestaurant({
+    dataFolder,
+    env: { ZARNFOOD_WHATSAPP_URL: whatsapp.url, ZARNFOOD_CENTRAL_URL: central.url, LOG_LEVEL: 'silent' },
+  });
+  await ask('restaurant:update', { aiEnabled: true, deliveryFee: DELIVERY_FEE });
+  const { id: categoryId } = await ask('menu:createCategory', { name: 'Cardápio' });
+  for (const [name, price] of Object.entries(MENU)) await ask('menu:createProduct', { categoryId, name, price });
+  central.behave('/api/ai/chat', { slow: 700 });
+  whatsapp.loseAnswers(0.05);
+
+  const answers = (phone: string) => whatsapp.chatOf(phone).filter(({ from }) => from === 'restaurant').length;
+  const conversationOf = async (phone: string) =>
+    (await ask('conversations:list')).find(({ customerPhone }) => customerPhone === phone)!;
+
+  /** What one customer does, and what must come of it. */
+  async function visit(index: number) {
+    const phone = `55119${80_000_000 + index}`;
+    const say = (text: string) => whatsapp.write(phone, { text, name: `Cliente ${index}` });
+    async function sayAndWait(text: string) {
+      const before = answers(phone);
+      say(text);
+      while (answers(phone) === before) await wait(50);
+    }
+    const [dish, price] = Object.entries(MENU)[Math.floor(chance() * 3)]!;
+    const count = 1 + Math.floor(chance() * 3);
+    const isPickup = chance() < 0.3;
+
+    await wait(chance() * 1000);
+    say('Oi, boa noite');
+    while (answers(phone) < 2) await wait(50); // the greeting and the link
+    if (index % 10 === 0) {
+      await sayAndWait('Quero falar com um atendente');
+      say('Alô?');
+      return { phone, order: undefined, status: 'transferred' };
+    }
+    if (index % 10 === 1) {
+      say(`Quero ${count} ${dish}`);
+      const { id } = await conversationOf(phone);
+      await ask('conversations:transferToHuman', id);
+      say('Confirmo, pix, vou buscar'); // the attendant heard the first half: it must do nothing with it
+      while (!(await ask('conversations:sendMessage', { conversationId: id, content: 'Aqui é a Ana!' })).success) {
+        await wait(200);
+      }
+      return { phone, order: undefined, status: 'active' };
+    }
+    // Some write on without waiting for an answer.
+    if (chance() < 0.5) say(`Quero ${count} ${dish}`);
+    else await sayAndWait(`Quero ${count} ${dish}`);
+    say('e 2 guaraná lata');
+    await sayAndWait(isPickup ? 'Vou buscar, dinheiro' : 'Rua das Flores, 12, cartão de débito');
+    while (!whatsapp.chatOf(phone).at(-1)!.text.startsWith('Anotei')) await wait(50);
+    say('Confirmo');
+    while (!whatsapp.chatOf(phone).some(({ text }) => text.startsWith('Pedido anotado'))) await wait(50);
+    const due = count * price + 2 * MENU['Guaraná lata'] + (isPickup ? 0 : DELIVERY_FEE);
+    const order = `${count} ${dish}, 2 Guaraná lata: ${due.toFixed(2)} ${isPickup ? 'cash' : 'debit'}`;
+    return { phone, order, status: 'bot' };
+  }
+
+  const visits = Promise.all(Array.from({ length: CUSTOMERS }, (_, index) => visit(index)));
+  for (let cut = 0; cut < 3; cut++) {
+    await wait(1500);
+    whatsapp.drop();
+    await wait(400);
+    whatsapp.restore();
+    await ask('zarnzap:getSessionStatus'); // the header looks, and it tries again at once
+  }
+  const expected = await visits;
+  const written = expected.flatMap(({ phone }) => whatsapp.chatOf(phone).filter(({ from }) => from === 'customer'));
+  const countReceived = async () =>
+    (await ask('conversations:list')).reduce((sum, { unreadCount }) => sum + unreadCount, 0);
+  while ((await countReceived()) < written.length) await wait(50);
+
+  const orders = await ask('orders:list', { limit: 10_000, includeDetails: true });
+  const conversations = await ask('conversations:list');
+  const found = conversations.map(({ customerId, customerPhone: phone, status }) => {
+    const taken = orders
+      .filter((order) => order.customerId === customerId)
+      .map(({ items, total, paymentMethod }) => {
+        const lines = items!.map(({ quantity, productName }) => `${quantity} ${productName}`).join(', ');
+        return `${lines}: ${total.toFixed(2)} ${paymentMethod}`;
+      });
+    return { phone, order: taken.length > 1 ? taken : taken[0], status };
+  });
+  const byPhone = (a: { phone: string | null }, b: { phone: string | null }) => a.phone!.localeCompare(b.phone!);
+  expect(found.toSorted(byPhone)).toEqual(expected.toSorted(byPhone));
+
+  const database = new Database(join(dataFolder, 'restaurante.db'), { readonly: true });
+  const read = (query: string) => database.prepare(query).pluck().all() as string[];
+  const sorted = (texts: string[]) => texts.toSorted((a, b) => a.localeCompare(b));
+  const received = read("SELECT substr(external_id, instr(external_id, '/') + 1) FROM messages WHERE direction = 'in'");
+  expect(sorted(received)).toEqual(sorted(written.map(({ id }) => id)));
+  const OF_CHATS = 'FROM messages JOIN conversations ON conversations.id = conversation_id';
+  // What the restaurant has on record is what its customers read, each once. Where a person took over, an answer whose
+  // receipt was lost may have arrived all the same.
+  const said = () => read(`SELECT content ${OF_CHATS} WHERE direction = 'out' AND status <> 'active'`);
+  const heard = expected
+    .filter(({ status }) => status !== 'active')
+    .flatMap(({ phone }) => whatsapp.chatOf(phone).filter(({ from }) => from === 'restaurant'));
+  // The last ones are confirmed only at their second try.
+  await vi.waitFor(() => expect(sorted(said())).toEqual(sorted(heard.map(({ text }) => text))), 10_000);
+  expect(read(`SELECT content ${OF_CHATS} WHERE awaits_answer AND status = 'bot'`)).toEqual([]);
+  await hub.stop();
+  await Promise.all([whatsapp.close(), central.close()]);
+});
