@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
@@ -60,14 +60,18 @@ test('a damaged database is replaced by the newest whole backup at a press, and 
   expect(readFileSync(join(dataFolder, damaged!), 'utf8')).toContain('the power went');
 });
 
-test('a data folder that can’t be used is named in the window', async () => {
+test('a data folder that can’t be used, or is gone with its disk, is named in the window', async () => {
   const file = join(newFolder(), 'a-file');
   writeFileSync(file, '');
-  const hub = await startHub({ env: { ZARNFOOD_DATA: file } });
-  const answer = await (await fetch(hub.url)).text();
-  expect(answer).toContain('A pasta de dados não está acessível');
-  expect(answer).toContain(file);
-  await hub.stop();
+  const unplugged = join(newFolder(), 'disk');
+  symlinkSync('/nowhere/disk', unplugged);
+  for (const folder of [file, unplugged]) {
+    const hub = await startHub({ env: { ZARNFOOD_DATA: folder } });
+    const answer = await (await fetch(hub.url)).text();
+    expect(answer).toContain('A pasta de dados não está acessível');
+    expect(answer).toContain(folder);
+    await hub.stop();
+  }
 });
 
 test('an exception that nobody caught is reported, and the hub works on', async () => {

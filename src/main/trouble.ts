@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs';
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { userDataFolder } from './config/paths';
@@ -81,7 +81,7 @@ function describe(error: unknown): Trouble {
       text: `Não há espaço para o ZarnFood trabalhar na pasta ${userDataFolder}. Esvazie a lixeira ou apague arquivos de que não precisa, e tente de novo.`,
     };
   }
-  if (isStorageFailure(error)) {
+  if (isStorageFailure(error) || !existsSync(userDataFolder)) {
     return {
       title: 'A pasta de dados não está acessível',
       text: `O ZarnFood não consegue ler e gravar na pasta ${userDataFolder}. Confira se o disco está ligado, se este usuário do computador pode usar a pasta e se nenhum outro programa está com os arquivos abertos.`,

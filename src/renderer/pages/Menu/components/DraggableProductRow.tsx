@@ -104,8 +104,9 @@ export const DraggableProductRow = memo(function DraggableProductRow({
               />
             </div>
           ) : (
-            <div className="min-w-0">
-              <p className="line-clamp-2 leading-5 font-semibold" title={shown.name}>
+            // Three lines: a long name takes the description's, for the sizes of one pizza differ in their last word.
+            <div className="min-w-0 overflow-hidden @md:max-h-15">
+              <p className="line-clamp-2 leading-5 font-semibold @md:line-clamp-3" title={shown.name}>
                 {shown.name}
               </p>
               <p className="text-muted truncate text-sm @max-md:hidden" title={shown.description ?? undefined}>
