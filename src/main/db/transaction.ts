@@ -4,6 +4,9 @@ type Effect = () => void;
 
 let pendingEffects: Effect[] | undefined;
 
+/** Made once: a new one costs more than the statements that it runs. */
+const inTransaction = sqlite.transaction((body: () => unknown) => body());
+
 /**
  * Everything that the body writes through `db`, in whatever service, is kept together or not at all. A service that
  * opens a transaction of its own joins its caller's. The body is synchronous: nothing else runs meanwhile.
@@ -15,7 +18,7 @@ export function transaction<Result>(body: () => Result): Result {
   pendingEffects = effects;
   let result: Result;
   try {
-    result = sqlite.transaction(body).immediate();
+    result = inTransaction.immediate(body) as Result;
   } finally {
     pendingEffects = undefined;
   }
@@ -36,7 +39,7 @@ export function afterCommit(effect: Effect): void {
 function joinTransaction<Result>(body: () => Result, effects: Effect[]): Result {
   const before = effects.length;
   try {
-    return sqlite.transaction(body)();
+    return inTransaction(body) as Result;
   } catch (error) {
     effects.length = before;
     throw error;

@@ -4,7 +4,6 @@ import { join } from 'node:path';
 
 import { Refusal } from '@main/utils/errors';
 import type { ErrorReport, LogFile } from '@shared/channels/logger';
-import { format } from 'date-fns/format';
 import pino from 'pino';
 
 import { appVersion } from '../config/paths';
@@ -33,7 +32,7 @@ class LoggerService {
     {
       level: LEVELS.includes(process.env.LOG_LEVEL ?? '') ? process.env.LOG_LEVEL : 'debug',
       base: { env: process.env.NODE_ENV, version: appVersion },
-      timestamp: () => `,"time":"${format(new Date(), "yyyy-MM-dd'T'HH:mm:ss.SSSxxx")}"`,
+      timestamp: () => `,"time":"${localTime(new Date())}"`,
     },
     this.file ?? { write: () => {} },
   );
@@ -212,6 +211,16 @@ function openDayLog() {
     console.error('[Logger] O log do dia não pôde ser aberto:', error);
     return undefined;
   }
+}
+
+/** "2026-12-25T20:40:01.123-03:00". Each sale writes several lines: a formatter's pattern would be a tenth of its time. */
+function localTime(now: Date): string {
+  const ahead = -now.getTimezoneOffset();
+  const [hours, minutes] = [Math.abs(ahead) / 60, Math.abs(ahead) % 60].map((part) =>
+    String(Math.trunc(part)).padStart(2, '0'),
+  );
+  const wallClock = new Date(now.getTime() + ahead * 60_000).toISOString().slice(0, -1);
+  return `${wallClock}${ahead < 0 ? '-' : '+'}${hours}:${minutes}`;
 }
 
 function asMembers(data: unknown): Members {
