@@ -11,10 +11,10 @@ export const mentions = (text: string | null | undefined, search: string): boole
 
 /**
  * One phone in one form, however it was typed: its digits, without the country's 55 or the 0 that is dialled before
- * another city's. What has no digits is no phone and stays as it is.
+ * another city's ("0800" is none). What has no digits is no phone and stays as it is.
  */
 export function phoneDigits(phone: string): string {
-  const dialled = phone.replace(/[^\d+]+/g, '').replace(/^\+55|^(55|0)(?=\d{10,11}$)/, '');
+  const dialled = phone.replace(/[^\d+]+/g, '').replace(/^\+55|^55(?=\d{10,11}$)|^0(?=[1-9]{2}\d{8,9}$)/, '');
   return dialled.replaceAll('+', '') || phone.trim();
 }
 
