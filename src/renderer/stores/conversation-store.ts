@@ -142,7 +142,10 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
   function write(content: string, file?: File): void {
     const conversationId = get().selectedConversationId;
-    if (conversationId !== null) send({ id: newId(), conversationId, content, file });
+    if (conversationId === null) return;
+    // Whoever answers has read.
+    set({ unreadSince: null });
+    send({ id: newId(), conversationId, content, file });
   }
 
   return {

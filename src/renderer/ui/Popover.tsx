@@ -8,6 +8,8 @@ export interface PopoverProps {
   /** The button that opens it: a Button or an IconButton. */
   trigger: ReactElement<Record<string, unknown>>;
   title?: string;
+  /** What it is, for screen readers, where it has no title. */
+  label?: string;
   children: ReactNode;
   side?: 'top' | 'right' | 'bottom' | 'left';
   align?: 'start' | 'center' | 'end';
@@ -21,6 +23,7 @@ export interface PopoverProps {
 export function Popover({
   trigger,
   title,
+  label,
   children,
   side = 'bottom',
   align = 'end',
@@ -34,6 +37,7 @@ export function Popover({
       <Base.Portal>
         <Base.Positioner side={side} align={align} sideOffset={8} collisionPadding={12} className="z-50">
           <Base.Popup
+            aria-label={label}
             className={cn(
               POPUP,
               'flex max-h-(--available-height) w-80 max-w-[calc(100vw-1.5rem)] flex-col overflow-y-auto p-4',

@@ -1,3 +1,4 @@
+import { toast } from '@renderer/ui';
 import { useCallback } from 'react';
 import { create } from 'zustand';
 
@@ -12,12 +13,23 @@ const EMPTY: Draft = { text: '', caption: '' };
 /** By conversation: whoever answers three customers at once loses none of what they have begun to write. */
 const useDrafts = create<Record<number, Draft>>()(() => ({}));
 
+/** WhatsApp takes no larger ones from a computer. */
+const LARGEST_FILE_MB = 64;
+
+function changeDraft(conversationId: number, changes: Partial<Draft>): void {
+  useDrafts.setState((drafts) => ({ [conversationId]: { ...(drafts[conversationId] ?? EMPTY), ...changes } }));
+}
+
+/** Shows a file above the next answer, to be sent with a caption. */
+export function attach(conversationId: number, file: File | undefined): void {
+  if (!file) return;
+  if (file.size > LARGEST_FILE_MB * 1024 * 1024) {
+    toast.error(`O WhatsApp só aceita arquivos de até ${LARGEST_FILE_MB} MB.`);
+  } else changeDraft(conversationId, { file, caption: '' });
+}
+
 export function useDraft(conversationId: number): [Draft, (changes: Partial<Draft>) => void] {
   const draft = useDrafts((drafts) => drafts[conversationId] ?? EMPTY);
-  const change = useCallback(
-    (changes: Partial<Draft>) =>
-      useDrafts.setState((drafts) => ({ [conversationId]: { ...(drafts[conversationId] ?? EMPTY), ...changes } })),
-    [conversationId],
-  );
+  const change = useCallback((changes: Partial<Draft>) => changeDraft(conversationId, changes), [conversationId]);
   return [draft, change];
 }

@@ -3,10 +3,13 @@ import { useConversationStore } from '@renderer/stores/conversation-store';
 import { useEffect } from 'react';
 import { useSearchParams } from 'react-router';
 
+import { attach } from './drafts';
+
 /** Keeps the conversations up to date while the page is shown, and opens the one that its address asks for. */
 export function useChatDesk(): void {
   const { on } = useIpc();
   useLinkedConversation();
+  useDroppedFiles();
 
   useEffect(() => {
     const desk = useConversationStore.getState;
@@ -47,4 +50,24 @@ function useLinkedConversation(): void {
     void useConversationStore.getState().selectConversation(linkedId);
     setQuery({}, { replace: true });
   }, [isKnown, linkedId, setQuery]);
+}
+
+/** Left to the browser, a dropped file would take the place of the whole program. */
+function useDroppedFiles(): void {
+  useEffect(() => {
+    const keepPage = (event: DragEvent) => event.preventDefault();
+    const take = (event: DragEvent) => {
+      const { selectedConversationId } = useConversationStore.getState();
+      const [file] = event.dataTransfer?.files ?? [];
+      if (!file) return;
+      event.preventDefault();
+      if (selectedConversationId !== null) attach(selectedConversationId, file);
+    };
+    window.addEventListener('dragover', keepPage);
+    window.addEventListener('drop', take);
+    return () => {
+      window.removeEventListener('dragover', keepPage);
+      window.removeEventListener('drop', take);
+    };
+  }, []);
 }

@@ -1,15 +1,13 @@
 import { useConversationStore } from '@renderer/stores/conversation-store';
-import { IconButton, Popover, TextArea, toast } from '@renderer/ui';
+import { IconButton, Popover, TextArea } from '@renderer/ui';
 import { Paperclip, SendHorizontal, Smile } from 'lucide-react';
 import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react';
 
 import { QUICK_EMOJIS } from '../choices';
-import { useDraft } from '../drafts';
+import { attach, useDraft } from '../drafts';
 import { PendingFile } from './PendingFile';
 
 const SENDABLE = 'image/*,video/*,audio/*,.pdf,.doc,.docx,.txt,.zip';
-/** WhatsApp takes no larger ones from a computer. */
-const LARGEST_FILE_MB = 64;
 
 /** Enter sends, Shift and Enter begin another line. What is half written waits here while others are answered. */
 export function Composer({ conversationId }: { conversationId: number }) {
@@ -38,19 +36,12 @@ export function Composer({ conversationId }: { conversationId: number }) {
     send();
   }
 
-  function attach(chosen: File | undefined) {
-    if (!chosen) return;
-    if (chosen.size > LARGEST_FILE_MB * 1024 * 1024) {
-      toast.error(`O WhatsApp só aceita arquivos de até ${LARGEST_FILE_MB} MB.`);
-    } else change({ file: chosen, caption: '' });
-  }
-
   /** A copied picture, such as a screenshot. */
   function onPaste(event: ClipboardEvent) {
     const [pasted] = event.clipboardData.files;
     if (!pasted) return;
     event.preventDefault();
-    attach(pasted);
+    attach(conversationId, pasted);
   }
 
   return (
@@ -70,6 +61,7 @@ export function Composer({ conversationId }: { conversationId: number }) {
       )}
       <div className="flex items-end gap-1 p-2">
         <Popover
+          label="Emojis"
           side="top"
           align="start"
           className="w-auto p-2"
@@ -107,7 +99,7 @@ export function Composer({ conversationId }: { conversationId: number }) {
           accept={SENDABLE}
           hidden
           onChange={({ target }) => {
-            attach(target.files?.[0]);
+            attach(conversationId, target.files?.[0]);
             // The same file may be chosen again.
             target.value = '';
           }}
@@ -122,7 +114,7 @@ export function Composer({ conversationId }: { conversationId: number }) {
           onKeyDown={onKeyDown}
           onPaste={onPaste}
           onFocus={() => setShowsEmojis(false)}
-          className="field-sizing-content max-h-36 min-h-11 resize-none"
+          className="field-sizing-content max-h-36 min-h-11 resize-none placeholder:whitespace-nowrap"
         />
         <IconButton icon={SendHorizontal} label="Enviar" variant="primary" disabled={isBlank} onClick={send} />
       </div>

@@ -60,8 +60,8 @@ export const ConversationItem = memo(function ConversationItem({
           )}
         </span>
         <span className="text-muted flex justify-between gap-2 text-xs">
-          <span className="truncate">{customerPhone}</span>
-          <span className="shrink-0">{formatAge(lastMessageAt, now)}</span>
+          <span>{customerPhone}</span>
+          <span className="truncate">{formatAge(lastMessageAt, now)}</span>
         </span>
       </span>
     </button>

@@ -8,6 +8,8 @@ import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
 import { Cake, CalendarDays, History, type LucideIcon, MapPin, Phone, StickyNote, UserRound } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 
+import { streetLine } from '../address-lines';
+
 /** Who the customer of the open conversation is. */
 export function CustomerSidebar({ customerId }: { customerId: number }) {
   const { data: customer, error, reload } = useRequest(IpcChannel.CUSTOMERS_GET, [customerId]);
@@ -67,7 +69,7 @@ function Facts({ customer: { addresses, birthday, createdAt, notes } }: { custom
     <dl className="space-y-3">
       <Fact icon={MapPin} label="Endereço Principal">
         {address ? (
-          `${address.street}, ${address.number} - ${address.neighborhood}`
+          [streetLine({ ...address, complement: '' }), address.neighborhood].filter(Boolean).join(' - ')
         ) : (
           <em className="text-muted">Nenhum endereço cadastrado</em>
         )}
@@ -106,11 +108,11 @@ const Figure = ({ label, children }: { label: string; children: ReactNode }) => 
 );
 
 const Fact = ({ icon: Icon, label, children }: { icon: LucideIcon; label: string; children: ReactNode }) => (
-  <div className="flex gap-3">
-    <Icon aria-hidden className="text-muted mt-0.5 size-4 shrink-0" />
-    <div className="min-w-0 flex-1 wrap-anywhere">
-      <dt className="text-muted text-sm">{label}</dt>
-      <dd>{children}</dd>
-    </div>
+  <div className="wrap-anywhere">
+    <dt className="text-muted flex items-center gap-3 text-sm">
+      <Icon aria-hidden className="size-4" />
+      {label}
+    </dt>
+    <dd className="pl-7">{children}</dd>
   </div>
 );

@@ -122,7 +122,12 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
                 title="Carrinho vazio"
                 className="px-0"
                 action={
-                  <Button variant="ghost" disabled={isLocked} onClick={() => setOpened('products')}>
+                  <Button
+                    variant="ghost"
+                    className="text-brand"
+                    disabled={isLocked}
+                    onClick={() => setOpened('products')}
+                  >
                     Começar a incluir produtos
                   </Button>
                 }

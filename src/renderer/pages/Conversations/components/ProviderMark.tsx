@@ -3,5 +3,5 @@ import { ShoppingBag } from 'lucide-react';
 /** Where the customer writes from. */
 export function ProviderMark({ provider }: { provider: string }) {
   if (provider === 'ifood') return <ShoppingBag aria-label="iFood" className="text-source-ifood size-4 shrink-0" />;
-  return <span className="text-source-whatsapp text-xs font-bold">WA</span>;
+  return <span className="text-success text-xs font-bold">WA</span>;
 }
