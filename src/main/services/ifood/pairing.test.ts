@@ -67,6 +67,15 @@ test('a store that was disconnected while the server was away does not come back
   expect(getIntegration()).toBeUndefined();
 });
 
+test('a token that iFood stops taking before its time costs one call', async () => {
+  await pair();
+  there.pairing.expireAccessTokens();
+  const { id: externalOrderId } = there.orders.placeOrder();
+  const askReasons = () => ifoodService.getCancellationReasons({ externalOrderId });
+  await expect(askReasons()).rejects.toThrow('401');
+  expect(await askReasons()).toHaveLength(3);
+});
+
 test('an expired sign-in at the central server costs no pairing; a permission that was taken back does', async () => {
   await pair();
   const expire = () => ifood.update({ tokenExpiresAt: new Date().toISOString() });
