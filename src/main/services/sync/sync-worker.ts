@@ -3,6 +3,7 @@ import { repeat } from '@main/utils/repeat';
 import { SYNC_PLATFORMS, type SyncEntityType, type SyncPlatform } from '@shared/types/values';
 
 import { loggerService } from '../logger.service';
+import { isExchanging } from '../marketplaces/catalogue/exchange';
 import type { Adapter } from './adapters/adapter';
 import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
@@ -39,7 +40,7 @@ export function startSyncWorker(): void {
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
   const { provider, wholeMenu } = adapter;
-  const changes = adapter.isConnected() ? dueChangesFor(platform) : [];
+  const changes = adapter.isConnected() && !isExchanging() ? dueChangesFor(platform) : [];
   if (changes.length === 0) return;
 
   // People hear once of an outage, and of its end.

@@ -26,9 +26,12 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     }
     report({ step: `Baixando as fotos do ${from.name}...` });
     const pictures = await fetchPictures(menu, options);
-    const counts = transaction(() => importMenu(menu, { ...options, pictures }));
+    const counts = transaction(() => {
+      const imported = importMenu(menu, { ...options, pictures });
+      enqueueSync('all', 0, 'upsert', { except: from.platform });
+      return imported;
+    });
     if (replace) await tieAgain(from);
-    enqueueSync('all', 0, 'upsert', { except: from.platform });
     loggerService.info(
       'Marketplaces',
       `${from.name}: ${counts.importedCategories} categorias e ${counts.importedProducts} produtos importados`,

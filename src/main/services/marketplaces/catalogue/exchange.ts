@@ -7,6 +7,9 @@ export type Report = (progress: Pick<SyncProgress, 'step' | 'current' | 'total'>
 
 let isUnderWay = false;
 
+/** Until it ends, nobody knows which dishes here are the ones there. */
+export const isExchanging = (): boolean => isUnderWay;
+
 /**
  * Brings in or sends away a whole menu, and shows the screens how far it is. Never two at once: one would read what the
  * other has half written.
