@@ -75,6 +75,7 @@ test('an edit reaches each place once, however many there were of it, and what w
   const changes = [there, ninefood, central].map(({ requests }) =>
     requests.flatMap(({ method, path }) => (method === 'GET' || path.startsWith('/api/99food') ? [] : [path])),
   );
+  expect(told('ifood:syncProgress')).toEqual([]); // nothing to watch
   expect(changes).toEqual([[expect.stringMatching(/items$/)], ['/v3/item/item/updateItem'], ['/sync/catalog']]);
 
   menuService.deleteProduct(margherita);

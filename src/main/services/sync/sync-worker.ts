@@ -1,6 +1,5 @@
-import { textFor } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
-import { SYNC_PLATFORMS, type SyncEntityType, type SyncPlatform } from '@shared/types/values';
+import { SYNC_PLATFORMS, type SyncPlatform } from '@shared/types/values';
 
 import { loggerService } from '../logger.service';
 import { isExchanging } from '../marketplaces/catalogue/exchange';
@@ -8,7 +7,7 @@ import type { Adapter } from './adapters/adapter';
 import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
 import { ninefoodAdapter } from './adapters/ninefood';
-import { announceProgress } from './progress';
+import { followPass } from './progress';
 import { dueChangesFor, postpone, type QueuedChange, retryAll, settle, stillStands } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
@@ -17,14 +16,6 @@ const ADAPTERS: Record<SyncPlatform, Adapter> = {
   ifood: ifoodAdapter,
   ninefood: ninefoodAdapter,
   digital_menu: digitalMenuAdapter,
-};
-
-const LABELS: Record<SyncEntityType, string> = {
-  product: 'produto',
-  category: 'categoria',
-  extraGroup: 'grupo de opcionais',
-  extraGroupItem: 'opcional',
-  all: 'cardápio completo',
 };
 
 /** Brings what changes on the menu to every place that sells it. Each has its own pace: a slow one holds up no other. */
@@ -39,21 +30,18 @@ export function startSyncWorker(): void {
 /** Sends one place what is due there, in the order in which it first changed. */
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
-  const { provider, wholeMenu } = adapter;
   const changes = adapter.isConnected() && !isExchanging() ? dueChangesFor(platform) : [];
   if (changes.length === 0) return;
-
-  // People hear once of an outage, and of its end.
-  const isNews = changes.some(({ attempts }) => attempts === 0);
-  const batches = wholeMenu ? [changes] : changes.map((change) => [change]);
+  const progress = followPass(adapter.provider, changes);
+  const batches = adapter.takesAllAtOnce ? [changes] : changes.map((change) => [change]);
   let failure: unknown;
   for (const [index, batch] of batches.entries()) {
-    const progress = wholeMenu ? { step: wholeMenu } : describe(batch[0]!, index + 1, batches.length);
-    if (isNews) announceProgress(provider, { inProgress: true, ...progress });
+    const [change] = batch as [QueuedChange];
+    progress.begin(change, index + 1, batches.length);
     // What changed again has a turn of its own.
     if (!batch.some(stillStands)) continue;
     try {
-      await adapter.process(batch[0]!);
+      await adapter.process(change);
       settle(batch);
     } catch (error) {
       failure = error;
@@ -63,12 +51,5 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       if (isOutage) break;
     }
   }
-  if (failure === undefined) announceProgress(provider, { inProgress: false, success: true });
-  else if (isNews) announceProgress(provider, { inProgress: false, success: false, error: textFor(failure) });
+  progress.end(failure);
 }
-
-const describe = ({ entityType }: QueuedChange, current: number, total: number) => ({
-  step: `Sincronizando ${LABELS[entityType]} (${current}/${total})...`,
-  current,
-  total,
-});

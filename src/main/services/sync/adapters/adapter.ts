@@ -12,6 +12,6 @@ export interface Adapter {
   process: (change: QueuedChange) => Promise<unknown>;
   /** Whether a failure says nothing of the change itself: the next one would fare no better. */
   isOutage: (error: unknown) => boolean;
-  /** Only the whole menu can be sent, and all changes with it: what people read meanwhile. */
-  wholeMenu?: string;
+  /** Only the whole menu can be sent, and with it all changes. */
+  takesAllAtOnce?: boolean;
 }

@@ -7,5 +7,5 @@ export const digitalMenuAdapter: Adapter = {
   isConnected: () => cloudAccountService.getAiToken() !== undefined,
   process: () => digitalMenuSyncService.syncCatalog(),
   isOutage: () => true,
-  wholeMenu: 'Enviando alterações para o Cardápio Digital...',
+  takesAllAtOnce: true,
 };
