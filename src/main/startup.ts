@@ -91,13 +91,14 @@ async function startServices(): Promise<void> {
   await attemptStart('[ZarnZap] Erro:', () => zarnZapService.start());
   await attemptStart('[Printer] Erro:', () => printerService.init());
   await attemptStart('[Waiter] Erro:', () => waiterService.start());
+  // Before those that ask for an answer from outside: the kitchen waits for its paper.
+  await attemptStart('[Outbox] Erro ao iniciar:', () => startOutbox());
   await attemptStart('[IFood] Erro:', () => ifoodService.autoStart());
   await attemptStart('[99Food] Erro:', () => ninefoodService.autoStart());
   console.log('[Main] Iniciando sincronizador do Cardápio Digital...');
   await attemptStart('[Cardápio Digital] Erro ao iniciar:', () => digitalMenuSyncService.start());
   console.log('[Main] Iniciando Worker de Sincronização Unificada...');
   await attemptStart('[SyncWorker] Erro ao iniciar:', () => startSyncWorker());
-  await attemptStart('[Outbox] Erro ao iniciar:', () => startOutbox());
   console.log('[Main] Todos os serviços secundários iniciados.');
 }
 

@@ -132,7 +132,7 @@ describe('orders', () => {
     await webMenu.poll();
     await webMenu.poll();
     const notices = announced.flatMap(({ event, payload }) => (event === 'notification:new' ? [payload] : []));
-    expect(notices).toMatchObject([{ type: 'web_order_waiting', message: expect.stringContaining('Bia') }]);
+    expect(notices).toMatchObject([{ type: 'order_waiting', message: expect.stringContaining('Bia') }]);
     expect([stored(), db.select().from(customers).all()]).toEqual([[], []]);
 
     cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });

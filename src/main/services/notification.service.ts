@@ -194,9 +194,20 @@ export class NotificationsService {
   /** Nobody here has seen the order, and its customer believes that it is being prepared. */
   notifyWaitingWebOrder(customerName: string, reason: string): void {
     this.notifyWithText({
-      type: 'web_order_waiting',
+      type: 'order_waiting',
       title: 'Pedido do cardápio digital em espera',
       message: `O pedido de ${customerName} ainda não entrou. ${reason}`,
+      data: {},
+      sound: 'error',
+    });
+  }
+
+  /** The same for one that a marketplace tells of, but doesn't show. */
+  notifyUnreadOrder(marketplace: string, externalId: string): void {
+    this.notifyWithText({
+      type: 'order_waiting',
+      title: `Pedido do ${marketplace} em espera`,
+      message: `O pedido ${externalId} ainda não pôde ser lido. Confira no painel do ${marketplace}.`,
       data: {},
       sound: 'error',
     });

@@ -59,8 +59,8 @@ export interface NoticeData {
   backup_failed: Record<string, never>;
   /** The marketplace doesn't know how far an order of its own is. */
   status_unsent: { orderId: number };
-  /** Somebody ordered on the web menu, and the order can't be taken in yet. */
-  web_order_waiting: Record<string, never>;
+  /** Somebody ordered outside, and the order can't be taken in yet. */
+  order_waiting: Record<string, never>;
   /** The customer wants the order called off: the restaurant must answer. `id` is the marketplace's, as below. */
   cancellation_request: { id: string; reason: string };
   order_printed: { id: string };

@@ -26,6 +26,7 @@ export interface IFoodEvent extends MarketplaceEvent {
 }
 
 const ifoodOrders = new OrderEvents({
+  name: 'iFood',
   integration: ifood,
   fetchOrder,
   confirmsAtOnce: ({ autoConfirm }) => readSetting('global_auto_confirm') || autoConfirm === true,

@@ -2,7 +2,7 @@ import type { NewOrderExtra } from '@shared/channels/orders';
 import { roundToCents } from '@shared/utils/money';
 import { z } from 'zod';
 
-import { listOf, number, quantity, record, text } from '../marketplaces/fields';
+import { listOf, number, quantity, record, someOf, text } from '../marketplaces/fields';
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
 const choice = z.object({ name: text, price: number, quantity });
@@ -46,7 +46,7 @@ const ifoodOrder = z.object({
     .nullish()
     .catch(null),
   /** Without these it is no order, whatever else came. */
-  items: z.array(item).min(1),
+  items: someOf(item),
 });
 type IFoodOrder = z.output<typeof ifoodOrder>;
 type PaymentMethod = z.output<typeof paymentMethod>;

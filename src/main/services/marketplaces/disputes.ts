@@ -89,8 +89,16 @@ export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }:
     if (!CANCELLATIONS.includes(dispute.action)) return;
     if (agrees && dispute.action === 'CANCELLATION') return cancelAgreed(dispute.orderId);
     if (agrees) giveBack(dispute, refund);
-    clearCancellationRequest(dispute.orderId);
+    markOpenRequest(dispute.orderId);
   });
+}
+
+/** The order goes on alarming only for what is still to be answered. */
+function markOpenRequest(orderId: string): void {
+  const isOfOrder = and(eq(orderDisputes.orderId, orderId), inArray(orderDisputes.action, CANCELLATIONS));
+  const open = listDisputes(isOfOrder!).find((dispute) => stageOf(dispute) === 'restaurant');
+  if (open) markCancellationRequest(orderId, open.message ?? '', open.externalDisputeId);
+  else clearCancellationRequest(orderId);
 }
 
 const AGREED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED'];

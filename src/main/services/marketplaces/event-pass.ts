@@ -1,5 +1,7 @@
 import { db, transaction } from '@main/db';
+import { inParallel } from '@main/utils/in-parallel';
 import { handledEvents } from '@shared/db/schema';
+import { groupBy } from '@shared/utils/group-by';
 import { and, eq, lt } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
@@ -22,41 +24,40 @@ export interface Feed<Event extends MarketplaceEvent> {
   acknowledge: (events: Event[]) => Promise<void>;
 }
 
+const ORDERS_AT_ONCE = 6;
 /** Longer than any marketplace goes on sending an event. */
 const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
 
 /**
- * Deals with what a marketplace has sent, one event after another. What an event changes is kept together with the mark
- * that it was dealt with, so that it changes nothing a second time: not after a lost acknowledgement, nor after a power
- * cut. An event that fails comes again, and those of its order behind it wait for it. Answers whether none has failed.
+ * Deals with what a marketplace has sent: each order's events one after another, and those of others beside them, so that
+ * none waits for an answer that another needs. What an event changes is kept together with the mark that it was dealt
+ * with, so that it changes nothing a second time: not after a lost acknowledgement, nor after a power cut. An event that
+ * fails comes again, and those of its order behind it wait for it. Answers whether none has failed.
  */
 export async function handleEvents<Event extends MarketplaceEvent>(
   feed: Feed<Event>,
   events: Event[],
 ): Promise<boolean> {
-  const waiting = new Set<string>();
-  const handled: Event[] = [];
+  const handled = new Set<Event>();
   let isWhole = true;
-  for (const event of events) {
-    if (event.orderId && waiting.has(event.orderId)) continue;
-    try {
-      if (!isHandled(feed.provider, event)) {
-        const effect = await feed.prepare(event);
-        transaction(() => {
-          effect();
-          remember(feed.provider, event);
-        });
+
+  async function handleInTurn(ofOneOrder: Event[]): Promise<void> {
+    for (const event of ofOneOrder) {
+      try {
+        await handleOnce(feed, event);
+        handled.add(event);
+      } catch (error) {
+        isWhole = false;
+        const { id, orderId } = event;
+        loggerService.error('Marketplaces', `O evento ${id} do pedido ${orderId} falhou e virá de novo`, error);
+        return;
       }
-      handled.push(event);
-    } catch (error) {
-      isWhole = false;
-      if (event.orderId) waiting.add(event.orderId);
-      const { id, orderId } = event;
-      loggerService.error('Marketplaces', `O evento ${id} do pedido ${orderId} falhou e virá de novo`, error);
     }
   }
-  if (handled.length > 0) {
-    await feed.acknowledge(handled).catch((error: unknown) => {
+  await inParallel(groupBy(events, ({ id, orderId }) => orderId ?? id).values(), ORDERS_AT_ONCE, handleInTurn);
+
+  if (handled.size > 0) {
+    await feed.acknowledge(events.filter((event) => handled.has(event))).catch((error: unknown) => {
       loggerService.warn('Marketplaces', 'Eventos tratados não puderam ser confirmados e virão de novo', error);
     });
     db.delete(handledEvents)
@@ -64,6 +65,15 @@ export async function handleEvents<Event extends MarketplaceEvent>(
       .run();
   }
   return isWhole;
+}
+
+async function handleOnce<Event extends MarketplaceEvent>(feed: Feed<Event>, event: Event): Promise<void> {
+  if (isHandled(feed.provider, event)) return;
+  const effect = await feed.prepare(event);
+  transaction(() => {
+    effect();
+    remember(feed.provider, event);
+  });
 }
 
 const isHandled = (provider: Provider, { id }: MarketplaceEvent): boolean =>

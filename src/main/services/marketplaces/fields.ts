@@ -1,3 +1,4 @@
+import { recordsOf } from '@shared/utils/json';
 import { z } from 'zod';
 
 /** What an order from outside is made of. One strange member is no reason to lose it: it reads as if it weren't there. */
@@ -8,4 +9,7 @@ export const text = z
 export const number = z.coerce.number().catch(0);
 export const quantity = z.coerce.number().positive().catch(1);
 export const record = z.record(z.string(), z.unknown()).catch({});
-export const listOf = <Schema extends z.ZodType>(element: Schema) => z.array(element).catch([]);
+export const listOf = <Schema extends z.ZodType>(element: Schema) =>
+  z.preprocess(recordsOf, z.array(element)).catch([]);
+/** For what an order is nothing without. */
+export const someOf = <Schema extends z.ZodType>(element: Schema) => z.preprocess(recordsOf, z.array(element).min(1));

@@ -5,6 +5,7 @@ import { isFinalStatus } from '@shared/utils/status.utils';
 
 import type { PayoutConfig } from '../finance/payouts';
 import { loggerService } from '../logger.service';
+import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
 import { clearCancellationRequest } from './cancellation-requests';
 import type { Effect } from './event-pass';
@@ -14,6 +15,7 @@ import { findByExternalId, followStatus } from './orders';
 import { payoutTerms } from './payout-terms';
 
 interface Marketplace {
+  name: string;
   integration: Integration;
   /** Undefined when the marketplace doesn't know the order, or not yet. Fails when that can't be told. */
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
@@ -27,10 +29,14 @@ interface Marketplace {
 
 const DETAILS_TO_COME = 'A plataforma ainda não tem os detalhes do pedido';
 const DETAILS_TAKE_MS = 10 * 60_000;
+/** By then somebody should look at the marketplace's own page. */
+const UNREAD_BEFORE_NOTICE_MS = 60_000;
 
 /** What a marketplace's events do to its orders, whatever it calls them. */
 export class OrderEvents {
   private readonly marketplace: Marketplace;
+  /** Orders that can't be read, and since when; infinite once people know of it. */
+  private readonly unread = new Map<string, number>();
 
   constructor(marketplace: Marketplace) {
     this.marketplace = marketplace;
@@ -39,9 +45,22 @@ export class OrderEvents {
   async prepareNewOrder(orderId: string): Promise<Effect> {
     const known = findByExternalId(orderId);
     if (known) return () => this.confirmIfWanted(known);
-    const incoming = await this.marketplace.fetchOrder(orderId);
-    if (!incoming) throw new Error(DETAILS_TO_COME);
-    return () => this.confirmIfWanted(takeIn(incoming).order);
+    try {
+      const incoming = await this.marketplace.fetchOrder(orderId);
+      if (!incoming) throw new Error(DETAILS_TO_COME);
+      this.unread.delete(orderId);
+      return () => this.confirmIfWanted(takeIn(incoming).order);
+    } catch (error) {
+      this.tellOfUnread(orderId);
+      throw error;
+    }
+  }
+
+  private tellOfUnread(orderId: string): void {
+    const since = this.unread.get(orderId) ?? performance.now();
+    const isLate = performance.now() - since > UNREAD_BEFORE_NOTICE_MS;
+    this.unread.set(orderId, isLate ? Infinity : since);
+    if (isLate) notificationsService.notifyUnreadOrder(this.marketplace.name, orderId);
   }
 
   /**

@@ -5,6 +5,7 @@ import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
 import { like } from 'drizzle-orm';
 
 import { findDispute, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
+import { findByExternalId } from '../marketplaces/orders';
 import { getAppShopId, ninefood } from './access';
 import { fetchNinefood, NINEFOOD_BASE_URL } from './api';
 
@@ -22,6 +23,8 @@ export function openRequest(
   kind: keyof typeof REQUESTS,
   { orderId, payload }: { orderId: string; payload: JsonRecord },
 ): void {
+  // The request came after its own end.
+  if (kind === 'cancel' && findByExternalId(orderId)?.status === 'cancelled') return;
   const { action, reason } = REQUESTS[kind];
   const inner = isRecord(payload.data) ? payload.data : {};
   openDispute({

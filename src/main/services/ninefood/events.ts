@@ -22,6 +22,7 @@ export interface NineFoodEvent extends MarketplaceEvent {
 }
 
 export const ninefoodOrders = new OrderEvents({
+  name: '99Food',
   integration: ninefood,
   fetchOrder,
   // With 1, somebody confirms them on 99Food's tablet.

@@ -111,6 +111,29 @@ describe('orders', () => {
     expect(ninefoodService.getStatus().lastPollSuccess).toBe(true);
   });
 
+  test('an order whose details take their time holds up no other', async () => {
+    const [slow, quick] = [place(), place()];
+    there.behave('/v1/order/order/detail', { slow: 500 }, 1);
+    const pass = ordersPolling.poll();
+    await vi.waitFor(() => expect(stored()).toMatchObject([{ externalId: quick.id }]));
+    await pass;
+    expect(stored()[1]).toMatchObject({ externalId: slow.id });
+  });
+
+  test('of an order that can’t be read for a minute, people hear once', async () => {
+    const order = place();
+    there.behave('/v1/order/order/detail', { status: 200, body: { errno: 20001, errmsg: 'Não encontrado' } }, 4);
+    const notices = recordAnnouncements();
+    const clock = vi.spyOn(performance, 'now');
+    for (const seconds of [10, 60, 80, 90]) {
+      clock.mockReturnValue(seconds * 1000);
+      await ordersPolling.poll();
+    }
+    clock.mockRestore();
+    const waiting = notices.filter(({ event }) => event === 'notification:new');
+    expect(waiting).toMatchObject([{ payload: { message: expect.stringContaining(order.id) } }]);
+  });
+
   test('a finished order is owed once, whatever its end is called', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const paid = place({ pay_type: 4 });
@@ -187,6 +210,18 @@ describe('disputes', () => {
     expect(stored()).toMatchObject([{ status: 'cancelled', externalCancellationRequested: false }]);
     ninefoodService.acknowledgeDispute(dispute!);
     expect(ninefoodService.countPendingDisputes().resolvedUnread).toBe(0);
+
+    await ask('cancel', order); // held back until after its own end
+    expect(ninefoodService.countPendingDisputes().pending).toBe(0);
+    expect(stored()[0]!.externalCancellationRequested).toBe(false);
+  });
+
+  test('an order goes on alarming for the request that is still open', async () => {
+    const order = place();
+    await ask('cancel', order, 'Demorou');
+    await ask('refund', order, 'Faltou o suco');
+    await answer(`refund-${order.id}`, 'reject', 'Foi junto');
+    expect(stored()).toMatchObject([{ externalCancellationRequested: true, externalCancellationReason: 'Demorou' }]);
   });
 
   test('an agreed cancellation ends the order; money back leaves it as it is', async () => {

@@ -1,7 +1,7 @@
 import { roundToCents } from '@shared/utils/money';
 import { z } from 'zod';
 
-import { listOf, number, quantity, text } from '../marketplaces/fields';
+import { listOf, number, quantity, someOf, text } from '../marketplaces/fields';
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
 const NAMELESS = 'Cliente 99Food';
@@ -40,7 +40,7 @@ const ninefoodOrder = z.object({
     .nullish()
     .catch(null),
   /** Without these it is no order, whatever else came. */
-  order_items: z.array(item).min(1),
+  order_items: someOf(item),
 });
 type NineFoodOrder = z.output<typeof ninefoodOrder>;
 

@@ -2,11 +2,11 @@ import { readFile } from 'node:fs/promises';
 
 import { db } from '@main/db';
 import { messageOf } from '@main/utils/errors';
+import { inParallel } from '@main/utils/in-parallel';
 import { type ImageFolder, resolvePhysicalPath } from '@main/utils/media';
 import { products, restaurants } from '@shared/db/schema';
 
 import { loggerService } from '../logger.service';
-import { inParallel } from '../marketplaces/catalogue/in-parallel';
 import { isOnTheMenu } from '../menu/on-the-menu';
 import { shrinkPicture } from '../pictures.service';
 

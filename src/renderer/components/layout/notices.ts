@@ -141,10 +141,10 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         path: '/orders',
         duration: 15_000,
       };
-    case 'web_order_waiting':
+    case 'order_waiting':
       return {
         kind: 'error',
-        title: 'Pedido do cardápio digital em espera',
+        title: notice.title ?? 'Pedido em espera',
         description: message,
         action: 'Ver Pedidos', // where the register is opened
         path: '/orders',

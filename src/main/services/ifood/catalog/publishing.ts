@@ -1,11 +1,11 @@
 import { db } from '@main/db';
 import { isRefusal, messageOf, Refusal } from '@main/utils/errors';
+import { inParallel } from '@main/utils/in-parallel';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { and, eq, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
-import { inParallel } from '../../marketplaces/catalogue/in-parallel';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { readPicture } from '../../marketplaces/catalogue/pictures';
 import { Turns } from '../../marketplaces/catalogue/turns';

@@ -6,6 +6,7 @@ import { asc, eq } from 'drizzle-orm';
 
 import { clearMenu } from '../../menu/clear-menu';
 import { placeIn, placeOfNew } from '../../menu/places';
+import { formerId } from './former-id';
 import { type ListedCategory, type ListedProduct, type Marketplace, matchProducts } from './listed-menu';
 import { keepPictures } from './pictures';
 import { ProductWriter } from './product-writer';
@@ -63,7 +64,7 @@ export function importMenu(
   return counts;
 }
 
-function saveCategory({ name, isActive, ifoodCategoryId }: ListedCategory, place?: number) {
+function saveCategory({ tie, name, isActive, ifoodCategoryId }: ListedCategory, place?: number) {
   const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
   const known = db.select().from(categories).where(eq(categories.name, name)).orderBy(asc(categories.id)).get();
   if (known) {
@@ -72,7 +73,7 @@ function saveCategory({ name, isActive, ifoodCategoryId }: ListedCategory, place
   }
   const { id } = db
     .insert(categories)
-    .values({ ...columns, name, sortOrder: place ?? placeOfNew(categories) })
+    .values({ ...columns, id: formerId(categories, tie), name, sortOrder: place ?? placeOfNew(categories) })
     .returning({ id: categories.id })
     .get();
   return { id, isNew: true };

@@ -11,6 +11,8 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 
 /** A menu as a marketplace lists it, already read: nothing here depends on which one it was. Prices are in reais. */
 export interface ListedCategory {
+  /** What the marketplace knows it by. */
+  tie?: string;
   name: string;
   /** Left out where the marketplace doesn't say. */
   isActive?: boolean;

@@ -2,10 +2,10 @@ import { readFile } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 
 import { messageOf } from '@main/utils/errors';
+import { inParallel } from '@main/utils/in-parallel';
 import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
 
 import { loggerService } from '../../logger.service';
-import { inParallel } from './in-parallel';
 
 const LONGEST_DOWNLOAD_MS = 20_000;
 const AT_ONCE = 6;

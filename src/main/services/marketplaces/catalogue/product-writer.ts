@@ -4,6 +4,7 @@ import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/
 import { eq } from 'drizzle-orm';
 
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
+import { formerId } from './former-id';
 import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 
 interface Rules {
@@ -38,10 +39,11 @@ export class ProductWriter {
   }
 
   private add(listed: ListedProduct, place: Place): number {
-    const { description, externalCode } = listed;
+    const { tie, description, externalCode } = listed;
+    const id = formerId(products, tie);
     return db
       .insert(products)
-      .values({ ...this.everything(listed), ...place, description: description ?? '', externalCode })
+      .values({ ...this.everything(listed), ...place, id, description: description ?? '', externalCode })
       .returning({ id: products.id })
       .get().id;
   }

@@ -120,6 +120,23 @@ describe('uploading', () => {
     expect(Math.max(...pauses)).toBeGreaterThan(2000);
   });
 
+  test('a picture server that is down keeps no menu waiting, and gets its pictures once it is back', async () => {
+    addCategory('Lanches');
+    const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
+    const last = Array.from({ length: 9 }, () => add({ imagePath })).at(-1)!;
+    peer.behave('/v3/image/*', 'fail');
+    await catalog.syncLocalToNinefood();
+    expect(itemAt(last.id)).toMatchObject({ item_name: 'X-Tudo' });
+    expect(asked('/v3/image/')).toHaveLength(9); // three dishes, each tried three times
+
+    peer.behave('/v3/image/*', 'ok');
+    const now = performance.now();
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(now + 6 * 60_000);
+    await catalog.syncLocalToNinefood();
+    clock.mockRestore();
+    expect(itemAt(last.id).head_img).toContain(peer.url);
+  });
+
   test('what 99Food refuses leaves the menu marked as ahead', async () => {
     ninefood.update({ settings: { syncPending: true } });
     peer.behave('/v3/item/item/upload', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } });
@@ -219,6 +236,7 @@ describe('downloading', () => {
     itemAt('x-salada').app_item_id = `${other.id} especial`;
     peer.catalog.menu.categories[0]!.app_item_ids = [String(byNumber.id), `${other.id} especial`];
     menuService.updateCategory({ id, active: false });
+    ninefood.update({ lastSyncAt: new Date().toISOString() });
     expect(await catalog.downloadCatalogFromNinefood({ wipeLocal: false })).toEqual({
       importedCategories: 1,
       importedProducts: 1,
@@ -228,6 +246,19 @@ describe('downloading', () => {
     expect(stored(other.id)).toEqual(other);
     expect(stored(flour.id)).toEqual(flour);
     expect(menuService.getCategories()[0]!.active).toBe(false);
+  });
+
+  test('until our menu is there, its numbers say nothing of our dishes; whoever is new takes them over', async () => {
+    addCategory('Lanches');
+    const mine = add();
+    peer.catalog.menu.categories[1]!.app_category_id = '40';
+    itemAt('x-burguer').app_item_id = String(mine.id);
+    itemAt('x-salada').app_item_id = '70';
+    peer.catalog.menu.categories[0]!.app_item_ids = [String(mine.id), '70'];
+    await catalog.downloadCatalogFromNinefood();
+    expect(stored(mine.id)).toEqual(mine);
+    expect(stored(70).name).toBe('X-Salada');
+    expect(menuService.getCategories().map((category) => category.id)).toEqual([1, 40]);
   });
 
   test('the menu here is emptied only for another one, in which iFood finds its own again', async () => {

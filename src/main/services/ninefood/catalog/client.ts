@@ -53,7 +53,7 @@ const listOf = <Item extends z.ZodType>(item: Item) =>
     .transform((list) => list ?? []);
 
 const menu = z.object({
-  categories: listOf(z.object({ category_name: z.string(), app_item_ids: listOf(id) })),
+  categories: listOf(z.object({ app_category_id: id, category_name: z.string(), app_item_ids: listOf(id) })),
   items: listOf(
     z.object({
       app_item_id: id,

@@ -9,16 +9,21 @@ import type {
   ListedGroup,
   ListedOption,
   ListedProduct,
+  Marketplace,
 } from '../../marketplaces/catalogue/listed-menu';
+import { ninefood } from '../access';
 import { fetchMenu, type NineFoodMenu } from './client';
 import { NINEFOOD } from './payload';
 
 type Item = NineFoodMenu['items'][number];
 
+/** Until our menu is there, the numbers there may be anybody's: dishes are known by their names alone. */
+const source = (): Marketplace => (ninefood.get()?.lastSyncAt ? NINEFOOD : { ...NINEFOOD, tieOf: () => '' });
+
 /** Brings 99Food's menu here. With `wipeLocal` it takes the place of ours. */
 export function downloadCatalogFromNinefood({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> {
   const replace = wipeLocal === true;
-  return downloadMenu({ from: NINEFOOD, replace, readMenu: async () => listMenu(await fetchMenu(), replace) });
+  return downloadMenu({ from: source(), replace, readMenu: async () => listMenu(await fetchMenu(), replace) });
 }
 
 function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[] {
@@ -27,12 +32,15 @@ function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[] {
     const item = unplaced.get(id);
     return item && unplaced.delete(id) ? [readProduct(item, menu)] : [];
   };
-  const listed = menu.categories.map(({ category_name: name, app_item_ids: ids }): ListedCategory => ({
-    name,
-    // Only those on sale are listed. Where the menu is merely added to, one that is off here stays off.
-    isActive: replace || undefined,
-    products: ids.flatMap(take),
-  }));
+  const listed = menu.categories.map(
+    ({ app_category_id: tie, category_name: name, app_item_ids: ids }): ListedCategory => ({
+      tie,
+      name,
+      // Only those on sale are listed. Where the menu is merely added to, one that is off here stays off.
+      isActive: replace || undefined,
+      products: ids.flatMap(take),
+    }),
+  );
   // What is left are options, and dishes that nobody has put in a category.
   const homeless = [...unplaced.values()].filter((item) => item.is_sold_separately === true);
   if (homeless.length > 0) {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { db } from '@main/db';
-import { messageOf } from '@main/utils/errors';
+import { isRefusal, messageOf } from '@main/utils/errors';
 import { restaurants } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { isRecord, recordsOf } from '@shared/utils/json';
@@ -11,7 +11,7 @@ import { cloudAccountService } from '../../cloud-account.service';
 import { loggerService } from '../../logger.service';
 import { type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
 import { Turns } from '../../marketplaces/catalogue/turns';
-import { askNinefood, refusedBy } from '../api';
+import { askNinefood, refusedBy, UNREACHABLE } from '../api';
 
 /** 99Food takes five in ten seconds. */
 const PAUSE_MS = 2500;
@@ -22,6 +22,12 @@ const turns = new Turns();
 const addresses = new Map<string, string>();
 let lastUploadAt = 0;
 
+/** A server that is down takes a minute to say so, with each picture: after a few, the menu goes without the others. */
+const OUTAGES_BEFORE_REST = 3;
+const REST_MS = 5 * 60_000;
+const outages = { inARow: 0, lastAt: 0 };
+const isResting = (): boolean => outages.inARow >= OUTAGES_BEFORE_REST && performance.now() - outages.lastAt < REST_MS;
+
 /** The address of a dish's picture at 99Food, which gets it if need be. Without it, the dish is sold all the same. */
 export async function publishPicture({ id, name, imagePath }: Product): Promise<string | undefined> {
   if (!imagePath || /^https?:\/\//.test(imagePath)) return imagePath ?? undefined;
@@ -29,11 +35,16 @@ export async function publishPicture({ id, name, imagePath }: Product): Promise<
   if (!picture) return undefined;
   const key = storeSlug() + id + createHash('md5').update(picture.bytes).digest('hex');
   return turns.take('pictures', async () => {
+    const known = addresses.get(key);
+    if (known || isResting()) return known;
     try {
-      const address = addresses.get(key) ?? (await find(key)) ?? (await upload(picture, key));
+      const address = (await find(key)) ?? (await upload(picture, key));
       addresses.set(key, address);
+      outages.inARow = 0;
       return address;
     } catch (error) {
+      if (isRefusal(error, UNREACHABLE))
+        Object.assign(outages, { inARow: outages.inARow + 1, lastAt: performance.now() });
       loggerService.warn('99Food', `A foto de ${name} não pôde ser enviada: ${messageOf(error)}`);
       return undefined;
     }
