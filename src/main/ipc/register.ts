@@ -14,26 +14,24 @@ type Handler<C extends ChannelName> = (
  */
 export type Access = 'staff' | 'managers' | 'window';
 
-const windowChannels = new Map<string, AnyHandler>();
-const accessByChannel = new Map<string, Access>();
+const channels = new Map<string, { answer: AnyHandler; access: Access }>();
 
 /** Answers a request channel, from the windows, from the network and from inside the back end. */
 export function handle<C extends ChannelName>(channel: C, handler: Handler<C>, access: Access = 'managers'): void {
   const answer: AnyHandler = async (caller, ...args) => handler(caller, ...(args as Parameters<Channels[C]>));
 
   ipcDispatcher.register(channel, answer);
-  if (windowChannels.has(channel)) throw new Error(`Já existe um handler para o canal: ${channel}`);
-  windowChannels.set(channel, answer);
-  accessByChannel.set(channel, access);
+  if (channels.has(channel)) throw new Error(`Já existe um handler para o canal: ${channel}`);
+  channels.set(channel, { answer, access });
 }
 
 /** Lets `handle` take the channel again. */
 export function removeHandler(channel: ChannelName): void {
-  windowChannels.delete(channel);
+  channels.delete(channel);
 }
 
 /** For the windows' bridge. */
-export const getWindowHandler = (channel: string): AnyHandler | undefined => windowChannels.get(channel);
+export const getWindowHandler = (channel: string): AnyHandler | undefined => channels.get(channel)?.answer;
 
 /** For the network's bridge. A channel that nobody answers is nobody's to ask. */
-export const accessTo = (channel: string): Access => accessByChannel.get(channel) ?? 'window';
+export const accessTo = (channel: string): Access => channels.get(channel)?.access ?? 'window';
