@@ -1,10 +1,10 @@
 import { z } from 'zod';
 
-import { cashReportConfig, DEFAULT_CASH_REPORT_CONFIG } from './channels/cash';
-import { DEFAULT_NOTIFICATIONS_CONFIG, notificationsConfig } from './channels/notifications';
 import { PRINTER_MODES } from './channels/printer';
+import { cashReportConfig, DEFAULT_CASH_REPORT_CONFIG } from './schemas/cash';
 import { cloudAccount, unsentChange } from './schemas/cloud-account';
 import { storedDeliveryFeeConfig } from './schemas/delivery-fees';
+import { DEFAULT_NOTIFICATIONS_CONFIG, notificationsConfig } from './schemas/notifications';
 import type { PrinterConfig } from './schemas/printer';
 import { isRecord } from './utils/json';
 

@@ -2,7 +2,7 @@ import { writeRawSetting } from '@main/db/settings';
 import { ipcDispatcher } from '@main/ipc/dispatcher';
 import { registerNotificationsHandlers } from '@main/ipc/notifications.handlers';
 import * as pages from '@main/shell/pages';
-import { DEFAULT_NOTIFICATIONS_CONFIG, type NotificationsConfig } from '@shared/channels/notifications';
+import { DEFAULT_NOTIFICATIONS_CONFIG, type NotificationsConfig } from '@shared/schemas/notifications';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';

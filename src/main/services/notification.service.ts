@@ -3,13 +3,9 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { textFor } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
-import {
-  type Notice,
-  type NoticeData,
-  type NotificationsConfig,
-  notificationsConfig,
-} from '@shared/channels/notifications';
+import type { Notice, NoticeData } from '@shared/channels/notifications';
 import type { ReturnedItem } from '@shared/channels/tables';
+import { type NotificationsConfig, notificationsConfig } from '@shared/schemas/notifications';
 import { formatMoney } from '@shared/utils/money';
 import { formatDecimal } from '@shared/utils/stock';
 

@@ -1,7 +1,5 @@
-import { z } from 'zod';
-
 import type { cashCategories } from '../db/schema';
-import type { CashMovementRequest, MovementCancellation } from '../schemas/cash';
+import type { CashMovementRequest, MovementCancellation, CashReportConfig } from '../schemas/cash';
 import type { Outcome } from '../types/outcome';
 import type { CashMovement, CashSession, Order } from '../types/records';
 import type { StaffRole } from '../types/values';
@@ -78,24 +76,6 @@ export interface PastCashSession extends CashSession {
 export interface SessionOrder extends Order {
   customerName: string | null;
 }
-
-/** Which sections the printed closing report has. */
-export const cashReportConfig = z
-  .object({
-    showPaymentMethods: z.boolean().optional(),
-    showChannels: z.boolean().optional(),
-    showExpenses: z.boolean().optional(),
-    showReconciliation: z.boolean().optional(),
-  })
-  .catch({});
-export type CashReportConfig = z.infer<typeof cashReportConfig>;
-
-export const DEFAULT_CASH_REPORT_CONFIG: Required<CashReportConfig> = {
-  showPaymentMethods: true,
-  showChannels: false,
-  showExpenses: true,
-  showReconciliation: true,
-};
 
 export interface CashSettings {
   /** Whoever closes the register isn't shown what it should hold. */

@@ -37,5 +37,23 @@ export const confirmedMoney = z.object({
 export const newCashCategory = z.object({ name: text('Nome da categoria').regex(/\S/, 'Informe o nome da categoria') });
 export const sessionsShown = wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(30);
 
+/** Which sections the printed closing report has. */
+export const cashReportConfig = z
+  .object({
+    showPaymentMethods: z.boolean().optional(),
+    showChannels: z.boolean().optional(),
+    showExpenses: z.boolean().optional(),
+    showReconciliation: z.boolean().optional(),
+  })
+  .catch({});
+export type CashReportConfig = z.infer<typeof cashReportConfig>;
+
+export const DEFAULT_CASH_REPORT_CONFIG: Required<CashReportConfig> = {
+  showPaymentMethods: true,
+  showChannels: false,
+  showExpenses: true,
+  showReconciliation: true,
+};
+
 export type CashMovementRequest = z.input<typeof cashMovement>;
 export type MovementCancellation = z.input<typeof movementCancellation>;

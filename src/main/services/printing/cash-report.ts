@@ -1,4 +1,5 @@
-import { type CashReportConfig, DEFAULT_CASH_REPORT_CONFIG, type SessionTotals } from '@shared/channels/cash';
+import type { SessionTotals } from '@shared/channels/cash';
+import { type CashReportConfig, DEFAULT_CASH_REPORT_CONFIG } from '@shared/schemas/cash';
 import type { CashSession, Restaurant } from '@shared/types/records';
 
 import {

@@ -2,7 +2,8 @@ import { useConversationStore } from '@renderer/stores/conversation-store';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useNotificationStore } from '@renderer/stores/notification-store';
 import { toast } from '@renderer/ui';
-import type { Notice, NotificationKind, NotificationsConfig } from '@shared/channels/notifications';
+import type { Notice, NotificationKind } from '@shared/channels/notifications';
+import type { NotificationsConfig } from '@shared/schemas/notifications';
 
 import { describeNotice, describeOrders, toastOf } from './notices';
 import { playSound } from './sounds';

@@ -1,11 +1,8 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { Card, Loaded, toast } from '@renderer/ui';
-import {
-  type CashReportConfig,
-  type CashSettings,
-  DEFAULT_CASH_REPORT_CONFIG as DEFAULT_SECTIONS,
-} from '@shared/channels/cash';
+import type { CashSettings } from '@shared/channels/cash';
+import { type CashReportConfig, DEFAULT_CASH_REPORT_CONFIG as DEFAULT_SECTIONS } from '@shared/schemas/cash';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';
 

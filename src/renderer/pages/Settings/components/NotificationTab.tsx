@@ -3,7 +3,7 @@ import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Card, Loaded, Slider, toast } from '@renderer/ui';
-import type { NotificationsConfig, NotificationSwitch } from '@shared/channels/notifications';
+import type { NotificationsConfig, NotificationSwitch } from '@shared/schemas/notifications';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Play } from 'lucide-react';
 
