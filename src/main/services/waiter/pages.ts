@@ -47,9 +47,20 @@ function find(path: string): { build: string; file: string } {
 }
 
 const IMAGE_FOLDERS = ['images/products', 'images/categories', 'images/logos', 'products', 'media', 'menu_images'];
-const IMAGE_TYPES: Record<string, string> = { '.png': 'image/png', '.webp': 'image/webp', '.gif': 'image/gif' };
+const FILE_TYPES: Record<string, string> = {
+  '.png': 'image/png',
+  '.webp': 'image/webp',
+  '.gif': 'image/gif',
+  '.ogg': 'audio/ogg',
+  '.mp3': 'audio/mpeg',
+  '.m4a': 'audio/mp4',
+  '.wav': 'audio/wav',
+  '.pdf': 'application/pdf',
+};
+/** Older pictures have no extension. What is none of these is saved instead of shown. */
+const JPEG = /^(\.jpe?g)?$/i;
 
-/** A picture of the menu, by its file's name alone. */
+/** A picture of the menu or a file of a chat, by its file's name alone. */
 export async function sendImage(c: Context): Promise<Response> {
   const name = c.req.param('name') ?? '';
   // Names of folders, and whatever leads out of them, name no picture.
@@ -57,7 +68,8 @@ export async function sendImage(c: Context): Promise<Response> {
   for (const folder of isFileName ? IMAGE_FOLDERS : []) {
     const bytes = await readFile(join(userDataFolder, folder, name)).catch(() => undefined);
     if (!bytes) continue;
-    const type = IMAGE_TYPES[extname(name).toLowerCase()] ?? 'image/jpeg';
+    const extension = extname(name).toLowerCase();
+    const type = FILE_TYPES[extension] ?? (JPEG.test(extension) ? 'image/jpeg' : 'application/octet-stream');
     return c.body(new Uint8Array(bytes), 200, { 'Content-Type': type, 'Cache-Control': 'public, max-age=86400' });
   }
   return c.body(null, 204);

@@ -1,4 +1,4 @@
-import { cn, errorText, orToast, resolveImageUrl, useIpc, useRequest } from '@renderer/lib';
+import { cn, errorText, isDesktop, orToast, resolveImageUrl, useIpc, useRequest } from '@renderer/lib';
 import { isFailure } from '@renderer/lib/errors';
 import { Button, Dialog, Field, IconButton, Loaded, TextInput, toast, usePending } from '@renderer/ui';
 import type { Configuration } from '@shared/channels/ai';
@@ -151,9 +151,12 @@ function MenuPhotos({ stored }: { stored: string[] }) {
         <h3 id="menu-photos" className="text-sm font-semibold">
           Imagens do Cardápio
         </h3>
-        <Button size="sm" icon={ImagePlus} onClick={add} title="Carregar Cardápio">
-          Cardápio
-        </Button>
+        {/* The files lie on the hub's own computer. */}
+        {isDesktop() && (
+          <Button size="sm" icon={ImagePlus} onClick={add} title="Carregar Cardápio">
+            Cardápio
+          </Button>
+        )}
       </div>
       {photos.length > 0 ? (
         <ul className="mt-2 grid grid-cols-4 gap-2">
