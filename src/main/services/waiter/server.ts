@@ -26,6 +26,7 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   const api = waiterApi(live);
   app.use(onlyOurPages);
   app.use(compress());
+  app.options('*', (c) => c.body(null, 204));
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
