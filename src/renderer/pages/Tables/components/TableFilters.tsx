@@ -27,14 +27,14 @@ export function TableFilters({ tables, filters, onChange }: TableFiltersProps) {
         ]}
         value={filters.area}
         onChange={(area) => onChange({ ...filters, area })}
-        className="w-48 max-sm:w-auto max-sm:flex-1"
+        className="w-48 max-sm:w-[calc(50%-0.125rem)]"
       />
       <Select
         aria-label="Status"
         options={STATUS_OPTIONS}
         value={filters.status}
         onChange={(status) => onChange({ ...filters, status })}
-        className="w-48 max-sm:w-auto max-sm:flex-1"
+        className="w-48 max-sm:w-[calc(50%-0.125rem)]"
       />
     </>
   );
