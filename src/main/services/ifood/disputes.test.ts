@@ -1,7 +1,7 @@
 import { db } from '@main/db';
 import { transaction } from '@main/db';
 import type { DisputeAnswer } from '@shared/channels/disputes';
-import { orders, products, categories, orderItems } from '@shared/db/schema';
+import { categories, customers, orderItems, orders, products } from '@shared/db/schema';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -98,6 +98,19 @@ test('a part that is called off counts once, whoever agreed and however often', 
   ask(part);
   settle({ status: 'ACCEPTED' }); // in iFood's own portal
   expect(order().total).toBe(40);
+});
+
+test('what is called off after the delivery counts no longer as spent', async () => {
+  const customerId = db.insert(customers).values({ name: 'Bia', phone: '11988887777' }).returning().get().id;
+  db.update(orders).set({ customerId }).run();
+  orderService.updateStatus(1, 'delivered', { skipExternalSync: true });
+  const spent = () => db.select().from(customers).get()!.totalSpent;
+  ask({ action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } });
+  await answer({ action: 'accept' });
+  expect(spent()).toBe(45);
+  ask({ disputeId: 'another', action: 'CANCELLATION' });
+  await answer({ disputeId: 'another', action: 'accept' });
+  expect(spent()).toBe(0);
 });
 
 test('a request that comes after its own end asks for nothing', () => {

@@ -7,6 +7,7 @@ import { roundToCents } from '@shared/utils/money';
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 
 import { notificationsService } from '../notification.service';
+import { addToSpending } from '../orders/status-changes';
 import { cancelAgreed, clearCancellationRequest, markCancellationRequest } from './cancellation-requests';
 import { changeOrder, findByExternalId } from './orders';
 
@@ -107,7 +108,9 @@ const AGREED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED'];
 export function giveBack({ action, status, orderId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
   if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || AGREED.includes(status)) return;
-  changeOrder(orderId, { total: Math.max(0, roundToCents(order.total - refund)) });
+  const total = Math.max(0, roundToCents(order.total - refund));
+  changeOrder(orderId, { total });
+  if (order.status === 'delivered' && order.customerId) addToSpending(order.customerId, total - order.total);
 }
 
 /** Somebody has seen how it ended. Answers whether that was news. */
