@@ -40,6 +40,13 @@ async function retype(name: string, text: string): Promise<void> {
   await type(text);
 }
 
+async function choose(product: string, field: string): Promise<void> {
+  await (await named(field, 'combobox')).click();
+  await type(product);
+  await page.locator(`[role=option] ::-p-text(${product})`).wait();
+  await type('', 'Enter');
+}
+
 const seeFocus = (name: string) =>
   page.waitForFunction(
     (expected) => {
@@ -117,6 +124,7 @@ test('the shelves are counted by keyboard while the house sells, and a manager c
   await seeFocus('Nome / Identificação');
   await type('Sexta', 'Enter');
   await seeFocus('Pesquisar item...');
+  await see('Custo Ref');
   await type('cola', 'Enter');
   await seeFocus('Quantidade contada de Cola lata');
   await type('2', 'ArrowUp');
@@ -146,8 +154,7 @@ test('the shelves are counted by keyboard while the house sells, and a manager c
 
 test('the ledger explains every figure', async () => {
   await openTab('Movimentações');
-  await (await named('Produto', 'combobox')).click();
-  await type('cola', 'Enter');
+  await choose('Cola lata', 'Produto');
   await page.waitForFunction(() => document.querySelectorAll('tbody tr').length === 5);
   const rows = await page.$$eval('tbody tr', (found) =>
     found.map((row) => [...row.querySelectorAll('td')].slice(2, 8).map((cell) => cell.innerText.replace(/\s+/g, ' '))),
@@ -193,8 +200,7 @@ test('what runs low is ordered from the supplier that somebody prefers', async (
 test('two boxes that are the same in everything are two boxes', async () => {
   await page.locator('::-p-aria([name="Entrada Manual Rápida"][role="radio"])').click();
   for (const total of [11, 12]) {
-    await (await named('Insumo / Produto', 'combobox')).click();
-    await type('bala', 'Enter');
+    await choose('Bala de goma', 'Insumo / Produto');
     await (await named('Quantidade Recebida', 'textbox')).click();
     await type('1', 'Tab');
     await type('50', 'Enter');
