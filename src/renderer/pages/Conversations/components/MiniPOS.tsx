@@ -3,36 +3,23 @@ import { repeatChange } from '@renderer/components/Orders/change-notice';
 import { type CloseBillResult, PaymentModal } from '@renderer/components/Orders/PaymentModal';
 import { addLine, type CartLine, changeLine } from '@renderer/components/Sale/cart';
 import { useOptions } from '@renderer/components/Sale/useOptions';
-import { formatCurrency, orToast, paymentMethodLabel, useIpc, useRequest } from '@renderer/lib';
+import { formatCurrency, orToast, useIpc, useRequest } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
 import { useConversationStore } from '@renderer/stores/conversation-store';
-import {
-  Badge,
-  Button,
-  EmptyState,
-  ErrorState,
-  IconButton,
-  LoadingScreen,
-  SegmentedControl,
-  toast,
-} from '@renderer/ui';
-import type { OrderDraft } from '@shared/channels/ai';
+import { Button, EmptyState, ErrorState, IconButton, LoadingScreen, toast } from '@renderer/ui';
+import type { AiSession, OrderDraft } from '@shared/channels/ai';
 import type { ConversationEntry } from '@shared/channels/conversations';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { lineTotal } from '@shared/utils/order-totals';
-import { BookOpen, CircleCheck, MapPin, Plus, ReceiptText, ShoppingCart, Wallet } from 'lucide-react';
+import { CircleCheck, Plus, ShoppingCart } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 
-import { areaLine, streetLine } from '../address-lines';
-import { type ChatOrder, finalizeRequest, readOrder, summarize } from '../chat-order';
+import { finalizeRequest, readOrder } from '../chat-order';
 import { AddressPickerModal } from './AddressPickerModal';
 import { CartItem } from './CartItem';
+import { OrderActions } from './OrderActions';
+import { OrderDetails } from './OrderDetails';
 import { ProductPicker } from './ProductPicker';
-
-const ORDER_TYPES = [
-  { value: 'delivery', label: 'Entrega' },
-  { value: 'pickup', label: 'Retirada' },
-] as const;
 
 type Opened = 'products' | 'address' | 'payment';
 
@@ -56,7 +43,9 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   /** From the cart as it is now: two quick presses are two changes. */
   const changeCart = useCallback(
     async (change: (lines: CartLine[]) => CartLine[]) => {
-      const { lines, orderId } = readOrder(useConversationStore.getState().activeSession, 0);
+      const current = sessionOf(id);
+      if (!current) return;
+      const { lines, orderId } = readOrder(current, 0);
       if (orderId !== null) return;
       if (!(await updateSession(id, change(lines)))) toast.error('O carrinho não pôde ser alterado');
     },
@@ -73,14 +62,17 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const { pick, dialog } = useOptions(add);
 
   async function changeDraft(changes: Partial<OrderDraft>) {
-    const state = useConversationStore.getState().activeSession?.state ?? {};
+    const { state = {} } = sessionOf(id) ?? {};
     const orderData = { ...state.orderData, ...changes };
     if (!(await updateSession(id, undefined, { ...state, orderData }))) toast.error('O pedido não pôde ser alterado');
   }
 
-  if (!session) {
-    return hasFailed ? <ErrorState message="O pedido não pôde ser lido." onRetry={load} /> : <LoadingScreen />;
+  // Without the restaurant's fee a delivery would be too cheap.
+  if (hasFailed || restaurant.error) {
+    const retry = () => Promise.all([load(), restaurant.reload()]);
+    return <ErrorState message="O pedido não pôde ser lido." onRetry={retry} />;
   }
+  if (!session || (restaurant.loading && !restaurant.data)) return <LoadingScreen />;
   const order = readOrder(session, restaurant.data?.deliveryFee ?? 0);
   const isLocked = order.orderId !== null;
 
@@ -149,7 +141,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
                     />
                   ))}
                 </ul>
-                <Details
+                <OrderDetails
                   order={order}
                   onChangeType={(orderType) => void changeDraft({ orderType, deliveryFee: undefined })}
                   onOpenAddress={() => setOpened('address')}
@@ -172,7 +164,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
                 <span className="ml-auto text-lg font-bold">#{order.orderId}</span>
               </p>
             ) : (
-              <Actions order={order} conversation={conversation} onFinish={finish} />
+              <OrderActions order={order} conversation={conversation} onFinish={finish} />
             )}
           </footer>
         </div>
@@ -209,99 +201,8 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   );
 }
 
-interface DetailsProps {
-  order: ChatOrder;
-  onChangeType: (orderType: (typeof ORDER_TYPES)[number]['value']) => void;
-  onOpenAddress: () => void;
-}
-
-function Details({ order, onChangeType, onOpenAddress }: DetailsProps) {
-  const { orderId, orderType, address, paymentMethod, changeFor } = order;
-  return (
-    <section aria-labelledby="order-details" className="space-y-2 pt-1">
-      <h3 id="order-details" className="text-muted text-xs font-bold uppercase">
-        Detalhes do Pedido
-      </h3>
-      {orderId === null && (
-        <SegmentedControl
-          fullWidth
-          label="Tipo do pedido"
-          segments={ORDER_TYPES}
-          value={orderType === 'table' ? null : orderType}
-          onChange={(type) => type && onChangeType(type)}
-        />
-      )}
-      <button
-        type="button"
-        disabled={orderId !== null}
-        onClick={onOpenAddress}
-        className="border-line-strong enabled:hover:bg-sunken flex w-full gap-2.5 rounded-md border px-3 py-2 text-left"
-      >
-        <MapPin aria-hidden className="text-brand mt-0.5 size-5 shrink-0" />
-        {address ? (
-          <span className="min-w-0 flex-1 wrap-anywhere">
-            <span className="text-muted flex items-center justify-between text-sm">
-              Entrega em
-              <Badge className="h-5">{orderType === 'pickup' ? 'Retirada' : 'Entrega'}</Badge>
-            </span>
-            <span className="block leading-5 font-semibold">{streetLine(address)}</span>
-            <span className="text-muted block text-sm">{areaLine(address)}</span>
-          </span>
-        ) : (
-          'Selecionar endereço de entrega'
-        )}
-      </button>
-      {paymentMethod && (
-        <div className="border-line-strong flex gap-2.5 rounded-md border px-3 py-2">
-          <Wallet aria-hidden className="text-brand mt-0.5 size-5 shrink-0" />
-          <div>
-            <p className="text-muted text-sm">Pagamento</p>
-            <p className="font-semibold capitalize">{paymentMethodLabel(paymentMethod)}</p>
-            {changeFor !== null && changeFor > 0 && <p className="text-sm">Troco para: {formatCurrency(changeFor)}</p>}
-          </div>
-        </div>
-      )}
-    </section>
-  );
-}
-
-interface ActionsProps {
-  order: ChatOrder;
-  conversation: ConversationEntry;
-  onFinish: () => void;
-}
-
-function Actions({ order, conversation: { id, customerPhone }, onFinish }: ActionsProps) {
-  const { invoke } = useIpc();
-  const config = useRequest(IpcChannel.AI_GET_CONFIG, []);
-  const hasMenu = (config.data?.ai_menu_images.length ?? 0) > 0;
-  const isEmpty = order.lines.length === 0;
-
-  async function sendSummary() {
-    const message = { conversationId: id, content: summarize(order) };
-    if (await orToast(invoke(IpcChannel.CONVERSATIONS_SEND_MESSAGE, message), 'Erro ao enviar resumo')) {
-      toast.success('Resumo enviado ao cliente!');
-    }
-  }
-
-  async function sendMenu() {
-    const request = { conversationId: id, phone: customerPhone ?? undefined };
-    if (await orToast(invoke(IpcChannel.AI_SEND_MENU, request), 'Erro ao enviar cardápio')) {
-      toast.success('Cardápio enviado!');
-    }
-  }
-
-  return (
-    <div className="space-y-2 pt-1.5">
-      <Button fullWidth size="sm" icon={ReceiptText} disabled={isEmpty} onClick={sendSummary}>
-        Enviar Resumo ao Cliente
-      </Button>
-      <Button fullWidth size="sm" icon={BookOpen} disabled={!hasMenu} onClick={sendMenu}>
-        Enviar Cardápio
-      </Button>
-      <Button fullWidth variant="success" disabled={isEmpty} onClick={onFinish}>
-        FINALIZAR PEDIDO
-      </Button>
-    </div>
-  );
+/** Undefined once another conversation is open: a product that was slow to load must not go there. */
+function sessionOf(id: number): AiSession | undefined {
+  const { selectedConversationId, activeSession } = useConversationStore.getState();
+  return (selectedConversationId === id && activeSession) || undefined;
 }

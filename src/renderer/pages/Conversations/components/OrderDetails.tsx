@@ -1,0 +1,68 @@
+import { formatCurrency, paymentMethodLabel } from '@renderer/lib';
+import { Badge, SegmentedControl } from '@renderer/ui';
+import { MapPin, Wallet } from 'lucide-react';
+
+import { areaLine, streetLine } from '../address-lines';
+import type { ChatOrder } from '../chat-order';
+
+const ORDER_TYPES = [
+  { value: 'delivery', label: 'Entrega' },
+  { value: 'pickup', label: 'Retirada' },
+] as const;
+
+interface OrderDetailsProps {
+  order: ChatOrder;
+  onChangeType: (orderType: (typeof ORDER_TYPES)[number]['value']) => void;
+  onOpenAddress: () => void;
+}
+
+/** How the customer gets the order and pays for it, as far as it is known. */
+export function OrderDetails({ order, onChangeType, onOpenAddress }: OrderDetailsProps) {
+  const { orderId, orderType, address, paymentMethod, changeFor } = order;
+  return (
+    <section aria-labelledby="order-details" className="space-y-2 pt-1">
+      <h3 id="order-details" className="text-muted text-xs font-bold uppercase">
+        Detalhes do Pedido
+      </h3>
+      {orderId === null && (
+        <SegmentedControl
+          fullWidth
+          label="Tipo do pedido"
+          segments={ORDER_TYPES}
+          value={orderType === 'table' ? null : orderType}
+          onChange={(type) => type && onChangeType(type)}
+        />
+      )}
+      <button
+        type="button"
+        disabled={orderId !== null}
+        onClick={onOpenAddress}
+        className="border-line-strong enabled:hover:bg-sunken flex w-full gap-2.5 rounded-md border px-3 py-2 text-left"
+      >
+        <MapPin aria-hidden className="text-brand mt-0.5 size-5 shrink-0" />
+        {address ? (
+          <span className="min-w-0 flex-1 wrap-anywhere">
+            <span className="text-muted flex items-center justify-between text-sm">
+              Entrega em
+              <Badge className="h-5">{orderType === 'pickup' ? 'Retirada' : 'Entrega'}</Badge>
+            </span>
+            <span className="block leading-5 font-semibold">{streetLine(address)}</span>
+            <span className="text-muted block text-sm">{areaLine(address)}</span>
+          </span>
+        ) : (
+          'Selecionar endereço de entrega'
+        )}
+      </button>
+      {paymentMethod && (
+        <div className="border-line-strong flex gap-2.5 rounded-md border px-3 py-2">
+          <Wallet aria-hidden className="text-brand mt-0.5 size-5 shrink-0" />
+          <div>
+            <p className="text-muted text-sm">Pagamento</p>
+            <p className="font-semibold capitalize">{paymentMethodLabel(paymentMethod)}</p>
+            {changeFor !== null && changeFor > 0 && <p className="text-sm">Troco para: {formatCurrency(changeFor)}</p>}
+          </div>
+        </div>
+      )}
+    </section>
+  );
+}
