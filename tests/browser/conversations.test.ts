@@ -1,0 +1,118 @@
+import type { Invoke } from '@shared/channels';
+import { startCentralServer } from '@tests/peers/central-server';
+import { startWhatsApp } from '@tests/peers/whatsapp';
+import { findBarriers } from '@tests/support/axe';
+import { openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
+import type { Page } from 'puppeteer-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const MARINA = '5511987650010';
+const whatsapp = await startWhatsApp({ isPaired: false });
+const central = await startCentralServer();
+let page: Page;
+let ask: Invoke;
+
+beforeAll(async () => {
+  const restaurant = await openRestaurant({
+    env: { ZARNFOOD_WHATSAPP_URL: whatsapp.url, ZARNFOOD_CENTRAL_URL: central.url },
+  });
+  ask = restaurant.ask;
+  await ask('restaurant:update', { aiEnabled: true, deliveryFee: 6.5 });
+  await ask('cash:open', { pin: '1234' });
+  const { id: categoryId } = await ask('menu:createCategory', { name: 'Cardápio' });
+  await ask('menu:createProduct', { categoryId, name: 'Calabresa', price: 47.5 });
+  await ask('menu:createProduct', { categoryId, name: 'Guaraná lata', price: 7 });
+  page = await openPage(`${restaurant.hub.url}#/settings?tab=WhatsApp`);
+  await page.setViewport({ width: 1366, height: 768 });
+}, 60_000);
+
+afterAll(() => Promise.all([whatsapp.close(), central.close()]));
+
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
+const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const message = () => page.locator('::-p-aria([name="Mensagem"][role="textbox"])');
+
+const write = (text: string) => whatsapp.write(MARINA, { text, name: 'Marina' });
+const answers = () =>
+  whatsapp
+    .chatOf(MARINA)
+    .filter(({ from }) => from === 'restaurant')
+    .map(({ text }) => text);
+const answered = (text: string) =>
+  expect.poll(answers, { timeout: 15_000 }).toContainEqual(expect.stringContaining(text));
+
+test('paired by its code, the attendant serves; a person takes over, sells, and hands back', async () => {
+  await page.locator('img[alt="WhatsApp QR Code"]').wait();
+  expect(await findBarriers(page)).toEqual([]);
+  whatsapp.scan();
+  await see('WhatsApp Conectado!');
+
+  write('Oi');
+  await answered('link');
+  write('Quero 2 Calabresa');
+  await answered('Anotei');
+  await page.evaluate(() => (location.hash = '/conversations'));
+  await page.locator('section[aria-label="Conversas"] li button').click();
+  await see('Quero 2 Calabresa');
+  await page.locator('::-p-aria([name="Quantidade de Calabresa"])').wait();
+  expect(await findBarriers(page)).toEqual([]);
+
+  await press('Assumir');
+  await see('Em atendimento');
+  await message().fill('Aqui é a Ana. Mais alguma coisa?');
+  await page.keyboard.press('Enter');
+  await answered('Aqui é a Ana');
+  write('Um guaraná, e vou buscar');
+  await see('Um guaraná, e vou buscar');
+
+  await press('Adicionar Produto');
+  await page.locator('::-p-aria([name="Buscar produto..."])').fill('guarana');
+  await page.keyboard.press('Enter');
+  await page.locator('::-p-aria([name="Quantidade de Guaraná lata"])').wait();
+  await page.locator('::-p-aria([name="Retirada"][role="radio"])').click();
+  await press('Enviar Resumo ao Cliente');
+  await answered('2x Calabresa');
+  await press('FINALIZAR PEDIDO');
+  await page.locator('::-p-aria([name="Pix"][role="radio"])').click();
+  await press('Confirmar Recebimento');
+  await see('Carrinho vazio');
+  expect(await ask('orders:list', { includeDetails: true })).toMatchObject([
+    {
+      source: 'whatsapp',
+      orderType: 'pickup',
+      total: 102,
+      paymentMethod: 'pix',
+      customer: { name: 'Marina' },
+      items: [{ quantity: 2 }, { quantity: 1 }],
+    },
+  ]);
+
+  const countBefore = answers().length;
+  await press('Devolver ao Bot');
+  await page.locator('::-p-aria([name="Assumir"])').wait();
+  write('Obrigada!');
+  await expect.poll(() => answers().length, { timeout: 15_000 }).toBeGreaterThan(countBefore);
+});
+
+test('what WhatsApp doesn’t take keeps its text and its reason until it is sent again', async () => {
+  whatsapp.drop();
+  await expect.poll(() => ask('zarnzap:getSessionStatus')).not.toMatchObject({ status: 'CONNECTED' });
+  await message().fill('Seu pedido está pronto');
+  await page.keyboard.press('Enter');
+  await see('Não enviada:');
+  await message().fill('Pode vir');
+  await page.evaluate(() => (location.hash = '/orders'));
+  await page.locator('::-p-text(Novo Pedido)').wait();
+
+  whatsapp.restore();
+  await expect.poll(() => ask('zarnzap:getSessionStatus'), { timeout: 15_000 }).toMatchObject({ status: 'CONNECTED' });
+  await page.evaluate(() => (location.hash = '/conversations'));
+  await press('Tentar novamente');
+  await answered('Seu pedido está pronto');
+  await page.waitForFunction(() => !document.body.innerText.includes('Não enviada'));
+  expect(answers().filter((text) => text === 'Seu pedido está pronto')).toHaveLength(1);
+  expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
+});
