@@ -9,7 +9,8 @@ import { expect, test, vi } from 'vitest';
 import { startCentralServer } from './peers/central-server';
 import { startWhatsApp } from './peers/whatsapp';
 import { seededChance } from './support/chance';
-import { openRestaurant } from './support/restaurant';
+import { startHub } from './support/hub';
+import { connect, openRestaurant } from './support/restaurant';
 
 const CUSTOMERS = Number(process.env.EVENING_CUSTOMERS ?? 200);
 vi.setConfig({ testTimeout: 40_000 + CUSTOMERS * 200 });
@@ -124,5 +125,33 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
   await vi.waitFor(() => expect(sorted(said())).toEqual(sorted(heard.map(({ text }) => text))), 10_000);
   expect(read(`SELECT content ${OF_CHATS} WHERE awaits_answer AND status = 'bot'`)).toEqual([]);
   await hub.stop();
+  await Promise.all([whatsapp.close(), central.close()]);
+});
+
+test('a power cut while the attendant thinks costs neither the answer nor the order', async () => {
+  const whatsapp = await startWhatsApp();
+  const central = await startCentralServer();
+  const options = {
+    dataFolder: mkdtempSync(join(userDataFolder, 'night-')),
+    env: { ZARNFOOD_WHATSAPP_URL: whatsapp.url, ZARNFOOD_CENTRAL_URL: central.url, LOG_LEVEL: 'silent' },
+  };
+  const { hub, ask } = await openRestaurant(options);
+  await ask('restaurant:update', { aiEnabled: true });
+  const { id: categoryId } = await ask('menu:createCategory', { name: 'Cardápio' });
+  await ask('menu:createProduct', { categoryId, name: 'Calabresa', price: 47.5 });
+  const phone = '5511980000001';
+  const heard = () => whatsapp.chatOf(phone).flatMap(({ from, text }) => (from === 'restaurant' ? text : []));
+  whatsapp.write(phone, { text: 'Oi' });
+  await vi.waitFor(() => expect(heard()).toHaveLength(2), 10_000);
+
+  central.behave('/api/ai/chat', 'hang', 1);
+  whatsapp.write(phone, { text: '2 Calabresa, vou buscar, pix, confirmo' });
+  await vi.waitFor(() => expect(central.requests.some(({ path }) => path === '/api/ai/chat')).toBe(true), 10_000);
+  await hub.kill();
+  const again = await startHub(options);
+  await vi.waitFor(() => expect(heard().at(-1)).toContain('Pedido anotado'), 15_000);
+  const [order, ...others] = await (await connect(again))('orders:list');
+  expect([order?.total, others]).toEqual([95, []]);
+  await again.stop();
   await Promise.all([whatsapp.close(), central.close()]);
 });

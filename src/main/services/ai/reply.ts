@@ -46,7 +46,10 @@ const aiReply = z.object({
       orderType: z.enum(['delivery', 'pickup']).optional().catch(undefined),
       address: draftAddress.optional().catch(undefined),
       paymentMethod: words,
-      changeFor: z.unknown().transform((given) => (given == null || given === '' ? undefined : amount.parse(given))),
+      changeFor: z
+        .unknown()
+        .transform((given) => (given == null || given === '' ? undefined : amount.parse(given)))
+        .optional(),
       customerName: words,
     })
     .optional()
@@ -67,11 +70,10 @@ export interface Understood extends OrderDraft {
 }
 
 export function understand(
-  reply: AiReply,
+  { orderData = {} }: AiReply,
   before: Partial<OrderDraft>,
   restaurant: Restaurant | undefined,
 ): Understood {
-  const orderData: Partial<NonNullable<AiReply['orderData']>> = reply.orderData ?? {};
   const items = orderData.items?.flatMap(lineOf) ?? before.items ?? [];
   const orderType = orderData.orderType ?? before.orderType ?? 'delivery';
   const subtotal = linesTotal(items);
@@ -131,15 +133,14 @@ function extraPricesOf(productId: number): Map<string, number> {
   return new Map([...extras, ...options].map(({ name, price }) => [plain(name.trim()), price]));
 }
 
-/** The first that fits: a debit card is a card too. */
+/** The first that fits: a debit card is a card too. One without a word more counts as credit, as marketplaces' do. */
 const PAYMENT_WORDS: [RegExp, string][] = [
   [/^(cash|pix|credit|debit|card_delivery|voucher)$/, '$&'],
   [/\bpix\b/, 'pix'],
   [/debito/, 'debit'],
-  [/credito/, 'credit'],
+  [/credito|cartao|maquininha/, 'credit'],
   [/dinheiro|especie/, 'cash'],
   [/\bvale\b|voucher/, 'voucher'],
-  [/cartao|maquininha/, 'card_delivery'],
 ];
 
 /** The register counts codes; words that mean none of them stay as they are. */

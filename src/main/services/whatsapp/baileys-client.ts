@@ -47,10 +47,14 @@ export async function openBaileys(
       console.error('[WhatsAppService] O login não pôde ser guardado:', error);
     });
   });
+  let awaitsPhone = false;
   socket.ev.on('connection.update', ({ qr, connection, lastDisconnect }) => {
-    if (qr) listener.onCode(qr);
+    if (qr) {
+      awaitsPhone = true;
+      listener.onCode(qr);
+    }
     if (connection === 'open') listener.onOpen();
-    if (connection === 'close') listener.onClose(closeReason(lastDisconnect?.error, Boolean(state.creds.me)));
+    if (connection === 'close') listener.onClose(closeReason(lastDisconnect?.error, awaitsPhone && !state.creds.me));
   });
   // What was written while the hub was away comes as "append", not as "notify".
   let lastRead = Promise.resolve();
@@ -90,10 +94,10 @@ const statusOf = (error: unknown) => (error as { output?: { statusCode?: number 
 
 const lost = (text: string) => new Refusal(text, { code: NOT_CONNECTED });
 
-function closeReason(error: Error | undefined, isPaired: boolean): CloseReason {
+function closeReason(error: Error | undefined, awaitsPhone: boolean): CloseReason {
   const status = statusOf(error);
   if (status === baileys.DisconnectReason.loggedOut) return 'logged-out';
-  return status === baileys.DisconnectReason.timedOut && !isPaired ? 'unpaired' : 'lost';
+  return status === baileys.DisconnectReason.timedOut && awaitsPhone ? 'unpaired' : 'lost';
 }
 
 /** The library is content when a message has left: on a dead line it never arrives. */
@@ -142,7 +146,10 @@ const NOTHING_SAID = new Set<string | undefined>([
   'senderKeyDistributionMessage',
 ]);
 
-async function readMessage(message: baileys.WAMessage, socket: baileys.WASocket): Promise<IncomingMessage | undefined> {
+export async function readMessage(
+  message: baileys.WAMessage,
+  socket: baileys.WASocket,
+): Promise<IncomingMessage | undefined> {
   // Disappearing messages and those seen once lie in a wrapping of their own.
   const content = baileys.normalizeMessageContent(message.message);
   const said = content && (readFile(content, message, socket) ?? readText(content));

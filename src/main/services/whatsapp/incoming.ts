@@ -5,7 +5,6 @@ import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
-import { toSqlUtc } from '@shared/utils/dates';
 import { plain } from '@shared/utils/search';
 import { and, asc, eq, ne } from 'drizzle-orm';
 
@@ -77,7 +76,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
 
 /** The customer's open conversation, or a new one. */
 function openChat(address: string, name: string, now: Date): Chat {
-  const createdAt = toSqlUtc(now);
+  const createdAt = now.toISOString();
   const customer = findSender(address, name, createdAt);
   const open = db
     .select({ id: conversations.id })

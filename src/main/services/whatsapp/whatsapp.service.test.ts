@@ -1,0 +1,86 @@
+import { existsSync, mkdirSync, mkdtempSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+import type { ClientListener } from './client';
+import { WhatsAppService } from './whatsapp.service';
+
+/** Every connection that was begun, with the time since the last one. */
+let begun: { listener: ClientListener; afterMs: number }[];
+let authPath: string;
+let service: WhatsAppService;
+const client = {
+  send: async () => {},
+  findAddress: async () => null,
+  logOut: vi.fn<() => Promise<void>>(),
+  close: () => {},
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  begun = [];
+  let last = Date.now();
+  authPath = join(mkdtempSync(join(userDataFolder, 'login-')), 'auth_info');
+  service = new WhatsAppService({
+    authPath,
+    open: async (folder, listener) => {
+      mkdirSync(folder, { recursive: true });
+      begun.push({ listener, afterMs: Date.now() - last });
+      last = Date.now();
+      return client;
+    },
+  });
+});
+afterEach(() => vi.useRealTimers());
+
+const latest = () => begun.at(-1)!.listener;
+
+test('a lost connection is tried again at once, then after growing waits, for as long as it takes', async () => {
+  await Promise.all([service.initialize(), service.initialize()]);
+  expect(begun).toHaveLength(1);
+  latest().onOpen();
+  expect(service.getStatus()).toBe('CONNECTED');
+  for (let failure = 0; failure < 9; failure++) {
+    latest().onClose('lost');
+    await vi.advanceTimersToNextTimerAsync();
+  }
+  expect(begun.map(({ afterMs }) => afterMs / 1000)).toEqual([0, 0, 1, 2, 4, 8, 16, 32, 60, 60]);
+
+  latest().onOpen();
+  await vi.advanceTimersByTimeAsync(120_000);
+  latest().onClose('lost');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(begun).toHaveLength(11);
+});
+
+test('whoever looks shortens the wait, and a login that the phone has ended asks for a new code', async () => {
+  await service.initialize();
+  latest().onClose('lost');
+  await vi.advanceTimersByTimeAsync(0);
+  latest().onClose('lost');
+  await service.initialize();
+  expect(begun).toHaveLength(3);
+
+  latest().onClose('logged-out');
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect([begun.length, existsSync(authPath), service.getStatus()]).toEqual([3, false, 'DISCONNECTED']);
+  await service.initialize();
+  latest().onCode('abc');
+  expect(service.getStatus()).toBe('QR_READY');
+  expect(await service.getQrCodeDataUrl()).toMatch(/^data:image\/png/);
+});
+
+test('logging out ends the pairing, whatever the old connection still says', async () => {
+  await service.initialize();
+  const old = latest();
+  old.onOpen();
+  await service.logout();
+  old.onClose('lost');
+  old.onOpen();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(client.logOut).toHaveBeenCalledOnce();
+  expect([begun.length, existsSync(authPath), service.getStatus()]).toEqual([1, false, 'DISCONNECTED']);
+  await expect(service.send('x', { id: '1', content: 'Oi' })).rejects.toThrow('Serviço WhatsApp não está conectado.');
+});

@@ -1,0 +1,347 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import type { AiSession } from '@shared/channels/ai';
+import {
+  aiSessions,
+  aiUsageLogs,
+  conversations,
+  customers,
+  messages,
+  orders,
+  outbox,
+  productExtras,
+} from '@shared/db/schema';
+import { startCentralServer } from '@tests/peers/central-server';
+import { startWhatsApp } from '@tests/peers/whatsapp';
+import { and, eq } from 'drizzle-orm';
+import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+
+const whatsapp = await startWhatsApp();
+const central = await startCentralServer({ accounts: [{ token: 'token' }] });
+process.env.ZARNFOOD_WHATSAPP_URL = whatsapp.url;
+process.env.ZARNFOOD_CENTRAL_URL = central.url;
+
+// Only now: the addresses are read as these load.
+const { db } = await import('@main/db');
+const { userDataFolder } = await import('@main/config/paths');
+const { writeSetting } = await import('@main/db/settings');
+const { openForSales, line, storedLines } = await import('@tests/support/selling');
+const { recordAnnouncements } = await import('@tests/support/announcements');
+const { getSession } = await import('./ai/session');
+const { conversationService } = await import('./conversation.service');
+const { orderService } = await import('./order.service');
+const { restaurantService } = await import('./restaurant.service');
+const { checkInactivity } = await import('./whatsapp/attendance');
+const { zarnZapService } = await import('./zarnzap.service');
+
+const PHONE = '5511987654321';
+let restaurant: Awaited<ReturnType<typeof openForSales>>;
+/** A phone of its own for each test: the stand-in forgets nobody. */
+let phone = PHONE;
+
+beforeEach(async () => {
+  restaurant = await openForSales();
+  restaurantService.update({ name: 'Cantina', aiEnabled: true, deliveryFee: 6 });
+  writeSetting('license_data', { token: 'token', slug: 'cantina' });
+  phone = String(Number(phone) + 1);
+  zarnZapService.start();
+  await isStatus('CONNECTED');
+});
+afterEach(() => isQuiet()); // the next test has a new database, and the same numbers in it
+afterAll(() => Promise.all([whatsapp.close(), central.close()]));
+
+const heard = (from = phone) =>
+  whatsapp.chatOf(from).flatMap((message) => (message.from === 'restaurant' ? message.text : []));
+const chat = (from = phone) => {
+  const customer = db.select().from(customers).where(eq(customers.phone, from)).get()!;
+  return db.select().from(conversations).where(eq(conversations.customerId, customer.id)).get()!;
+};
+const isStatus = (status: string) => vi.waitFor(() => expect(zarnZapService.getSessionStatus()).toBe(status), 5000);
+const stored = () => db.select().from(messages).all();
+/** Whoever the attendant has is answered. */
+const isQuiet = () =>
+  vi.waitFor(() => {
+    const waiting = db
+      .select({ text: messages.content })
+      .from(messages)
+      .innerJoin(conversations, eq(conversations.id, messages.conversationId))
+      .where(and(eq(messages.awaitsAnswer, true), eq(conversations.status, 'bot')));
+    expect(waiting.all()).toEqual([]);
+  }, 5000);
+
+/** The next answers of the model, word for word. */
+function answerWith(reply: object, times = 1): void {
+  const response = { text: JSON.stringify({ message: 'Certo!', ...reply }) };
+  central.behave('/api/ai/chat', { status: 200, body: { success: true, response } }, times);
+}
+
+async function greet(from = phone, name = 'Bia'): Promise<number> {
+  whatsapp.write(from, { text: 'Oi', name });
+  await vi.waitFor(() => expect(heard(from)).toHaveLength(2), 5000);
+  await isQuiet();
+  return chat(from).id;
+}
+
+/** Says something and waits until it is answered. */
+async function say(text: string): Promise<string | undefined> {
+  const before = heard().length;
+  whatsapp.write(phone, { text });
+  await vi.waitFor(() => expect(heard().length).toBeGreaterThan(before), 5000);
+  await isQuiet();
+  return heard().at(-1);
+}
+
+describe('a customer writes', () => {
+  test('is greeted once with the menu, however many first messages and broken photos there are', async () => {
+    mkdirSync(join(userDataFolder, 'menu_images'), { recursive: true });
+    writeFileSync(join(userDataFolder, 'menu_images', 'a.jpg'), 'foto');
+    writeSetting('ai_menu_images', ['menu_images/gone.jpg', 'secrets.json', 'menu_images/a.jpg']);
+    const announced = recordAnnouncements();
+    whatsapp.write(phone, { text: 'Oi', name: 'Bia' });
+    whatsapp.write(phone, { text: 'Boa noite' });
+    await vi.waitFor(() => expect(heard()).toHaveLength(5), 5000);
+    await isQuiet();
+
+    const [hello, follows, photo, link, answer] = whatsapp.chatOf(phone).filter(({ from }) => from === 'restaurant');
+    expect(hello!.text).toContain('Me chamo Atendente Virtual e sou o assistente virtual do Cantina');
+    expect([follows!.text, photo!.file?.mimetype]).toEqual(['Segue o nosso cardápio:', 'image/jpeg']);
+    expect(link!.text).toContain('/cardapio/cantina');
+    expect(answer!.text).toBe('Olá! O que você gostaria de pedir?');
+    expect(chat()).toMatchObject({ status: 'bot', unreadCount: 2, externalId: `${phone}@s.whatsapp.net` });
+    expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(7);
+  });
+
+  test('what is written while the attendant thinks makes the next turn', async () => {
+    await greet();
+    central.requests.length = 0;
+    central.behave('/api/ai/chat', { slow: 200 }, 1);
+    whatsapp.write(phone, { text: 'um' });
+    await vi.waitFor(() => expect(central.requests).toHaveLength(1));
+    whatsapp.write(phone, { text: 'dois' });
+    whatsapp.write(phone, { text: 'três' });
+    await vi.waitFor(() => expect(heard()).toHaveLength(4), 5000);
+    expect(central.requests.map(({ body }) => body.userMessage)).toEqual(['um', 'dois\ntrês']);
+  });
+
+  test('files are kept under names of ours, and put into words beside their captions', async () => {
+    await greet();
+    const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
+    whatsapp.write(phone, { id: '../../secrets', text: 'Quero esta', file });
+    whatsapp.write(phone, { file: { mimetype: 'audio/ogg' } }); // its bytes are gone
+    await vi.waitFor(() => expect(stored().filter(({ direction }) => direction === 'in')).toHaveLength(3));
+    await isQuiet();
+    const [, photo, voice] = stored().filter(({ direction }) => direction === 'in');
+    expect(photo!.content).toBe('Quero esta\n[Imagem enviada pelo cliente]: uma pizza');
+    expect(photo!.mediaPath).toMatch(/^media.[0-9a-f]{32}\.jpg$/);
+    expect(existsSync(join(userDataFolder, photo!.mediaPath!))).toBe(true);
+    expect(voice).toMatchObject({ content: '🎵 Áudio', mediaPath: null });
+  });
+
+  test('groups are nobody; who asks to be forgotten, and who wrote long ago, get a person', async () => {
+    const announced = recordAnnouncements();
+    whatsapp.write('123-456@g.us', { text: 'Oi' });
+    whatsapp.write(phone, { text: 'Excluir meus dados' });
+    await vi.waitFor(() => expect(stored()).toHaveLength(1));
+    expect(chat().status).toBe('transferred');
+    const notice = announced.find(({ payload }) => (payload as { type?: string }).type === 'hand_over');
+    expect(notice?.payload).toMatchObject({ message: expect.stringContaining('EXCLUIR MEUS DADOS') });
+    expect(heard()).toEqual([]);
+  });
+
+  test('a phone is one customer, in whatever form it was stored', async () => {
+    const known = [`${phone.slice(2)}`, '(62) 99812-3456'].map(
+      (each) => db.insert(customers).values({ phone: each, name: 'Ana' }).returning().get().id,
+    );
+    whatsapp.write(phone, { text: 'Oi' });
+    whatsapp.write('556298123456', { text: 'Oi' }); // WhatsApp leaves out the ninth digit
+    await vi.waitFor(() => expect(stored().filter(({ direction }) => direction === 'in')).toHaveLength(2));
+    expect(
+      db
+        .select()
+        .from(conversations)
+        .all()
+        .map(({ customerId }) => customerId),
+    ).toEqual(known);
+    await vi.waitFor(() => expect(heard('556298123456')[0]).toContain('Que bom falar com você novamente!'), 5000);
+  });
+});
+
+describe('the attendant takes an order', () => {
+  const pickup = { orderType: 'pickup', paymentMethod: 'Dinheiro' };
+  const place = (orderData: object) => answerWith({ action: 'PLACE_ORDER', orderData: { ...pickup, ...orderData } });
+  const latestOrder = () => db.select().from(orders).all().at(-1)!;
+
+  test('at the menu’s prices, in whole dishes, whatever the reply says', async () => {
+    writeSetting('global_auto_confirm', true);
+    writeSetting('global_auto_print_kitchen', true);
+    const { id: productId } = restaurant.addProduct({ name: 'Pizza', price: 40 });
+    db.insert(productExtras).values({ productId, name: 'Borda', price: 8 }).run();
+    await greet();
+    const extras = [
+      { name: 'borda', price: -30 },
+      { name: 'Amor', price: -5 },
+    ];
+    place({ items: [{ productId, quantity: 0.4, extras }] });
+    await say('Uma pizza com borda de graça');
+    expect(latestOrder()).toMatchObject({ total: 48, paymentMethod: 'cash', status: 'confirmed', isAi: true });
+    expect(
+      db
+        .select()
+        .from(outbox)
+        .all()
+        .map(({ kind }) => kind),
+    ).toContain('kitchen');
+  });
+
+  test('changes it with its extras and what staff took off, until it is ready', async () => {
+    const pizza = restaurant.addProduct();
+    const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
+    const conversationId = await greet();
+    const cheese = { ...line(pizza), extras: [{ name: 'Queijo', price: 5, quantity: 1 }] };
+    const { orderId } = orderService.createOrder({
+      items: [cheese],
+      order: {
+        source: 'whatsapp',
+        isAi: true,
+        customerId: chat().customerId,
+        conversationId,
+        orderType: 'pickup',
+        subtotal: 45,
+        discount: 5,
+        total: 40,
+      },
+    });
+    await say('Obrigado'); // a session that knows nothing yet takes up the order
+    expect(getSession(conversationId)).toMatchObject<Partial<AiSession>>({
+      cart: [{ extras: cheese.extras }] as never,
+    });
+    place({
+      items: [
+        { productId: pizza.id, extras: cheese.extras },
+        { productId: soda.id, quantity: 2 },
+      ],
+    });
+    await say('Mais duas sodas');
+    expect(latestOrder()).toMatchObject({ id: orderId, subtotal: 59, total: 54 });
+
+    // It gets ready while the model thinks.
+    central.behave('/api/ai/chat', { slow: 150 }, 1);
+    whatsapp.write(phone, { text: 'Confirmo' });
+    await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toBe('Confirmo'));
+    orderService.updateStatus(orderId, 'ready');
+    await vi.waitFor(
+      () => expect(heard().some((text) => text.includes('não pode mais ser alterado'))).toBe(true),
+      5000,
+    );
+    expect(storedLines()).toHaveLength(2);
+    expect(latestOrder().status).toBe('ready');
+  });
+
+  test('cancels it only if it can, and forgets it then', async () => {
+    const { id: productId } = restaurant.addProduct();
+    const conversationId = await greet();
+    place({ items: [{ productId }] });
+    await say('Uma pizza');
+    expect(getSession(conversationId).state.orderData?.orderId).toBe(latestOrder().id);
+    answerWith({ action: 'CANCEL_ORDER', message: 'Cancelado!' });
+    whatsapp.write(phone, { text: 'Cancela' });
+    await vi.waitFor(() => expect(heard()).toContain('Cancelado!'), 5000);
+    expect([latestOrder().status, getSession(conversationId).cart]).toEqual(['cancelled', []]);
+    expect(getSession(conversationId).state.orderData?.orderId).toBeNull();
+  });
+
+  test('asks for what is missing, and keeps the cart when a reply doesn’t mention it', async () => {
+    const { id: productId } = restaurant.addProduct();
+    const conversationId = await greet();
+    answerWith({ action: 'PLACE_ORDER', orderData: { items: [{ productId }] } });
+    expect(await say('Uma pizza')).toContain('como você gostaria de pagar?');
+    answerWith({ action: 'PLACE_ORDER', orderData: { paymentMethod: 'Cartão de Débito' } });
+    expect(await say('Débito')).toContain('preciso do seu endereço completo');
+    answerWith({});
+    await say('Vocês têm sobremesa?');
+    expect(getSession(conversationId)).toMatchObject({
+      cart: [{ productId }],
+      state: { greeted: true, orderData: { paymentMethod: 'debit' } },
+    });
+    answerWith({ action: 'PLACE_ORDER', orderData: { items: [{ productId }, { productId: 999 }] } });
+    expect(await say('E um sushi')).toContain('Não encontrei no cardápio');
+    expect(db.select().from(orders).all()).toEqual([]);
+  });
+});
+
+describe('a person', () => {
+  test('takes over, and the attendant drops what it was about to do', async () => {
+    restaurant.addProduct();
+    const id = await greet();
+    central.behave('/api/ai/chat', { slow: 300 }, 1);
+    whatsapp.write(phone, { text: '1 Pizza, pix, vou buscar, confirmo' });
+    await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toContain('confirmo'));
+    conversationService.transferToHuman(id);
+    await conversationService.sendMessage({ conversationId: id, content: 'Aqui é a Ana!' });
+    await vi.waitFor(() => expect(db.select().from(aiUsageLogs).all()).toHaveLength(1)); // the answer has come
+    expect(heard().slice(2)).toEqual(['Aqui é a Ana!']);
+    expect([db.select().from(orders).all(), getSession(id).cart]).toEqual([[], []]);
+  });
+
+  test('is called when the model can’t answer', async () => {
+    await greet();
+    central.behave('/api/ai/chat', { status: 401, body: { error: 'Sessão expirada' } }, 1);
+    whatsapp.write(phone, { text: 'Oi?' });
+    await vi.waitFor(() => expect(heard().at(-1)).toContain('tive um problema técnico'), 5000);
+    expect(chat().status).toBe('transferred');
+  });
+
+  test('sees what failed to go out, and sends it again', async () => {
+    const id = await greet();
+    whatsapp.drop();
+    await isStatus('DISCONNECTED');
+    const failed = conversationService.sendMessage({ conversationId: id, content: 'Já vai!' });
+    await expect(failed).rejects.toThrow('Serviço WhatsApp não está conectado.');
+    expect(stored().some(({ content }) => content === 'Já vai!')).toBe(false);
+    whatsapp.restore();
+    await isStatus('CONNECTED');
+    await conversationService.sendMessage({ conversationId: id, content: 'Já vai!' });
+    expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(1);
+  });
+
+  test('keeps the chats that are theirs: only what the attendant has finished ends by itself', async () => {
+    const texts = { 'bot done': false, 'bot waiting': true, 'active done': false, 'transferred done': false };
+    const longAgo = new Date(Date.now() - 20 * 60_000).toISOString();
+    for (const [index, [name, awaitsAnswer]] of Object.entries(texts).entries()) {
+      const customerId = db
+        .insert(customers)
+        .values({ phone: `${phone}${index}`, name })
+        .returning()
+        .get().id;
+      const status = name.split(' ')[0] as 'bot';
+      const { id } = db.insert(conversations).values({ customerId, status, lastMessageAt: longAgo }).returning().get();
+      db.insert(aiSessions).values({ conversationId: id, state: '{"greeted":true}', lastActivityAt: longAgo }).run();
+      db.insert(messages)
+        .values({ conversationId: id, direction: 'in', content: 'Oi', awaitsAnswer, sentAt: longAgo })
+        .run();
+    }
+    await checkInactivity();
+    const statuses = db
+      .select()
+      .from(conversations)
+      .all()
+      .map(({ status }) => status);
+    expect(statuses).toEqual(['resolved', 'transferred', 'active', 'transferred']);
+    expect(stored().filter(({ content }) => content.includes('inatividade'))).toHaveLength(1);
+  });
+
+  test('starts a chat with a phone in any form, in the conversation that is open', async () => {
+    const id = await greet();
+    conversationService.resolve(id);
+    const national = `(11) ${phone.slice(4, 9)}-${phone.slice(9)}`;
+    expect(conversationService.start({ phone: national })).toEqual({ id });
+    expect(chat().status).toBe('active');
+    conversationService.resolve(id);
+    whatsapp.write(phone, { text: 'Voltei' });
+    await vi.waitFor(() => expect(db.select().from(conversations).all()).toHaveLength(2));
+    const open = db.select().from(conversations).all().at(-1)!;
+    expect(conversationService.start({ phone: `+${phone}` })).toEqual({ id: open.id });
+    expect(() => conversationService.start({ phone: 'Bia' })).toThrow('Telefone inválido');
+  });
+});
