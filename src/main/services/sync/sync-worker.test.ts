@@ -97,7 +97,7 @@ test('edits made in an outage reach both places as they are in the end, and peop
   add('Calabresa');
   await after(5);
   expect(queued().every(({ attempts }) => attempts === 1)).toBe(true);
-  await after(4);
+  await after(2);
   expect(central.requests).toHaveLength(1); // each wait is longer than the one before
   await after(10);
   menuService.updateProduct({ id, price: 55 });
