@@ -218,6 +218,9 @@ test('a pass of the menu shows how far it is, and why it failed', async () => {
   await element('Visualizar Erro').click();
   await see('Erro interno desconhecido');
   expect(await findBarriers(page)).toEqual([]);
+  await answer({ 'system:reportError': { success: true } });
+  await element('Reportar Erro').click();
+  await see('Relatório enviado ao suporte.');
   await element('Fechar').click();
 });
 

@@ -55,7 +55,7 @@ console.log(`\nConta: ${OWNER.email}, senha "${OWNER.password}", PIN 1234.`);
 console.log(`Escreva ao restaurante como cliente: ${whatsapp.url}\n`);
 const hub = spawn(process.execPath, ['dist/main/index.js'], { stdio: 'inherit' });
 hub.once('exit', (code) => process.exit(code ?? 1));
-void serveTheTown({ ifood, ninefood, central, network: `http://127.0.0.1:${APP_CONFIG.NETWORK_PORT}` });
+void serveTheTown({ ifood, ninefood, central, whatsapp, network: `http://127.0.0.1:${APP_CONFIG.NETWORK_PORT}` });
 // The hub ends by itself, and this with it; Ctrl+C reaches both.
 process.on('SIGINT', () => {});
 process.on('SIGTERM', () => hub.kill('SIGTERM'));

@@ -5,11 +5,13 @@ import type { MenuCategory, SignedInWaiter } from '@shared/waiter-api';
 import type { startCentralServer } from './central-server';
 import type { startIfood } from './ifood';
 import type { startNinefood } from './ninefood';
+import type { startWhatsApp } from './whatsapp';
 
 interface Town {
   ifood: Awaited<ReturnType<typeof startIfood>>;
   ninefood: Awaited<ReturnType<typeof startNinefood>>;
   central: Awaited<ReturnType<typeof startCentralServer>>;
+  whatsapp: Awaited<ReturnType<typeof startWhatsApp>>;
   /** Where the restaurant's own phones and its second counter find the hub. */
   network: string;
 }
@@ -17,19 +19,20 @@ interface Town {
 const NEXT_GUEST_MS = 25_000;
 
 /** Everybody who orders on a Friday, each in their own way: at first all at once, then one after another. */
-export async function serveTheTown({ ifood, ninefood, central, network }: Town): Promise<void> {
+export async function serveTheTown({ ifood, ninefood, central, whatsapp, network }: Town): Promise<void> {
   const staff = new Staff(network);
   let guests = 0;
   const ways = [
     () => ifood.orders.placeOrder(),
     () => central.webMenu.placeOrder(),
+    () => orderByChat(whatsapp, guests),
     () => staff.orderAtTable([2, 5, 11][guests % 3]!),
     () => ninefood.orders.placeOrder(),
     () => staff.sellAtCounter(),
     () => central.webMenu.call('5', { reason: 'Mais um copo' }),
   ];
   while (!(await staff.signIn()) || !central.webMenu.catalogue) await wait(1000);
-  for (const order of ways) await comeIn(order);
+  await Promise.all(ways.map(comeIn));
   for (;;) {
     await wait(NEXT_GUEST_MS);
     await comeIn(ways[guests++ % ways.length]!);
@@ -44,6 +47,22 @@ const comeIn = async (order: () => unknown) => {
     console.log(String(error));
   }
 };
+
+const CHATS = ['Boa noite!', 'Quero 1 Calabresa e 2 Guaraná lata', 'Rua das Flores, 12, pago com pix', 'Confirmo'];
+const READING_MS = 2000;
+
+/** Says one thing after another, each once the attendant has nothing more to say. */
+async function orderByChat(whatsapp: Town['whatsapp'], guest: number): Promise<void> {
+  const phone = String(5511955550000 + guest);
+  for (const text of CHATS) {
+    whatsapp.write(phone, { text, name: 'Tereza Lima' });
+    let heard = 0;
+    do {
+      heard = whatsapp.chatOf(phone).length;
+      await wait(READING_MS);
+    } while (whatsapp.chatOf(phone).at(-1)!.from === 'customer' || whatsapp.chatOf(phone).length > heard);
+  }
+}
 
 /** A waiter with a phone, who also stands at the second counter. */
 class Staff {

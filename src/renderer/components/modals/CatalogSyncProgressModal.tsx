@@ -1,8 +1,10 @@
 import { cn } from '@renderer/lib/cn';
+import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { Button, Dialog, ProgressBar, toast } from '@renderer/ui';
 import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
-import { CircleAlert, CircleCheck, Copy, LoaderCircle } from 'lucide-react';
+import { IpcChannel } from '@shared/types/ipc.types';
+import { CircleAlert, CircleCheck, Copy, LoaderCircle, Send } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
 import { followSync, SYNC_PROVIDERS, type SyncEntries } from './sync-progress';
@@ -115,6 +117,14 @@ function describe({ inProgress, success, isQueued, step }: SyncProgress) {
 const percentage = (current: number, total: number) => (total > 0 ? Math.round((current / total) * 100) : 0);
 
 function ErrorDetails({ title, error, onClose }: { title: string; error: string; onClose: () => void }) {
+  const { invoke } = useIpc();
+
+  async function report() {
+    const details = { errorName: 'CatalogSync', errorMessage: error, action: `Sincronização de cardápio: ${title}` };
+    const sent = await orToast(invoke(IpcChannel.SYSTEM_REPORT_ERROR, details), 'Erro ao enviar o relatório');
+    if (sent) toast.success('Relatório enviado ao suporte.');
+  }
+
   async function copy() {
     try {
       await navigator.clipboard.writeText(error);
@@ -134,9 +144,9 @@ function ErrorDetails({ title, error, onClose }: { title: string; error: string;
           <Button icon={Copy} onClick={copy}>
             Copiar
           </Button>
-          <span title="Em breve: envio de relatórios automáticos">
-            <Button disabled>Reportar Erro</Button>
-          </span>
+          <Button icon={Send} onClick={report}>
+            Reportar Erro
+          </Button>
           <Button variant="primary" onClick={onClose}>
             Fechar
           </Button>
