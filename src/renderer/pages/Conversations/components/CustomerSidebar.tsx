@@ -1,6 +1,6 @@
 import { CustomerAvatar } from '@renderer/components/Customers/CustomerAvatar';
 import { CustomerProfileDrawer, type ProfileTab } from '@renderer/components/Customers/CustomerProfileDrawer';
-import { formatDate, useRequest } from '@renderer/lib';
+import { formatCurrency, formatDate, useRequest } from '@renderer/lib';
 import { Button, ErrorState } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
@@ -35,7 +35,7 @@ export function CustomerSidebar({ customerId }: { customerId: number }) {
       <Section title="Resumo">
         <dl className="grid grid-cols-2 gap-2">
           <Figure label="Pedidos">{customer.totalOrders}</Figure>
-          <Figure label="Gasto Total">R${customer.totalSpent.toFixed(2)}</Figure>
+          <Figure label="Gasto Total">{formatCurrency(customer.totalSpent)}</Figure>
         </dl>
       </Section>
       <Section title="Dados">
