@@ -2,7 +2,7 @@ import { db, transaction } from '@main/db';
 import { financialRecordItems, financialRecords } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
 import { dayOf, formatDay, parseUtc, startOfDay } from '@shared/utils/dates';
-import { and, eq, sql } from 'drizzle-orm';
+import { and, eq, ne, sql } from 'drizzle-orm';
 
 import { getOrCreateCategory } from './categories';
 
@@ -34,16 +34,35 @@ export function bookPayout(order: Order, config: PayoutConfig, platform: Platfor
     db.insert(financialRecordItems)
       .values({ recordId, orderId: order.id, ...line })
       .run();
-    db.update(financialRecords)
-      .set({
-        amount: sql`${financialRecords.amount} + ${line.grossAmount}`,
-        netAmount: sql`${financialRecords.netAmount} + ${line.netAmount}`,
-        updatedAt: new Date().toISOString(),
-      })
-      .where(eq(financialRecords.id, recordId))
-      .run();
+    addToRecord(recordId, line);
     return recordId;
   });
+}
+
+/** The marketplace owes nothing for an order that was called off after all. What it has paid already stays. */
+export function unbookPayout(orderId: number): void {
+  transaction(() => {
+    const line = db
+      .select({ item: financialRecordItems })
+      .from(financialRecordItems)
+      .innerJoin(financialRecords, eq(financialRecords.id, financialRecordItems.recordId))
+      .where(and(eq(financialRecordItems.orderId, orderId), ne(financialRecords.status, 'paid')))
+      .get()?.item;
+    if (!line) return;
+    db.delete(financialRecordItems).where(eq(financialRecordItems.id, line.id)).run();
+    addToRecord(line.recordId, { grossAmount: -line.grossAmount, netAmount: -line.netAmount });
+  });
+}
+
+function addToRecord(recordId: number, { grossAmount, netAmount }: { grossAmount: number; netAmount: number }): void {
+  db.update(financialRecords)
+    .set({
+      amount: sql`${financialRecords.amount} + ${grossAmount}`,
+      netAmount: sql`${financialRecords.netAmount} + ${netAmount}`,
+      updatedAt: new Date().toISOString(),
+    })
+    .where(eq(financialRecords.id, recordId))
+    .run();
 }
 
 const isBooked = (orderId: number): boolean =>

@@ -23,22 +23,26 @@ const TOO_MANY_CALLS = 10_005;
 /** It doesn't know whose token this is. */
 const STRANGERS = [10_101, 10_102];
 
-/** Every call to 99Food ends: one that hangs would hold up all orders behind it. */
-export const fetchNinefood = (url: string, request: LoggedRequest = {}): Promise<Response> =>
-  HttpLogger.fetch('99Food', url, { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), ...request });
+/** Every call to 99Food ends: one that hangs would hold up all that is behind it. */
+export const fetchNinefood = (
+  url: string,
+  request: LoggedRequest = {},
+  longestAnswerMs = LONGEST_ANSWER_MS,
+): Promise<Response> => HttpLogger.fetch('99Food', url, { ...request, signal: AbortSignal.timeout(longestAnswerMs) });
 
 /** Tries again until an answer comes and 99Food has time for us. Whether it agrees is in the answer. */
 export async function fetchWithRetryNineFood(
   url: string,
   request: LoggedRequest = {},
   maxRetries = 3,
+  longestAnswerMs?: number,
 ): Promise<Response> {
   let lastStatus = 0;
   for (let attempt = 1; ; attempt++) {
     let pause = RATE_WINDOW_MS;
     let reason = `Rate Limit [${TOO_MANY_CALLS}]`;
     try {
-      const response = await fetchNinefood(url, request);
+      const response = await fetchNinefood(url, request, longestAnswerMs);
       lastStatus = response.status;
       if (!response.ok)
         throw new Refusal(`O 99Food está com problemas (HTTP ${lastStatus}). Tente de novo em instantes.`);
@@ -67,6 +71,8 @@ interface Question {
   body?: object | FormData;
   /** What is asked again by itself needs but one try. */
   maxRetries?: number;
+  /** A whole menu takes long on a slow line, and there. */
+  longestAnswerMs?: number;
 }
 
 export interface NineFoodAnswer {
@@ -87,7 +93,7 @@ export async function askNinefood(path: string, question: Question = {}): Promis
     throw new Refusal('Integração inativa ou token inválido', { code });
   }
   const { url, ...request } = requestFor(path, token, question);
-  const response = await fetchWithRetryNineFood(url, request, question.maxRetries);
+  const response = await fetchWithRetryNineFood(url, request, question.maxRetries, question.longestAnswerMs);
   const answer = parseJson(await response.text());
   if (!isRecord(answer) || typeof answer.errno !== 'number') throw new Refusal('O 99Food respondeu algo ilegível.');
   if (STRANGERS.includes(answer.errno)) ninefood.distrust(token);

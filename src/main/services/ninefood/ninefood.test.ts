@@ -2,6 +2,7 @@ import {
   categories,
   customers,
   financialRecordItems,
+  financialRecords,
   orderItemExtras,
   orderItems,
   orders,
@@ -240,6 +241,16 @@ describe('disputes', () => {
       { status: 'new', total, externalCancellationRequested: false },
     ]);
     await expect(answer(`99food-cancel-${off.id}`, 'accept')).rejects.toThrow('Disputa não encontrada');
+  });
+
+  test('99Food owes nothing for a delivered order whose cancellation was agreed to', async () => {
+    ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
+    const [eaten, returned] = [place({ pay_type: 4 }), place({ pay_type: 4 })];
+    for (const order of [eaten, returned]) move(order, 'delivered');
+    await ask('cancel', returned);
+    await answer(`cancel-${returned.id}`, 'accept');
+    expect(stored().map(({ status }) => status)).toEqual(['delivered', 'cancelled']);
+    expect(db.select().from(financialRecords).all()).toMatchObject([{ amount: stored()[0]!.total }]);
   });
 });
 

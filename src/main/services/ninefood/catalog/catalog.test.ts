@@ -198,7 +198,9 @@ describe('single changes', () => {
     catalog.adjustProductsPrices({ productIds: [juice.id], adjustmentType: 'fixed', value: 2, target: 'ninefood' });
     expect(stored(juice.id)).toMatchObject({ price: 10, ninefoodPrice: 12 });
     await vi.waitFor(() => expect(itemAt(juice.id)).toMatchObject({ price: 1200 }));
-    await catalog.takeOffSale([999, burger.id]);
+    menuService.deleteProduct(burger.id);
+    await catalog.takeOffSale([999, burger.id, juice.id]);
+    expect(itemAt(juice.id).status).toBe(1); // it is here
     expect(itemAt(burger.id).status).toBe(2);
     await catalog.updateItemStatusQuick(juice.id, 0);
     expect(itemAt(juice.id).status).toBe(2);

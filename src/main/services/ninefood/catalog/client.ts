@@ -18,7 +18,7 @@ const sentChoices = new Map<string, string>();
 
 export async function sendMenu(menu: ReturnType<typeof buildMenu>): Promise<void> {
   sentChoices.clear();
-  await tellNinefood('/v3/item/item/upload', { body: menu });
+  await tellNinefood('/v3/item/item/upload', { body: menu, longestAnswerMs: 2 * 60_000 });
 }
 
 /** `what` is the end of the path, such as `item/updateItem`. */

@@ -114,10 +114,11 @@ export const updateItemStatusQuick = (productId: number, status: number): Promis
     sendChange('item/updateItemStatus', { app_item_id: String(productId), status: availability(status === 1) }),
   );
 
-/** They are gone from the menu here, and nothing will send them again. */
+/** They are gone from the menu here, and nothing will send them again; one may have come back from there. */
 export async function takeOffSale(productIds: number[]): Promise<void> {
   if (!ninefood.get()?.lastSyncAt) return;
   for (const id of productIds) {
+    if (readOffer(id)) continue;
     try {
       await updateItemStatusQuick(id, 2);
     } catch (error) {
