@@ -1,5 +1,5 @@
 import { syncNotice } from '@renderer/components/modals/sync-progress';
-import { formatDateTime } from '@renderer/lib/format';
+import { parseDbDate } from '@renderer/lib/format';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { useNineFoodStore } from '@renderer/stores/ninefood-store';
 import { Button, Card, ErrorState, SkeletonRows, toast } from '@renderer/ui';
@@ -17,11 +17,8 @@ import { NineFoodPairing } from './NineFoodPairing';
 
 /** Pairs the restaurant's store at 99Food, and says how the two work together. The frame around the page keeps it up to date. */
 export default function NineFoodTab() {
-  const { connectionStatus, error, fetchStatus, fetchMerchantStatus } = useNineFoodStore();
+  const { connectionStatus, error, fetchStatus } = useNineFoodStore();
   useEffect(() => void fetchStatus(), [fetchStatus]);
-  useEffect(() => {
-    if (connectionStatus?.connected) void fetchMerchantStatus();
-  }, [connectionStatus, fetchMerchantStatus]);
 
   // A store that is paired must not look as if it weren't.
   if (!connectionStatus) return error ? <ErrorState message={error} onRetry={fetchStatus} /> : <SkeletonRows />;
@@ -33,6 +30,8 @@ const readError = () => useNineFoodStore.getState().error;
 
 function PairedStore({ status }: { status: NineFoodStatus }) {
   const store = useNineFoodStore();
+  const { fetchMerchantStatus } = store;
+  useEffect(() => void fetchMerchantStatus(), [fetchMerchantStatus]);
   const { confirm } = useConfirmStore();
   const { run, look } = useTasks<'upload' | 'download' | 'disconnect'>();
 
@@ -92,7 +91,7 @@ function PairedStore({ status }: { status: NineFoodStatus }) {
               <div>
                 <dt className="text-muted text-sm">Última Sincronização</dt>
                 <dd className="font-semibold">
-                  {status.lastSyncAt ? formatDateTime(status.lastSyncAt) : 'Nunca sincronizado'}
+                  {parseDbDate(status.lastSyncAt)?.toLocaleString('pt-BR') ?? 'Nunca sincronizado'}
                 </dd>
               </div>
             </dl>
