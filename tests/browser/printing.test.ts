@@ -1,7 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { tabPath } from '@renderer/pages/Settings/tabs';
+import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { openPage, startHub } from '@tests/support/hub';
 import { openRestaurant, type Restaurant } from '@tests/support/restaurant';
 import { SerialPrinter } from '@tests/support/serial-printer';

@@ -1,7 +1,8 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-import { SETTINGS_GROUPS, tabPath } from '@renderer/pages/Settings/tabs';
+import { tabPath } from '@renderer/pages/Settings/tab-path';
+import { SETTINGS_GROUPS } from '@renderer/pages/Settings/tabs';
 import type { Invoke } from '@shared/channels';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';

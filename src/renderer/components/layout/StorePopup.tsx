@@ -1,6 +1,7 @@
 import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import type { RequestState } from '@renderer/lib/useRequest';
+import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useNineFoodStore } from '@renderer/stores/ninefood-store';
 import { Button, type ButtonVariant, Dialog, toast } from '@renderer/ui';
@@ -127,7 +128,7 @@ function NotConnected({ name, onClose, ...dialog }: PopupProps & { name: string;
         variant: 'primary',
         run: () => {
           onClose();
-          void navigate(`/settings?tab=${encodeURIComponent(name)}`);
+          void navigate(tabPath(name));
         },
       }}
     >

@@ -1,5 +1,5 @@
 import { formatCurrency } from '@renderer/lib/format';
-import { tabPath } from '@renderer/pages/Settings/tabs';
+import { tabPath } from '@renderer/pages/Settings/tab-path';
 import type { toast, ToastOptions } from '@renderer/ui';
 import type { Notice, NoticeData, NotificationKind } from '@shared/channels/notifications';
 import { isNineFoodDispute } from '@shared/utils/disputes';

@@ -5,7 +5,8 @@ import { ChevronRight, Settings, Sparkles } from 'lucide-react';
 import { Suspense, useEffect, useRef } from 'react';
 import { Link, useNavigate, useSearchParams } from 'react-router';
 
-import { findTab, SETTINGS_GROUPS, type SettingsTab, tabPath } from './tabs';
+import { tabPath } from './tab-path';
+import { findTab, SETTINGS_GROUPS, type SettingsTab } from './tabs';
 
 /** A frame around the tabs. The address alone says which one is open, so that other screens can lead to it. */
 export default function SettingsPage() {

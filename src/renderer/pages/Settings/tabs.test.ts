@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 
-import { findTab, SETTINGS_GROUPS, tabPath } from './tabs';
+import { tabPath } from './tab-path';
+import { findTab, SETTINGS_GROUPS } from './tabs';
 
 const open = (search: string) => findTab(new URLSearchParams(search).get('tab')).name;
 

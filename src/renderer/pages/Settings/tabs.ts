@@ -140,8 +140,6 @@ export const SETTINGS_GROUPS: readonly SettingsGroup[] = [
 
 const TABS = SETTINGS_GROUPS.flatMap(({ tabs }) => tabs);
 
-export const tabPath = (name: string): string => `/settings?tab=${encodeURIComponent(name)}`;
-
 /** The tab that an address asks for, also by the names in older links; the first one when it names none. */
 export function findTab(query: string | null): SettingsTab {
   const wanted = decode(query ?? '')

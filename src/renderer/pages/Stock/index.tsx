@@ -1,5 +1,5 @@
 import { useRequest } from '@renderer/lib';
-import { tabPath } from '@renderer/pages/Settings/tabs';
+import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { Badge, Button, PageHeader, Tabs } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Boxes, ChartNoAxesCombined, LayoutDashboard, Scale, ScrollText, Settings, ShoppingCart } from 'lucide-react';

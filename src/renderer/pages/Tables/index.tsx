@@ -1,5 +1,5 @@
 import { type RequestState, useRequest } from '@renderer/lib';
-import { tabPath } from '@renderer/pages/Settings/tabs';
+import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { type TableCall, useTableCallStore } from '@renderer/stores/table-call-store';
 import { Button, EmptyState, IconButton, Loaded, LoadingScreen, SegmentedControl } from '@renderer/ui';
 import type { TableSummary } from '@shared/channels/tables';

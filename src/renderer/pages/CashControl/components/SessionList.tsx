@@ -2,7 +2,7 @@ import { differenceColor } from '@renderer/components/Cashier/Difference';
 import { SessionStatusBadge } from '@renderer/components/Cashier/SessionStatusBadge';
 import { Figures } from '@renderer/components/shared/Figures';
 import { cn, formatCurrency, formatDate, type RequestState } from '@renderer/lib';
-import { tabPath } from '@renderer/pages/Settings/tabs';
+import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { IconButton } from '@renderer/ui';
 import type { PastCashSession } from '@shared/channels/cash';
 import { Settings } from 'lucide-react';

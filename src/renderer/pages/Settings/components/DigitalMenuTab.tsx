@@ -6,7 +6,7 @@ import { Bike } from 'lucide-react';
 import { useNavigate } from 'react-router';
 
 import { syncWebMenu } from '../sync-web-menu';
-import { tabPath } from '../tabs';
+import { tabPath } from '../tab-path';
 import { Coupons } from './digital-menu/Coupons';
 import { MenuAddress } from './digital-menu/MenuAddress';
 import { Notices } from './digital-menu/Notices';
