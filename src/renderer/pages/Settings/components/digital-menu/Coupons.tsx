@@ -1,14 +1,14 @@
 import { cn } from '@renderer/lib/cn';
-import { Badge, Cell, TableRow, usePending } from '@renderer/ui';
+import { Badge, Cell, TableRow } from '@renderer/ui';
 import type { DigitalMenuCoupon } from '@shared/schemas/promotions';
 import { formatDay } from '@shared/utils/dates';
 import { formatMoney } from '@shared/utils/money';
 import { TicketPercent } from 'lucide-react';
-import { useState } from 'react';
 
 import { discountOf, EMPTY_COUPON, isExpired } from '../../promotions';
 import { NewCouponDialog } from './NewCouponDialog';
-import { PromotionActions, PromotionCard, PromotionTable } from './PromotionCard';
+import { PromotionActions, PromotionCard, type PromotionHandlers, PromotionTable } from './PromotionCard';
+import { usePromotions } from './usePromotions';
 
 interface CouponsProps {
   coupons: DigitalMenuCoupon[];
@@ -18,15 +18,7 @@ interface CouponsProps {
 
 /** The codes for which customers pay less. */
 export function Coupons({ coupons, onSave }: CouponsProps) {
-  const [isOpen, setIsOpen] = useState(false);
-  const [draft, setDraft] = useState(EMPTY_COUPON);
-  const [saving, save] = usePending(onSave);
-
-  async function add(coupon: DigitalMenuCoupon) {
-    if (!(await onSave([...coupons, coupon]))) return;
-    setIsOpen(false);
-    setDraft(EMPTY_COUPON);
-  }
+  const { open, dialog, add, actionsOf } = usePromotions(coupons, EMPTY_COUPON, onSave);
 
   return (
     <>
@@ -35,7 +27,7 @@ export function Coupons({ coupons, onSave }: CouponsProps) {
         count={`${coupons.filter(({ active }) => active).length} de ${coupons.length} ativos`}
         description="Defina códigos promocionais com prazo de validade individual e regras de compra na sacola."
         addLabel="Novo Cupom"
-        onAdd={() => setIsOpen(true)}
+        onAdd={open}
         isEmpty={coupons.length === 0}
         empty={{
           icon: TicketPercent,
@@ -48,37 +40,21 @@ export function Coupons({ coupons, onSave }: CouponsProps) {
           heads={['Código', 'Desconto', 'Validade Individual', 'Regras / Requisitos', 'Descrição']}
         >
           {coupons.map((coupon) => (
-            <CouponRow
-              key={coupon.id}
-              coupon={coupon}
-              saving={saving}
-              onSwitch={() => save(coupons.map((each) => (each === coupon ? { ...each, active: !each.active } : each)))}
-              onRemove={() => save(coupons.filter((each) => each !== coupon))}
-            />
+            <CouponRow key={coupon.id} coupon={coupon} actions={actionsOf(coupon)} />
           ))}
         </PromotionTable>
       </PromotionCard>
-      {isOpen && (
-        <NewCouponDialog
-          draft={draft}
-          coupons={coupons}
-          onChange={(change) => setDraft((last) => ({ ...last, ...change }))}
-          onCreate={add}
-          onClose={() => setIsOpen(false)}
-        />
-      )}
+      {dialog && <NewCouponDialog {...dialog} coupons={coupons} onCreate={(coupon) => add([...coupons, coupon])} />}
     </>
   );
 }
 
 interface CouponRowProps {
   coupon: DigitalMenuCoupon;
-  saving: boolean;
-  onSwitch: () => void;
-  onRemove: () => void;
+  actions: PromotionHandlers;
 }
 
-function CouponRow({ coupon, saving, onSwitch, onRemove }: CouponRowProps) {
+function CouponRow({ coupon, actions }: CouponRowProps) {
   const { code, type, validUntil, minOrder, maxDiscount, description } = coupon;
   const expired = isExpired(coupon);
   const isLive = coupon.active && !expired;
@@ -106,14 +82,7 @@ function CouponRow({ coupon, saving, onSwitch, onRemove }: CouponRowProps) {
         {description || '—'}
       </Cell>
       <Cell>
-        <PromotionActions
-          isLive={isLive}
-          states={['Ativo', 'Inativo']}
-          removeLabel="Excluir Cupom"
-          disabled={saving}
-          onSwitch={onSwitch}
-          onRemove={onRemove}
-        />
+        <PromotionActions isLive={isLive} states={['Ativo', 'Inativo']} removeLabel="Excluir Cupom" {...actions} />
       </Cell>
     </TableRow>
   );

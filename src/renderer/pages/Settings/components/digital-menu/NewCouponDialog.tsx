@@ -1,7 +1,8 @@
-import { Button, Dialog, Field, MoneyInput, NumberInput, Select, TextInput, toast, usePending } from '@renderer/ui';
+import { Field, MoneyInput, NumberInput, Select, TextInput } from '@renderer/ui';
 import type { DigitalMenuCoupon } from '@shared/schemas/promotions';
 
 import { type CouponDraft, couponCode, makeCoupon, problemOfCoupon } from '../../promotions';
+import { PromotionDialog } from './PromotionDialog';
 
 const TYPES = [
   { value: 'percentage', label: 'Porcentagem (% OFF)' },
@@ -18,86 +19,70 @@ interface NewCouponDialogProps {
 }
 
 export function NewCouponDialog({ draft, coupons, onChange, onCreate, onClose }: NewCouponDialogProps) {
-  const [saving, save] = usePending(async () => {
-    const problem = problemOfCoupon(draft, coupons);
-    if (problem) toast.error(problem);
-    else await onCreate(makeCoupon(draft));
-  });
   const isPercentage = draft.type === 'percentage';
 
   return (
-    <Dialog
+    <PromotionDialog
       title="Cadastrar Novo Cupom de Desconto"
+      submitLabel="Salvar e Ativar Cupom"
+      problem={problemOfCoupon(draft, coupons)}
+      onCreate={() => onCreate(makeCoupon(draft))}
       onClose={onClose}
-      onSubmit={save}
-      busy={saving}
-      footer={
-        <>
-          <Button onClick={onClose} disabled={saving}>
-            Cancelar
-          </Button>
-          <Button type="submit" variant="primary" disabled={saving}>
-            {saving ? 'Salvando...' : 'Salvar e Ativar Cupom'}
-          </Button>
-        </>
-      }
     >
-      <div className="grid gap-5 sm:grid-cols-2">
-        <Field label="Código do Cupom" required>
-          <TextInput
-            value={draft.code}
-            onChange={(code) => onChange({ code: couponCode(code) })}
-            autoComplete="off"
-            placeholder="EX: PROMO10, SEXTOU15"
+      <Field label="Código do Cupom" required>
+        <TextInput
+          value={draft.code}
+          onChange={(code) => onChange({ code: couponCode(code) })}
+          autoComplete="off"
+          placeholder="EX: PROMO10, SEXTOU15"
+        />
+      </Field>
+      <Field label="Data Limite de Validade" hint="Opcional: sem data, não expira.">
+        <TextInput type="date" value={draft.validUntil} onChange={(validUntil) => onChange({ validUntil })} />
+      </Field>
+      <Field label="Tipo de Desconto">
+        <Select options={TYPES} value={draft.type} onChange={(type) => onChange({ type })} />
+      </Field>
+      <Field label={isPercentage ? 'Porcentagem (%)' : 'Valor (R$)'} required>
+        {isPercentage ? (
+          <NumberInput
+            nullable
+            min={0}
+            decimals={2}
+            unit="%"
+            placeholder="10"
+            value={draft.value}
+            onChange={(value) => onChange({ value })}
           />
-        </Field>
-        <Field label="Data Limite de Validade" hint="Opcional: sem data, não expira.">
-          <TextInput type="date" value={draft.validUntil} onChange={(validUntil) => onChange({ validUntil })} />
-        </Field>
-        <Field label="Tipo de Desconto">
-          <Select options={TYPES} value={draft.type} onChange={(type) => onChange({ type })} />
-        </Field>
-        <Field label={isPercentage ? 'Porcentagem (%)' : 'Valor (R$)'} required>
-          {isPercentage ? (
-            <NumberInput
-              nullable
-              min={0}
-              decimals={2}
-              unit="%"
-              placeholder="10"
-              value={draft.value}
-              onChange={(value) => onChange({ value })}
-            />
-          ) : (
-            <MoneyInput nullable value={draft.value} onChange={(value) => onChange({ value })} />
-          )}
-        </Field>
-        <Field label="Pedido Mínimo (R$)">
+        ) : (
+          <MoneyInput nullable value={draft.value} onChange={(value) => onChange({ value })} />
+        )}
+      </Field>
+      <Field label="Pedido Mínimo (R$)">
+        <MoneyInput
+          nullable
+          placeholder="0,00 (Opcional)"
+          value={draft.minOrder || null}
+          onChange={(minOrder) => onChange({ minOrder: minOrder ?? 0 })}
+        />
+      </Field>
+      {isPercentage && (
+        <Field label="Teto Máximo (R$)">
           <MoneyInput
             nullable
-            placeholder="0,00 (Opcional)"
-            value={draft.minOrder || null}
-            onChange={(minOrder) => onChange({ minOrder: minOrder ?? 0 })}
+            placeholder="Sem limite"
+            value={draft.maxDiscount || null}
+            onChange={(maxDiscount) => onChange({ maxDiscount: maxDiscount ?? 0 })}
           />
         </Field>
-        {isPercentage && (
-          <Field label="Teto Máximo (R$)">
-            <MoneyInput
-              nullable
-              placeholder="Sem limite"
-              value={draft.maxDiscount || null}
-              onChange={(maxDiscount) => onChange({ maxDiscount: maxDiscount ?? 0 })}
-            />
-          </Field>
-        )}
-        <Field label="Descrição Exibida na Sacola" className="sm:col-span-2">
-          <TextInput
-            value={draft.description}
-            onChange={(description) => onChange({ description })}
-            placeholder="Ex: 10% de desconto no seu pedido"
-          />
-        </Field>
-      </div>
-    </Dialog>
+      )}
+      <Field label="Descrição Exibida na Sacola" className="sm:col-span-2">
+        <TextInput
+          value={draft.description}
+          onChange={(description) => onChange({ description })}
+          placeholder="Ex: 10% de desconto no seu pedido"
+        />
+      </Field>
+    </PromotionDialog>
   );
 }

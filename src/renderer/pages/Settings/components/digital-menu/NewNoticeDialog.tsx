@@ -1,8 +1,9 @@
-import { Button, Dialog, Field, SegmentedControl, Select, TextArea, TextInput, toast, usePending } from '@renderer/ui';
+import { Field, SegmentedControl, Select, TextArea, TextInput } from '@renderer/ui';
 import type { DigitalMenuCoupon, DigitalMenuNotice } from '@shared/schemas/promotions';
 import { CalendarClock, Zap } from 'lucide-react';
 
 import { discountOf, makeNotice, type NoticeDraft, problemOfNotice } from '../../promotions';
+import { PromotionDialog } from './PromotionDialog';
 
 const TYPES = [
   { value: 'instant', label: 'Instantânea', icon: Zap },
@@ -21,11 +22,6 @@ interface NewNoticeDialogProps {
 }
 
 export function NewNoticeDialog({ draft, coupons, onChange, onCreate, onClose }: NewNoticeDialogProps) {
-  const [saving, save] = usePending(async () => {
-    const problem = problemOfNotice(draft);
-    if (problem) toast.error(problem);
-    else await onCreate(makeNotice(draft));
-  });
   const couponOptions = [
     { value: '', label: NO_COUPON },
     ...coupons
@@ -34,77 +30,66 @@ export function NewNoticeDialog({ draft, coupons, onChange, onCreate, onClose }:
   ];
 
   return (
-    <Dialog
+    <PromotionDialog
       title="Nova Notificação / Promoção no Cardápio"
+      submitLabel="Criar Notificação"
+      problem={problemOfNotice(draft)}
+      onCreate={() => onCreate(makeNotice(draft))}
       onClose={onClose}
-      onSubmit={save}
-      busy={saving}
-      footer={
-        <>
-          <Button onClick={onClose} disabled={saving}>
-            Cancelar
-          </Button>
-          <Button type="submit" variant="primary" disabled={saving}>
-            {saving ? 'Salvando...' : 'Criar Notificação'}
-          </Button>
-        </>
-      }
     >
-      <div className="grid gap-5 sm:grid-cols-2">
-        <Field label="Título da Notificação / Promoção" required className="sm:col-span-2">
-          <TextInput
-            value={draft.title}
-            onChange={(title) => onChange({ title })}
-            placeholder="EX: 🔥 Super Oferta de Sexta-feira!"
-          />
-        </Field>
-        <Field label="Mensagem / Detalhes" required className="sm:col-span-2">
-          <TextArea
-            rows={2}
-            value={draft.message}
-            onChange={(message) => onChange({ message })}
-            placeholder="Ex: Peça hoje e ganhe 15% OFF em todo o cardápio com o cupom SEXTOU15."
-          />
-        </Field>
-        <div className="sm:col-span-2">
-          <p aria-hidden className="mb-1.5 text-sm font-semibold">
-            Tipo de Disparo
-          </p>
-          <SegmentedControl
-            fullWidth
-            label="Tipo de Disparo"
-            segments={TYPES}
-            value={draft.type}
-            onChange={(type) => onChange({ type })}
-          />
-        </div>
-        {draft.type === 'scheduled' && (
-          <>
-            <Field label="Data/Hora Início" required>
-              <TextInput
-                type="datetime-local"
-                value={draft.scheduledAt}
-                onChange={(scheduledAt) => onChange({ scheduledAt })}
-              />
-            </Field>
-            <Field label="Data/Hora Término">
-              <TextInput
-                type="datetime-local"
-                value={draft.expiresAt}
-                onChange={(expiresAt) => onChange({ expiresAt })}
-              />
-            </Field>
-          </>
-        )}
-        <Field label="Vincular Cupom de Desconto (Opcional)" className="sm:col-span-2">
-          <Select
-            options={couponOptions}
-            placeholder={NO_COUPON}
-            value={draft.couponCode}
-            onChange={(code) => onChange({ couponCode: code })}
-          />
-        </Field>
+      <Field label="Título da Notificação / Promoção" required className="sm:col-span-2">
+        <TextInput
+          value={draft.title}
+          onChange={(title) => onChange({ title })}
+          placeholder="EX: 🔥 Super Oferta de Sexta-feira!"
+        />
+      </Field>
+      <Field label="Mensagem / Detalhes" required className="sm:col-span-2">
+        <TextArea
+          rows={2}
+          value={draft.message}
+          onChange={(message) => onChange({ message })}
+          placeholder="Ex: Peça hoje e ganhe 15% OFF em todo o cardápio com o cupom SEXTOU15."
+        />
+      </Field>
+      <div className="sm:col-span-2">
+        <p aria-hidden className="mb-1.5 text-sm font-semibold">
+          Tipo de Disparo
+        </p>
+        <SegmentedControl
+          fullWidth
+          label="Tipo de Disparo"
+          segments={TYPES}
+          value={draft.type}
+          onChange={(type) => onChange({ type })}
+        />
       </div>
-    </Dialog>
+      {draft.type === 'scheduled' && (
+        <>
+          <Field label="Data/Hora Início" required>
+            <TextInput
+              type="datetime-local"
+              value={draft.scheduledAt}
+              onChange={(scheduledAt) => onChange({ scheduledAt })}
+            />
+          </Field>
+          <Field label="Data/Hora Término">
+            <TextInput
+              type="datetime-local"
+              value={draft.expiresAt}
+              onChange={(expiresAt) => onChange({ expiresAt })}
+            />
+          </Field>
+        </>
+      )}
+      <Field label="Vincular Cupom de Desconto (Opcional)" className="sm:col-span-2">
+        <Select
+          options={couponOptions}
+          placeholder={NO_COUPON}
+          value={draft.couponCode}
+          onChange={(code) => onChange({ couponCode: code })}
+        />
+      </Field>
+    </PromotionDialog>
   );
 }

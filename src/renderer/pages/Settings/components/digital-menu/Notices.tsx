@@ -1,12 +1,12 @@
 import { cn } from '@renderer/lib/cn';
-import { Badge, Cell, TableRow, usePending } from '@renderer/ui';
+import { Badge, Cell, TableRow } from '@renderer/ui';
 import type { DigitalMenuCoupon, DigitalMenuNotice } from '@shared/schemas/promotions';
 import { BellRing } from 'lucide-react';
-import { useState } from 'react';
 
 import { EMPTY_NOTICE, hasEnded } from '../../promotions';
 import { NewNoticeDialog } from './NewNoticeDialog';
-import { PromotionActions, PromotionCard, PromotionTable } from './PromotionCard';
+import { PromotionActions, PromotionCard, type PromotionHandlers, PromotionTable } from './PromotionCard';
+import { usePromotions } from './usePromotions';
 
 interface NoticesProps {
   notices: DigitalMenuNotice[];
@@ -18,15 +18,7 @@ interface NoticesProps {
 
 /** What the web menu tells everybody who opens it. */
 export function Notices({ notices, coupons, onSave }: NoticesProps) {
-  const [isOpen, setIsOpen] = useState(false);
-  const [draft, setDraft] = useState(EMPTY_NOTICE);
-  const [saving, save] = usePending(onSave);
-
-  async function add(notice: DigitalMenuNotice) {
-    if (!(await onSave([notice, ...notices]))) return;
-    setIsOpen(false);
-    setDraft(EMPTY_NOTICE);
-  }
+  const { open, dialog, add, actionsOf } = usePromotions(notices, EMPTY_NOTICE, onSave);
 
   return (
     <>
@@ -35,7 +27,7 @@ export function Notices({ notices, coupons, onSave }: NoticesProps) {
         count={`${notices.filter(({ active }) => active).length} ativas`}
         description="Envie avisos instantâneos ou agendados com banners e cupons de desconto para os clientes no PWA."
         addLabel="Nova Notificação"
-        onAdd={() => setIsOpen(true)}
+        onAdd={open}
         isEmpty={notices.length === 0}
         empty={{
           icon: BellRing,
@@ -48,37 +40,21 @@ export function Notices({ notices, coupons, onSave }: NoticesProps) {
           heads={['Tipo & Título', 'Mensagem', 'Programação / Horário', 'Cupom Vinculado']}
         >
           {notices.map((notice) => (
-            <NoticeRow
-              key={notice.id}
-              notice={notice}
-              saving={saving}
-              onSwitch={() => save(notices.map((each) => (each === notice ? { ...each, active: !each.active } : each)))}
-              onRemove={() => save(notices.filter((each) => each !== notice))}
-            />
+            <NoticeRow key={notice.id} notice={notice} actions={actionsOf(notice)} />
           ))}
         </PromotionTable>
       </PromotionCard>
-      {isOpen && (
-        <NewNoticeDialog
-          draft={draft}
-          coupons={coupons}
-          onChange={(change) => setDraft((last) => ({ ...last, ...change }))}
-          onCreate={add}
-          onClose={() => setIsOpen(false)}
-        />
-      )}
+      {dialog && <NewNoticeDialog {...dialog} coupons={coupons} onCreate={(notice) => add([notice, ...notices])} />}
     </>
   );
 }
 
 interface NoticeRowProps {
   notice: DigitalMenuNotice;
-  saving: boolean;
-  onSwitch: () => void;
-  onRemove: () => void;
+  actions: PromotionHandlers;
 }
 
-function NoticeRow({ notice, saving, onSwitch, onRemove }: NoticeRowProps) {
+function NoticeRow({ notice, actions }: NoticeRowProps) {
   const { type, title, message, scheduledAt, expiresAt, couponCode } = notice;
   const ended = hasEnded(notice);
   const isLive = notice.active && !ended;
@@ -113,9 +89,7 @@ function NoticeRow({ notice, saving, onSwitch, onRemove }: NoticeRowProps) {
           isLive={isLive}
           states={['Ativa', 'Inativa']}
           removeLabel="Excluir Notificação"
-          disabled={saving}
-          onSwitch={onSwitch}
-          onRemove={onRemove}
+          {...actions}
         />
       </Cell>
     </TableRow>

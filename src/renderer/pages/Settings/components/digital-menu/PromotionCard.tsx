@@ -77,14 +77,18 @@ export function PromotionTable({ label, heads, children }: { label: string; head
   );
 }
 
-interface PromotionActionsProps {
+/** What a press of its buttons does. */
+export interface PromotionHandlers {
+  disabled: boolean;
+  onSwitch: () => void;
+  onRemove: () => void;
+}
+
+interface PromotionActionsProps extends PromotionHandlers {
   isLive: boolean;
   /** "Ativo", "Inativo". */
   states: readonly [on: string, off: string];
   removeLabel: string;
-  disabled: boolean;
-  onSwitch: () => void;
-  onRemove: () => void;
 }
 
 /** Switches one of them on and off, and removes it. */
