@@ -17,6 +17,9 @@ const signedIn =
       ? { status: 200, body: { success: true, response: answer(body) } }
       : { status: 401, body: { error: 'Sessão expirada' } };
 
+/** A real photo or recording spells nothing. */
+const wordsIn = (text: string) => (text.includes('\uFFFD') ? 'algo que só uma pessoa entende' : text);
+
 /**
  * The central server's AI: it reads the same menu from every photo, paints each dish in a colour of its own, hears in a
  * voice note what its bytes spell, and attends customers by a small script.
@@ -34,7 +37,7 @@ export const aiRoutes: Record<string, Route> = {
     usage: { promptTokens: 900, completionTokens: 100, totalTokens: 1000 },
   })),
   '/api/ai/transcribe': signedIn(({ base64Data }) => ({
-    text: Buffer.from(String(base64Data), 'base64').toString(),
+    text: wordsIn(Buffer.from(String(base64Data), 'base64').toString()),
     usage: { promptTokenCount: 90, candidatesTokenCount: 10, totalTokenCount: 100 },
   })),
   '/api/ai/generate-image': signedIn(({ name }) => ({ imageBytes: paint(String(name)).toString('base64') })),

@@ -82,8 +82,7 @@ class ConversationService {
   async sendMessage(request: Request<'conversations:sendMessage'>): Promise<void> {
     const { conversationId, content } = readInput(textToSend, request);
     const chat = openChat(conversationId);
-    await sendMessage(addressOf(chat), content);
-    keepSent(chat.id, { content, sentBy: 'human' });
+    if (await sendMessage(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
     markAnswered(chat.id);
   }
 

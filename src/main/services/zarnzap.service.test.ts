@@ -33,6 +33,7 @@ const { conversationService } = await import('./conversation.service');
 const { orderService } = await import('./order.service');
 const { restaurantService } = await import('./restaurant.service');
 const { checkInactivity } = await import('./whatsapp/attendance');
+const { sendMenu } = await import('./whatsapp/menu-photos');
 const { zarnZapService } = await import('./zarnzap.service');
 
 const PHONE = '5511987654321';
@@ -282,6 +283,34 @@ describe('a person', () => {
     await vi.waitFor(() => expect(db.select().from(aiUsageLogs).all()).toHaveLength(1)); // the answer has come
     expect(heard().slice(2)).toEqual(['Aqui é a Ana!']);
     expect([db.select().from(orders).all(), getSession(id).cart]).toEqual([[], []]);
+  });
+
+  test('sells what the cart holds while the attendant thinks, and it isn’t sold again', async () => {
+    const pizza = restaurant.addProduct();
+    const id = await greet();
+    central.requests.length = 0;
+    central.behave('/api/ai/chat', { slow: 300 }, 1);
+    whatsapp.write(phone, { text: '1 Pizza, pix, vou buscar, confirmo' });
+    await vi.waitFor(() => expect(central.requests).toHaveLength(1));
+    const { customerId } = chat();
+    const order = { source: 'whatsapp', orderType: 'pickup', customerId, conversationId: id } as const;
+    const { orderId } = orderService.createOrder({
+      order: { ...order, subtotal: 40, total: 40 },
+      items: [line(pizza)],
+    });
+    conversationService.clearSession(id);
+    await vi.waitFor(() => expect(heard().at(-1)).toContain(`Seu pedido #${orderId} já foi anotado`), 5000);
+    expect([db.select().from(orders).all().length, getSession(id).cart]).toEqual([1, []]);
+  });
+
+  test('who clicks twice has said it once; a menu of which nothing went out wasn’t sent', async () => {
+    const conversationId = await greet();
+    const send = () => conversationService.sendMessage({ conversationId, content: 'Já vai!' });
+    await Promise.all([send(), send()]);
+    expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(1);
+    expect(stored().filter(({ content }) => content === 'Já vai!')).toHaveLength(1);
+    writeSetting('ai_menu_images', ['menu_images/gone.jpg']);
+    await expect(sendMenu(conversationId)).rejects.toThrow('Nenhuma foto do cardápio');
   });
 
   test('is called when the model can’t answer', async () => {

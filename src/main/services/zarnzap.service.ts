@@ -59,8 +59,8 @@ class ZarnZapService {
   }
 
   /** Ends when the text is on its way; fails when it can't be sent. */
-  sendMessage(phone: string, text: string): Promise<void> {
-    return sendMessage(phone, text);
+  async sendMessage(phone: string, text: string): Promise<void> {
+    await sendMessage(phone, text);
   }
 }
 

@@ -13,13 +13,15 @@ import { AiLogger } from './ai-logger';
 import { type AiCompletion, aiMetricsService } from './ai-metrics.service';
 import { type ActiveOrder, type AiContext, buildContext, findActiveOrder } from './context-builder';
 import { AiError, type AiQuestion, GeminiProvider } from './gemini-provider';
-import { cancelOrder, draftOf, type Outcome, placeOrder, rememberCustomer } from './order-taking';
+import { alreadyTaken, cancelOrder, draftOf, type Outcome, placeOrder, rememberCustomer } from './order-taking';
 import { buildContextData, draftSoFar } from './prompt-builder';
 import { type AiReply, readReply, understand } from './reply';
 import { openSession, writeSession } from './session';
 
 const MOST_ATTEMPTS = 10;
 const PAUSE_MS = 2000;
+/** Whoever has waited this long needs a person, not another try. */
+const PATIENCE_MS = 90_000;
 const LONGEST_PAUSE_MS = 15_000;
 
 const TOO_BUSY =
@@ -81,6 +83,7 @@ export class AiService {
   }): Promise<AiCompletion | undefined> {
     const { context, text: userMessage, conversationId, sessionId } = asked;
     const question: AiQuestion = { contextData: buildContextData(context), history: context.history, userMessage };
+    const until = Date.now() + PATIENCE_MS;
     for (let attempt = 1; statusOf(conversationId) === 'bot'; attempt++) {
       try {
         const completion = await this.getProvider().complete(question);
@@ -95,7 +98,8 @@ export class AiService {
         });
         return completion;
       } catch (error) {
-        if (attempt === MOST_ATTEMPTS || !(error instanceof AiError && error.mayPass)) throw error;
+        const isWorthwhile = attempt < MOST_ATTEMPTS && Date.now() < until;
+        if (!isWorthwhile || !(error instanceof AiError && error.mayPass)) throw error;
         await wait(Math.min(attempt * PAUSE_MS, LONGEST_PAUSE_MS));
       }
     }
@@ -148,6 +152,9 @@ function carryOut(
   draft: ReturnType<typeof understand>,
   asked: ActiveOrder | null,
 ): Outcome {
+  const current = findActiveOrder(chat.customerId);
+  // Somebody at the counter beside the chat was quicker: the same dishes aren't sold twice.
+  if (current?.conversationId === chat.id && current.id !== asked?.id) return { text: alreadyTaken(current.id) };
   if (reply.action === 'PLACE_ORDER') return placeOrder(chat, draft, asked);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(chat, reply, draft, asked);
   return { draft };

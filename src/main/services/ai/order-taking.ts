@@ -99,6 +99,9 @@ export function cancelOrder(chat: Chat, reply: AiReply, draft: OrderDraft, asked
   return { draft: { ...draft, orderId: null, items: [], subtotal: 0, total: draft.deliveryFee } };
 }
 
+export const alreadyTaken = (orderId: number): string =>
+  `Seu pedido #${orderId} já foi anotado. Posso ajudar em algo mais?`;
+
 function tooLate(orderId: number, change: 'alterado' | 'cancelado'): string {
   const status = statusLabel(orderService.getOrder(orderId)?.status ?? '').toLowerCase();
   return `Seu pedido #${orderId} já consta como "${status}" e não pode mais ser ${change} por aqui. Posso ajudar em algo mais?`;

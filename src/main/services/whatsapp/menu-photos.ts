@@ -23,8 +23,15 @@ const NONE_CHOSEN = { success: false, canceled: true } as const;
 
 export const MENU_FOLLOWS = 'Segue o nosso cardápio:';
 
-/** The photos of the menu, one after the other. One that can't be read or sent doesn't keep the others back. */
-export async function sendMenuPhotos(chat: Chat, { content, sentBy }: { content: string; sentBy: MessageSender }) {
+/**
+ * The photos of the menu, one after the other. One that can't be read or sent doesn't keep the others back. Answers how
+ * many were sent.
+ */
+export async function sendMenuPhotos(
+  chat: Chat,
+  { content, sentBy }: { content: string; sentBy: MessageSender },
+): Promise<number> {
+  let count = 0;
   for (const stored of readSetting('ai_menu_images')) {
     try {
       const photo = await readPhoto(stored);
@@ -34,11 +41,13 @@ export async function sendMenuPhotos(chat: Chat, { content, sentBy }: { content:
       };
       // A person who sent them sees that it fails; the attendant waits until WhatsApp is back.
       await (sentBy === 'bot' ? persist(send) : send());
+      count++;
     } catch (error) {
       if (isRefusal(error, NOT_CONNECTED)) throw error;
       loggerService.warn('ZarnZap', `A foto do cardápio ${stored} não pôde ser enviada`, error);
     }
   }
+  return count;
 }
 
 /** Only what lies there goes out to customers, or is deleted, whatever the stored list names. */
@@ -92,7 +101,7 @@ export async function sendMenu(conversationId: number): Promise<void> {
   if (readSetting('ai_menu_images').length === 0) throw new Refusal('Nenhuma imagem de cardápio configurada.');
   const chat = findChat(conversationId);
   if (!chat) throw new Refusal('Conversation not found');
-  await sendMessage(addressOf(chat), MENU_FOLLOWS);
-  keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
-  await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });
+  if (await sendMessage(addressOf(chat), MENU_FOLLOWS)) keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
+  const sent = await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });
+  if (sent === 0) throw new Refusal('Nenhuma foto do cardápio pôde ser enviada.');
 }

@@ -38,8 +38,8 @@ export async function sendText(to: string, content: string, id = newMessageId())
   await send(await addressFor(to), { id, content });
 }
 
-/** The same for what a person sends: the second of two clicks sends nothing. */
-export async function sendMessage(to: string, content: string): Promise<void> {
+/** The same for what a person sends: the second of two clicks sends nothing. Answers whether it was sent. */
+export async function sendMessage(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);
   const last = known?.content === content ? known : undefined;
@@ -47,13 +47,15 @@ export async function sendMessage(to: string, content: string): Promise<void> {
     loggerService.warn('ZarnZap', `Mensagem duplicada detectada para ${address}. Ignorando envio.`, {
       content: content.slice(0, 50),
     });
-    return last.sent;
+    await last.sent;
+    return false;
   }
   const id = last?.id ?? newMessageId();
   const sent = sendText(address, content, id);
   remember(address, { id, content, sent }, REPEATED_WITHIN_MS);
   try {
     await sent;
+    return true;
   } catch (error) {
     remember(address, { id, content }, RETRIED_WITHIN_MS);
     throw error;
