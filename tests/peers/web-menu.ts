@@ -32,7 +32,7 @@ interface WebOrderDetails {
   discount: number;
   couponCode?: string;
   paymentMethod: string;
-  paymentChange?: number;
+  paymentChange?: number | string;
 }
 
 export interface WebOrder {

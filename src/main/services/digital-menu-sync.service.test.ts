@@ -113,7 +113,11 @@ describe('orders', () => {
   test.each([
     [{ type: 'TAKE_AWAY' }, { orderType: 'pickup', deliveryFee: 0, total: 50, addressSnapshot: null }],
     [{ discount: 80 }, { total: 0 }],
-    [{ phone: '' }, { customerId: null, total: 56 }],
+    [{ paymentChange: '100,00 ou 200' }, { changeFor: null, notes: 'Troco para: 100,00 ou 200' }],
+    [
+      { phone: '', type: 'DELIVERY' },
+      { customerId: null, total: 56 },
+    ],
     [
       { type: 'TABLE', tableNumber: '7', phone: '' },
       { orderType: 'table', tableNumber: 7, status: 'confirmed', customerId: null, total: 50 },

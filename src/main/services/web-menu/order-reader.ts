@@ -52,7 +52,7 @@ const webOrder = z.object({
   discount: amount,
   couponCode: text,
   paymentMethod: text,
-  paymentChange: amount,
+  paymentChange: text,
 });
 type WebOrder = z.output<typeof webOrder>;
 type WebItem = WebOrder['items'][number];
@@ -86,16 +86,25 @@ export function readWebOrder(record: unknown): ReadOrder {
   };
 }
 
-const fieldsOf = ({ id, name, phone, couponCode, discount, ...order }: WebOrder): CreateOrderRequest['order'] => ({
+const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): CreateOrderRequest['order'] => ({
   source: 'cardapio',
   externalId: String(id),
   externalCustomerName: name || null,
   externalCustomerPhone: phone || null,
   paymentMethod: order.paymentMethod || null,
   paymentStatus: 'pending',
-  changeFor: order.paymentChange || null,
-  notes: couponCode ? `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})` : null,
+  changeFor: isAmount(paymentChange) ? Number(paymentChange) || null : null,
+  notes: notesOf({ paymentChange, ...order }),
 });
+
+const isAmount = (given: string): boolean => Number(given) >= 0;
+
+/** Somebody who asks for change in words still gets their dinner: whoever takes it there reads them. */
+function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
+  const coupon = couponCode && `Cupom: ${couponCode} (-R$ ${roundToCents(discount).toFixed(2)})`;
+  const change = !isAmount(paymentChange) && `Troco para: ${paymentChange}`;
+  return [coupon, change].filter(Boolean).join('\n') || null;
+}
 
 function moneyOf(order: WebOrder, isDelivery: boolean) {
   const subtotal = sumMoney(order.items.map(amountOf));
