@@ -1,4 +1,5 @@
 import { Panel } from '@renderer/components/shared/Panel';
+import { WhatsAppCode } from '@renderer/components/shared/WhatsAppCode';
 import { useWhatsAppPairing } from '@renderer/lib/useWhatsAppPairing';
 import { Badge, Button, Spinner } from '@renderer/ui';
 import { CircleCheck, QrCode, Unplug } from 'lucide-react';
@@ -72,11 +73,7 @@ function PairingPanel({ status, qrCode, failed, starting, start }: ReturnType<ty
   if (qrCode) {
     return (
       <Panel
-        picture={
-          <span className="bg-raised rounded-lg p-3 shadow-md">
-            <img src={qrCode} alt="WhatsApp QR Code" className="size-60" />
-          </span>
-        }
+        picture={<WhatsAppCode image={qrCode} className="size-60" />}
         title="Aponte seu WhatsApp"
         description={
           <>

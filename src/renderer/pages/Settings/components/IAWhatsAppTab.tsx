@@ -1,4 +1,5 @@
 import { Panel } from '@renderer/components/shared/Panel';
+import { WhatsAppCode } from '@renderer/components/shared/WhatsAppCode';
 import { orToast, useIpc } from '@renderer/lib';
 import { useWhatsAppPairing } from '@renderer/lib/useWhatsAppPairing';
 import { Badge, Button, Card, Spinner, toast, type Tone } from '@renderer/ui';
@@ -85,12 +86,7 @@ function Connection({ status, qrCode }: Pick<Pairing, 'status' | 'qrCode'>) {
   if (qrCode) {
     return (
       <Panel
-        picture={
-          // White in every theme: phones read nothing else.
-          <span className="rounded-lg bg-[white] p-3 shadow-md">
-            <img src={qrCode} alt="WhatsApp QR Code" className="size-48" />
-          </span>
-        }
+        picture={<WhatsAppCode image={qrCode} className="size-48" />}
         title="Aponte seu celular"
         description={
           <>
