@@ -94,7 +94,7 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await page.locator('tr ::-p-text(Margherita)').wait();
   await press('Editar produto');
   await press('Configurar Receita');
-  await page.locator('#ingredient-search').fill('FARINHA');
+  await page.locator('[placeholder^="Digite o nome de um insumo"]').fill('FARINHA');
   await page.locator('[role=dialog] li ::-p-text(Farinha de trigo)').click();
   await fill('Quantidade de Farinha de trigo', '0.25');
   await press('Salvar Ficha Técnica');

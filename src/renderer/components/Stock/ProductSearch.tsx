@@ -1,19 +1,22 @@
 import { SearchInput } from '@renderer/ui';
 import type { InventoryProduct } from '@shared/channels/stock';
-import { formatDecimal } from '@shared/utils/stock';
-import { useState } from 'react';
-
-import { isFound } from '../inventory-filters';
+import { type ReactNode, useId, useState } from 'react';
 
 const MOST_RESULTS = 5;
 
 interface ProductSearchProps {
+  label: string;
+  placeholder: string;
   products: readonly InventoryProduct[];
+  isFound: (product: InventoryProduct, search: string) => boolean;
+  /** What stands beside a product's name. */
+  details: (product: InventoryProduct) => ReactNode;
   onChoose: (product: InventoryProduct) => void;
 }
 
-/** Adds products to an order one after the other, by a part of their name and Enter. */
-export function ProductSearch({ products, onChoose }: ProductSearchProps) {
+/** Adds products to a list one after the other, by a part of their name and Enter. */
+export function ProductSearch({ label, placeholder, products, isFound, details, onChoose }: ProductSearchProps) {
+  const id = useId();
   const [search, setSearch] = useState('');
   const found = search.trim() ? products.filter((product) => isFound(product, search)).slice(0, MOST_RESULTS) : [];
 
@@ -24,18 +27,18 @@ export function ProductSearch({ products, onChoose }: ProductSearchProps) {
 
   return (
     <div>
-      <label className="text-sm font-semibold" htmlFor="product-search">
-        Adicionar Insumo / Produto
+      <label className="text-sm font-semibold" htmlFor={id}>
+        {label}
       </label>
       <SearchInput
-        id="product-search"
-        label="Adicionar Insumo / Produto"
-        placeholder="Pesquise por nome ou código para adicionar..."
+        id={id}
+        label={label}
+        placeholder={placeholder}
         value={search}
         onChange={setSearch}
         onKeyDown={(event) => {
           if (event.key !== 'Enter' || !search.trim()) return;
-          // Not the whole order.
+          // Not the whole form.
           event.preventDefault();
           if (found[0]) choose(found[0]);
         }}
@@ -51,10 +54,7 @@ export function ProductSearch({ products, onChoose }: ProductSearchProps) {
                 className="hover:bg-sunken flex min-h-12 w-full flex-wrap items-center gap-x-4 px-4 py-2 text-left focus-visible:-outline-offset-3"
               >
                 <span className="min-w-0 flex-1 font-semibold">{product.name}</span>
-                <span className="text-muted text-sm">Cod: {product.externalCode || 'N/A'}</span>
-                <span className="text-muted text-sm">
-                  Estoque: {formatDecimal(product.stockQuantity)} {product.stockUnit}
-                </span>
+                <span className="text-muted flex flex-wrap gap-x-4 text-sm">{details(product)}</span>
               </button>
             </li>
           ))}

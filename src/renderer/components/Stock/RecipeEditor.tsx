@@ -6,7 +6,6 @@ import {
   HeadCell,
   IconButton,
   NumberInput,
-  SearchInput,
   SkeletonRows,
   TableFrame,
   TableHead,
@@ -20,6 +19,8 @@ import type { Product } from '@shared/types/records';
 import { mentions } from '@shared/utils/search';
 import { Save, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+
+import { ProductSearch } from './ProductSearch';
 
 export interface RecipeEditorProps {
   productId: number;
@@ -83,10 +84,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
   const { invoke } = useIpc();
   const [lines, setLines] = useState(() => stored.map(toLine));
   const [isStored, setStored] = useState(stored.length > 0);
-  const [search, setSearch] = useState('');
   const [saving, setSaving] = useState(false);
-
-  const suggestions = search.trim() ? ingredients.filter(({ name }) => mentions(name, search)).slice(0, 5) : [];
 
   function change(next: Line[]) {
     setLines(next);
@@ -94,7 +92,6 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
   }
 
   function add(ingredient: InventoryProduct) {
-    setSearch('');
     if (lines.some(({ ingredientId }) => ingredientId === ingredient.id)) {
       return toast.info('Ingrediente já adicionado. Apenas aumente a quantidade.');
     }
@@ -126,37 +123,14 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
 
   return (
     <fieldset disabled={saving} className="flex min-w-0 flex-col gap-5">
-      <div>
-        <label className="text-sm font-semibold" htmlFor="ingredient-search">
-          Pesquisar Insumos / Ingredientes
-        </label>
-        <SearchInput
-          id="ingredient-search"
-          label="Pesquisar Insumos / Ingredientes"
-          placeholder="Digite o nome de um insumo cadastrado para adicionar..."
-          value={search}
-          onChange={setSearch}
-          className="mt-1.5"
-        />
-        {suggestions.length > 0 && (
-          <ul className="border-line mt-2 overflow-hidden rounded-lg border">
-            {suggestions.map((ingredient) => (
-              <li key={ingredient.id} className="border-line border-b last:border-b-0">
-                <button
-                  type="button"
-                  onClick={() => add(ingredient)}
-                  className="hover:bg-sunken flex min-h-12 w-full flex-wrap items-center justify-between gap-x-4 px-4 py-2 text-left focus-visible:-outline-offset-3"
-                >
-                  <span className="font-semibold">{ingredient.name}</span>
-                  <span className="text-muted text-sm">
-                    {`Ref Custo: ${formatCurrency(referenceCost(ingredient))} / ${ingredient.stockUnit}`}
-                  </span>
-                </button>
-              </li>
-            ))}
-          </ul>
-        )}
-      </div>
+      <ProductSearch
+        label="Pesquisar Insumos / Ingredientes"
+        placeholder="Digite o nome de um insumo cadastrado para adicionar..."
+        products={ingredients}
+        isFound={({ name }, search) => mentions(name, search)}
+        details={(ingredient) => `Ref Custo: ${formatCurrency(referenceCost(ingredient))} / ${ingredient.stockUnit}`}
+        onChoose={add}
+      />
 
       {lines.length === 0 ? (
         <p className="text-muted py-6 text-center">

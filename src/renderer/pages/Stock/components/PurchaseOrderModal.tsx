@@ -1,3 +1,4 @@
+import { ProductSearch } from '@renderer/components/Stock/ProductSearch';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
 import {
   Cell,
@@ -17,13 +18,13 @@ import type { InventoryProduct } from '@shared/channels/stock';
 import type { NewPurchase } from '@shared/schemas/purchasing';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { formatMoney, sumMoney } from '@shared/utils/money';
-import { costOf } from '@shared/utils/stock';
+import { costOf, formatDecimal } from '@shared/utils/stock';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
 
+import { isFound } from '../inventory-filters';
 import { supplierOption, useSuppliers } from '../useSuppliers';
 import { CostInput } from './CostInput';
-import { ProductSearch } from './ProductSearch';
 import { RecordDialog } from './RecordDialog';
 
 type Line = NewPurchase['items'][number];
@@ -129,7 +130,21 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
                 onChange={(id) => change({ supplierId: id })}
               />
             </Field>
-            <ProductSearch products={products.data!} onChoose={add} />
+            <ProductSearch
+              label="Adicionar Insumo / Produto"
+              placeholder="Pesquise por nome ou código para adicionar..."
+              products={products.data!}
+              isFound={isFound}
+              details={({ externalCode, stockQuantity, stockUnit }) => (
+                <>
+                  <span>Cod: {externalCode || 'N/A'}</span>
+                  <span>
+                    Estoque: {formatDecimal(stockQuantity)} {stockUnit}
+                  </span>
+                </>
+              )}
+              onChoose={add}
+            />
             <Lines lines={items} isChecked={isChecked} onChange={(next) => change({ items: next })} />
           </div>
           <div className="space-y-5">
