@@ -8,26 +8,10 @@ import { z } from 'zod';
 import { cloudAccountService } from '../cloud-account.service';
 import { type CentralAnswer, centralServer, type CentralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
-import { aiMetricsService } from './ai-metrics.service';
+import { fileReading, recordReading } from './file-reading';
 
 /** The model reads every photo before it answers. */
 export const AI_TIMEOUT_MS = 90_000;
-
-const tokenCount = z.number().catch(0);
-const reply = z.object({
-  success: z.literal(true),
-  response: z
-    .object({
-      text: z.string().optional().catch(undefined),
-      model: z.string().optional().catch(undefined),
-      usage: z
-        .object({ promptTokenCount: tokenCount, candidatesTokenCount: tokenCount, totalTokenCount: tokenCount })
-        .optional()
-        .catch(undefined),
-    })
-    .optional()
-    .catch(undefined),
-});
 
 /** Turns photos of a printed menu into a list that a person reviews before anything is kept. */
 export class MenuImportService {
@@ -51,7 +35,7 @@ export class MenuImportService {
         body: { images },
         token,
         timeoutMs: AI_TIMEOUT_MS,
-        reply,
+        reply: fileReading,
       });
       if (answer.kind !== 'accepted') throw new Refusal(describe(answer));
       const items = this.readAnswer(answer.reply);
@@ -63,17 +47,10 @@ export class MenuImportService {
     }
   }
 
-  private readAnswer({ response }: z.output<typeof reply>): MenuImportItem[] {
-    if (!response?.text) throw new Refusal('O modelo não retornou uma resposta válida pelo proxy.');
-    const { text, model = 'proxy', usage } = response;
-    if (usage) {
-      const {
-        promptTokenCount: promptTokens,
-        candidatesTokenCount: completionTokens,
-        totalTokenCount: totalTokens,
-      } = usage;
-      aiMetricsService.recordUsage({ text, model, usage: { promptTokens, completionTokens, totalTokens } });
-    }
+  private readAnswer(answer: z.output<typeof fileReading>): MenuImportItem[] {
+    const text = answer.response?.text;
+    if (!text) throw new Refusal('O modelo não retornou uma resposta válida pelo proxy.');
+    recordReading(answer);
     return readMenuItems(extractJson(text));
   }
 }

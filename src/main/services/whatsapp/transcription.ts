@@ -6,9 +6,8 @@ import { Refusal } from '@main/utils/errors';
 import { resolvePhysicalPath } from '@main/utils/media';
 import { messages } from '@shared/db/schema';
 import { eq } from 'drizzle-orm';
-import { z } from 'zod';
 
-import { aiMetricsService } from '../ai/ai-metrics.service';
+import { fileReading, recordReading } from '../ai/file-reading';
 import { cloudAccountService } from '../cloud-account.service';
 import { centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
@@ -55,21 +54,6 @@ export async function wordsOf({ id, type, content, mediaPath }: Message): Promis
   }
 }
 
-const tokens = z.number().catch(0);
-const reply = z.object({
-  success: z.literal(true),
-  response: z
-    .object({
-      text: z.string().catch(''),
-      model: z.string().optional().catch(undefined),
-      usage: z
-        .object({ promptTokenCount: tokens, candidatesTokenCount: tokens, totalTokenCount: tokens })
-        .optional()
-        .catch(undefined),
-    })
-    .catch({ text: '' }),
-});
-
 async function transcribe(path: string, mimeType: string): Promise<string> {
   const token = cloudAccountService.getAiToken();
   if (!token) throw new Refusal('O serviço de IA não está autenticado.');
@@ -78,17 +62,9 @@ async function transcribe(path: string, mimeType: string): Promise<string> {
     body: { mimeType, base64Data },
     token,
     timeoutMs: LIMIT_MS,
-    reply,
+    reply: fileReading,
   });
   if (answer.kind !== 'accepted') throw new Refusal(answer.error ?? 'Erro desconhecido do servidor de IA');
-  const { text, model = 'proxy', usage } = answer.reply.response;
-  if (usage) {
-    const {
-      promptTokenCount: promptTokens,
-      candidatesTokenCount: completionTokens,
-      totalTokenCount: totalTokens,
-    } = usage;
-    aiMetricsService.recordUsage({ text, model, usage: { promptTokens, completionTokens, totalTokens } });
-  }
-  return text.trim();
+  recordReading(answer.reply);
+  return answer.reply.response?.text?.trim() ?? '';
 }
