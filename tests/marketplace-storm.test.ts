@@ -1,18 +1,14 @@
-import { mkdtempSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
-import { userDataFolder } from '@main/config/paths';
 import { isFinalStatus } from '@shared/utils/status.utils';
 import Database from 'better-sqlite3';
 import { expect, test, vi } from 'vitest';
 
-import { startCentralServer } from './peers/central-server';
-import { startIfood } from './peers/ifood';
-import { startNinefood } from './peers/ninefood';
 import { seededChance } from './support/chance';
 import { startHub } from './support/hub';
-import { connect, openRestaurant } from './support/restaurant';
+import { openAtMarketplaces } from './support/marketplaces';
+import { connect } from './support/restaurant';
 
 /** At each marketplace. A whole night: `STORM_ORDERS=2000 npx vitest run tests/marketplace-storm.test.ts`. */
 const ORDERS = Number(process.env.STORM_ORDERS ?? 120);
@@ -33,24 +29,8 @@ const STORM = {
 const PAID_ONLINE = ['ifood_online', '99food_online', 'carteira (DiDi Wallet)'];
 
 test('whatever the network and the power do, every order is on the board once, and so is what became of it', async () => {
-  const ifood = await startIfood();
-  const ninefood = await startNinefood();
-  const central = await startCentralServer({ ifood, ninefood });
-  const options = {
-    dataFolder: mkdtempSync(join(userDataFolder, 'storm-')),
-    env: {
-      ZARNFOOD_IFOOD_URL: ifood.url,
-      ZARNFOOD_99FOOD_URL: ninefood.url,
-      ZARNFOOD_CENTRAL_URL: central.url,
-      LOG_LEVEL: 'silent',
-    },
-  };
-  let { hub, ask } = await openRestaurant(options);
-  const pairing = await ask('ifood:generateUserCode');
-  const authorizationCode = ifood.pairing.authorise(pairing.success ? pairing.userCode : '')!;
-  expect(await ask('ifood:connect', { authorizationCode })).toEqual({ success: true });
-  ninefood.pairing.authorise();
-  expect(await ask('99food:connect', {})).toMatchObject({ connected: true });
+  const { ifood, ninefood, central, options, ...restaurant } = await openAtMarketplaces();
+  let { hub, ask } = restaurant;
   await ask('ai:updateConfig', { global_auto_confirm: true });
   await ask('ifood:updateSettings', { settings: { autoLaunchReceivables: true } });
   await ask('99food:updateSettings', { settings: { autoLaunchReceivables: true } });

@@ -1,40 +1,19 @@
-import { mkdtempSync } from 'node:fs';
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
-import { userDataFolder } from '@main/config/paths';
 import { expect, test, vi } from 'vitest';
 
-import { startCentralServer } from './peers/central-server';
-import { startIfood } from './peers/ifood';
-import { startNinefood } from './peers/ninefood';
 import { seededChance } from './support/chance';
 import { startHub } from './support/hub';
-import { connect, openRestaurant } from './support/restaurant';
+import { openAtMarketplaces } from './support/marketplaces';
+import { connect } from './support/restaurant';
 
 const ROUNDS = 12;
 const POWER_CUTS = [4, 8];
 vi.setConfig({ testTimeout: 180_000 });
 
 test('whatever the network and the power do, iFood, 99Food and the web menu end up with the menu that is here', async () => {
-  const ifood = await startIfood();
-  const ninefood = await startNinefood();
-  const central = await startCentralServer({ ifood, ninefood });
-  const options = {
-    dataFolder: mkdtempSync(join(userDataFolder, 'storm-')),
-    env: {
-      ZARNFOOD_IFOOD_URL: ifood.url,
-      ZARNFOOD_99FOOD_URL: ninefood.url,
-      ZARNFOOD_CENTRAL_URL: central.url,
-      LOG_LEVEL: 'silent',
-    },
-  };
-  let { hub, ask } = await openRestaurant(options);
-  const pairing = await ask('ifood:generateUserCode');
-  const authorizationCode = ifood.pairing.authorise(pairing.success ? pairing.userCode : '')!;
-  expect(await ask('ifood:connect', { authorizationCode })).toEqual({ success: true });
-  ninefood.pairing.authorise();
-  expect(await ask('99food:connect', {})).toMatchObject({ connected: true });
+  const { ifood, ninefood, central, options, ...restaurant } = await openAtMarketplaces();
+  let { hub, ask } = restaurant;
 
   const chance = seededChance(7);
   const pick = <Entry>(list: Entry[]): Entry => list[Math.floor(chance() * list.length)]!;

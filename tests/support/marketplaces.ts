@@ -1,0 +1,33 @@
+import { mkdtempSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
+import { expect } from 'vitest';
+
+import { startCentralServer } from '../peers/central-server';
+import { startIfood } from '../peers/ifood';
+import { startNinefood } from '../peers/ninefood';
+import { openRestaurant } from './restaurant';
+
+/** A restaurant that sells at iFood and at 99Food. With its `options` it starts again after a power cut. */
+export async function openAtMarketplaces() {
+  const ifood = await startIfood();
+  const ninefood = await startNinefood();
+  const central = await startCentralServer({ ifood, ninefood });
+  const options = {
+    dataFolder: mkdtempSync(join(userDataFolder, 'storm-')),
+    env: {
+      ZARNFOOD_IFOOD_URL: ifood.url,
+      ZARNFOOD_99FOOD_URL: ninefood.url,
+      ZARNFOOD_CENTRAL_URL: central.url,
+      LOG_LEVEL: 'silent',
+    },
+  };
+  const { hub, ask } = await openRestaurant(options);
+  const pairing = await ask('ifood:generateUserCode');
+  const authorizationCode = ifood.pairing.authorise(pairing.success ? pairing.userCode : '')!;
+  expect(await ask('ifood:connect', { authorizationCode })).toEqual({ success: true });
+  ninefood.pairing.authorise();
+  expect(await ask('99food:connect', {})).toMatchObject({ connected: true });
+  return { ifood, ninefood, central, options, hub, ask };
+}
