@@ -1,6 +1,6 @@
 import { formatCurrency } from '@renderer/lib';
 import { cn } from '@renderer/lib/cn';
-import { Field, MoneyInput } from '@renderer/ui';
+import { Checkbox, Field, MoneyInput } from '@renderer/ui';
 import type { ReactNode, Ref } from 'react';
 
 interface AmountProps {
@@ -30,6 +30,22 @@ export const AmountField = ({ label, ...input }: AmountFieldProps) => (
   <Field label={label} className="flex-row items-center justify-between gap-3 *:last:w-36">
     <MoneyInput nullable {...input} />
   </Field>
+);
+
+interface ServiceFeeProps {
+  percent: number;
+  reais: number;
+  isCharged: boolean;
+  onChange: (isCharged: boolean) => void;
+  disabled?: boolean;
+}
+
+/** The line that guests may decline. */
+export const ServiceFee = ({ percent, reais, isCharged, onChange, disabled }: ServiceFeeProps) => (
+  <div className="flex items-center justify-between gap-3">
+    <Checkbox label={`Serviço (${percent}%)`} checked={isCharged} onChange={onChange} disabled={disabled} />
+    <span className={isCharged ? 'text-danger font-semibold' : 'text-muted'}>{formatCurrency(reais)}</span>
+  </div>
 );
 
 interface TotalProps {

@@ -1,12 +1,12 @@
 import { formatCurrency, formatQuantity } from '@renderer/lib';
-import { Button, Checkbox, Dialog, RadioGroup, SegmentedControl, toast, usePending } from '@renderer/ui';
+import { Button, Dialog, RadioGroup, SegmentedControl, toast, usePending } from '@renderer/ui';
 import type { OrderType, PaymentStatus } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
 import { amountDue, changeFor } from '@shared/utils/order-totals';
 import { paymentMethodCode, type PaymentMethodOption } from '@shared/utils/payment-methods';
 import { useCallback, useRef, useState } from 'react';
 
-import { Amount, AmountField, Total } from './Amounts';
+import { Amount, AmountField, ServiceFee, Total } from './Amounts';
 import { PAYMENT_METHODS } from './payment-methods';
 
 interface PaymentDefaults {
@@ -16,7 +16,7 @@ interface PaymentDefaults {
   changeFor?: number | null;
 }
 
-export interface BillItem {
+interface BillItem {
   productName: string;
   quantity: number;
   unitPrice: number;
@@ -179,17 +179,13 @@ export function PaymentModal({
             <Amount label="Subtotal">{formatCurrency(bill.totalAmount)}</Amount>
             {charges.deliveryFee > 0 && <Amount label="Taxa de Entrega">{formatCurrency(charges.deliveryFee)}</Amount>}
             {serviceFeePercent > 0 && (
-              <div className="flex items-center justify-between gap-3">
-                <Checkbox
-                  label={`Serviço (${serviceFeePercent}%)`}
-                  checked={chargesService}
-                  onChange={setChargesService}
-                  disabled={isCounter}
-                />
-                <span className={chargesService ? 'font-semibold' : 'text-muted'}>
-                  {formatCurrency(charges.serviceFee)}
-                </span>
-              </div>
+              <ServiceFee
+                percent={serviceFeePercent}
+                reais={charges.serviceFee}
+                isCharged={chargesService}
+                onChange={setChargesService}
+                disabled={isCounter}
+              />
             )}
             <AmountField label="Desconto" value={discount || null} onChange={(amount) => setDiscount(amount ?? 0)} />
             <Total label="Total a Pagar" reais={due} className="border-line-strong border-t pt-3" />

@@ -1,8 +1,8 @@
-import { Amount, AmountField, Total } from '@renderer/components/Orders/Amounts';
+import { Amount, AmountField, ServiceFee, Total } from '@renderer/components/Orders/Amounts';
 import { PAYMENT_METHODS } from '@renderer/components/Orders/payment-methods';
 import { formatCurrency, orReason, useIpc } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
-import { Button, Checkbox, Dialog, RadioGroup, toast, usePending } from '@renderer/ui';
+import { Button, Dialog, RadioGroup, toast, usePending } from '@renderer/ui';
 import type { BillLine, TableDetails } from '@shared/channels/tables';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { roundToCents } from '@shared/utils/money';
@@ -171,16 +171,12 @@ export function TableCloseBillModal({
               <div className="bg-sunken space-y-1.5 rounded-lg p-4">
                 <Amount label="Subtotal Selecionado">{formatCurrency(subtotal)}</Amount>
                 {serviceFeePercent > 0 && (
-                  <div className="flex items-center justify-between gap-3">
-                    <Checkbox
-                      label={`Serviço (${serviceFeePercent}%)`}
-                      checked={chargesService}
-                      onChange={setChargesService}
-                    />
-                    <span className={chargesService ? 'text-danger font-semibold' : 'text-muted'}>
-                      {formatCurrency(serviceFee)}
-                    </span>
-                  </div>
+                  <ServiceFee
+                    percent={serviceFeePercent}
+                    reais={serviceFee}
+                    isCharged={chargesService}
+                    onChange={setChargesService}
+                  />
                 )}
                 <AmountField
                   label="Desconto"
