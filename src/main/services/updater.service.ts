@@ -14,7 +14,7 @@ import { loggerService } from './logger.service';
 import { hasValidSignature } from './updates/installer-signature';
 import { versionService } from './version.service';
 
-export const INSTALLER_URL = new URL('/download/zarnfood.exe', APP_CONFIG.CARDAPIO_URL).href;
+const INSTALLER_URL = new URL('/download/zarnfood.exe', APP_CONFIG.CARDAPIO_URL).href;
 export const INSTALLER_FILE = join(tempFolder, 'zarnfood_update.exe');
 
 /** So that the installer is under way before its files are free to be replaced. */

@@ -18,7 +18,7 @@ export interface DisputeCounts {
 }
 
 /** Money as iFood writes it: whole cents as text. */
-export interface PlatformAmount {
+interface PlatformAmount {
   value: string;
   currency: 'BRL';
 }

@@ -31,7 +31,7 @@ export const manualStockAdjustment = z.object({
   user: stockUser,
 });
 
-export const stockAdjustment = z.object({
+const stockAdjustment = z.object({
   productId: recordId,
   /** Signed: above 0 adds to stock. */
   quantity: quantity('Quantidade'),

@@ -10,7 +10,7 @@ import { orderLines } from './orders';
 /** What may be asked of tables and their bills: it may come from a phone. */
 
 /** Orders name their table by it. It may come as text. */
-export const tableNumber = z.coerce.number().pipe(wholeNumber('Número da mesa').min(1, 'Informe o número da mesa'));
+const tableNumber = z.coerce.number().pipe(wholeNumber('Número da mesa').min(1, 'Informe o número da mesa'));
 
 const columns = z.object({
   number: tableNumber,

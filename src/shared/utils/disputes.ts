@@ -103,7 +103,7 @@ export const readAlternatives = (alternatives: string | null): DisputeAlternativ
   });
 
 /** iFood writes money as whole cents, in a record or bare, as text or as a number. */
-export function centsOf(amount: unknown): number {
+function centsOf(amount: unknown): number {
   const value = isRecord(amount) ? amount.value : amount;
   const cents = typeof value === 'string' && value.trim() ? Number(value) : value;
   return typeof cents === 'number' && Number.isFinite(cents) ? Math.max(0, Math.round(cents)) : 0;

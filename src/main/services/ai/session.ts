@@ -116,7 +116,7 @@ export function clearSession(conversationId: number): void {
   tellOfSession(conversationId);
 }
 
-export const tellOfSession = (conversationId: number): void =>
+const tellOfSession = (conversationId: number): void =>
   afterCommit(() => announce('ai_session:updated', { conversationId }));
 
 const readCart = (given: unknown): NewOrderLine[] => lines.catch([]).parse(given);

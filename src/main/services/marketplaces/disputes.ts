@@ -69,7 +69,7 @@ export function moveDispute(id: number, fields: Partial<Dispute>, entry: Entry):
   });
 }
 
-export function updateDispute(id: number, fields: Partial<Dispute>): void {
+function updateDispute(id: number, fields: Partial<Dispute>): void {
   db.update(orderDisputes)
     .set({ ...fields, updatedAt: new Date().toISOString() })
     .where(eq(orderDisputes.id, id))

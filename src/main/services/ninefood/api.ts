@@ -126,7 +126,7 @@ export async function tellNinefood(path: string, question?: Question): Promise<u
   return answer.data;
 }
 
-export const describeRefusal = ({ errno, errmsg }: NineFoodAnswer): string => `Erro 99Food: [${errno}] ${errmsg}`;
+const describeRefusal = ({ errno, errmsg }: NineFoodAnswer): string => `Erro 99Food: [${errno}] ${errmsg}`;
 
 /** `code` tells a real "no" from one that another try may mend. */
 export const refusedBy = (answer: NineFoodAnswer, code?: string): Refusal =>

@@ -54,7 +54,7 @@ export function printedTime(stored?: string | null, form = 'dd/MM/yyyy, HH:mm:ss
 export const printedShortTime = (stored: string | null): string => printedTime(stored, 'dd/MM/yy HH:mm');
 
 /** The value always stands whole at the right edge; a key too long for the rest is cut. */
-export function keyValue(key: string, value: string, columns: number): Line {
+function keyValue(key: string, value: string, columns: number): Line {
   const room = columns - value.length;
   const fitting = key.length <= room ? key : key.slice(0, Math.max(0, room - 1));
   return plain(fitting.padEnd(room) + value);

@@ -4,7 +4,7 @@ import { parseUtc } from '@shared/utils/dates';
 
 import type { Period } from '../finance/period';
 
-export const DAY = 24 * 60 * 60_000;
+const DAY = 24 * 60 * 60_000;
 const USUAL_DAYS = 30;
 
 /** From one instant to another, both included; times are stored to the second. */

@@ -6,7 +6,7 @@ import { centralServer } from '../cloud/central-server';
 import { DECLINED } from '../outlets';
 
 /** The code of a refusal that only signing in to the cloud account ends. */
-export const NOT_CONNECTED = 'web_menu_not_connected';
+const NOT_CONNECTED = 'web_menu_not_connected';
 
 const CALL_LIMIT_MS = 10_000;
 

@@ -15,7 +15,7 @@ export const isPerson = (address: string): boolean => /@(s\.whatsapp\.net|lid|c\
 export const digitsOf = (address: string): string => address.replace(/[@:].*$/, '').replace(/\D/g, '');
 
 /** A phone as it is dialled from abroad: ten or eleven digits are a Brazilian number without its country. */
-export function internationalForm(phone: string): string {
+function internationalForm(phone: string): string {
   const digits = phone.replace(/\D/g, '');
   const isNational = !phone.trim().startsWith('+') && (digits.length === 10 || digits.length === 11);
   return isNational ? `55${digits}` : digits;

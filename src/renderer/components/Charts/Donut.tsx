@@ -2,7 +2,7 @@ import { Pie, PieChart } from 'recharts';
 
 import { ChartFigure, ChartTooltip, chartSize } from './frame';
 
-export interface Slice {
+interface Slice {
   name: string;
   value: number;
   color: string;

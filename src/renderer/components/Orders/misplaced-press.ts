@@ -12,7 +12,7 @@ export function markAsMoved(card: HTMLElement): void {
  * Whether a press fell on a card that has only just slid under the finger: it was meant for the one before, or is an
  * impatient second tap, and would move somebody else's order. A key always means the card that has the focus.
  */
-export function isMisplaced({ target, detail }: MouseEvent): boolean {
+function isMisplaced({ target, detail }: MouseEvent): boolean {
   const movedAt = (target as Element).closest<HTMLElement>('[data-moved-at]')?.dataset.movedAt;
   return movedAt !== undefined && detail > 0 && performance.now() - Number(movedAt) < SETTLING_MS;
 }

@@ -67,7 +67,7 @@ export const useQuickEditStore = create<QuickEditStore>()((set, get) => ({
 export const hasEdits = ({ pendingChanges, categoryOrder, productOrders }: QuickEdits): boolean =>
   pendingChanges.size > 0 || categoryOrder !== null || productOrders.size > 0;
 
-export function withoutSaved(present: QuickEdits, saved: QuickEdits): QuickEdits {
+function withoutSaved(present: QuickEdits, saved: QuickEdits): QuickEdits {
   return {
     pendingChanges: keepFields(
       present.pendingChanges,

@@ -63,10 +63,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
 }
 
 /** Ingredients don't show on this page, but they go with their category and leave the recipes. */
-export function describeLoss({
-  productCount,
-  ingredientCount,
-}: Pick<CategorySummary, 'productCount' | 'ingredientCount'>) {
+function describeLoss({ productCount, ingredientCount }: Pick<CategorySummary, 'productCount' | 'ingredientCount'>) {
   const products = productCount > 0 && `${productCount} ${productCount === 1 ? 'produto' : 'produtos'}`;
   const ingredients = ingredientCount > 0 && `${ingredientCount} ${ingredientCount === 1 ? 'insumo' : 'insumos'}`;
   if (!products && !ingredients) return '';

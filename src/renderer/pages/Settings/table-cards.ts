@@ -58,7 +58,7 @@ export const FORMATS = {
 } as const;
 
 const ACCENT = '#f59e0b';
-export const THEMES = {
+const THEMES = {
   'clean-light': {
     background: '#ffffff',
     restaurant: '#18181b',

@@ -18,5 +18,5 @@ export function useCalledTable(tables: TableSummary[], open: (table: TableSummar
 }
 
 /** Guests know their table by its number. Older links hold the id that it is stored under. */
-export const findTable = (tables: TableSummary[], called: string): TableSummary | undefined =>
+const findTable = (tables: TableSummary[], called: string): TableSummary | undefined =>
   tables.find(({ number }) => String(number) === called) ?? tables.find(({ id }) => String(id) === called);
