@@ -1,10 +1,11 @@
 import { findProducts } from '@renderer/components/Sale/find-products';
-import { formatCurrency, resolveImageUrl, useRequest } from '@renderer/lib';
+import { ProductPicture } from '@renderer/components/Sale/ProductPicture';
+import { formatCurrency, useRequest } from '@renderer/lib';
 import { moveFocus } from '@renderer/lib/arrow-keys';
 import { EmptyState, IconButton, Loaded, SearchInput } from '@renderer/ui';
 import type { ProductSummary } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { PackageSearch, UtensilsCrossed, X } from 'lucide-react';
+import { PackageSearch, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 
 import { takeFocus } from '../take-focus';
@@ -75,18 +76,7 @@ function ProductRow({ product, onSelect }: Pick<ProductPickerProps, 'onSelect'> 
       onClick={() => onSelect(product)}
       className="border-line hover:bg-sunken flex min-h-15 w-full items-center gap-3 border-b px-3 py-2 text-left focus-visible:-outline-offset-3"
     >
-      {imagePath ? (
-        <img
-          src={resolveImageUrl(imagePath)}
-          alt=""
-          loading="lazy"
-          className="size-11 shrink-0 rounded-md object-cover"
-        />
-      ) : (
-        <span className="bg-sunken text-muted flex size-11 shrink-0 items-center justify-center rounded-md">
-          <UtensilsCrossed aria-hidden className="size-5" />
-        </span>
-      )}
+      <ProductPicture imagePath={imagePath} className="size-11" />
       <span className="min-w-0 flex-1 leading-5 font-semibold wrap-break-word">{name}</span>
       <span className="text-brand font-bold whitespace-nowrap">{formatCurrency(price)}</span>
     </button>

@@ -1,7 +1,8 @@
-import { formatCurrency, resolveImageUrl } from '@renderer/lib';
+import { ProductPicture } from '@renderer/components/Sale/ProductPicture';
+import { formatCurrency } from '@renderer/lib';
 import { moveFocus } from '@renderer/lib/arrow-keys';
 import type { ProductSummary } from '@shared/channels/menu';
-import { Plus, UtensilsCrossed } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { memo } from 'react';
 
 interface ProductGridProps {
@@ -42,18 +43,7 @@ const ProductCard = memo(function ProductCard({
       onClick={() => onPick(product)}
       className="border-line bg-surface hover:border-brand active:bg-brand/8 flex size-full min-h-24 gap-2.5 rounded-lg border p-2 text-left transition-colors select-none focus-visible:-outline-offset-3"
     >
-      {imagePath ? (
-        <img
-          src={resolveImageUrl(imagePath)}
-          alt=""
-          loading="lazy"
-          className="bg-sunken size-13 shrink-0 rounded-md object-cover"
-        />
-      ) : (
-        <span className="bg-sunken text-muted flex size-13 shrink-0 items-center justify-center rounded-md">
-          <UtensilsCrossed aria-hidden className="size-6" />
-        </span>
-      )}
+      <ProductPicture imagePath={imagePath} className="size-13" />
       <span className="flex min-w-0 flex-1 flex-col">
         {/* Never cut: the sizes of one pizza differ in their last word. */}
         <span className="leading-5 font-semibold wrap-break-word">{name}</span>
