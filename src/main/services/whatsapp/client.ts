@@ -1,4 +1,3 @@
-import { APP_CONFIG } from '@main/config/app.config';
 import type { MessageType } from '@shared/types/values';
 
 /** The code of a refusal that may pass by itself: WhatsApp is out of reach, or went away meanwhile. */
@@ -58,15 +57,3 @@ export interface WhatsAppClient {
   logOut(): Promise<void>;
   close(): void;
 }
-
-export type OpenClient = (loginFolder: string, listener: ClientListener) => Promise<WhatsAppClient>;
-
-/** The library is loaded here, when it is first needed: it takes a third of a second. */
-export const openClient: OpenClient = async (loginFolder, listener) => {
-  if (APP_CONFIG.WHATSAPP_URL) {
-    const { openGateway } = await import('./gateway-client');
-    return openGateway(APP_CONFIG.WHATSAPP_URL, listener);
-  }
-  const { openBaileys } = await import('./baileys-client');
-  return openBaileys(loginFolder, listener);
-};

@@ -10,11 +10,10 @@ import {
   type CloseReason,
   type IncomingMessage,
   NOT_CONNECTED,
-  openClient,
-  type OpenClient,
   type OutgoingMessage,
   type WhatsAppClient,
 } from './client';
+import { openClient, type OpenClient } from './open-client';
 
 const MODULE = 'WhatsAppService';
 

@@ -1,0 +1,15 @@
+import { APP_CONFIG } from '@main/config/app.config';
+
+import type { ClientListener, WhatsAppClient } from './client';
+
+export type OpenClient = (loginFolder: string, listener: ClientListener) => Promise<WhatsAppClient>;
+
+/** The library is loaded here, when it is first needed: it takes a third of a second. */
+export const openClient: OpenClient = async (loginFolder, listener) => {
+  if (APP_CONFIG.WHATSAPP_URL) {
+    const { openGateway } = await import('./gateway-client');
+    return openGateway(APP_CONFIG.WHATSAPP_URL, listener);
+  }
+  const { openBaileys } = await import('./baileys-client');
+  return openBaileys(loginFolder, listener);
+};
