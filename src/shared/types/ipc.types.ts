@@ -1,4 +1,4 @@
-/** The name of every request channel. Two of them, TABLES_UPDATED and STOCK_UPDATED, are events: no handler answers them. */
+/** The name of every request channel. TABLES_UPDATED and STOCK_UPDATED are events; what `Channels` doesn't declare, nobody can ask. */
 export const IpcChannel = {
   AUTH_LOGIN: 'auth:login',
   AUTH_LOGOUT: 'auth:logout',
