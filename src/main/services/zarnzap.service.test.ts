@@ -150,6 +150,14 @@ describe('a customer writes', () => {
     expect(heard()).toEqual([]);
   });
 
+  test('a name that nobody could read costs neither the message nor the list', async () => {
+    const names = ['\u202Eaib\n', ' \u0000 ', 'M'.repeat(5000)];
+    names.forEach((name, index) => whatsapp.write(`${phone}${index}`, { text: 'Oi', name }));
+    await vi.waitFor(() => expect(stored().filter(({ direction }) => direction === 'in')).toHaveLength(3));
+    const known = db.select().from(customers).all();
+    expect(known.map(({ name }) => name)).toEqual(['aib', 'Cliente WhatsApp', 'M'.repeat(60)]);
+  });
+
   test('a phone is one customer, in whatever form it was stored', async () => {
     const known = [`${phone.slice(2)}`, '(62) 99812-3456'].map(
       (each) => db.insert(customers).values({ phone: each, name: 'Ana' }).returning().get().id,

@@ -19,6 +19,8 @@ import {
 
 const VERSION_LIMIT_MS = 5000;
 const ACKNOWLEDGEMENT_LIMIT_MS = 20_000;
+/** A video takes minutes to leave over a restaurant's line. */
+const FILE_LIMIT_MS = 5 * 60_000;
 
 const silent = pino({ level: 'silent' });
 
@@ -71,7 +73,8 @@ export async function openBaileys(
 
   return {
     async send(address, { id, content }) {
-      const acknowledged = waitForAcknowledgement(socket, id);
+      const limitMs = typeof content === 'string' ? ACKNOWLEDGEMENT_LIMIT_MS : FILE_LIMIT_MS;
+      const acknowledged = waitForAcknowledgement(socket, id, limitMs);
       const sent = socket.sendMessage(address, contentOf(content), { messageId: id });
       await Promise.all([acknowledged, sent]).catch((error: unknown) => {
         throw LOST.includes(statusOf(error)) ? lost('A conexão com o WhatsApp caiu durante o envio.') : error;
@@ -101,7 +104,7 @@ function closeReason(error: Error | undefined, awaitsPhone: boolean): CloseReaso
 }
 
 /** The library is content when a message has left: on a dead line it never arrives. */
-function waitForAcknowledgement(socket: baileys.WASocket, id: string): Promise<void> {
+function waitForAcknowledgement(socket: baileys.WASocket, id: string, limitMs: number): Promise<void> {
   return new Promise((resolve, reject) => {
     const settle = (failure?: Refusal) => {
       clearTimeout(timer);
@@ -115,7 +118,7 @@ function waitForAcknowledgement(socket: baileys.WASocket, id: string): Promise<v
         settle(attrs.error ? new Refusal(`O WhatsApp recusou a mensagem (${attrs.error}).`) : undefined);
     };
     const onClose = () => settle(lost('A conexão com o WhatsApp caiu durante o envio.'));
-    const timer = setTimeout(() => settle(lost('O WhatsApp não confirmou o envio.')), ACKNOWLEDGEMENT_LIMIT_MS);
+    const timer = setTimeout(() => settle(lost('O WhatsApp não confirmou o envio.')), limitMs);
     socket.ws.on('CB:ack,class:message', onAcknowledged);
     socket.ws.on('close', onClose);
   });

@@ -23,6 +23,7 @@ import { LABELS } from './transcription';
 /** What the greeting tells customers to write. */
 const FORGET_ME = 'excluir meus dados';
 const SHORTEST_PHONE = 5;
+const LONGEST_NAME = 60;
 const FILE_LIMIT_MS = 60_000;
 
 /** Keeps what a customer writes, shows it to the staff and has it answered. */
@@ -46,7 +47,7 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 function store({ address, name, type, text, writtenAt, file }: IncomingMessage, externalId: string) {
   const now = new Date();
-  const chat = openChat(address, name || UNNAMED, now);
+  const chat = openChat(address, readableName(name), now);
   // An old order isn't cooked hours later because the hub is back.
   const isLate = now.getTime() - writtenAt > STANDS_FOR_MS;
   const wantsToBeForgotten = plain(text.trim()) === FORGET_ME;
@@ -73,6 +74,10 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   else if (isLate) handOver(chat, 'O cliente escreveu enquanto o ZarnFood estava desligado.');
   return { chat, messageId };
 }
+
+/** People call themselves what they like: neither a page of letters nor text that runs backwards. */
+const readableName = (name = ''): string =>
+  [...name.replace(/[\p{Control}\p{Bidi_Control}]/gu, '').trim()].slice(0, LONGEST_NAME).join('') || UNNAMED;
 
 /** The customer's open conversation, or a new one. */
 function openChat(address: string, name: string, now: Date): Chat {

@@ -41,7 +41,8 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
       <CustomerAvatar name={nameOf(conversation)} />
       <div className="mr-auto min-w-0 flex-1 basis-32">
         <h2 className="truncate text-lg leading-6 font-bold">{nameOf(conversation)}</h2>
-        <p className="flex items-center gap-1.5">
+        {/* Beside three buttons there may be no room for the mark: it goes to a line that nobody sees. */}
+        <p className="flex h-5 flex-wrap items-center gap-x-1.5 overflow-hidden">
           <Badge tone={tone} className="h-5">
             {badge}
           </Badge>
