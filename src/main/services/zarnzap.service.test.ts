@@ -32,7 +32,7 @@ const { getSession } = await import('./ai/session');
 const { conversationService } = await import('./conversation.service');
 const { orderService } = await import('./order.service');
 const { restaurantService } = await import('./restaurant.service');
-const { checkInactivity } = await import('./whatsapp/attendance');
+const { attend, checkInactivity } = await import('./whatsapp/attendance');
 const { sendMenu } = await import('./whatsapp/menu-photos');
 const { zarnZapService } = await import('./zarnzap.service');
 
@@ -111,6 +111,17 @@ describe('a customer writes', () => {
     expect(answer!.text).toBe('Olá! O que você gostaria de pedir?');
     expect(chat()).toMatchObject({ status: 'bot', unreadCount: 2, externalId: `${phone}@s.whatsapp.net` });
     expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(7);
+  });
+
+  test('is greeted on from where a power cut stopped it', async () => {
+    const id = await greet();
+    const [question, , link] = stored();
+    db.delete(messages).where(eq(messages.id, link!.id)).run();
+    db.delete(aiSessions).run();
+    db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.id, question!.id)).run();
+    attend(id);
+    await isQuiet();
+    expect(heard().slice(2)).toEqual([link!.content]);
   });
 
   test('what is written while the attendant thinks makes the next turn', async () => {

@@ -120,9 +120,14 @@ const tellKitchen = (orderId: number): void =>
 /** Who writes without a name. */
 export const UNNAMED = 'Cliente WhatsApp';
 
+/** People call themselves what they like: neither a page of letters nor text that runs backwards. */
+export const readableName = (name = ''): string =>
+  /^.{0,60}/su.exec(name.replace(/[\p{Control}\p{Bidi_Control}]/gu, '').trim())![0] || UNNAMED;
+
 /** What the model has learnt of the customer in passing. */
-export function rememberCustomer({ id, name, addresses }: Customer, called: string | undefined, place: Place): void {
-  const isName = called !== undefined && called.length > 2 && called !== UNNAMED && called !== name;
+export function rememberCustomer({ id, name, addresses }: Customer, said: string | undefined, place: Place): void {
+  const called = readableName(said);
+  const isName = called.length > 2 && called !== UNNAMED && called !== name;
   const known = parseAddresses(addresses);
   const isNewPlace = Boolean(place?.street) && !isSame(place, deliveryAddress(known));
   if (!isName && !isNewPlace) return;

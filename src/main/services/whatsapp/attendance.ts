@@ -58,7 +58,7 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   if (!isGreeted(conversationId)) {
     loggerService.info('ZarnZap', 'Nova conversa detectada. Enviando saudação e cardápio automáticos...');
-    await sendGreetingAndMenu(chat);
+    await sendGreetingAndMenu(chat, first.id);
     // Where the attendant is switched off, the greeting is no answer: a person must see to it.
     if (isAttended) markAnswered(conversationId, first.id);
     return isAttended;

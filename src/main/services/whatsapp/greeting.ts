@@ -1,5 +1,8 @@
 import { APP_CONFIG } from '@main/config/app.config';
+import { db } from '@main/db';
 import { readSetting } from '@main/db/settings';
+import { messages } from '@shared/db/schema';
+import { and, eq, gt } from 'drizzle-orm';
 
 import { DEFAULT_BOT_NAME } from '../ai/context-builder';
 import { openSession, writeSession } from '../ai/session';
@@ -8,14 +11,28 @@ import { restaurantService } from '../restaurant.service';
 import { type Chat, say } from './chats';
 import { MENU_FOLLOWS, sendMenuPhotos } from './menu-photos';
 
-/** A new conversation begins with who answers, the menu and where else to order. */
-export async function sendGreetingAndMenu(chat: Chat): Promise<void> {
-  await say(chat, greetingText(chat));
-  if (readSetting('ai_menu_images').length > 0) {
-    await say(chat, MENU_FOLLOWS);
-    await sendMenuPhotos(chat, { content: '🖼 Cardápio', sentBy: 'bot' });
+const MENU_PHOTO = '🖼 Cardápio';
+
+/**
+ * A new conversation begins with who answers, the menu and where else to order. `answeredId` is the message that it
+ * answers: what was said since then, before the program ended, isn't said again.
+ */
+export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promise<void> {
+  const said = db
+    .select({ content: messages.content })
+    .from(messages)
+    .where(and(eq(messages.conversationId, chat.id), eq(messages.sentBy, 'bot'), gt(messages.id, answeredId)))
+    .all()
+    .map(({ content }) => content);
+  const sayOnce = async (text: string) => {
+    if (!said.includes(text)) await say(chat, text);
+  };
+  await sayOnce(greetingText(chat));
+  if (readSetting('ai_menu_images').length > 0 && !said.includes(MENU_PHOTO)) {
+    await sayOnce(MENU_FOLLOWS);
+    await sendMenuPhotos(chat, { content: MENU_PHOTO, sentBy: 'bot' });
   }
-  await say(chat, linkText());
+  await sayOnce(linkText());
   const { state } = openSession(chat.id);
   writeSession(chat.id, { state: { ...state, greeted: true } });
 }

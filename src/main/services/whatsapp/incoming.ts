@@ -8,7 +8,7 @@ import type { Customer } from '@shared/types/records';
 import { plain } from '@shared/utils/search';
 import { and, asc, eq, ne } from 'drizzle-orm';
 
-import { UNNAMED } from '../ai/order-taking';
+import { readableName, UNNAMED } from '../ai/order-taking';
 import { isGreeted } from '../ai/session';
 import { customerService } from '../customer.service';
 import { loggerService } from '../logger.service';
@@ -23,7 +23,6 @@ import { LABELS } from './transcription';
 /** What the greeting tells customers to write. */
 const FORGET_ME = 'excluir meus dados';
 const SHORTEST_PHONE = 5;
-const LONGEST_NAME = 60;
 const FILE_LIMIT_MS = 60_000;
 
 /** Keeps what a customer writes, shows it to the staff and has it answered. */
@@ -74,10 +73,6 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   else if (isLate) handOver(chat, 'O cliente escreveu enquanto o ZarnFood estava desligado.');
   return { chat, messageId };
 }
-
-/** People call themselves what they like: neither a page of letters nor text that runs backwards. */
-const readableName = (name = ''): string =>
-  [...name.replace(/[\p{Control}\p{Bidi_Control}]/gu, '').trim()].slice(0, LONGEST_NAME).join('') || UNNAMED;
 
 /** The customer's open conversation, or a new one. */
 function openChat(address: string, name: string, now: Date): Chat {
