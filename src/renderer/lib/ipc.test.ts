@@ -29,3 +29,12 @@ test.each([
   answerWith(body, status);
   await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).rejects.toThrow(message);
 });
+
+test('a browser sends its session with what it asks', async () => {
+  answerWith('null', 200);
+  await ipcClient.invoke('auth:checkOnboard');
+  expect(vi.mocked(fetch).mock.lastCall?.[1]).toMatchObject({
+    headers: { Authorization: 'Bearer the-token' },
+    body: '{"channel":"auth:checkOnboard","args":[]}',
+  });
+});

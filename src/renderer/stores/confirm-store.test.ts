@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+
+import { useConfirmStore } from './confirm-store';
+
+test('a question that a newer one replaces is answered no', async () => {
+  const { confirm, handleConfirm } = useConfirmStore.getState();
+  const first = confirm({ title: 'Excluir produto?' });
+  const second = confirm({ title: 'Excluir categoria?' });
+  handleConfirm();
+  expect(await Promise.all([first, second])).toEqual([false, true]);
+  expect(useConfirmStore.getState().isOpen).toBe(false);
+});
