@@ -1,2 +1,2 @@
-/** For the `ref` of a field that is opened to be typed into. */
-export const takeFocus = (field: HTMLElement | null): void => field?.focus();
+/** For the `ref` of a field or heading that comes up in place of what had the focus. */
+export const takeFocus = (element: HTMLElement | null): void => element?.focus();

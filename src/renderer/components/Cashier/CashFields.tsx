@@ -1,3 +1,4 @@
+import { takeFocus } from '@renderer/lib/take-focus';
 import { Field, MoneyInput, Select, TextArea, TextInput } from '@renderer/ui';
 import type { CashCategory, CountedMoney } from '@shared/channels/cash';
 import { sumMoney } from '@shared/utils/money';
@@ -28,19 +29,22 @@ interface CashFieldsProps {
   onEnter: (changes: Partial<CashEntries>) => void;
 }
 
-/** The fields come up in place of the keypad, which had the focus. */
-const focus = (field: HTMLInputElement | null) => field?.focus();
-
 export const FloatField = ({ entries, onEnter }: CashFieldsProps) => (
   <Field label="Fundo de Troco (R$)" hint="Informe quanto em dinheiro há na gaveta no momento da abertura.">
-    <MoneyInput ref={focus} size="lg" nullable value={entries.amount} onChange={(amount) => onEnter({ amount })} />
+    <MoneyInput ref={takeFocus} size="lg" nullable value={entries.amount} onChange={(amount) => onEnter({ amount })} />
   </Field>
 );
 
 export const MovementFields = ({ entries, categories, onEnter }: CashFieldsProps) => (
   <>
     <Field label="Valor (R$)">
-      <MoneyInput ref={focus} size="lg" nullable value={entries.amount} onChange={(amount) => onEnter({ amount })} />
+      <MoneyInput
+        ref={takeFocus}
+        size="lg"
+        nullable
+        value={entries.amount}
+        onChange={(amount) => onEnter({ amount })}
+      />
     </Field>
     <Field label="Categoria">
       <Select
@@ -81,7 +85,7 @@ export const CountFields = ({ entries: { counted, notes }, onEnter }: CashFields
     {COUNTED.map(({ name, label }, index) => (
       <Field key={name} label={label}>
         <MoneyInput
-          ref={index === 0 ? focus : undefined}
+          ref={index === 0 ? takeFocus : undefined}
           onKeyDown={goOn}
           nullable
           value={counted[name] || null}

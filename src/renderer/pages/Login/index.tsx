@@ -3,6 +3,7 @@ import { BrandPanel } from '@renderer/components/shared/BrandPanel';
 import { errorText } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useReturnPath } from '@renderer/lib/sign-in';
+import { takeFocus } from '@renderer/lib/take-focus';
 import { useTakesLong } from '@renderer/lib/useTakesLong';
 import { useAuthStore } from '@renderer/stores/auth-store';
 import { Button, Checkbox, Field, IconButton, Notice, Spinner, TextInput, toast } from '@renderer/ui';
@@ -42,8 +43,6 @@ export default function LoginPage() {
     </main>
   );
 }
-
-const focusOnOpen = (input: HTMLElement | null) => input?.focus();
 
 function SignInForm() {
   const { invoke } = useIpc();
@@ -99,7 +98,7 @@ function SignInForm() {
           type="email"
           name="email"
           autoComplete="username"
-          ref={focusOnOpen}
+          ref={takeFocus}
           required
           icon={Mail}
           placeholder="operador@restaurante.com.br"

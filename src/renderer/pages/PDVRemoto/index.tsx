@@ -1,13 +1,12 @@
 import mark from '@renderer/assets/mark.svg';
 import { errorText } from '@renderer/lib/errors';
 import { useReturnPath } from '@renderer/lib/sign-in';
+import { takeFocus } from '@renderer/lib/take-focus';
 import { useAuthStore } from '@renderer/stores/auth-store';
 import { Button, Field, Notice, TextInput, usePending } from '@renderer/ui';
 import { type ApiError, COMANDA_API_BASE, type SignedInWaiter } from '@shared/waiter-api';
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
-
-const focusOnOpen = (input: HTMLElement | null) => input?.focus();
 
 /** Signs a team member in to the screens in a browser, and leads on to the one that was asked for. */
 export default function RemotePosLoginPage() {
@@ -51,7 +50,7 @@ export default function RemotePosLoginPage() {
               placeholder="••••"
               maxLength={8}
               required
-              ref={focusOnOpen}
+              ref={takeFocus}
               value={pin}
               onChange={setPin}
             />

@@ -1,11 +1,10 @@
 import type { CartLine } from '@renderer/components/Sale/cart';
 import { cn, formatCurrency } from '@renderer/lib';
+import { takeFocus } from '@renderer/lib/take-focus';
 import { IconButton, NumberInput, TextInput } from '@renderer/ui';
 import { lineTotal } from '@shared/utils/order-totals';
 import { Check, StickyNote, Trash2, X } from 'lucide-react';
 import { useState } from 'react';
-
-import { takeFocus } from '../take-focus';
 
 interface CartItemProps {
   line: CartLine;

@@ -1,7 +1,7 @@
+import { takeFocus } from '@renderer/lib/take-focus';
 import { IconButton, TextInput } from '@renderer/ui';
 import { SendHorizontal, X } from 'lucide-react';
 
-import { takeFocus } from '../take-focus';
 import { FilePicture } from './FilePicture';
 
 interface PendingFileProps {

@@ -2,13 +2,12 @@ import { findProducts } from '@renderer/components/Sale/find-products';
 import { ProductPicture } from '@renderer/components/Sale/ProductPicture';
 import { formatCurrency, useRequest } from '@renderer/lib';
 import { moveFocus } from '@renderer/lib/arrow-keys';
+import { takeFocus } from '@renderer/lib/take-focus';
 import { EmptyState, IconButton, Loaded, SearchInput } from '@renderer/ui';
 import type { ProductSummary } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { PackageSearch, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
-
-import { takeFocus } from '../take-focus';
 
 interface ProductPickerProps {
   onSelect: (product: ProductSummary) => unknown;

@@ -1,3 +1,4 @@
+import { takeFocus } from '@renderer/lib/take-focus';
 import type { ReactNode } from 'react';
 
 interface StepProps {
@@ -10,16 +11,13 @@ interface StepProps {
   children?: ReactNode;
 }
 
-/** The last step's button is gone, and with it the focus. */
-const focusOnOpen = (heading: HTMLElement | null) => heading?.focus();
-
 /** What all steps of the wizard look like. */
 export function Step({ title, description, action, footer, children }: StepProps) {
   return (
     <section aria-label={title}>
       <header className="mb-6 flex flex-wrap items-end justify-between gap-3">
         <div className="min-w-0 flex-1 basis-72">
-          <h1 ref={focusOnOpen} tabIndex={-1} className="text-2xl font-bold text-balance outline-none">
+          <h1 ref={takeFocus} tabIndex={-1} className="text-2xl font-bold text-balance outline-none">
             {title}
           </h1>
           {description && <p className="text-muted mt-1.5 text-pretty">{description}</p>}
