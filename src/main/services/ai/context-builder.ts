@@ -8,6 +8,7 @@ import { messages, orders } from '@shared/db/schema';
 import type { Customer, Restaurant } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { parseAddresses } from '@shared/utils/addresses';
+import { isFinalStatus } from '@shared/utils/status.utils';
 import { and, desc, eq, notInArray } from 'drizzle-orm';
 
 import { orderService } from '../order.service';
@@ -79,7 +80,7 @@ export function findActiveOrder(customerId: number): ActiveOrder | null {
     .limit(1)
     .get();
   const order = latest && orderService.getOrder(latest.id);
-  if (!order || order.status === 'delivered' || order.status === 'cancelled') return null;
+  if (!order || isFinalStatus(order.status)) return null;
   return { ...order, isEditable: order.isAi && order.paymentStatus !== 'paid' && EDITABLE.includes(order.status) };
 }
 

@@ -13,3 +13,9 @@ export const listOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element)).catch([]);
 /** For what an order is nothing without. */
 export const someOf = <Schema extends z.ZodType>(element: Schema) => z.preprocess(recordsOf, z.array(element).min(1));
+/** For a menu, which is read whole or not at all: what stands in it may be changed there. */
+export const wholeList = <Schema extends z.ZodType>(element: Schema) =>
+  z
+    .array(element)
+    .nullish()
+    .transform((list) => list ?? []);

@@ -15,8 +15,8 @@ import {
 } from '@renderer/ui';
 import type { InventoryProduct, RecipeLine } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
-import type { Product } from '@shared/types/records';
 import { mentions } from '@shared/utils/search';
+import { referenceCost } from '@shared/utils/stock';
 import { Save, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 
@@ -72,8 +72,6 @@ const toLine = ({ ingredientId, ingredient, unit, quantity, unitCost, notes }: R
 
 const sumCosts = (lines: readonly Pick<Line, 'quantity' | 'unitCost'>[]) =>
   lines.reduce((cost, { quantity, unitCost }) => cost + quantity * unitCost, 0);
-
-const referenceCost = ({ avgCostPrice, costPrice }: Product) => avgCostPrice || costPrice;
 
 interface RecipeFormProps extends RecipeEditorProps {
   ingredients: InventoryProduct[];

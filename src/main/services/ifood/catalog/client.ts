@@ -4,6 +4,7 @@ import { z } from 'zod';
 
 import { loggerService } from '../../logger.service';
 import type { Picture } from '../../marketplaces/catalogue/pictures';
+import { wholeList } from '../../marketplaces/fields';
 import { getIntegration } from '../access';
 import { askIfood, type IFoodAnswer, path, type Question } from '../api';
 import type { Availability, IFoodItemPayload } from './item-payload';
@@ -15,11 +16,6 @@ export const NOT_PAIRED = 'ifood_not_paired';
 const optional = z.string().nullish().catch(null);
 const amount = z.number().nonnegative().nullish().catch(null);
 const limit = z.number().int().nonnegative().nullish().catch(null);
-const listOf = <Item extends z.ZodType>(item: Item) =>
-  z
-    .array(item)
-    .nullish()
-    .transform((list) => list ?? []);
 
 const option = z.object({
   name: z.string(),
@@ -36,9 +32,9 @@ const item = z.object({
   productId: optional,
   imagePath: optional,
   price: z.object({ value: amount, originalValue: amount }).nullish().catch(null),
-  optionGroups: listOf(z.object({ name: z.string(), min: limit, max: limit, options: listOf(option) })),
+  optionGroups: wholeList(z.object({ name: z.string(), min: limit, max: limit, options: wholeList(option) })),
 });
-const category = z.object({ id: z.string().min(1), name: z.string(), status: optional, items: listOf(item) });
+const category = z.object({ id: z.string().min(1), name: z.string(), status: optional, items: wholeList(item) });
 
 export type IFoodCategory = z.output<typeof category>;
 export type IFoodItem = z.output<typeof item>;

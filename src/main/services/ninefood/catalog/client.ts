@@ -2,6 +2,7 @@ import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
 import { Turns } from '../../marketplaces/catalogue/turns';
+import { wholeList } from '../../marketplaces/fields';
 import { askNinefood, refusedBy, tellNinefood } from '../api';
 import type { buildGroup, buildMenu, buildOption } from './payload';
 
@@ -46,15 +47,10 @@ const optional = z.string().nullish().catch(null);
 const count = z.coerce.number().int().nonnegative().nullish().catch(null);
 const cents = z.coerce.number().nonnegative().nullish().catch(null);
 const id = z.union([z.string(), z.number()]).transform(String);
-const listOf = <Item extends z.ZodType>(item: Item) =>
-  z
-    .array(item)
-    .nullish()
-    .transform((list) => list ?? []);
 
 const menu = z.object({
-  categories: listOf(z.object({ app_category_id: id, category_name: z.string(), app_item_ids: listOf(id) })),
-  items: listOf(
+  categories: wholeList(z.object({ app_category_id: id, category_name: z.string(), app_item_ids: wholeList(id) })),
+  items: wholeList(
     z.object({
       app_item_id: id,
       item_name: z.string(),
@@ -63,16 +59,16 @@ const menu = z.object({
       head_img: optional,
       status: z.unknown(),
       is_sold_separately: z.unknown(),
-      app_modifier_group_ids: listOf(id),
+      app_modifier_group_ids: wholeList(id),
     }),
   ),
-  modifier_groups: listOf(
+  modifier_groups: wholeList(
     z.object({
       app_modifier_group_id: id,
       modifier_group_name: z.string(),
       quantity_min_permitted: count,
       quantity_max_permitted: count,
-      app_mg_items: listOf(z.object({ app_item_id: id, price: cents })),
+      app_mg_items: wholeList(z.object({ app_item_id: id, price: cents })),
     }),
   ),
 });
