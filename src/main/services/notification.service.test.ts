@@ -46,6 +46,12 @@ test.each([
   ]);
 });
 
+test('an order of 99Food rings as one of iFood: it has no sound of its own', () => {
+  const announced = recordAnnouncements();
+  notificationsService.notifyNewOrder({ ...ORDER, source: '99food' });
+  expect(announced[0]).toMatchObject({ payload: { data: { source: '99food' }, sound: 'new_order_ifood' } });
+});
+
 test('forty orders at once are two notices', () => {
   for (let id = 1; id <= 40; id++) notificationsService.notifyNewOrder({ ...ORDER, id });
   vi.runAllTimers();

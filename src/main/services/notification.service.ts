@@ -31,6 +31,9 @@ const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: 
   }),
 };
 
+/** Both marketplaces ring alike. */
+const soundOf = (source: string): string => `new_order_${source === '99food' ? 'ifood' : source}`;
+
 /**
  * Raises the back end's alerts as the user wants them. An alert accompanies something that is done already, so none
  * of its failures reaches the caller.
@@ -69,7 +72,7 @@ export class NotificationsService {
         silent: !sounds && !force,
       });
     }
-    const sound = force || (sounds && events.newOrder) ? `new_order_${source}` : null;
+    const sound = force || (sounds && events.newOrder) ? soundOf(source) : null;
     announce('notification:new', { type: 'new_order', data: { id, source, total }, sound });
     announce('order:new', { orderId: id, id, source, total });
   }
