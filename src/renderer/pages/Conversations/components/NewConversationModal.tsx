@@ -1,6 +1,7 @@
+import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { errorText } from '@renderer/lib';
 import { useConversationStore } from '@renderer/stores/conversation-store';
-import { Button, Dialog, Field, Notice, TextInput, usePending } from '@renderer/ui';
+import { Field, Notice, TextInput } from '@renderer/ui';
 import { Phone, UserRound } from 'lucide-react';
 import { useState } from 'react';
 
@@ -11,8 +12,7 @@ export function NewConversationModal({ onClose }: { onClose: () => void }) {
   const [name, setName] = useState('');
   const [failure, setFailure] = useState('');
 
-  const [starting, start] = usePending(async () => {
-    if (!phone) return;
+  async function start() {
     setFailure('');
     try {
       await startConversation(phone, name);
@@ -21,48 +21,42 @@ export function NewConversationModal({ onClose }: { onClose: () => void }) {
       console.error('Failed to start conversation', error);
       setFailure(errorText(error));
     }
-  });
+  }
 
   return (
-    <Dialog
+    <RecordDialog
       size="sm"
       title="Iniciar Nova Conversa"
+      submitLabel="Iniciar Conversa"
+      savingLabel="Iniciando..."
+      disabled={!phone}
       onClose={onClose}
       onSubmit={start}
-      busy={starting}
-      footer={
-        <>
-          <Button onClick={onClose} disabled={starting}>
-            Cancelar
-          </Button>
-          <Button type="submit" variant="primary" disabled={!phone || starting}>
-            {starting ? 'Iniciando...' : 'Iniciar Conversa'}
-          </Button>
-        </>
-      }
     >
-      <div className="space-y-4">
-        <Field label="Telefone (WhatsApp)" required>
-          <TextInput
-            type="tel"
-            icon={Phone}
-            value={phone}
-            onChange={setPhone}
-            placeholder="Ex: 21999999999"
-            autoComplete="off"
-          />
-        </Field>
-        <Field label="Nome do Cliente (Opcional)">
-          <TextInput
-            icon={UserRound}
-            value={name}
-            onChange={setName}
-            placeholder="Ex: Marina Duarte"
-            autoComplete="off"
-          />
-        </Field>
-        {failure && <Notice tone="danger">{failure}</Notice>}
-      </div>
-    </Dialog>
+      {() => (
+        <div className="space-y-4">
+          <Field label="Telefone (WhatsApp)" required>
+            <TextInput
+              type="tel"
+              icon={Phone}
+              value={phone}
+              onChange={setPhone}
+              placeholder="Ex: 21999999999"
+              autoComplete="off"
+            />
+          </Field>
+          <Field label="Nome do Cliente (Opcional)">
+            <TextInput
+              icon={UserRound}
+              value={name}
+              onChange={setName}
+              placeholder="Ex: Marina Duarte"
+              autoComplete="off"
+            />
+          </Field>
+          {failure && <Notice tone="danger">{failure}</Notice>}
+        </div>
+      )}
+    </RecordDialog>
   );
 }

@@ -1,5 +1,6 @@
+import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { orToast, useIpc } from '@renderer/lib';
-import { Button, Dialog, Field, Select, TextInput, toast, usePending } from '@renderer/ui';
+import { Field, Select, TextInput, toast } from '@renderer/ui';
 import type { TeamMember } from '@shared/channels/comanda';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { StaffRole } from '@shared/types/values';
@@ -33,7 +34,7 @@ export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalPro
   const [active, setActive] = useState(member?.active ?? true);
   const firstField = useRef<HTMLInputElement>(null);
 
-  const [saving, save] = usePending(async () => {
+  async function save() {
     if (!name.trim() || (!member && !pin)) return toast.error('Nome e PIN são obrigatórios');
     const data = { name, role, active };
     const request = member
@@ -43,53 +44,46 @@ export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalPro
     toast.success(member ? 'Membro da equipe atualizado' : 'Membro adicionado');
     onClose();
     await onSaved();
-  });
+  }
 
   return (
-    <Dialog
+    <RecordDialog
       title={member ? 'Editar Acesso' : 'Novo Acesso'}
+      submitLabel="Salvar Acesso"
+      savingLabel="Salvando..."
+      initialFocus={firstField}
       onClose={onClose}
       onSubmit={save}
-      busy={saving}
-      initialFocus={firstField}
-      footer={
-        <>
-          <Button onClick={onClose} disabled={saving}>
-            Cancelar
-          </Button>
-          <Button type="submit" variant="primary" disabled={saving}>
-            {saving ? 'Salvando...' : 'Salvar Acesso'}
-          </Button>
-        </>
-      }
     >
-      <div className="space-y-4">
-        <Field label="Nome do Colaborador">
-          <TextInput ref={firstField} value={name} onChange={setName} placeholder="Ex: João da Silva" />
-        </Field>
-        <Field
-          label="PIN de Acesso"
-          hint={member && !pin && 'O PIN não será alterado a menos que você digite um novo.'}
-        >
-          <TextInput
-            type="password"
-            inputMode="numeric"
-            // The browser would fill in the manager's own password.
-            autoComplete="new-password"
-            value={pin}
-            onChange={setPin}
-            placeholder={member ? 'Digite apenas para alterar...' : 'Ex: 1234'}
-          />
-        </Field>
-        <div className="grid gap-4 sm:grid-cols-2">
-          <Field label="Cargo">
-            <Select options={ROLES} value={role} onChange={setRole} />
+      {() => (
+        <div className="space-y-4">
+          <Field label="Nome do Colaborador">
+            <TextInput ref={firstField} value={name} onChange={setName} placeholder="Ex: João da Silva" />
           </Field>
-          <Field label="Status">
-            <Select options={STATUSES} value={active} onChange={setActive} />
+          <Field
+            label="PIN de Acesso"
+            hint={member && !pin && 'O PIN não será alterado a menos que você digite um novo.'}
+          >
+            <TextInput
+              type="password"
+              inputMode="numeric"
+              // The browser would fill in the manager's own password.
+              autoComplete="new-password"
+              value={pin}
+              onChange={setPin}
+              placeholder={member ? 'Digite apenas para alterar...' : 'Ex: 1234'}
+            />
           </Field>
+          <div className="grid gap-4 sm:grid-cols-2">
+            <Field label="Cargo">
+              <Select options={ROLES} value={role} onChange={setRole} />
+            </Field>
+            <Field label="Status">
+              <Select options={STATUSES} value={active} onChange={setActive} />
+            </Field>
+          </div>
         </div>
-      </div>
-    </Dialog>
+      )}
+    </RecordDialog>
   );
 }

@@ -1,10 +1,9 @@
+import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { Field, MoneyInput, NumberInput, Select, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Category, Product } from '@shared/types/records';
 import { useState } from 'react';
-
-import { RecordDialog } from './RecordDialog';
 
 const UNITS = [
   { value: 'kg', label: 'kg (Quilograma)' },

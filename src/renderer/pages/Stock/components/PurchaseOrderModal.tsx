@@ -1,3 +1,4 @@
+import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { ProductSearch } from '@renderer/components/Stock/ProductSearch';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
 import {
@@ -25,7 +26,6 @@ import { useState } from 'react';
 import { isFound } from '../inventory-filters';
 import { supplierOption, useSuppliers } from '../useSuppliers';
 import { CostInput } from './CostInput';
-import { RecordDialog } from './RecordDialog';
 
 type Line = NewPurchase['items'][number];
 

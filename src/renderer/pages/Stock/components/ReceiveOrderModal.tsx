@@ -1,3 +1,4 @@
+import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { cn, orToast, useIpc, useRequest } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
 import { Button, Cell, Field, HeadCell, NumberInput, TableFrame, TableHead, TableRow, toast } from '@renderer/ui';
@@ -8,7 +9,6 @@ import { CopyCheck, Link, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 
 import { CostInput } from './CostInput';
-import { RecordDialog } from './RecordDialog';
 
 type Line = PurchaseOrderDetails['items'][number];
 /** By the line's id; what isn't here is as it was ordered. */

@@ -1,3 +1,4 @@
+import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { Field, Select, TextInput, toast } from '@renderer/ui';
 import type { StockCount } from '@shared/channels/stock';
@@ -5,7 +6,6 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';
 
 import type { InventoryPart } from '../inventory-filters';
-import { RecordDialog } from './RecordDialog';
 
 const PARTS: { value: InventoryPart | null; label: string }[] = [
   { value: null, label: 'Qualquer Tipo (Insumos + Bebidas)' },

@@ -1,3 +1,4 @@
+import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { cn, orToast, useIpc } from '@renderer/lib';
 import { Field, NumberInput, Select, TextArea, toast } from '@renderer/ui';
 import { STOCK_ADJUSTMENT_CATEGORIES } from '@shared/schemas/stock';
@@ -7,7 +8,6 @@ import { formatDecimal, roundQuantity } from '@shared/utils/stock';
 import { useState } from 'react';
 
 import { ADJUSTMENT_CATEGORY_LABELS, PRODUCT_TYPE_BADGES } from '../labels';
-import { RecordDialog } from './RecordDialog';
 
 const CATEGORIES = STOCK_ADJUSTMENT_CATEGORIES.map((value) => ({ value, label: ADJUSTMENT_CATEGORY_LABELS[value] }));
 

@@ -1,11 +1,10 @@
+import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { Field, TextInput, type TextInputProps, toast } from '@renderer/ui';
 import { isEmail } from '@shared/schemas/fields';
 import type { NewSupplier } from '@shared/schemas/purchasing';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';
-
-import { RecordDialog } from './RecordDialog';
 
 type FieldName = keyof NewSupplier;
 interface SupplierField extends Pick<TextInputProps, 'type' | 'maxLength'> {

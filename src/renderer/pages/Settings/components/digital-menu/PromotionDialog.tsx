@@ -1,4 +1,5 @@
-import { Button, Dialog, toast, usePending } from '@renderer/ui';
+import { RecordDialog } from '@renderer/components/shared/RecordDialog';
+import { toast } from '@renderer/ui';
 import type { ReactNode } from 'react';
 
 interface PromotionDialogProps {
@@ -13,26 +14,14 @@ interface PromotionDialogProps {
   children: ReactNode;
 }
 
-export function PromotionDialog({ title, submitLabel, problem, onCreate, onClose, children }: PromotionDialogProps) {
-  const [saving, save] = usePending(() => (problem ? void toast.error(problem) : onCreate()));
+export function PromotionDialog({ problem, onCreate, children, ...dialog }: PromotionDialogProps) {
   return (
-    <Dialog
-      title={title}
-      onClose={onClose}
-      onSubmit={save}
-      busy={saving}
-      footer={
-        <>
-          <Button onClick={onClose} disabled={saving}>
-            Cancelar
-          </Button>
-          <Button type="submit" variant="primary" disabled={saving}>
-            {saving ? 'Salvando...' : submitLabel}
-          </Button>
-        </>
-      }
+    <RecordDialog
+      {...dialog}
+      savingLabel="Salvando..."
+      onSubmit={() => (problem ? void toast.error(problem) : onCreate())}
     >
-      <div className="grid gap-5 sm:grid-cols-2">{children}</div>
-    </Dialog>
+      {() => <div className="grid gap-5 sm:grid-cols-2">{children}</div>}
+    </RecordDialog>
   );
 }
