@@ -116,3 +116,13 @@ test('what WhatsApp doesn’t take keeps its text and its reason until it is sen
   expect(answers().filter((text) => text === 'Seu pedido está pronto')).toHaveLength(1);
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
+
+test('a file goes out with its caption, and what is half written stays as it is', async () => {
+  await message().fill('Pode vir');
+  const [chooser] = await Promise.all([page.waitForFileChooser(), press('Anexar arquivo')]);
+  await chooser.accept([import.meta.filename]);
+  await page.locator('::-p-aria([name="Legenda (opcional)"])').fill('A nota');
+  await page.keyboard.press('Enter');
+  await answered('A nota');
+  expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
+});

@@ -113,7 +113,7 @@ describe('a customer writes', () => {
     expect(announced.filter(({ event }) => event === 'message:received')).toHaveLength(7);
   });
 
-  test('is greeted on from where a power cut stopped it', async () => {
+  test('is greeted on from where a power cut stopped it, and later as somebody known', async () => {
     const id = await greet();
     const [question, , link] = stored();
     db.delete(messages).where(eq(messages.id, link!.id)).run();
@@ -122,6 +122,11 @@ describe('a customer writes', () => {
     attend(id);
     await isQuiet();
     expect(heard().slice(2)).toEqual([link!.content]);
+
+    conversationService.clearSession(id); // as after a sale
+    whatsapp.write(phone, { text: 'Obrigada!' });
+    await vi.waitFor(() => expect(heard()).toHaveLength(5), 5000);
+    expect(heard()[3]).toBe('Olá Bia! 👋 Que bom falar com você novamente!');
   });
 
   test('what is written while the attendant thinks makes the next turn', async () => {

@@ -2,7 +2,7 @@ import { APP_CONFIG } from '@main/config/app.config';
 import { db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { messages } from '@shared/db/schema';
-import { and, eq, gt } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 
 import { DEFAULT_BOT_NAME } from '../ai/context-builder';
 import { openSession, writeSession } from '../ai/session';
@@ -18,16 +18,19 @@ const MENU_PHOTO = '🖼 Cardápio';
  * answers: what was said since then, before the program ended, isn't said again.
  */
 export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promise<void> {
-  const said = db
-    .select({ content: messages.content })
+  const { customer, createdAt } = chat;
+  const answers = db
+    .select({ id: messages.id, content: messages.content })
     .from(messages)
-    .where(and(eq(messages.conversationId, chat.id), eq(messages.sentBy, 'bot'), gt(messages.id, answeredId)))
-    .all()
-    .map(({ content }) => content);
+    .where(and(eq(messages.conversationId, chat.id), eq(messages.direction, 'out')))
+    .all();
+  const said = answers.filter(({ id }) => id > answeredId).map(({ content }) => content);
+  // A customer's first message makes both.
+  const isKnown = customer.createdAt !== createdAt || answers.some(({ id }) => id < answeredId);
   const sayOnce = async (text: string) => {
     if (!said.includes(text)) await say(chat, text);
   };
-  await sayOnce(greetingText(chat));
+  await sayOnce(isKnown ? `Olá ${customer.name}! 👋 Que bom falar com você novamente!` : firstGreeting());
   if (readSetting('ai_menu_images').length > 0 && !said.includes(MENU_PHOTO)) {
     await sayOnce(MENU_FOLLOWS);
     await sendMenuPhotos(chat, { content: MENU_PHOTO, sentBy: 'bot' });
@@ -37,9 +40,7 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
   writeSession(chat.id, { state: { ...state, greeted: true } });
 }
 
-function greetingText({ customer, createdAt }: Chat): string {
-  // Their first message made both.
-  if (customer.createdAt !== createdAt) return `Olá ${customer.name}! 👋 Que bom falar com você novamente!`;
+function firstGreeting(): string {
   const botName = readSetting('ai_bot_name') || DEFAULT_BOT_NAME;
   const restaurant = restaurantService.get()?.name || 'ZarnFood';
   return [

@@ -1,6 +1,7 @@
 import { takeFocus } from '@renderer/lib/take-focus';
 import { IconButton, TextInput } from '@renderer/ui';
 import { SendHorizontal, X } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
 
 import { FilePicture } from './FilePicture';
 
@@ -14,6 +15,13 @@ interface PendingFileProps {
 
 /** A chosen file before it is sent. */
 export function PendingFile({ file, caption, onCaption, onSend, onDiscard }: PendingFileProps) {
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    // The next answer's field gets the focus, and would get the line break too.
+    event.preventDefault();
+    onSend();
+  }
+
   return (
     <div className="border-line bg-sunken flex items-center gap-3 border-b p-2">
       <FilePicture file={file} alt="" className="size-16 shrink-0 rounded-md object-cover" />
@@ -28,7 +36,7 @@ export function PendingFile({ file, caption, onCaption, onSend, onDiscard }: Pen
           placeholder="Legenda (opcional)"
           value={caption}
           onChange={onCaption}
-          onKeyDown={(event) => event.key === 'Enter' && onSend()}
+          onKeyDown={onKeyDown}
           autoComplete="off"
         />
       </div>
