@@ -70,12 +70,12 @@ export function validateOrderStock(lines: SoldLine[]): StockCheck {
 
 /** What a sold line takes from stock: the product, or its recipe's ingredients. */
 function portionsOf({ productId, quantity }: SoldLine): TakenPortion[] {
-  if (!productId || !findProduct(productId)?.manageStock) return [];
-  const recipe = statements().findRecipe.all({ productId });
-  if (recipe.length === 0) return [{ productId, quantity }];
-  return recipe.map((line) => ({
-    productId: line.ingredientId,
-    quantity: line.quantity * quantity,
-    parentProductId: productId,
-  }));
+  if (!productId) return [];
+  return statements()
+    .findPortions.all({ productId })
+    .map(({ ingredientId, amount }) =>
+      ingredientId === null
+        ? { productId, quantity }
+        : { productId: ingredientId, quantity: amount! * quantity, parentProductId: productId },
+    );
 }

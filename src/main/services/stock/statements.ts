@@ -45,10 +45,12 @@ const prepare = () => ({
     .where(eq(orderItems.orderId, placeholder('orderId')))
     .orderBy(asc(orderItems.id))
     .prepare(),
-  findRecipe: db
-    .select({ ingredientId: productRecipes.ingredientId, quantity: productRecipes.quantity })
-    .from(productRecipes)
-    .where(eq(productRecipes.productId, placeholder('productId')))
+  /** Nothing of a product that isn't counted; without a recipe, one row that names no ingredient. */
+  findPortions: db
+    .select({ ingredientId: productRecipes.ingredientId, amount: productRecipes.quantity })
+    .from(products)
+    .leftJoin(productRecipes, eq(productRecipes.productId, products.id))
+    .where(and(eq(products.id, placeholder('productId')), products.manageStock))
     .orderBy(asc(productRecipes.sortOrder), asc(productRecipes.id))
     .prepare(),
   findOutdatedRecipe: db
