@@ -25,7 +25,6 @@ export function enqueueSync(
   { except }: { except?: SyncPlatform } = {},
 ): void {
   const platforms = getActivePlatforms().filter((platform) => platform !== except);
-  const pushToQueue = prepareQueue();
   for (const entityId of [entityIds].flat()) {
     if (entityType === 'product' && action === 'upsert' && isIngredient(entityId)) continue;
     for (const platform of platforms) {
@@ -43,7 +42,7 @@ const isIngredient = (productId: number): boolean =>
     .get() !== undefined;
 
 /** What only the web menu shows has changed: the restaurant's own data, its coupons, its fees. */
-export const enqueueWebMenu = (): void => prepareQueue()('digital_menu', { entityType: 'all', entityId: 0 }, 'upsert');
+export const enqueueWebMenu = (): void => pushToQueue('digital_menu', { entityType: 'all', entityId: 0 }, 'upsert');
 
 /** The web menu is always told: whether it is paused is its own matter. */
 function getActivePlatforms(): SyncPlatform[] {
@@ -88,10 +87,23 @@ const getProductIdForExtraItem = (itemId: number) =>
     .where(eq(extraGroupItems.id, itemId))
     .all();
 
+function pushToQueue(platform: SyncPlatform, { entityType, entityId }: Target, action: SyncAction): void {
+  try {
+    const productId = entityType === 'product' ? entityId : null;
+    upsert ??= prepareUpsert();
+    upsert.run({ platform, entityType, entityId, action, productId });
+  } catch (error) {
+    loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
+  }
+}
+
+/** Put together at the first edit: the tables don't exist before the migrations, and it takes longer than to run it. */
+let upsert: ReturnType<typeof prepareUpsert> | undefined;
+
 /** Each further change of a target waits again from the start, so that a burst of edits is sent once. */
-function prepareQueue() {
+function prepareUpsert() {
   const scheduledFor = sql`datetime('now', '+5 seconds')`;
-  const upsert = db
+  return db
     .insert(menuSyncQueue)
     .values({
       platform: sql.placeholder('platform'),
@@ -115,13 +127,4 @@ function prepareQueue() {
       },
     })
     .prepare();
-
-  return function pushToQueue(platform: SyncPlatform, { entityType, entityId }: Target, action: SyncAction): void {
-    try {
-      const productId = entityType === 'product' ? entityId : null;
-      upsert.run({ platform, entityType, entityId, action, productId });
-    } catch (error) {
-      loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
-    }
-  };
 }
