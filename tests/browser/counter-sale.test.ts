@@ -118,8 +118,8 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
 
   // By finger: a drink, which is ready at once, and its customer goes away.
   await open('/pos');
-  // Looked for at each frame: a screen that was drawn at one stroke and then rests is at times missed otherwise.
-  await (await page.waitForSelector('::-p-text(Cola)', { visible: true }))!.click();
+  // A notice of the last sale may still name it.
+  await page.locator('[data-tile] ::-p-text(Cola)').click();
   await press('RECEBER E FINALIZAR');
   await page.locator('::-p-aria([name="Pix"][role="radio"])').click();
   await press('Confirmar Recebimento');
