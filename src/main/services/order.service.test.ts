@@ -329,6 +329,14 @@ describe('money that is taken after a shift has ended', () => {
     expect([expected(evening.id), expected(night.id)]).toEqual([35, 0]);
   });
 
+  test('waits for a register to be open: the shift that was counted expects no more', () => {
+    const { orderId: id } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
+    cashierService.closeSession(counted);
+    expect(() => orderService.payOrder({ id, paymentMethod: 'cash' })).toThrow('CAIXA_FECHADO');
+    expect(storedOrder(id).paymentStatus).toBe('pending');
+    expect(expected(restaurant.session.id)).toBe(0);
+  });
+
   test('is taken once, when two terminals take it', () => {
     const { orderId: id } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     orderService.payOrder({ id, paymentMethod: 'pix', onlyIfPending: true });

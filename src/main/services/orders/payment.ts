@@ -52,11 +52,11 @@ export function payOrder(request: PayOrderRequest): void {
   });
 }
 
-/** The one that is open now takes the money, also for an order of an earlier shift or of a marketplace. */
+/**
+ * The one that is open now takes the money, also for an order of an earlier shift or of a marketplace. With none open
+ * the payment is refused: a shift that was counted must not expect more afterwards.
+ */
 function drawerFor({ paymentStatus, cashSessionId }: Order): number | null {
   const isCountedAlready = paymentStatus === 'paid' && cashSessionId !== null;
-  return isCountedAlready ? cashSessionId : (openSessionId() ?? cashSessionId);
+  return isCountedAlready ? cashSessionId : (cashierService.ensureOpenSession('counter')?.id ?? cashSessionId);
 }
-
-const openSessionId = (): number | null =>
-  cashierService.isCashControlEnabled() ? (cashierService.getCurrentSession()?.id ?? null) : null;

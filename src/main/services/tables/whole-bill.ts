@@ -1,6 +1,5 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
-import { cashierService } from '@main/services/cashier.service';
 import { loggerService } from '@main/services/logger.service';
 import { orderService } from '@main/services/order.service';
 import { Refusal } from '@main/utils/errors';
@@ -21,8 +20,6 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
   const { tableNumber, paymentMethod, serviceFee, ...payment } = readInput(billClosing, request);
   return transaction(() => {
     const bill = requireOpenBill(tableNumber);
-    // No drawer would expect the money.
-    cashierService.ensureOpenSession('counter');
     const due = sumMoney([...bill.map(({ total }) => total), serviceFee]);
     const discount = Math.min(payment.discount, due);
 
