@@ -8,7 +8,7 @@ import type { StatementExport } from '@shared/channels/financial';
 import { cashMovements, orders } from '@shared/db/schema';
 import { statementExport } from '@shared/schemas/finance';
 import type { CashSession, Order } from '@shared/types/records';
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 
 import { writeExport } from './exported-files';
 import { deleteCategory, getOrCreateCategory, listCategories, upsertCategory } from './finance/categories';
@@ -62,6 +62,25 @@ export class FinancialService {
       const record = bookPayout(order, config, { integrationId: 'ninefood', name: '99Food' });
       if (record) loggerService.info('Financial', `Pedido #${order.id} lançado no repasse 99Food #${record}`);
     });
+  }
+
+  /** Whether a refund of this amount was booked for the order. `orderId` is iFood's. */
+  hasRefund(orderId: string, amount: number): boolean {
+    return (
+      db
+        .select({ id: cashMovements.id })
+        .from(cashMovements)
+        .innerJoin(orders, eq(orders.id, cashMovements.orderId))
+        .where(
+          and(
+            eq(orders.externalId, orderId),
+            eq(cashMovements.type, 'cashout'),
+            eq(cashMovements.paymentMethod, 'ifood_online'),
+            eq(cashMovements.amount, amount),
+          ),
+        )
+        .get() !== undefined
+    );
   }
 
   /** A refund that iFood pays out of what it owes the restaurant. `orderId` is iFood's. */

@@ -1,4 +1,5 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { useEffect } from 'react';
 
 import { IconButton } from './IconButton';
 
@@ -11,6 +12,11 @@ export interface PaginationProps {
 
 /** Draws nothing when everything fits on one page. */
 export function Pagination({ page, pageCount, onChange }: PaginationProps) {
+  const lastPage = Math.max(1, pageCount);
+  // Its last entry may be gone by now: the list goes on with what is left.
+  useEffect(() => {
+    if (page > lastPage) onChange(lastPage);
+  });
   if (pageCount <= 1) return null;
   return (
     <nav aria-label="Páginas" className="flex items-center justify-center gap-3 py-3">

@@ -158,6 +158,13 @@ test('what is changed by hand changes, and nothing else says that it did', async
   expect(await ask('financial:deleteCategory', { id: used })).toMatchObject({ success: false });
 });
 
+test('the statement names what a credit note turned below zero', async () => {
+  const categoryId = category('Eventos', 'revenue');
+  await save({ type: 'receivable', description: 'Estorno', amount: -30, dueDate: '2026-01-05', categoryId });
+  const { dreData } = await entries();
+  expect(dreData).toMatchObject({ revenues: [{ name: 'Eventos', total: -30 }], totalRevenues: -30, expenses: [] });
+});
+
 test('a payout shows its orders, which go with it', async () => {
   const order = sell({
     source: 'ifood',

@@ -25,6 +25,9 @@ interface Platform {
 
 const WEDNESDAY = 3;
 
+/** What was received stays as it came. */
+const isOpen = ne(financialRecords.status, 'paid');
+
 /** Adds a finished order to the payout of its day; answers that payout's number, or undefined when it is in one already. */
 export function bookPayout(order: Order, config: PayoutConfig, platform: Platform): number | undefined {
   return transaction(() => {
@@ -39,18 +42,33 @@ export function bookPayout(order: Order, config: PayoutConfig, platform: Platfor
   });
 }
 
-/** The marketplace owes nothing for an order that was called off after all. What it has paid already stays. */
-export function unbookPayout(orderId: number): void {
+/** The marketplace owes less for an order of which it gave something back: all of it, if it doesn't say how much. */
+export function unbookPayout(orderId: number, refund = Infinity): void {
   transaction(() => {
     const line = db
       .select({ item: financialRecordItems })
       .from(financialRecordItems)
       .innerJoin(financialRecords, eq(financialRecords.id, financialRecordItems.recordId))
-      .where(and(eq(financialRecordItems.orderId, orderId), ne(financialRecords.status, 'paid')))
+      .where(and(eq(financialRecordItems.orderId, orderId), isOpen))
       .get()?.item;
     if (!line) return;
-    db.delete(financialRecordItems).where(eq(financialRecordItems.id, line.id)).run();
-    addToRecord(line.recordId, { grossAmount: -line.grossAmount, netAmount: -line.netAmount });
+    const { id, recordId, grossAmount, commissionFee, onlinePaymentFee, anticipationFee, netAmount } = line;
+    const isOfLine = eq(financialRecordItems.id, id);
+    const kept = 1 - refund / grossAmount;
+    if (!(kept > 0)) {
+      db.delete(financialRecordItems).where(isOfLine).run();
+      addToRecord(recordId, { grossAmount: -grossAmount, netAmount: -netAmount });
+      return;
+    }
+    const rest = {
+      grossAmount: grossAmount - refund,
+      commissionFee: commissionFee * kept,
+      onlinePaymentFee: onlinePaymentFee * kept,
+      anticipationFee: anticipationFee * kept,
+      netAmount: netAmount * kept,
+    };
+    db.update(financialRecordItems).set(rest).where(isOfLine).run();
+    addToRecord(recordId, { grossAmount: -refund, netAmount: rest.netAmount - netAmount });
   });
 }
 
@@ -87,6 +105,7 @@ function findOrCreateRecord({ integrationId, name }: Platform, due: Date): numbe
     eq(financialRecords.type, 'receivable'),
     eq(financialRecords.integrationId, integrationId),
     eq(financialRecords.dueDate, dueDate),
+    isOpen,
   );
   const categoryId = getOrCreateCategory(`Receita ${name}`, 'revenue');
   const known = db.select({ id: financialRecords.id }).from(financialRecords).where(isThisPayout).get();

@@ -24,7 +24,7 @@ export function statementOf(sums: EntrySum[], categories: CashCategory[]): Incom
     [
       ...categories.filter(isSide).map(({ id, name }) => lineOf(id, name, ({ categoryId }) => categoryId === id)),
       lineOf(0, others, (sum) => sum.categoryId === null && sum.type === type),
-    ].filter(({ total }) => total > 0);
+    ].filter(({ total }) => total !== 0);
 
   const revenues = linesOf(({ type }) => type === 'revenue', 'receivable', 'Outras Receitas');
   const expenses = linesOf(({ type }) => type !== 'revenue', 'payable', 'Outras Despesas');

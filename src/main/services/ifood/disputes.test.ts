@@ -1,11 +1,22 @@
 import { db } from '@main/db';
 import { transaction } from '@main/db';
 import type { DisputeAnswer } from '@shared/channels/disputes';
-import { categories, customers, orderItems, orders, products } from '@shared/db/schema';
+import {
+  cashMovements,
+  categories,
+  customers,
+  financialRecords,
+  orderItems,
+  orders,
+  products,
+} from '@shared/db/schema';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
+import { eq } from 'drizzle-orm';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { cashierService } from '../cashier.service';
+import { financialService } from '../financial.service';
 import { storedForm } from '../marketplaces/integration';
 import { orderService } from '../order.service';
 import { ifood } from './access';
@@ -111,6 +122,28 @@ test('what is called off after the delivery counts no longer as spent', async ()
   ask({ disputeId: 'another', action: 'CANCELLATION' });
   await answer({ disputeId: 'another', action: 'accept' });
   expect(spent()).toBe(0);
+});
+
+test("what is given back after the delivery leaves the order's payout, and a refund the register once", async () => {
+  cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  db.update(orders).set({ paymentMethod: 'ifood_online' }).run();
+  const terms = {
+    commissionFeePercent: 10,
+    onlinePaymentFeePercent: 0,
+    anticipationFeePercent: 0,
+    anticipationDays: 0,
+  };
+  financialService.processIFoodOnlineOrder(order(), { ...terms, payoutPlan: '1_week', anticipationEnabled: false });
+  ask({ action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } });
+  settle({ status: 'ACCEPTED' }); // in iFood's own portal
+  expect(db.select().from(financialRecords).get()).toMatchObject({ amount: 45, netAmount: 40.5 });
+
+  const refund = (value: string) => ({ type: 'REFUND', metadata: { amount: { value } } });
+  for (const value of ['1250', '1250', '300']) {
+    settle({ disputeId: undefined, status: 'ACCEPTED', selectedAlternative: refund(value) });
+  }
+  const refunds = db.select().from(cashMovements).where(eq(cashMovements.type, 'cashout')).all();
+  expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 3]);
 });
 
 test('a request that comes after its own end asks for nothing', () => {

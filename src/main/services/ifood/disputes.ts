@@ -77,7 +77,8 @@ export function handleHandshakeSettlementEvent(metadata: JsonRecord, orderId: st
   loggerService.info('IFood', `Negociação resolvida para o pedido ${orderId}`, { outcome, disputeId });
   const refund = outcome === 'ACCEPTED' && alternative?.type === 'REFUND' ? amountOf(alternative) : 0;
   const id = disputeId ? findOrAdopt(disputeId, orderId, settlement) : undefined;
-  const isBooked = refund === 0 || (id !== undefined && wasAccepted(id, alternative));
+  const isBooked =
+    refund === 0 || (id === undefined ? financialService.hasRefund(orderId, refund) : wasAccepted(id, alternative));
   if (id !== undefined) settle(id, settlement, metadata);
   clearCancellationRequest(orderId);
   tellOfSettlement(orderId, settlement);

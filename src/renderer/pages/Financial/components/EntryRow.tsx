@@ -2,7 +2,7 @@ import { cn, formatCurrency } from '@renderer/lib';
 import { Badge, Cell, IconButton, TableRow } from '@renderer/ui';
 import type { FinancialEntry } from '@shared/channels/financial';
 import { formatDay } from '@shared/utils/dates';
-import { ArrowDownLeft, ArrowUpRight, CircleCheck, ChevronDown, Clock, Pencil, Trash2 } from 'lucide-react';
+import { ArrowDownLeft, ArrowUpRight, CircleCheck, ChevronDown, Clock, Pencil, Trash2, Undo2 } from 'lucide-react';
 
 import { EntryDetails } from './EntryDetails';
 
@@ -12,10 +12,12 @@ interface EntryRowProps {
   onToggle: () => void;
   /** Left out where there is nothing to change. */
   onEdit?: () => unknown;
+  /** Received, or not yet after all. */
+  onMark?: () => unknown;
   onDelete?: () => unknown;
 }
 
-export function EntryRow({ entry, isOpen, onToggle, onEdit, onDelete }: EntryRowProps) {
+export function EntryRow({ entry, isOpen, onToggle, onEdit, onMark, onDelete }: EntryRowProps) {
   const { type, description, dueDate, status, netAmount, integrationId } = entry;
   const isIncome = type === 'receivable';
   const Icon = isIncome ? ArrowDownLeft : ArrowUpRight;
@@ -56,6 +58,13 @@ export function EntryRow({ entry, isOpen, onToggle, onEdit, onDelete }: EntryRow
         <Cell align="right" onClick={(event) => event.stopPropagation()} className="cursor-default">
           <span className="inline-flex items-center">
             {onEdit && <IconButton icon={Pencil} label="Editar" onClick={onEdit} />}
+            {onMark && (
+              <IconButton
+                icon={status === 'paid' ? Undo2 : CircleCheck}
+                label={status === 'paid' ? 'Marcar como pendente' : 'Marcar como recebido'}
+                onClick={onMark}
+              />
+            )}
             {onDelete && <IconButton icon={Trash2} label="Excluir" variant="danger" onClick={onDelete} />}
             <IconButton
               icon={ChevronDown}

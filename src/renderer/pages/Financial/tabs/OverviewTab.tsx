@@ -137,7 +137,10 @@ function Side({ title, lines, none, totalLabel, total, text, bar }: SideProps) {
               {line.name}
             </span>
             <span aria-hidden className="bg-ink/10 h-2 w-20 shrink-0 overflow-hidden rounded-full max-sm:hidden">
-              <span className={cn('block h-full', bar)} style={{ width: `${(line.total / total) * 100}%` }} />
+              <span
+                className={cn('block h-full', bar)}
+                style={{ width: `${Math.max(0, (line.total / total) * 100)}%` }}
+              />
             </span>
             <span className="min-w-32 text-right font-semibold">{formatCurrency(line.total)}</span>
           </li>

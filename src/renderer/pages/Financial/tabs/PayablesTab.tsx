@@ -45,6 +45,12 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
     setOpenEntry(null);
   }
 
+  /** Of a payout, its status is all that is changed by hand. */
+  async function mark({ id, status: last }: FinancialRecord) {
+    const change = { id, status: last === 'paid' ? 'pending' : 'paid' } as const;
+    if (await orReason(invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, change), 'Erro ao salvar')) await entries.reload();
+  }
+
   async function remove({ id, description }: FinancialRecord) {
     const isSure = await confirm({
       title: 'Tem certeza que deseja excluir este lançamento?',
@@ -71,15 +77,15 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
         </Button>
       </div>
       <Figures request={entries} failure="Erro ao carregar dados financeiros">
-        {({ records, debug: { fromDb, fromCash, fromOrders } }) =>
-          records.length === 0 ? (
-            <EmptyState
-              icon={ReceiptText}
-              title="Nenhum lançamento encontrado neste período."
-              className="border-line bg-surface rounded-lg border"
-            />
-          ) : (
-            <>
+        {({ records, debug: { fromDb, fromCash, fromOrders } }) => (
+          <>
+            {records.length === 0 ? (
+              <EmptyState
+                icon={ReceiptText}
+                title="Nenhum lançamento encontrado neste período."
+                className="border-line bg-surface rounded-lg border"
+              />
+            ) : (
               <TableFrame label="Lançamentos">
                 <TableHead>
                   <HeadCell className="max-sm:hidden">Tipo</HeadCell>
@@ -102,19 +108,20 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
                       onEdit={
                         isStoredRecord(entry) && !entry.integrationId ? () => setDialog({ record: entry }) : undefined
                       }
+                      onMark={isStoredRecord(entry) && entry.integrationId ? () => mark(entry) : undefined}
                       onDelete={isStoredRecord(entry) ? () => remove(entry) : undefined}
                     />
                   ))}
                 </tbody>
               </TableFrame>
-              <Pagination
-                page={page}
-                pageCount={Math.ceil((fromDb + fromCash + fromOrders) / PAGE_SIZE)}
-                onChange={(next) => show({ page: next })}
-              />
-            </>
-          )
-        }
+            )}
+            <Pagination
+              page={page}
+              pageCount={Math.ceil((fromDb + fromCash + fromOrders) / PAGE_SIZE)}
+              onChange={(next) => show({ page: next })}
+            />
+          </>
+        )}
       </Figures>
       {dialog && (
         <UpsertRecordModal initialData={dialog.record} onClose={() => setDialog(null)} onSuccess={entries.reload} />
