@@ -1,0 +1,43 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+
+import { PartnerClock, passedSince, steadyNow } from './clock';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'performance'] });
+  return () => vi.useRealTimers();
+});
+
+const minutesSince = (time: number) => Math.round(passedSince(time) / MINUTE);
+const putClock = (by: number) => vi.setSystemTime(Date.now() + by);
+
+test.each([
+  ['forward', 3 * HOUR],
+  ['back', -3 * HOUR],
+])('a clock that is put %s makes nothing older or younger, and no wait longer', (_way, by) => {
+  const [before, start] = [Date.now(), steadyNow()];
+  const longAgo = before - 24 * HOUR;
+  vi.advanceTimersByTime(10 * MINUTE);
+  putClock(by);
+  expect(minutesSince(before)).toBe(10);
+  vi.advanceTimersByTime(10 * MINUTE);
+  const after = Date.now();
+  vi.advanceTimersByTime(5 * MINUTE);
+  expect([before, after, longAgo].map(minutesSince)).toEqual([25, 5, 24 * 60 + 25]);
+  expect(steadyNow() - start).toBe(25 * MINUTE);
+  putClock(-by);
+  passedSince(0);
+});
+
+test('a partner’s dates are read by its own clock, whatever is done to ours', () => {
+  const clock = new PartnerClock();
+  clock.set(new Date(Date.now() + HOUR).toUTCString());
+  clock.set(null);
+  clock.set('ontem');
+  const deadline = new Date(clock.now() + 9 * MINUTE);
+  expect(clock.toLocal(deadline).getTime() - Date.now()).toBe(9 * MINUTE);
+  putClock(-2 * HOUR);
+  expect(clock.toLocal(deadline).getTime() - Date.now()).toBe(9 * MINUTE);
+});

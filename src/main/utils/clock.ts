@@ -1,0 +1,54 @@
+/**
+ * Milliseconds that nobody can put forward or back: what the clock said when the program started, counted on from there.
+ * For waits, and whatever else is compared only with itself.
+ */
+export const steadyNow = (): number => Math.round(performance.timeOrigin + performance.now());
+
+/** Less is the drift of any computer's clock, or a leap second. */
+const LEAST_CORRECTION_MS = 30_000;
+const LOOK_EVERY_MS = 5000;
+
+/** By how much the clock was put forward or back while the program ran, and what it said then. */
+const corrections: { at: number; by: number }[] = [];
+let ahead = Date.now() - steadyNow();
+
+function noticeCorrection(): void {
+  const by = Date.now() - steadyNow() - ahead;
+  if (Math.abs(by) < LEAST_CORRECTION_MS) return;
+  corrections.push({ at: Date.now(), by });
+  ahead += by;
+}
+setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
+
+/**
+ * How many milliseconds have really passed since this computer's clock said so, though it was put right meanwhile. Where
+ * a clock that was put back says the same hour twice, it is taken for the second one: nothing gets too old too soon.
+ */
+export function passedSince(time: Date | number): number {
+  noticeCorrection();
+  const then = Number(time);
+  const now = Date.now();
+  const moved = corrections.filter(({ at, by }) => then < at - Math.abs(by) / 2 || (by < 0 && then > now));
+  return Math.max(0, now - then - moved.reduce((sum, { by }) => sum + by, 0));
+}
+
+/** What somebody outside dates is compared with the clock there: each answer says what that one shows. */
+export class PartnerClock {
+  private ahead: number | undefined;
+
+  /** A date header, or any date that was written there just now. */
+  set(shown: string | number | Date | null): void {
+    const time = shown === null ? Number.NaN : new Date(shown).getTime();
+    if (!Number.isNaN(time)) this.ahead = time - steadyNow();
+  }
+
+  /** Until somebody has answered, it is this computer's. */
+  now(): number {
+    return this.ahead === undefined ? Date.now() : steadyNow() + this.ahead;
+  }
+
+  /** When this computer's clock shows, or showed, what that one calls `time`. */
+  toLocal(time: Date): Date {
+    return new Date(time.getTime() - this.now() + Date.now());
+  }
+}
