@@ -255,6 +255,31 @@ test('nothing that a customer writes is a command to the printer', async () => {
   expect(paper).toContain('COLETA: Cp?\n');
 });
 
+test.each([32, 42])('nothing that comes from outside runs out the roll of %d columns', async (columns) => {
+  writeSetting('printer_config', { width: columns === 32 ? 58 : 80 });
+  const order = storeOrder();
+  for (const text of [`${' '.repeat(columns)}Rua A`, 'x\n'.repeat(2000), 'x'.repeat(200_000), ' \n'.repeat(2000)]) {
+    const items = order.items.map((item) => ({
+      ...item,
+      productName: text,
+      notes: text,
+      quantity: 1e20,
+      unitPrice: 1e20,
+      subtotal: 1e40,
+    }));
+    const odd = { ...order, addressSnapshot: text, deliveryObservations: text, customer: null, items };
+    await printers.printOrder({ ...odd, externalCustomerName: text }, 'full');
+    await printers.printOrder(odd, 'kitchen');
+    await printers.printPreConta(5, items);
+    await printers.printTableBill(5, [odd]);
+  }
+  await printers.printOrder({ ...order, items: Array.from({ length: 5000 }, () => order.items[0]!) }, 'full');
+  const printed = await papers(columns);
+  expect(Math.max(...printed.slice(0, -1).map((paper) => paper.split('\n').length))).toBeLessThan(200);
+  expect(printed.at(-1)!.split('\n').length).toBeLessThan(1000);
+  expect(printed.at(-1)).toMatch(/veja o resto na tela[^]*TOTAL: +R\$ 112.00/);
+});
+
 const billed = (productName: string, unitPrice: number, quantity: number, rest = {}): BillOrder['items'][number] => ({
   productId: 1,
   productName,

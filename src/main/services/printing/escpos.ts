@@ -1,4 +1,4 @@
-import { fitLine, type Line } from './paper';
+import { fitPaper, type Line } from './paper';
 
 export interface Paper {
   /** Letters in a line. */
@@ -23,7 +23,7 @@ export const CONNECTION_CHECK = Buffer.from(`${INIT}\n${CUT}`, 'latin1');
 export function encodeDocument(lines: Line[], { columns, linesToSkip }: Paper): Buffer {
   let bytes = INIT;
   let previous: Line = { text: '' };
-  for (const line of lines.flatMap((whole) => fitLine(whole, columns))) {
+  for (const line of fitPaper(lines, columns)) {
     if (!line.centred !== !previous.centred) bytes += line.centred ? CENTER : LEFT;
     if (!line.tall !== !previous.tall) bytes += line.tall ? DOUBLE_HEIGHT : NORMAL_HEIGHT;
     if (!line.bold !== !previous.bold) bytes += line.bold ? BOLD_ON : BOLD_OFF;

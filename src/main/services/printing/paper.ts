@@ -63,8 +63,20 @@ function keyValue(key: string, value: string, columns: number): Line {
 export const amountLine = (key: string, reais: number, columns: number): Line =>
   keyValue(key, printedMoney(reais), columns);
 
+/** Beside an absurd number a name still has this much room: the paper's edge breaks the line then. */
+const LEAST_COLUMNS = 8;
+/** What people write elsewhere may be of any length. A cook reads some 600 letters; nobody reads a whole roll. */
+const MOST_LINES_OF_A_TEXT = 20;
+const MOST_LINES = 800;
+const ENDING_LINES = 40;
+const LEFT_OUT = '(... veja o resto na tela)';
+
+const shortened = (lines: string[]): string[] =>
+  lines.length <= MOST_LINES_OF_A_TEXT ? lines : [...lines.slice(0, MOST_LINES_OF_A_TEXT - 1), LEFT_OUT];
+
 /** Breaks between words; only a word longer than a line is cut. */
-export function wrapText(text: string, columns: number): string[] {
+export function wrapText(text: string, room: number): string[] {
+  const columns = Math.max(room, LEAST_COLUMNS);
   const lines: string[] = [];
   let current = '';
   for (const word of text.split(/\s+/).filter(Boolean)) {
@@ -80,20 +92,29 @@ export function wrapText(text: string, columns: number): string[] {
       current = current.slice(columns);
     }
   }
-  return current || lines.length === 0 ? [...lines, current] : lines;
+  return shortened(current || lines.length === 0 ? [...lines, current] : lines);
+}
+
+/** Every line as the paper holds it. What is left out of an endless document is in its middle: the total stays. */
+export function fitPaper(document: Line[], columns: number): Line[] {
+  const lines = document.flatMap((line) => fitLine(line, columns));
+  return lines.length <= MOST_LINES
+    ? lines
+    : [...lines.slice(0, MOST_LINES - ENDING_LINES), bold(LEFT_OUT), ...lines.slice(-ENDING_LINES)];
 }
 
 /** The printer itself would break a long line in the middle of a word. What follows is as far from the edge. */
-export function fitLine(line: Line, columns: number): Line[] {
-  const indent = /^ */.exec(line.text)![0];
-  return line.text
+function fitLine(line: Line, columns: number): Line[] {
+  const indent = /^ */.exec(line.text)![0].slice(0, columns / 2);
+  const lines = line.text
     .split('\n')
+    .filter((text, index) => index === 0 || text.trim())
     .flatMap((text, index) =>
       index === 0 && text.length <= columns
         ? [text]
         : wrapText(text, columns - indent.length).map((part) => indent + part),
-    )
-    .map((text) => ({ ...line, text }));
+    );
+  return shortened(lines).map((text) => ({ ...line, text }));
 }
 
 export interface PricedItem {
