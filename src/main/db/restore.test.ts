@@ -123,14 +123,23 @@ test('a backup of an older version is brought up to date before it takes its pla
   updated.close();
 });
 
-test('what waited to print when a backup was made is not printed after its restore', async () => {
+test('what a backup still had before it is neither printed nor answered again after its restore', async () => {
   const database = new Database(incomingFile(file));
   applyMigrations(database);
   database.exec(`INSERT INTO orders (source) VALUES ('ifood');
-    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (1, 'kitchen', 'new', 0), (1, 'status', 'new', 0)`);
+    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (1, 'kitchen', 'new', 0), (1, 'status', 'new', 0);
+    INSERT INTO customers (id, phone) VALUES (1, '1');
+    INSERT INTO conversations (id, customer_id, status) VALUES (1, 1, 'bot'), (2, 1, 'bot'), (3, 1, 'bot');
+    INSERT INTO messages (conversation_id, direction, content, awaits_answer) VALUES (1, 'in', 'Confirmo', 1);
+    INSERT INTO ai_sessions (conversation_id, cart, state) VALUES
+      (2, '[{"productId":1}]', '{"orderData":{"items":[{"productId":1}]},"greeted":true}')`);
   database.close();
   await prepareIncoming(incomingFile(file));
   const restored = new Database(incomingFile(file));
-  expect(restored.prepare('SELECT kind FROM outbox').pluck().all()).toEqual(['status']);
+  const read = (query: string) => restored.prepare(query).pluck().all();
+  expect(read('SELECT kind FROM outbox')).toEqual(['status']);
+  expect(read('SELECT status FROM conversations')).toEqual(['transferred', 'transferred', 'bot']);
+  expect(read('SELECT id FROM messages WHERE awaits_answer')).toEqual([]);
+  expect(read('SELECT cart || state FROM ai_sessions')).toEqual(['[]{"greeted":true}']);
   restored.close();
 });

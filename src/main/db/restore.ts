@@ -30,8 +30,7 @@ export async function prepareIncoming(file: string): Promise<void> {
       database.prepare('SELECT id FROM restaurants').get();
       applyMigrations(database);
       readEveryTable(database);
-      // They have come out since, and would be cooked a second time.
-      database.exec(`DELETE FROM outbox WHERE kind IN ('full', 'kitchen')`);
+      forgetWhatWasDone(database);
     } finally {
       database.close();
     }
@@ -40,6 +39,21 @@ export async function prepareIncoming(file: string): Promise<void> {
     if (!isTheFiles) throw cause;
     throw new Refusal('O arquivo não contém um banco de dados íntegro do ZarnFood', { cause });
   }
+}
+
+/** What a backup still had before it, and has been seen to since. */
+function forgetWhatWasDone(database: Database.Database): void {
+  database.exec(`
+    -- Papers have come out, and would be cooked a second time. Customers have heard how their orders stood.
+    DELETE FROM outbox WHERE kind IN ('full', 'kitchen', 'message');
+    -- Customers have been answered, and what was in their carts may have been sold: a person asks them first.
+    UPDATE conversations SET status = 'transferred' WHERE status = 'bot' AND (
+      id IN (SELECT conversation_id FROM messages WHERE awaits_answer)
+      OR id IN (SELECT conversation_id FROM ai_sessions WHERE cart <> '[]')
+    );
+    UPDATE messages SET awaits_answer = 0 WHERE awaits_answer;
+    UPDATE ai_sessions SET cart = '[]', state = iif(state LIKE '%"greeted":true%', '{"greeted":true}', '{}');
+  `);
 }
 
 /** Fails where a table or a column is missing. */

@@ -222,7 +222,8 @@ describe('a status change', () => {
     expect(sent).toEqual(['11988887777: Ótimas notícias! Seu pedido está pronto! 📦']);
     expect(send.mock.lastCall?.[1]).toBe('Volte sempre!');
     expect(db.select().from(messages).all()).toMatchObject([{ conversationId: conversation.id, sentBy: 'system' }]);
-    expect(db.select().from(conversations).all()).toMatchObject([{ status: 'resolved' }]);
+    // Whatever is said about the delivery goes on there.
+    expect(db.select().from(conversations).all()).toMatchObject([{ status: 'bot' }]);
   });
 });
 

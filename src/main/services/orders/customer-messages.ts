@@ -27,9 +27,6 @@ export async function sendStatusMessage(order: Order, status: OrderStatus): Prom
   const customer = db.select().from(customers).where(eq(customers.id, order.customerId!)).get();
   const conversationId = order.conversationId ?? lastConversationOf(order.customerId);
   if (!customer?.phone || !conversationId) return;
-  if (status === 'delivered') {
-    db.update(conversations).set({ status: 'resolved' }).where(eq(conversations.id, conversationId)).run();
-  }
   await send(customer.phone, conversationId, status);
 }
 
@@ -56,6 +53,8 @@ async function send(phone: string, conversationId: number, status: OrderStatus):
     .values({ conversationId, direction: 'out', content, sentBy: 'system', sentAt, type: 'text' })
     .returning()
     .get();
+  // What is said about a delivery goes on in its chat, until that one is idle.
+  db.update(conversations).set({ lastMessageAt: sentAt }).where(eq(conversations.id, conversationId)).run();
   announce('message:received', message);
 }
 
