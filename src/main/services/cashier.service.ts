@@ -22,8 +22,9 @@ import { and, asc, desc, eq, getTableColumns, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
 
 import { guessGuard } from './auth/guess-guard';
-import { findSession, getSessionTotals } from './cash/session-totals';
+import { findSession, getSessionTotals, salesOf } from './cash/session-totals';
 import { statements } from './cash/statements';
+import { isReceived } from './finance/sales';
 import { loggerService } from './logger.service';
 import { createdAt } from './orders/created-at';
 import { printerService } from './printer.service';
@@ -85,6 +86,38 @@ export class CashierService {
     });
   }
 
+  /**
+   * Tells the register that an order is about to bring in less: it is cancelled, or part of it is given back. An open
+   * shift follows its orders by itself. One that was counted keeps what it had, and the money leaves the drawer that is
+   * open now. With none open it leaves before the next one is counted.
+   */
+  giveBack(orderId: number, amount?: number): void {
+    transaction(() => {
+      const paid = db
+        .select({ order: orders, session: cashSessions })
+        .from(orders)
+        .innerJoin(cashSessions, eq(cashSessions.id, orders.cashSessionId))
+        .where(and(eq(orders.id, orderId), isReceived, eq(cashSessions.status, 'closed')))
+        .get();
+      if (!paid) return;
+      const { order, session } = paid;
+      // It was counted before shifts kept their sales.
+      if (!session.countedSales) updateSession(session.id, { countedSales: salesOf(session.id) });
+
+      const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;
+      const returned = amount ?? order.total;
+      if (!open || returned <= 0) return;
+      addMovement(open.id, {
+        type: 'cashout',
+        amount: returned,
+        paymentMethod: order.paymentMethod,
+        description: `Estorno do pedido #${orderId} (caixa #${session.id})`,
+        orderId,
+        createdBy: 'Sistema',
+      });
+    });
+  }
+
   closeSession(closing: z.input<typeof countedMoney> & { closedBy: string; closedByUserId?: number }): CashSession {
     const { countedCash, countedCard, countedPix, notes } = readInput(countedMoney, closing);
     return transaction(() => {
@@ -105,6 +138,7 @@ export class CashierService {
         countedCash,
         countedCard,
         countedPix,
+        countedSales: salesOf(id),
         difference: roundToCents(sumMoney([countedCash, countedCard, countedPix]) - totalExpected),
         notes: notes ?? '',
       });
@@ -172,6 +206,13 @@ export class CashierService {
   /** The movement stays, out of every sum. Answers how many rows changed. */
   cancelMovement(request: MovementCancellation): number {
     const { id, reason } = readInput(movementCancellation, request);
+    const counted = db
+      .select({ id: cashSessions.id })
+      .from(cashMovements)
+      .innerJoin(cashSessions, eq(cashSessions.id, cashMovements.sessionId))
+      .where(and(eq(cashMovements.id, id), eq(cashSessions.status, 'closed')))
+      .get();
+    if (counted) throw new Refusal('O caixa desta movimentação já foi fechado e conferido.');
     return db.update(cashMovements).set({ cancelled: true, cancelReason: reason }).where(eq(cashMovements.id, id)).run()
       .changes;
   }

@@ -2,7 +2,7 @@ import { db, sqlite } from '@main/db';
 import { writeRawSetting, writeRequestedSetting, writeSetting } from '@main/db/settings';
 import { onAnnounce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
-import { conversations, customers, messages, orders, restaurants } from '@shared/db/schema';
+import { cashSessions, conversations, customers, messages, orders, restaurants } from '@shared/db/schema';
 import type { OrderStatus } from '@shared/types/values';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { counterSale, line, openForSales, stockOf, storedLines, storedOrder } from '@tests/support/selling';
@@ -293,14 +293,6 @@ describe('paying', () => {
     expect(storedOrder(id)).toMatchObject({ paymentMethod: 'cash', paymentStatus: 'paid', status: 'new', ...expected });
   });
 
-  test('a discount that was too high by mistake can be taken back', () => {
-    const id = store({ source: 'ifood' });
-    orderService.payOrder({ id, discount: 500 });
-    expect(storedOrder(id).total).toBe(0);
-    orderService.payOrder({ id, discount: 5 });
-    expect(storedOrder(id).total).toBe(45);
-  });
-
   test('puts money taken at the door into the open register, and none for a cancelled order', () => {
     const id = store({ source: 'ifood' });
     orderService.payOrder({ id, paymentMethod: 'cash' });
@@ -317,7 +309,7 @@ describe('money that is taken after a shift has ended', () => {
   const counted = { countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' };
   const expected = (sessionId: number) => cashierService.getSessionTotals(sessionId).expectedCash;
 
-  test('is in the drawer that is open then, and stays there', () => {
+  test('is in the drawer that is open then, and so is what is given back', () => {
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     cashierService.closeSession(counted);
     const evening = cashierService.openSession({ initialFloat: 0, openedBy: 'Rui' });
@@ -325,9 +317,9 @@ describe('money that is taken after a shift has ended', () => {
     expect([expected(restaurant.session.id), expected(evening.id)]).toEqual([0, 40]);
 
     cashierService.closeSession(counted);
-    const night = cashierService.openSession({ initialFloat: 0, openedBy: 'Léo' });
-    orderService.payOrder({ id: orderId, discount: 5 });
-    expect([expected(evening.id), expected(night.id)]).toEqual([35, 0]);
+    const night = cashierService.openSession({ initialFloat: 100, openedBy: 'Léo' });
+    orderService.cancelOrder(orderId, 'Veio fria');
+    expect([expected(evening.id), expected(night.id)]).toEqual([40, 60]);
   });
 
   test('waits for a register to be open: the shift that was counted expects no more', () => {
@@ -338,11 +330,24 @@ describe('money that is taken after a shift has ended', () => {
     expect(expected(restaurant.session.id)).toBe(0);
   });
 
-  test('is taken once, when two terminals take it', () => {
+  test('belongs to no shift once cash control is off, and what is given back to none either', () => {
+    const sell = () => orderService.createOrder(counterSale([line(restaurant.addProduct())])).orderId;
+    const [paid, open] = [sell(), sell()];
+    orderService.payOrder({ id: paid, paymentMethod: 'cash' });
+    cashierService.closeSession(counted);
+    // As shifts were stored that were counted by an earlier version.
+    db.update(cashSessions).set({ countedSales: null }).run();
+    db.update(restaurants).set({ useCashControl: false }).run();
+    orderService.payOrder({ id: open, paymentMethod: 'cash' });
+    orderService.cancelOrder(paid, 'Veio fria');
+    expect(expected(restaurant.session.id)).toBe(40);
+  });
+
+  test('is taken once, whoever takes it and whatever they ask', () => {
     const { orderId: id } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
-    orderService.payOrder({ id, paymentMethod: 'pix', onlyIfPending: true });
-    expect(() => orderService.payOrder({ id, paymentMethod: 'cash', onlyIfPending: true })).toThrow('já foi pago');
-    expect(storedOrder(id).paymentMethod).toBe('pix');
+    orderService.payOrder({ id, paymentMethod: 'pix' });
+    expect(() => orderService.payOrder({ id, paymentMethod: 'cash', discount: 39 })).toThrow('já foi pago');
+    expect(storedOrder(id)).toMatchObject({ paymentMethod: 'pix', total: 40 });
   });
 });
 

@@ -88,8 +88,6 @@ export const orderPayment = z.object({
   paymentMethod: text('Forma de pagamento').nullish(),
   discount: cents('Desconto').optional(),
   serviceFee: cents('Taxa de serviço').optional(),
-  /** Refused when somebody else has taken the money meanwhile. */
-  onlyIfPending: flag('Só se pendente').optional(),
 });
 
 export const cancelReason = text('Motivo do cancelamento').optional();

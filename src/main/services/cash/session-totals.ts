@@ -1,17 +1,15 @@
 import { db } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import type { SessionTotals } from '@shared/channels/cash';
-import { cashMovements, cashSessions, orders } from '@shared/db/schema';
+import { cashMovements, cashSessions, orders, type ShiftSales } from '@shared/db/schema';
 import type { CashMovement, CashSession } from '@shared/types/records';
+import { groupBy } from '@shared/utils/group-by';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { and, asc, count, eq, sql } from 'drizzle-orm';
 
 import { isReceived, sumOf } from '../finance/sales';
 
-/**
- * Worked out afresh from the rows as they stand: an order that is paid or cancelled later changes its session, even
- * a closed one.
- */
+/** An open session follows its orders as they stand; one that was counted keeps what it had sold by then. */
 export function getSessionTotals(sessionId: number): SessionTotals {
   const session = findSession(sessionId);
   if (!session) throw new Refusal('Sessão não encontrada.');
@@ -22,29 +20,26 @@ export function getSessionTotals(sessionId: number): SessionTotals {
     .where(and(eq(cashMovements.sessionId, sessionId), eq(cashMovements.cancelled, false)))
     .orderBy(asc(cashMovements.id))
     .all();
-  const salesByMethod = salesBy(orders.paymentMethod, sessionId).map(({ group, ...sales }) => ({
-    method: group,
-    ...sales,
-  }));
-  const salesByChannel = salesBy(orders.source, sessionId).map(({ group, ...sales }) => ({ source: group, ...sales }));
-  const soldBy = (...methods: string[]) =>
-    sumMoney(salesByMethod.filter(({ method }) => methods.includes(method)).map(({ total }) => total));
+  const sales = session.countedSales ?? salesOf(sessionId);
+  const salesByMethod = sumsBy(sales, 'method').map(([method, sums]) => ({ method, ...sums }));
+  const salesByChannel = sumsBy(sales, 'source').map(([source, sums]) => ({ source, ...sums }));
+  const takenBy = (...methods: string[]) => {
+    const sold = sales.filter(({ method }) => methods.includes(method)).map(({ total }) => total);
+    // A refund that the platform pays takes nothing out of the drawer.
+    const moved = movements.filter(({ paymentMethod }) => methods.includes(paymentMethod || 'cash'));
+    return roundToCents(sumMoney(sold) + movedBy(moved, 'cashin') - movedBy(moved, 'cashout'));
+  };
 
-  const expectedCash = roundToCents(
-    session.initialFloat +
-      soldBy('cash') +
-      movedBy(movements.filter(touchesDrawer), 'cashin') -
-      movedBy(movements.filter(touchesDrawer), 'cashout'),
-  );
-  const expectedCard = soldBy('credit', 'debit');
-  const expectedPix = soldBy('pix');
+  const expectedCash = roundToCents(session.initialFloat + takenBy('cash'));
+  const expectedCard = takenBy('credit', 'debit');
+  const expectedPix = takenBy('pix');
   return {
     session,
     expectedCash,
     expectedCard,
     expectedPix,
     totalExpected: sumMoney([expectedCash, expectedCard, expectedPix]),
-    totalSales: sumMoney(salesByMethod.map(({ total }) => total)),
+    totalSales: sumMoney(sales.map(({ total }) => total)),
     salesByMethod,
     salesByChannel,
     cashouts: movedBy(movements, 'cashout'),
@@ -56,17 +51,25 @@ export function getSessionTotals(sessionId: number): SessionTotals {
 export const findSession = (id: number): CashSession | undefined =>
   db.select().from(cashSessions).where(eq(cashSessions.id, id)).get();
 
-/** What a session received, by one of the orders' columns. */
-const salesBy = (column: typeof orders.paymentMethod | typeof orders.source, sessionId: number) =>
+/** What a session received, in each way and through each channel. */
+export const salesOf = (sessionId: number): ShiftSales[] =>
   db
-    .select({ group: sql<string>`${column}`, total: sumOf(orders.total), count: count() })
+    .select({
+      method: sql<string>`${orders.paymentMethod}`,
+      source: orders.source,
+      total: sumOf(orders.total),
+      count: count(),
+    })
     .from(orders)
     .where(and(eq(orders.cashSessionId, sessionId), isReceived))
-    .groupBy(column)
+    .groupBy(orders.paymentMethod, orders.source)
     .all();
+
+const sumsBy = (sales: ShiftSales[], key: 'method' | 'source') =>
+  [...groupBy(sales, (each) => each[key])].map(([name, group]) => {
+    const orderCount = group.reduce((sum, each) => sum + each.count, 0);
+    return [name, { total: sumMoney(group.map(({ total }) => total)), count: orderCount }] as const;
+  });
 
 const movedBy = (movements: CashMovement[], type: 'cashin' | 'cashout'): number =>
   sumMoney(movements.filter((movement) => movement.type === type).map(({ amount }) => amount));
-
-/** A refund that the platform pays takes nothing out of the drawer. */
-const touchesDrawer = ({ paymentMethod }: CashMovement): boolean => !paymentMethod || paymentMethod === 'cash';

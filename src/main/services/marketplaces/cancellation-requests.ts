@@ -1,6 +1,7 @@
 import { afterCommit, transaction } from '@main/db';
 import { announce } from '@main/events';
 
+import { cashierService } from '../cashier.service';
 import { unbookPayout } from '../finance/payouts';
 import { addToSpending } from '../orders/status-changes';
 import { changeOrder, findByExternalId, followStatus } from './orders';
@@ -24,6 +25,7 @@ export function cancelAgreed(externalId: string): void {
     if (followStatus(externalId, 'cancelled')) return;
     const order = findByExternalId(externalId);
     if (!order || order.status === 'cancelled') return;
+    cashierService.giveBack(order.id);
     changeOrder(externalId, { status: 'cancelled' });
     unbookPayout(order.id);
     if (order.customerId) addToSpending(order.customerId, -order.total);

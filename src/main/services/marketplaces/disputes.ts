@@ -6,6 +6,7 @@ import { type DisputeStage, stageOf } from '@shared/utils/disputes';
 import { roundToCents } from '@shared/utils/money';
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 
+import { cashierService } from '../cashier.service';
 import { unbookPayout } from '../finance/payouts';
 import { notificationsService } from '../notification.service';
 import { addToSpending } from '../orders/status-changes';
@@ -110,6 +111,7 @@ export function giveBack({ action, status, orderId }: Dispute, refund: number): 
   const order = findByExternalId(orderId);
   if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || AGREED.includes(status)) return;
   const total = Math.max(0, roundToCents(order.total - refund));
+  cashierService.giveBack(order.id, roundToCents(order.total - total));
   changeOrder(orderId, { total });
   unbookPayout(order.id, order.total - total);
   if (order.status === 'delivered' && order.customerId) addToSpending(order.customerId, total - order.total);

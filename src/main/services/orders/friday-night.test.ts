@@ -5,6 +5,7 @@ import { messageOf } from '@main/utils/errors';
 import { customers } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
+import { roundToCents } from '@shared/utils/money';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 import { seededChance } from '@tests/support/chance';
 import { line, openForSales, storedOrder } from '@tests/support/selling';
@@ -74,6 +75,13 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
   /** The orders whose stock may be off: something broke while it was moved. */
   const miscounted = new Set<number>();
   let shelfBroken = false;
+  /** In cents, as they were counted. */
+  const countedSales = new Map<number, number>();
+  const totalsOf = (session: number) => cashierService.getSessionTotals(session);
+  const centsOfPaid = (counts: (sale: Sale) => boolean = () => true) =>
+    [...sales.values()]
+      .filter((sale) => sale.method && sale.status !== 'cancelled' && counts(sale))
+      .reduce((sum, { cents }) => sum + cents, 0);
   const pickSale = () => oneOf([...sales.keys()].slice(-60));
   const cart = () => Array.from({ length: 1 + Math.floor(chance() * 3) }, () => line(oneOf(menu), oneOf([1, 2, 3])));
   const centsOf = (items: ReturnType<typeof cart>) =>
@@ -136,9 +144,11 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
       const method = oneOf(METHODS);
       const discount = oneOf([0, 100, 101, 99999]);
       const refusal = refusalOf(() => orderService.payOrder({ id, paymentMethod: method, discount: reais(discount) }));
-      expect(refusal).toBe(sale.status === 'cancelled' ? 'Pedido cancelado não pode ser pago' : undefined);
+      const isCancelled = sale.status === 'cancelled' && 'Pedido cancelado não pode ser pago';
+      const isPaid = sale.method !== null && 'Este pedido já foi pago';
+      expect(refusal).toBe(isCancelled || isPaid || undefined);
       if (refusal) return;
-      const session = sale.method ? sale.session : cashierService.getCurrentSession()!.id;
+      const session = cashierService.getCurrentSession()!.id;
       Object.assign(sale, { method, session, cents: Math.max(0, sale.goods - discount) });
     },
     rewrite() {
@@ -160,10 +170,16 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
     changeShift() {
       if (chance() < 0.9) return;
       const { id } = cashierService.getCurrentSession()!;
-      const { expectedCard, expectedCash, expectedPix } = cashierService.getSessionTotals(id);
-      const counted = { countedCash: Math.max(0, expectedCash), countedCard: expectedCard, countedPix: expectedPix };
-      const closed = cashierService.closeSession({ ...counted, closedBy: 'Ana' });
-      expect(closed.difference).toBe(expectedCash < 0 ? -expectedCash : 0);
+      const { expectedCard, expectedCash, expectedPix, totalExpected } = totalsOf(id);
+      const [countedCash, countedCard, countedPix] = [expectedCash, expectedCard, expectedPix].map((reais) =>
+        Math.max(0, reais),
+      ) as [number, number, number];
+      const closed = cashierService.closeSession({ countedCash, countedCard, countedPix, closedBy: 'Ana' });
+      expect(closed.difference).toBe(roundToCents(countedCash + countedCard + countedPix - totalExpected));
+      countedSales.set(
+        id,
+        centsOfPaid((sale) => sale.session === id),
+      );
       cashierService.openSession({ initialFloat: 100, openedBy: 'Rui' });
     },
   };
@@ -226,14 +242,12 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
   const sessions = sqlite.prepare('SELECT id FROM cash_sessions').pluck().all() as number[];
   expect(sessions.length).toBeGreaterThan(5);
 
-  // Each session's sales are its paid orders'.
-  for (const session of sessions) {
-    const paid = [...sales.values()].filter(
-      (sale) => sale.session === session && sale.method && sale.status !== 'cancelled',
-    );
-    const total = paid.reduce((cents, sale) => cents + sale.cents, 0);
-    expect(cashierService.getSessionTotals(session).totalSales).toBe(reais(total));
-  }
+  // What a shift had sold when it was counted stays; what was cancelled later left a later drawer.
+  for (const [session, total] of countedSales) expect(totalsOf(session).totalSales).toBe(reais(total));
+  const returned = sum("SELECT total(amount) FROM cash_movements WHERE description LIKE 'Estorno%'");
+  expect(returned).toBeGreaterThan(0);
+  const received = sessions.reduce((all, session) => all + totalsOf(session).totalSales, 0) - returned;
+  expect(roundToCents(received)).toBe(reais(centsOfPaid()));
 
   for (const guest of guests) {
     const theirs = [...sales.values()].filter(({ customer }) => customer === guest);

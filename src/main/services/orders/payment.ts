@@ -5,7 +5,6 @@ import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import { orders } from '@shared/db/schema';
 import { orderPayment, type PayOrderRequest } from '@shared/schemas/orders';
-import type { Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
 import { roundToCents } from '@shared/utils/money';
 import { amountDue, goodsAmount, isMarketplace } from '@shared/utils/order-totals';
@@ -16,12 +15,12 @@ import { addToSpending } from './status-changes';
 
 /** Settles an order's bill; its status stays. */
 export function payOrder(request: PayOrderRequest): void {
-  const { id, paymentMethod, discount, serviceFee = 0, onlyIfPending } = readInput(orderPayment, request);
+  const { id, paymentMethod, discount, serviceFee = 0 } = readInput(orderPayment, request);
   transaction(() => {
     const order = db.select().from(orders).where(eq(orders.id, id)).get();
     if (!order) throw new Refusal('Pedido não encontrado');
     if (order.status === 'cancelled') throw new Refusal('Pedido cancelado não pode ser pago');
-    if (onlyIfPending && order.paymentStatus === 'paid') throw new Refusal('Este pedido já foi pago');
+    if (order.paymentStatus === 'paid') throw new Refusal('Este pedido já foi pago');
 
     const charges = {
       deliveryFee: order.deliveryFee,
@@ -40,7 +39,8 @@ export function payOrder(request: PayOrderRequest): void {
         total,
         paymentStatus: 'paid',
         paymentMethod: paymentMethodCode(paymentMethod || order.paymentMethod || 'cash'),
-        cashSessionId: drawerFor(order),
+        // Whoever took the order: the drawer that is open now takes its money. With none open the payment is refused.
+        cashSessionId: cashierService.ensureOpenSession('counter')?.id ?? null,
         updatedAt: toSqlUtc(new Date()),
       })
       .where(eq(orders.id, id))
@@ -50,13 +50,4 @@ export function payOrder(request: PayOrderRequest): void {
     }
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status: 'paid' }));
   });
-}
-
-/**
- * The one that is open now takes the money, also for an order of an earlier shift or of a marketplace. With none open
- * the payment is refused: a shift that was counted must not expect more afterwards.
- */
-function drawerFor({ paymentStatus, cashSessionId }: Order): number | null {
-  const isCountedAlready = paymentStatus === 'paid' && cashSessionId !== null;
-  return isCountedAlready ? cashSessionId : (cashierService.ensureOpenSession('counter')?.id ?? cashSessionId);
 }

@@ -1,5 +1,6 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
+import { cashierService } from '@main/services/cashier.service';
 import { customers, orders } from '@shared/db/schema';
 import type { Outcome } from '@shared/types/outcome';
 import type { Order } from '@shared/types/records';
@@ -35,6 +36,7 @@ export function updateStatus(orderId: number, status: OrderStatus, options: Stat
       return { success: false, error: 'Status transition not allowed', code: 'status_not_allowed' };
     }
 
+    if (status === 'cancelled') cashierService.giveBack(order.id);
     writeStatus(order.id, status, options.reason);
     if (status === 'delivered' && order.customerId) addToSpending(order.customerId, order.total);
     if (holdsStock(status) && !holdsStock(order.status)) moveStock(order.id, 'decrement');

@@ -107,7 +107,7 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
 
     if (!(await readUnpaid(order))) return;
     // The service fee stays the order's own: the dialog was given it as part of the goods.
-    const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, onlyIfPending: true };
+    const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee };
     if (!(await succeeds(invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento'))) return;
     ask(null);
     closeDetails(order.id);

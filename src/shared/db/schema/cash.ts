@@ -10,6 +10,14 @@ import {
 import { now } from './now';
 import { orders } from './orders';
 
+/** What a shift sold in one way through one channel. */
+export interface ShiftSales {
+  method: string;
+  source: string;
+  total: number;
+  count: number;
+}
+
 export const cashSessions = sqliteTable('cash_sessions', {
   id: integer().primaryKey({ autoIncrement: true }),
   status: text({ enum: CASH_SESSION_STATUSES }).notNull().default('open'),
@@ -25,6 +33,8 @@ export const cashSessions = sqliteTable('cash_sessions', {
   countedCard: real('counted_card'),
   countedPix: real('counted_pix'),
   difference: real(),
+  /** As they stood when the drawer was counted: its orders may be cancelled afterwards. */
+  countedSales: text('counted_sales', { mode: 'json' }).$type<ShiftSales[]>(),
   notes: text(),
   reconciledAt: text('reconciled_at'),
   reconciledBy: text('reconciled_by'),

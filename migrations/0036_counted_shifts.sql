@@ -1,0 +1,1 @@
+ALTER TABLE `cash_sessions` ADD `counted_sales` text;
