@@ -85,10 +85,10 @@ function registerCatalogHandlers(): void {
     attempt('99Food', 'Erro ao baixar catálogo do 99Food', () => catalog.downloadCatalogFromNinefood(options)),
   );
   handle(IpcChannel.NINEFOOD_ADJUST_CATEGORY_PRICES, (_event, change) =>
-    attempt('99Food', 'Erro em adjustCategoryPrices', () => catalog.adjustCategoryPrices(change)),
+    attempt('99Food', 'Erro em adjustCategoryPrices', () => catalog.prices.adjustCategoryPrices(change)),
   );
   handle(IpcChannel.NINEFOOD_ADJUST_PRODUCTS_PRICES, (_event, change) =>
-    attempt('99Food', 'Erro em adjustProductsPrices', () => catalog.adjustProductsPrices(change)),
+    attempt('99Food', 'Erro em adjustProductsPrices', () => catalog.prices.adjustProductsPrices(change)),
   );
   handle(IpcChannel.NINEFOOD_UPDATE_CATEGORY, (_event, { categoryId }) =>
     attempt('99Food', 'Erro ao atualizar categoria', () => catalog.updateCategory(categoryId)),

@@ -246,27 +246,17 @@ describe('the switches of the menu page', () => {
     const { id } = add();
     db.delete(menuSyncQueue).run();
 
-    menuService.updateCategoryStatus({ categoryId: pizzas, active: false }, 'ifood');
+    menuService.updateCategoryStatus({ categoryId: pizzas, active: false });
 
     expect(menuService.getCategories()).toMatchObject([{ active: false }]);
     expect(menuService.getProducts()).toMatchObject([{ available: false }]);
-    // iFood is told directly.
+    // The category first: at once, nobody can order any of it.
+    const places = ['digital_menu', 'ifood', 'ninefood'];
     expect(queued()).toEqual([
-      `digital_menu product ${id} upsert`,
-      `ninefood product ${id} upsert`,
-      `digital_menu category ${pizzas} upsert`,
-      `ninefood category ${pizzas} upsert`,
+      ...places.map((place) => `${place} category ${pizzas} upsert`),
+      ...places.map((place) => `${place} product ${id} upsert`),
     ]);
     expect(() => menuService.updateCategoryStatus({ categoryId: 99, active: false })).toThrow('não encontrada');
-  });
-
-  test('products that iFood sells say so when it cannot be told', async () => {
-    const [plain, linked] = [add(), add({ externalCode: 'item:1:prod' })];
-    menuService.adjustProductsStatus({ productIds: [plain.id], active: false });
-    await expect(ifoodService.catalog.adjustProductsStatus({ productIds: [linked.id], active: false })).rejects.toThrow(
-      'Integração iFood não configurada.',
-    );
-    expect(menuService.getProducts()).toMatchObject([{ available: false }, { available: false }]);
   });
 });
 

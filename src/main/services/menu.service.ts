@@ -23,8 +23,8 @@ import {
   sortOrders,
 } from '@shared/schemas/menu';
 import type { Category, Product } from '@shared/types/records';
-import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
-import { and, asc, count, eq, getTableColumns, inArray, type SQL, sql } from 'drizzle-orm';
+import type { SyncAction, SyncEntityType } from '@shared/types/values';
+import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
 
 import { loggerService } from './logger.service';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
@@ -32,7 +32,7 @@ import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
 import { isOnTheMenu } from './menu/on-the-menu';
 import { placeIn, placeOfNew } from './menu/places';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
-import { enqueueSync } from './sync/sync-queue';
+import { enqueueMoved, enqueueSync } from './sync/sync-queue';
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
 
@@ -88,7 +88,9 @@ export class MenuService {
   }
 
   reorderCategories(order: SortOrder[]): void {
-    this.reorder(categories, order, 'Erro ao enfileirar sync de reordenacao de categorias');
+    transaction(() => {
+      if (reorder(categories, order).length > 0) enqueueMoved([]);
+    });
   }
 
   getProducts(categoryId?: number | null): ProductSummary[] {
@@ -146,7 +148,10 @@ export class MenuService {
   }
 
   reorderProducts(order: SortOrder[]): void {
-    this.reorder(products, order, 'Erro ao enfileirar sync de reordenacao de produtos');
+    transaction(() => {
+      const moved = reorder(products, order);
+      if (moved.length > 0) enqueueMoved(moved);
+    });
   }
 
   /** All of the changes or none. */
@@ -159,24 +164,20 @@ export class MenuService {
     });
   }
 
-  /**
-   * Switches a category with all its products and answers these. `except` is the place of sale whose own screen asked:
-   * it is told by that screen's service, which waits for the answer.
-   */
-  updateCategoryStatus(change: { categoryId: number; active: boolean }, except?: SyncPlatform): Product[] {
+  /** Switches a category with all its products. */
+  updateCategoryStatus(change: { categoryId: number; active: boolean }): void {
     const { categoryId: id, active } = readInput(categoryStatus, change);
-    return transaction(() => {
+    transaction(() => {
       const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
       if (!category) throw new Refusal('Categoria não encontrada.');
-      const switched = setAvailable(eq(products.categoryId, id), active, except);
-      enqueueSync('category', id, 'upsert', { except });
-      return switched;
+      enqueueSync('category', id, 'upsert', 'now');
+      setAvailable(eq(products.categoryId, id), active);
     });
   }
 
-  adjustProductsStatus(change: { productIds: number[]; active: boolean }, except?: SyncPlatform): Product[] {
+  adjustProductsStatus(change: { productIds: number[]; active: boolean }): void {
     const { productIds, active } = readInput(productsStatus, change);
-    return transaction(() => setAvailable(inArray(products.id, productIds), active, except));
+    transaction(() => setAvailable(inArray(products.id, productIds), active));
   }
 
   /** Keeps what was read from photos of a menu; a category that no name here equals is made. */
@@ -195,19 +196,16 @@ export class MenuService {
 
   exportCatalog = exportCatalog;
   importCatalog = importCatalog;
+}
 
-  private reorder(table: typeof categories | typeof products, order: SortOrder[], failure: string): void {
-    const rows = readInput(sortOrders, order);
-    transaction(() => {
-      const move = db
-        .update(table)
-        .set({ sortOrder: sql`${sql.placeholder('sortOrder')}` })
-        .where(eq(table.id, sql.placeholder('id')))
-        .prepare();
-      for (const row of rows) move.run(row);
-      queue('all', 0, 'upsert', failure);
-    });
-  }
+/** Answers which rows stand elsewhere now. */
+function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {
+  const move = db
+    .update(table)
+    .set({ sortOrder: sql`${sql.placeholder('sortOrder')}` })
+    .where(and(eq(table.id, sql.placeholder('id')), ne(table.sortOrder, sql.placeholder('sortOrder'))))
+    .prepare();
+  return readInput(sortOrders, order).flatMap((row) => (move.run(row).changes > 0 ? row.id : []));
 }
 
 function insertProduct(columns: typeof products.$inferInsert): Product {
@@ -230,8 +228,7 @@ function changeProduct(id: number, columns: Partial<typeof products.$inferInsert
   if (externalCode !== undefined) change.externalCode = withTypedCode(stored.externalCode, externalCode);
   if (categoryId !== stored.categoryId) change.sortOrder ??= placeIn(categoryId);
   if (!namesColumns(change)) return stored;
-  // Only iFood hears of a dish's category with the dish.
-  if (categoryId !== stored.categoryId) enqueueSync('all', 0, 'upsert', { except: 'ifood' });
+  if (categoryId !== stored.categoryId) enqueueMoved([id]);
   const isOffTheMenu = change.productType === 'ingredient' && stored.productType !== 'ingredient';
   if (isOffTheMenu) queue('product', id, 'delete', 'Erro ao enfileirar sync de produto que virou insumo');
   return refuseBrokenLink(CATEGORY_IS_GONE, () =>
@@ -239,12 +236,11 @@ function changeProduct(id: number, columns: Partial<typeof products.$inferInsert
   );
 }
 
-function setAvailable(which: SQL, available: boolean, except?: SyncPlatform): Product[] {
+function setAvailable(which: SQL, available: boolean): void {
   const updatedAt = new Date().toISOString();
   const changed = db.update(products).set({ available, soldOut: false, updatedAt }).where(which).returning().all();
   const ids = changed.map(({ id }) => id);
-  enqueueSync('product', ids, 'upsert', { except });
-  return changed;
+  enqueueSync('product', ids, 'upsert', 'now');
 }
 
 /** Orders keep what they sold; only the reference to the product goes. */

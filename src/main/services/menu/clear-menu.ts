@@ -9,7 +9,6 @@ import {
   stockCounts,
   stockMovements,
 } from '@shared/db/schema';
-import type { SyncPlatform } from '@shared/types/values';
 import { and, eq, inArray, ne, notInArray } from 'drizzle-orm';
 
 import { enqueueSync } from '../sync/sync-queue';
@@ -18,8 +17,6 @@ import { isOnTheMenu } from './on-the-menu';
 interface Spared {
   products?: number[];
   categories?: number[];
-  /** Where the other menu comes from: it sells nothing else. */
-  platform?: SyncPlatform;
 }
 
 /**
@@ -33,7 +30,7 @@ export function clearMenu(spared: Spared = {}): void {
     .run();
   const cleared = db.select({ id: products.id }).from(products).where(isDish).all();
   const clearedIds = cleared.map(({ id }) => id);
-  enqueueSync('product', clearedIds, 'delete', { except: spared.platform });
+  enqueueSync('product', clearedIds, 'delete');
 
   db.update(products)
     .set({ productType: 'ingredient' })

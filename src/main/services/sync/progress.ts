@@ -27,18 +27,29 @@ const LABELS: Record<SyncEntityType, string> = {
 const UNNOTICED_MS = 2000;
 
 /** Lets people follow a pass that takes long or fails. Of an outage they hear once, and of its end. */
-export function followPass(provider: SyncProviderName, changes: QueuedChange[]) {
-  const start = Date.now();
-  const isNews = changes.some(({ attempts }) => attempts === 0);
-  let isFollowed = changes.some(({ attempts }) => attempts > 0);
+export function followPass(provider: SyncProviderName) {
+  let progress: SyncProgress = { inProgress: true };
+  let [isNews, isLong, isFollowed] = [false, false, false];
+  const show = () => {
+    if (!isNews || !isLong) return;
+    isFollowed = true;
+    announceProgress(provider, progress);
+  };
+  const timer = setTimeout(() => {
+    isLong = true;
+    show();
+  }, UNNOTICED_MS);
   return {
-    begin({ entityType }: QueuedChange, current: number, total: number): void {
-      if (!isNews || Date.now() - start < UNNOTICED_MS) return;
-      isFollowed = true;
-      const step = `Sincronizando ${LABELS[entityType]} (${current}/${total})...`;
-      announceProgress(provider, { inProgress: true, step, current, total });
+    /** `changes` are all that is still to be sent, the next one first. */
+    begin(changes: QueuedChange[], current: number, total: number): void {
+      isNews ||= changes.some(({ attempts }) => attempts === 0);
+      isFollowed ||= changes.some(({ attempts }) => attempts > 0);
+      const step = `Sincronizando ${LABELS[changes[0]!.entityType]} (${current}/${total})...`;
+      progress = { inProgress: true, step, current, total };
+      show();
     },
     end(failure: unknown): void {
+      clearTimeout(timer);
       if (failure === undefined && isFollowed) announceProgress(provider, { inProgress: false, success: true });
       if (failure === undefined || !isNews) return;
       announceProgress(provider, { inProgress: false, success: false, error: textFor(failure) });

@@ -8,7 +8,7 @@ export type QueuedChange = typeof menuSyncQueue.$inferSelect;
 
 const now = sql<string>`datetime('now')`;
 
-/** What a platform has still to hear, in the order in which it first changed. */
+/** What a platform has still to hear: first what a customer could order wrongly, in the order in which it changed. */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /** Those of them that nobody is working on any more, and whose wait is over. */
@@ -16,13 +16,10 @@ export const dueChangesFor = (platform: SyncPlatform): QueuedChange[] =>
   select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
 
 const select = (condition: SQL | undefined) =>
-  db.select().from(menuSyncQueue).where(condition).orderBy(asc(menuSyncQueue.id)).all();
+  db.select().from(menuSyncQueue).where(condition).orderBy(asc(menuSyncQueue.canWait), asc(menuSyncQueue.id)).all();
 
 /** What changed again meanwhile has a higher version: it isn't the same change. */
 const isSame = ({ id, version }: QueuedChange) => and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
-
-export const stillStands = (change: QueuedChange): boolean =>
-  db.select({ id: menuSyncQueue.id }).from(menuSyncQueue).where(isSame(change)).get() !== undefined;
 
 /** The platform has them. */
 export function settle(changes: QueuedChange[]): void {

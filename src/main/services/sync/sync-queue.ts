@@ -12,24 +12,46 @@ interface Target {
 }
 
 /**
+ * `now`: a change of many at once, which nobody will add to. `later`: what only moved, or is the same as before; it lets
+ * everything else go first.
+ */
+type Urgency = 'now' | 'soon' | 'later';
+
+/**
  * Notes, for each place where the menu is sold, that something of it changed. Called inside the transaction of the
  * change itself, so that a change is never kept without its notes; for a product that is to be deleted, while it is still
  * there. The whole menu is ('all', 0).
- *
- * `except` is a platform that the caller tells by itself.
  */
 export function enqueueSync(
   entityType: SyncEntityType,
   entityIds: number | readonly number[],
   action: SyncAction,
-  { except }: { except?: SyncPlatform } = {},
+  urgency: Urgency = 'soon',
 ): void {
-  const platforms = getActivePlatforms().filter((platform) => platform !== except);
+  const platforms = getActivePlatforms();
   for (const entityId of [entityIds].flat()) {
     if (entityType === 'product' && action === 'upsert' && isIngredient(entityId)) continue;
     for (const platform of platforms) {
-      for (const target of targetsFor(platform, { entityType, entityId })) pushToQueue(platform, target, action);
+      for (const target of targetsFor(platform, { entityType, entityId }))
+        pushToQueue(platform, target, action, urgency);
     }
+  }
+}
+
+/** Dishes stand elsewhere in the menu. iFood hears of each of them, the others take the menu whole. */
+export function enqueueMoved(productIds: readonly number[]): void {
+  const menu: Target = { entityType: 'all', entityId: 0 };
+  for (const platform of getActivePlatforms()) {
+    const targets = platform === 'ifood' ? productIds.map((id) => product({ id })) : [menu];
+    for (const target of targets) pushToQueue(platform, target, 'upsert', 'later');
+  }
+}
+
+/** Another menu came from one of the places: all others get it. */
+export function enqueueImported(from: SyncPlatform): void {
+  const menu: Target = { entityType: 'all', entityId: 0 };
+  for (const platform of getActivePlatforms().filter((each) => each !== from)) {
+    for (const target of targetsFor(platform, menu)) pushToQueue(platform, target, 'upsert');
   }
 }
 
@@ -87,11 +109,17 @@ const getProductIdForExtraItem = (itemId: number) =>
     .where(eq(extraGroupItems.id, itemId))
     .all();
 
-function pushToQueue(platform: SyncPlatform, { entityType, entityId }: Target, action: SyncAction): void {
+function pushToQueue(
+  platform: SyncPlatform,
+  { entityType, entityId }: Target,
+  action: SyncAction,
+  urgency: Urgency = 'soon',
+): void {
   try {
     const productId = entityType === 'product' ? entityId : null;
     upsert ??= prepareUpsert();
-    upsert.run({ platform, entityType, entityId, action, productId });
+    const canWait = Number(urgency === 'later');
+    upsert.run({ platform, entityType, entityId, action, productId, canWait, wait: WAITS[urgency] });
   } catch (error) {
     loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
   }
@@ -101,8 +129,10 @@ function pushToQueue(platform: SyncPlatform, { entityType, entityId }: Target, a
 let upsert: ReturnType<typeof prepareUpsert> | undefined;
 
 /** Each further change of a target waits again from the start, so that a burst of edits is sent once. */
+const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
+
 function prepareUpsert() {
-  const scheduledFor = sql`datetime('now', '+5 seconds')`;
+  const scheduledFor = sql`datetime('now', ${sql.placeholder('wait')})`;
   return db
     .insert(menuSyncQueue)
     .values({
@@ -111,6 +141,7 @@ function prepareUpsert() {
       entityId: sql.placeholder('entityId'),
       action: sql.placeholder('action'),
       externalCode: sql`(SELECT ${products.externalCode} FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')})`,
+      canWait: sql`${sql.placeholder('canWait')}`,
       scheduledFor,
     })
     .onConflictDoUpdate({
@@ -118,12 +149,13 @@ function prepareUpsert() {
       set: {
         action: sql`excluded.action`,
         externalCode: sql`excluded.external_code`,
+        canWait: sql`min(${menuSyncQueue.canWait}, excluded.can_wait)`,
         status: 'pending',
         attempts: 0,
         // Tells the worker that the target changed again while it was being sent.
         version: sql`${menuSyncQueue.version} + 1`,
         lastError: null,
-        scheduledFor,
+        scheduledFor: sql`excluded.scheduled_for`,
       },
     })
     .prepare();

@@ -8,7 +8,7 @@ import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
 import { ninefoodAdapter } from './adapters/ninefood';
 import { followPass } from './progress';
-import { dueChangesFor, postpone, type QueuedChange, retryAll, settle, stillStands } from './queued-changes';
+import { dueChangesFor, postpone, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
 
@@ -27,27 +27,26 @@ export function startSyncWorker(): void {
   }
 }
 
-/** Sends one place what is due there, in the order in which it first changed. */
+/** Sends one place what is due there. What becomes due meanwhile finds its place among the rest. */
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
-  const changes = adapter.isConnected() && !isExchanging() ? dueChangesFor(platform) : [];
-  if (changes.length === 0) return;
-  const progress = followPass(adapter.provider, changes);
-  const batches = adapter.takesAllAtOnce ? [changes] : changes.map((change) => [change]);
+  const readDue = () => (adapter.isConnected() && !isExchanging() ? dueChangesFor(platform) : []);
+  let due = readDue();
+  if (due.length === 0) return;
+  const progress = followPass(adapter.provider);
   let failure: unknown;
-  for (const [index, batch] of batches.entries()) {
-    const [change] = batch as [QueuedChange];
-    progress.begin(change, index + 1, batches.length);
-    // What changed again has a turn of its own.
-    if (!batch.some(stillStands)) continue;
+  for (let done = 0; due.length > 0; due = readDue()) {
+    const batch = adapter.takesAllAtOnce ? due : due.slice(0, 1);
+    progress.begin(due, done + 1, done + due.length - batch.length + 1);
+    done++;
     try {
-      await adapter.process(change);
+      await adapter.process(due[0]!);
       settle(batch);
     } catch (error) {
       failure = error;
       loggerService.error('SyncWorker', `${platform}: uma mudança do cardápio fica para depois`, error);
       const isOutage = adapter.isOutage(error);
-      postpone(isOutage ? batches.slice(index).flat() : batch, error, { isRefused: !isOutage });
+      postpone(isOutage ? due : batch, error, { isRefused: !isOutage });
       if (isOutage) break;
     }
   }

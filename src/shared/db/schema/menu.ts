@@ -1,4 +1,4 @@
-import { integer, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
+import { integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 
 import { PRODUCT_TYPES, SYNC_ACTIONS, SYNC_ENTITY_TYPES, SYNC_PLATFORMS, SYNC_STATUSES } from '../../types/values';
 import { now } from './now';
@@ -98,6 +98,8 @@ export const menuSyncQueue = sqliteTable(
     action: text({ enum: SYNC_ACTIONS }).notNull(),
     /** What a deleted product was tied to outside: nothing else here knows it any more. */
     externalCode: text('external_code'),
+    /** Nobody orders anything wrongly until it is told. */
+    canWait: integer('can_wait', { mode: 'boolean' }).notNull().default(false),
     status: text({ enum: SYNC_STATUSES }).notNull().default('pending'),
     attempts: integer().notNull().default(0),
     version: integer().notNull().default(1),
@@ -105,4 +107,16 @@ export const menuSyncQueue = sqliteTable(
     scheduledFor: text('scheduled_for').notNull(),
   },
   (table) => [uniqueIndex('unq_sync_target').on(table.platform, table.entityType, table.entityId)],
+);
+
+/** Where the marketplaces keep our pictures: none is sent there twice. */
+export const sentPictures = sqliteTable(
+  'sent_pictures',
+  {
+    /** A store at one of them. */
+    store: text().notNull(),
+    picture: text().notNull(),
+    address: text().notNull(),
+  },
+  (table) => [primaryKey({ columns: [table.store, table.picture] })],
 );

@@ -1,6 +1,7 @@
+import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { syncCategory } from './categories';
-import { adjustCategoryPrices, adjustProductsPrices, adjustProductsStatus, updateCategoryStatus } from './changes';
 import { autoMatchCatalog, downloadCatalogFromIfood } from './download';
+import { IFOOD } from './item-payload';
 import { publishProduct, syncProduct, takeOffSale } from './publishing';
 import { syncLocalToIfood } from './upload';
 
@@ -14,9 +15,7 @@ export class IFoodCatalogService {
   readonly syncProduct = syncProduct;
   readonly syncCategory = syncCategory;
 
-  readonly updateCategoryStatus = updateCategoryStatus;
-  readonly adjustProductsStatus = adjustProductsStatus;
-  readonly adjustCategoryPrices = adjustCategoryPrices;
-  readonly adjustProductsPrices = adjustProductsPrices;
   readonly takeOffSale = takeOffSale;
+
+  readonly prices = priceAdjustments(IFOOD);
 }

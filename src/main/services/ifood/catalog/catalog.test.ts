@@ -318,25 +318,6 @@ describe('many products at once', () => {
 
   const states = () => Object.fromEntries(peer.catalog.items.map(({ name, status }) => [name, status]));
 
-  test('a category that goes on sale takes along only what marketplaces may sell', async () => {
-    await catalog.updateCategoryStatus({ categoryId: 1, active: false });
-    expect(peer.catalog.categories[0]!.status).toBe('UNAVAILABLE');
-    await catalog.updateCategoryStatus({ categoryId: 1, active: true });
-    expect(peer.catalog.categories[0]!.status).toBe('AVAILABLE');
-    expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
-  });
-
-  test("a change that iFood doesn't take now waits in the queue, and whoever asked is told", async () => {
-    peer.behave(`${CATALOGUE}/products/status`, { status: 403, body: {} }, 1);
-    const sellOut = { productIds: [margherita], active: false };
-    await expect(catalog.adjustProductsStatus(sellOut)).rejects.toThrow('Erro ao atualizar status em lote');
-    expect(stored(margherita).available).toBe(false);
-    expect(queued()).toContain(`ifood product ${margherita}`);
-
-    await catalog.adjustProductsStatus(sellOut);
-    expect(states().Margherita).toBe('UNAVAILABLE');
-  });
-
   test('what is deleted here is no longer sold there, unless its item is another dish by now', async () => {
     const { externalCode } = stored(margherita);
     await catalog.takeOffSale(externalCode);
@@ -353,14 +334,15 @@ describe('many products at once', () => {
     [{ adjustmentType: 'fixed', value: -80, target: 'ifood' }, { price: 50, ifoodPrice: 0.01 }, 0.01],
     [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
   ] as const)('%j', async (adjustment, prices, charged) => {
-    await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment });
+    catalog.prices.adjustProductsPrices({ productIds: [margherita], ...adjustment });
+    expect(queued()).toEqual([`digital_menu product ${margherita}`, `ifood product ${margherita}`]);
+    await catalog.syncProduct(margherita);
     expect(stored(margherita)).toMatchObject(prices);
     expect(itemAt('Margherita').price).toEqual({ value: charged });
-    expect(queued()).toEqual([`digital_menu product ${margherita}`]);
   });
 
-  test('an adjustment without a value changes nothing', async () => {
-    await expect(catalog.adjustCategoryPrices({ categoryId: 1, adjustmentType: 'fixed' })).rejects.toThrow('Valor');
+  test('an adjustment without a value changes nothing', () => {
+    expect(() => catalog.prices.adjustCategoryPrices({ categoryId: 1, adjustmentType: 'fixed' })).toThrow('Valor');
     expect(stored(margherita).price).toBe(50);
   });
 });

@@ -42,13 +42,6 @@ async function patchKnown(categoryId: number): Promise<boolean> {
   return patchCategory(id, { name: category.name, status: availability(category.active) });
 }
 
-/** Undefined where iFood has no such category. */
-export async function findCategory(categoryId: number): Promise<string | undefined> {
-  const category = readCategory(categoryId);
-  const listed = await fetchCategories();
-  return category && (listed.find(({ id }) => id === category.ifoodCategoryId) ?? findNamesake(category, listed))?.id;
-}
-
 const findNamesake = ({ name }: Category, listed: IFoodCategory[]): IFoodCategory | undefined =>
   listed.find((category) => category.name.toLowerCase() === name.toLowerCase());
 

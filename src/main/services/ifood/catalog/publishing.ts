@@ -7,10 +7,11 @@ import { and, eq, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
-import { readPicture } from '../../marketplaces/catalogue/pictures';
+import { addressOf, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
 import { Turns } from '../../marketplaces/catalogue/turns';
 import { linkCode, parseExternalCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
+import { ifood } from '../access';
 import { ensureCategory, forgetCategory } from './categories';
 import { ask, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
 import {
@@ -88,15 +89,19 @@ function readValid(productId: number): Offer {
   throw new Refusal(`Erro de validação para ${offer.product.name || 'Produto sem nome'}: ${errors.join(' | ')}`);
 }
 
-/** Where iFood keeps each of the pictures. A dish without its picture is sold all the same. */
+/** Where iFood keeps each of the pictures, which it gets once. A dish without its picture is sold all the same. */
 async function uploadPictures({ product, groups, extras }: Offer): Promise<Map<string, string>> {
+  const store = `ifood ${ifood.get()?.merchantId}`;
   const images = new Map<string, string>();
   for (const { name, imagePath } of [product, ...groups.flatMap(({ items }) => items), ...extras]) {
     if (!imagePath || images.has(imagePath)) continue;
     try {
-      const picture = await readPicture(imagePath);
-      const image = picture && (await uploadImageToIfood(picture));
-      if (image) images.set(imagePath, image);
+      const known = addressOf(store, imagePath);
+      const picture = known ? undefined : await readPicture(imagePath);
+      const image = known ?? (picture && (await uploadImageToIfood(picture)));
+      if (!image) continue;
+      images.set(imagePath, image);
+      keepAddress(store, imagePath, image);
     } catch (error) {
       loggerService.warn('IFood', `Falha no upload da imagem para ${name}: ${messageOf(error)}`);
     }

@@ -3,7 +3,7 @@ import { messageOf, Refusal } from '@main/utils/errors';
 
 import { loggerService } from '../../logger.service';
 import { connectedOutlets } from '../../outlets';
-import { enqueueSync } from '../../sync/sync-queue';
+import { enqueueImported } from '../../sync/sync-queue';
 import { exchangeMenu } from './exchange';
 import { fetchPictures, type ImportedCounts, importMenu } from './import';
 import type { ListedCategory, Marketplace } from './listed-menu';
@@ -28,7 +28,7 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const pictures = await fetchPictures(menu, options);
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
-      enqueueSync('all', 0, 'upsert', { except: from.platform });
+      enqueueImported(from.platform);
       return imported;
     });
     if (replace) await tieAgain(from);

@@ -58,8 +58,7 @@ export function importMenu(
     }
   }
   if (replace) {
-    const { platform } = from;
-    clearMenu({ platform, products: [...imported.products], categories: [...imported.categories] });
+    clearMenu({ products: [...imported.products], categories: [...imported.categories] });
   }
   return counts;
 }

@@ -1,9 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 
+import { db } from '@main/db';
 import { messageOf } from '@main/utils/errors';
 import { inParallel } from '@main/utils/in-parallel';
 import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
+import { sentPictures } from '@shared/db/schema';
+import { and, eq } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 
@@ -29,6 +32,17 @@ export async function readPicture(stored: string | null): Promise<Picture | unde
     return undefined;
   }
 }
+
+/** Where a store at a marketplace keeps a picture that was sent before. */
+export const addressOf = (store: string, picture: string): string | undefined =>
+  db
+    .select()
+    .from(sentPictures)
+    .where(and(eq(sentPictures.store, store), eq(sentPictures.picture, picture)))
+    .get()?.address;
+
+export const keepAddress = (store: string, picture: string, address: string): void =>
+  void db.insert(sentPictures).values({ store, picture, address }).onConflictDoNothing().run();
 
 /** Takes in the pictures of a marketplace's menu: the stored reference by the address. What can't be fetched is missing. */
 export async function keepPictures(addresses: string[]): Promise<Map<string, string>> {

@@ -1,8 +1,14 @@
 import { db, transaction } from '@main/db';
+import { readInput } from '@main/utils/read-input';
 import { products } from '@shared/db/schema';
-import type { PriceAdjustment } from '@shared/schemas/price-adjustment';
-import type { Product } from '@shared/types/records';
-import { and, eq, type SQL } from 'drizzle-orm';
+import {
+  type CategoryPricesChange,
+  categoryPricesChange,
+  type PriceAdjustment,
+  type ProductsPricesChange,
+  productsPricesChange,
+} from '@shared/schemas/price-adjustment';
+import { and, eq, inArray, type SQL } from 'drizzle-orm';
 
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { enqueueSync } from '../../sync/sync-queue';
@@ -11,28 +17,37 @@ import { priceAt } from './offer';
 
 const LOWEST_PRICE = 0.01;
 
-/** Changes what products cost, here or at one marketplace, which its own service tells. Answers them as they are now. */
-export function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Marketplace): Product[] {
+/** What products cost, here or at one marketplace. */
+export const priceAdjustments = (marketplace: Marketplace) => ({
+  adjustCategoryPrices(input: CategoryPricesChange): void {
+    const { categoryId, ...adjustment } = readInput(categoryPricesChange, input);
+    adjustPrices(eq(products.categoryId, categoryId), adjustment, marketplace);
+  },
+
+  adjustProductsPrices(input: ProductsPricesChange): void {
+    const { productIds, ...adjustment } = readInput(productsPricesChange, input);
+    adjustPrices(inArray(products.id, productIds), adjustment, marketplace);
+  },
+});
+
+function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Marketplace): void {
   const { platform, priceColumn } = marketplace;
-  return transaction(() => {
+  transaction(() => {
     const chosen = db.select().from(products).where(and(which, isOnTheMenu)).all();
-    const changed = chosen.map((product) => {
+    for (const product of chosen) {
       const change =
         adjustment.adjustmentType === 'equalize'
           ? { [priceColumn]: null }
           : adjustment.target === platform
             ? { [priceColumn]: adjust(priceAt(marketplace, product), adjustment) }
             : { price: adjust(product.price, adjustment) };
-      return db
-        .update(products)
+      db.update(products)
         .set({ ...change, updatedAt: new Date().toISOString() })
         .where(eq(products.id, product.id))
-        .returning()
-        .get();
-    });
-    const ids = changed.map(({ id }) => id);
-    enqueueSync('product', ids, 'upsert', { except: platform });
-    return changed;
+        .run();
+    }
+    const ids = chosen.map(({ id }) => id);
+    enqueueSync('product', ids, 'upsert', 'now');
   });
 }
 

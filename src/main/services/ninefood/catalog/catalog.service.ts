@@ -1,5 +1,6 @@
+import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { downloadCatalogFromNinefood } from './download';
-import { adjustCategoryPrices, adjustProductsPrices } from './prices';
+import { NINEFOOD } from './payload';
 import {
   syncCategory,
   syncGroup,
@@ -34,6 +35,5 @@ export class NineFoodCatalogService {
   readonly updateCategoryStatus = updateCategoryStatus;
   readonly updateItemStatusQuick = updateItemStatusQuick;
 
-  readonly adjustCategoryPrices = adjustCategoryPrices;
-  readonly adjustProductsPrices = adjustProductsPrices;
+  readonly prices = priceAdjustments(NINEFOOD);
 }

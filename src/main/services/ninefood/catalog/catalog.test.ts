@@ -193,11 +193,17 @@ describe('single changes', () => {
     expect(itemAt(burger.id).item_name).toBe('X-Tudo');
   });
 
-  test('a deleted dish is no longer on sale; new prices follow by themselves', async () => {
+  test('a deleted dish is no longer on sale, one that is here stays', async () => {
     const juice = add({ name: 'Suco', price: 10 });
-    catalog.adjustProductsPrices({ productIds: [juice.id], adjustmentType: 'fixed', value: 2, target: 'ninefood' });
+    catalog.prices.adjustProductsPrices({
+      productIds: [juice.id],
+      adjustmentType: 'fixed',
+      value: 2,
+      target: 'ninefood',
+    });
     expect(stored(juice.id)).toMatchObject({ price: 10, ninefoodPrice: 12 });
-    await vi.waitFor(() => expect(itemAt(juice.id)).toMatchObject({ price: 1200 }));
+    await catalog.updateItem(juice.id);
+    expect(itemAt(juice.id)).toMatchObject({ price: 1200 });
     menuService.deleteProduct(burger.id);
     await catalog.takeOffSale([999, burger.id, juice.id]);
     expect(itemAt(juice.id).status).toBe(1); // it is here

@@ -9,7 +9,7 @@ import { isRecord, recordsOf } from '@shared/utils/json';
 
 import { cloudAccountService } from '../../cloud-account.service';
 import { loggerService } from '../../logger.service';
-import { type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
+import { addressOf, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
 import { Turns } from '../../marketplaces/catalogue/turns';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
 
@@ -18,8 +18,6 @@ const PAUSE_MS = 2500;
 const ALREADY_THERE = /gift_url is:\s*(https?:\/\/\S+)/i;
 
 const turns = new Turns();
-/** Where 99Food keeps our pictures, by the names that we gave them. */
-const addresses = new Map<string, string>();
 let lastUploadAt = 0;
 
 /** A server that is down takes a minute to say so, with each picture: after a few, the menu goes without the others. */
@@ -35,11 +33,11 @@ export async function publishPicture({ id, name, imagePath }: Product): Promise<
   if (!picture) return undefined;
   const key = storeSlug() + id + createHash('md5').update(picture.bytes).digest('hex');
   return turns.take('pictures', async () => {
-    const known = addresses.get(key);
+    const known = addressOf('99food', key);
     if (known || isResting()) return known;
     try {
       const address = (await find(key)) ?? (await upload(picture, key));
-      addresses.set(key, address);
+      keepAddress('99food', key, address);
       outages.inARow = 0;
       return address;
     } catch (error) {
