@@ -55,7 +55,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
     if (await orReason(change, 'Erro ao alterar status da categoria.')) {
       say(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
     }
-    // Also after a failure: the menu here may have changed before a marketplace refused.
+    // Also after a failure: somebody may have deleted it.
     await reload();
   }
 

@@ -65,7 +65,7 @@ export function useProductActions(reload: () => Promise<void>) {
     const request = invoke(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, { productIds, active });
     const done = await orReason(request, 'Erro ao atualizar produtos.');
     if (done) say(`Produtos ${active ? 'disponibilizados' : 'indisponibilizados'} com sucesso!`);
-    // Also after a failure: the menu here may have changed before a marketplace refused.
+    // Also after a failure: somebody may have deleted it.
     void reload();
     return Boolean(done);
   }
