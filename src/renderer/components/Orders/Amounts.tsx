@@ -61,3 +61,18 @@ export const Total = ({ label, reais, className }: TotalProps) => (
     <output className="text-2xl font-bold whitespace-nowrap">{formatCurrency(reais)}</output>
   </div>
 );
+
+/** Stands in a dialog's footer, beside the button that takes the money: neither is ever scrolled out of sight. */
+export const Due = ({ reais, change }: { reais: number; change: number }) => (
+  <div className="mr-auto flex items-center gap-5 max-sm:basis-full">
+    <DueAmount label="Total a Pagar" reais={reais} />
+    {change > 0 && <DueAmount label="Troco a devolver" reais={change} className="text-success" />}
+  </div>
+);
+
+const DueAmount = ({ label, reais, className }: TotalProps) => (
+  <div className={cn('leading-tight', className)}>
+    <span className="block text-sm font-semibold">{label}</span>
+    <output className="text-xl leading-6 font-bold whitespace-nowrap">{formatCurrency(reais)}</output>
+  </div>
+);

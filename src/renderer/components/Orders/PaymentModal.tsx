@@ -6,7 +6,7 @@ import { amountDue, changeFor } from '@shared/utils/order-totals';
 import { paymentMethodCode, type PaymentMethodOption } from '@shared/utils/payment-methods';
 import { useCallback, useRef, useState } from 'react';
 
-import { Amount, AmountField, ServiceFee, Total } from './Amounts';
+import { Amount, AmountField, Due, ServiceFee } from './Amounts';
 import { PAYMENT_METHODS } from './payment-methods';
 
 interface PaymentDefaults {
@@ -135,6 +135,7 @@ export function PaymentModal({
       initialFocus={receivedField}
       footer={
         <>
+          <Due reais={due} change={change} />
           <Button size="lg" onClick={onClose} disabled={sending}>
             Cancelar
           </Button>
@@ -188,14 +189,8 @@ export function PaymentModal({
               />
             )}
             <AmountField label="Desconto" value={discount || null} onChange={(amount) => setDiscount(amount ?? 0)} />
-            <Total label="Total a Pagar" reais={due} className="border-line-strong border-t pt-3" />
             {method === 'cash' && (
-              <div className="border-line-strong space-y-2 border-t border-dashed pt-3">
-                <AmountField ref={focusReceived} label="Valor Recebido" value={received} onChange={setReceived} />
-                <div className="text-success min-h-8.5">
-                  {change > 0 && <Total label="Troco a devolver" reais={change} />}
-                </div>
-              </div>
+              <AmountField ref={focusReceived} label="Valor Recebido" value={received} onChange={setReceived} />
             )}
           </div>
         </section>

@@ -26,7 +26,7 @@ export default function SettingsPage() {
         onChange={(name) => void navigate(tabPath(name), { replace: true })}
       />
       {/* The key begins each tab at its top. The padding leaves room for the focus ring, and below it reaches the window's edge. */}
-      <div key={tab.name} className="relative min-w-0 flex-1 lg:-m-1 lg:-mb-6 lg:overflow-y-auto lg:p-1 lg:pb-6">
+      <div key={tab.name} className="relative min-w-0 flex-1 lg:-m-1 lg:-mb-4 lg:overflow-y-auto lg:p-1 lg:pb-4">
         <header className="mb-5">
           <p className="text-muted flex items-center gap-1 text-sm font-medium">
             Ajustes

@@ -47,7 +47,7 @@ export function SummaryTab({ data }: { data: DashboardStats }) {
       <div className="grid gap-5 xl:grid-cols-3">
         <Card title="Volume de Vendas (24h)" className="xl:col-span-2">
           <ChartFigure label="Faturamento de hoje, hora a hora">
-            <AreaChart data={chartData} {...chartSize(320)}>
+            <AreaChart data={chartData} {...chartSize(300)}>
               <HorizontalLines />
               <XAxis dataKey="hour" interval="equidistantPreserveStart" {...AXIS} />
               <YAxis tickFormatter={formatTick} {...AXIS} />
@@ -59,6 +59,8 @@ export function SummaryTab({ data }: { data: DashboardStats }) {
         <Card title="Canais de Venda">
           <Donut
             label="Pedidos de hoje por canal"
+            innerRadius={50}
+            outerRadius={65}
             gap={5}
             slices={Object.entries(ordersBySource).map(([source, value], position) => ({
               name: channelLabel(source),

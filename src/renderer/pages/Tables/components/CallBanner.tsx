@@ -10,7 +10,7 @@ export function CallBanner({ onAnswer }: { onAnswer: (call: TableCall) => void }
   return (
     <section
       aria-labelledby="table-calls"
-      className="tint-warning tinted flex max-h-40 flex-wrap items-center gap-2 overflow-y-auto rounded-lg border px-3 py-2"
+      className="tint-warning tinted flex max-h-40 shrink-0 flex-wrap items-center gap-2 overflow-y-auto rounded-lg border px-3 py-2"
     >
       <h2 id="table-calls" className="font-bold">
         🛎️ {waiting.length} Chamado(s) de Mesa Ativo(s):

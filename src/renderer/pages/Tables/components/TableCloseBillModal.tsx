@@ -1,4 +1,4 @@
-import { Amount, AmountField, ServiceFee, Total } from '@renderer/components/Orders/Amounts';
+import { Amount, AmountField, Due, ServiceFee } from '@renderer/components/Orders/Amounts';
 import { PAYMENT_METHODS } from '@renderer/components/Orders/payment-methods';
 import { formatCurrency, orReason, useIpc } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
@@ -125,7 +125,8 @@ export function TableCloseBillModal({
         initialFocus={receivedField}
         footer={
           <>
-            <span className="mr-auto flex flex-wrap gap-2">
+            <Due reais={due} change={change} />
+            <span className="flex flex-wrap gap-2">
               <Button icon={Printer} onClick={() => printPreBill(true)} disabled={paid.length === 0}>
                 Pré-Conta Seleção
               </Button>
@@ -183,24 +184,9 @@ export function TableCloseBillModal({
                   value={discount || null}
                   onChange={(amount) => setTypedDiscount(amount ?? 0)}
                 />
-                <Total
-                  label="Total a Pagar"
-                  reais={due}
-
-                  className="border-line-strong border-t pt-2"
-                />
                 <Amount label="Fica em aberto">{formatCurrency(left)}</Amount>
                 {method === 'cash' && (
-                  <div className="border-line-strong space-y-1.5 border-t border-dashed pt-2">
-                    <AmountField ref={receivedField} label="Valor Recebido" value={received} onChange={setReceived} />
-                    <div className="min-h-8">
-                      {change > 0 && (
-                        <Amount label="Troco a devolver" className="text-success text-xl">
-                          {formatCurrency(change)}
-                        </Amount>
-                      )}
-                    </div>
-                  </div>
+                  <AmountField ref={receivedField} label="Valor Recebido" value={received} onChange={setReceived} />
                 )}
               </div>
             </section>
