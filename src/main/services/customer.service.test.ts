@@ -28,6 +28,15 @@ test('registering a known phone again keeps the customer and their addresses', (
   ]);
 });
 
+test('only the request for it unblocks a customer', () => {
+  const { id } = customerService.register({ phone: '11' });
+  customerService.block({ id, reason: 'Trotes' });
+  const change = { blocked: false, blockReason: null, notes: 'Oi' };
+  expect(customerService.update({ id, ...change })).toMatchObject({ blocked: true, notes: 'Oi' });
+  expect(customerService.register({ phone: '11', ...change })).toMatchObject({ blocked: true, blockReason: 'Trotes' });
+  expect(customerService.unblock(id)).toMatchObject({ blocked: false });
+});
+
 test('lists by page and filter, newest first whichever form the time has', () => {
   for (let day = 1; day <= 31; day++) {
     const date = `2026-01-${String(day).padStart(2, '0')}`;

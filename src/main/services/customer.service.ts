@@ -20,6 +20,7 @@ import { searchedPhone } from '@shared/utils/search';
 import { and, asc, count, desc, eq, getTableColumns, ne, or, type SQL, sql } from 'drizzle-orm';
 
 import { mergeAddresses } from './customers/addresses';
+import { leaveFormerNumbers, UNNAMED } from './customers/chats';
 import { createdAt as orderCreatedAt } from './orders/created-at';
 
 /** One customer for each phone, whichever channel they order through and however it is written there. */
@@ -67,7 +68,11 @@ export class CustomerService {
     if (!namesColumns(changes)) return this.get(id);
     return transaction(() => {
       if (changes.phone !== undefined) refuseTakenPhone(id, changes.phone);
-      return write(id, changes);
+      const changed = write(id, changes);
+      if (changed && changes.phone !== undefined) {
+        leaveFormerNumbers(changed, (phone) => this.findByPhone(phone) ?? this.register({ phone, name: UNNAMED }));
+      }
+      return changed;
     });
   }
 

@@ -30,6 +30,7 @@ const { openForSales, line, storedLines } = await import('@tests/support/selling
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { getSession } = await import('./ai/session');
 const { conversationService } = await import('./conversation.service');
+const { customerService } = await import('./customer.service');
 const { orderService } = await import('./order.service');
 const { restaurantService } = await import('./restaurant.service');
 const { attend, checkInactivity } = await import('./whatsapp/attendance');
@@ -190,6 +191,38 @@ describe('a customer writes', () => {
     ).toEqual(known);
     await vi.waitFor(() => expect(heard('556298123456')[0]).toContain('Que bom falar com você novamente!'), 5000);
   });
+});
+
+test('whoever has a customer’s former number is somebody else, and the news go to the new one', async () => {
+  const { id: productId } = restaurant.addProduct();
+  const conversationId = await greet();
+  const address = { street: 'Rua das Flores', number: '12' };
+  answerWith({
+    action: 'PLACE_ORDER',
+    orderData: { items: [{ productId }], orderType: 'delivery', address, paymentMethod: 'pix' },
+  });
+  await say('Uma pizza');
+  const { id, customerId } = db.select().from(orders).all().at(-1)!;
+  const newPhone = phone.replace(/^5511/, '5521');
+  customerService.update({ id: customerId!, phone: newPhone });
+
+  orderService.updateStatus(id, 'ready');
+  await vi.waitFor(() => expect(heard(newPhone)).toEqual([expect.stringContaining('está pronto')]), 5000);
+  answerWith({ action: 'CANCEL_ORDER' });
+  whatsapp.write(phone, { text: 'Cancela', name: 'Rui' });
+  await vi.waitFor(() => expect(heard().at(-2)).toContain('Olá'), 5000);
+  await isQuiet();
+  const holder = db.select().from(customers).where(eq(customers.phone, phone)).get()!;
+  expect(holder).toMatchObject({ name: 'Rui', addresses: '[]' });
+  expect(db.select().from(orders).all()).toMatchObject([{ customerId, status: 'ready' }]);
+
+  await conversationService.sendMessage({ conversationId, content: 'Quem fala?' });
+  expect(heard().at(-1)).toBe('Quem fala?');
+  await conversationService.sendMessage({
+    conversationId: conversationService.start({ phone: newPhone }).id,
+    content: 'Oi, Bia!',
+  });
+  expect(heard(newPhone).at(-1)).toBe('Oi, Bia!');
 });
 
 describe('the attendant takes an order', () => {

@@ -31,6 +31,8 @@ export function useBirthdayGreeting(): void {
 }
 
 async function countBirthdays(invoke: IpcClient['invoke'], today: Date): Promise<number> {
+  const { events } = await invoke(IpcChannel.NOTIFICATIONS_GET_CONFIG);
+  if (!events.birthdays) return 0;
   const month = today.getMonth() + 1;
   const day = `${String(month).padStart(2, '0')}-${String(today.getDate()).padStart(2, '0')}`;
   let count = 0;

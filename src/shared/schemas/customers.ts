@@ -2,7 +2,7 @@ import { z } from 'zod';
 
 import { cents, count, flag, jsonList, recordId, text, time, wholeNumber } from './fields';
 
-/** What a caller may write of a customer; what is left out stays as it is. */
+/** What a caller may write of a customer; what is left out stays as it is. Blocking is a request of its own, for managers. */
 const customerFields = z.object({
   name: text('Nome').optional(),
   phone: text('Telefone').regex(/\S/, 'Informe o telefone').optional(),
@@ -14,8 +14,6 @@ const customerFields = z.object({
   notes: text('Notas').nullish(),
   tags: jsonList('Etiquetas').optional(),
   vip: flag('VIP').optional(),
-  blocked: flag('Bloqueado').optional(),
-  blockReason: text('Motivo do bloqueio').nullish(),
   totalOrders: count('Total de pedidos').optional(),
   totalSpent: cents('Total gasto').optional(),
   createdAt: time('Criado em').optional(),

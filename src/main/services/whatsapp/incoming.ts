@@ -8,9 +8,10 @@ import type { Customer } from '@shared/types/records';
 import { plain } from '@shared/utils/search';
 import { and, asc, eq, ne } from 'drizzle-orm';
 
-import { readableName, UNNAMED } from '../ai/order-taking';
+import { readableName } from '../ai/order-taking';
 import { isGreeted } from '../ai/session';
 import { customerService } from '../customer.service';
+import { UNNAMED } from '../customers/chats';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { digitsOf, findCustomer, isPerson } from './addresses';
