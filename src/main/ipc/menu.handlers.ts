@@ -6,6 +6,7 @@ import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
 import { menuService } from '../services/menu.service';
 import { optionGroups } from '../services/menu/option-groups';
 import { attempt } from './attempt';
+import { nameOf } from './caller';
 import { handle } from './register';
 
 const done = { success: true } as const;
@@ -35,7 +36,9 @@ export function registerMenuHandlers(): void {
   handle(IpcChannel.MENU_GET_PRODUCTS, (_event, categoryId) => menuService.getProducts(categoryId), 'staff');
   handle(IpcChannel.MENU_GET_PRODUCT, (_event, id) => menuService.getProduct(id), 'staff');
   handle(IpcChannel.MENU_CREATE_PRODUCT, (_event, product) => menuService.createProduct(product));
-  handle(IpcChannel.MENU_UPDATE_PRODUCT, (_event, change) => menuService.updateProduct(change));
+  handle(IpcChannel.MENU_UPDATE_PRODUCT, async (caller, change) =>
+    menuService.updateProduct(change, await nameOf(caller)),
+  );
   handle(IpcChannel.MENU_DELETE_PRODUCT, (_event, id) =>
     attempt('Menu', 'Falha ao deletar produto', () => menuService.deleteProduct(id)),
   );

@@ -32,6 +32,8 @@ import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
 import { isOnTheMenu } from './menu/on-the-menu';
 import { placeIn, placeOfNew } from './menu/places';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
+import { followDialog } from './stock/ledger';
+import { convertUnit } from './stock/units';
 import { enqueueMoved, enqueueSync } from './sync/sync-queue';
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
@@ -122,10 +124,10 @@ export class MenuService {
     });
   }
 
-  updateProduct(input: ProductWithOptionsChange): Product | null {
+  updateProduct(input: ProductWithOptionsChange, user?: string): Product | null {
     const { id, extraGroups, extras, ...columns } = readInput(productWithOptionsChange, input);
     return transaction(() => {
-      const product = changeProduct(id, columns);
+      const product = changeProduct(id, columns, user);
       if (!product) return null;
       if (extraGroups !== undefined) saveExtraGroups(id, extraGroups ?? []);
       if (extras !== undefined) saveExtras(id, extras ?? []);
@@ -220,20 +222,28 @@ function insertProduct(columns: typeof products.$inferInsert): Product {
 }
 
 /** Null when no product has that id. */
-function changeProduct(id: number, columns: Partial<typeof products.$inferInsert>): Product | null {
+function changeProduct(
+  id: number,
+  { stockQuantity, ...columns }: Partial<typeof products.$inferInsert>,
+  user?: string,
+): Product | null {
   const stored = db.select().from(products).where(eq(products.id, id)).get();
   if (!stored) return null;
   const change = { ...columns };
   const { externalCode, categoryId = stored.categoryId } = columns;
   if (externalCode !== undefined) change.externalCode = withTypedCode(stored.externalCode, externalCode);
   if (categoryId !== stored.categoryId) change.sortOrder ??= placeIn(categoryId);
-  if (!namesColumns(change)) return stored;
+  // Recipes and the inventory go by the average once there is one.
+  if (change.costPrice !== undefined && stored.avgCostPrice) change.avgCostPrice ??= change.costPrice;
+  if (change.stockUnit !== undefined) convertUnit(stored, change.stockUnit);
   if (categoryId !== stored.categoryId) enqueueMoved([id]);
   const isOffTheMenu = change.productType === 'ingredient' && stored.productType !== 'ingredient';
   if (isOffTheMenu) queue('product', id, 'delete', 'Erro ao enfileirar sync de produto que virou insumo');
-  return refuseBrokenLink(CATEGORY_IS_GONE, () =>
-    db.update(products).set(change).where(eq(products.id, id)).returning().get(),
-  );
+  if (namesColumns(change)) {
+    refuseBrokenLink(CATEGORY_IS_GONE, () => db.update(products).set(change).where(eq(products.id, id)).run());
+  }
+  followDialog(stored, stockQuantity, user);
+  return db.select().from(products).where(eq(products.id, id)).get()!;
 }
 
 function setAvailable(which: SQL, available: boolean): void {

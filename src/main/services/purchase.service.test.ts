@@ -61,6 +61,31 @@ describe('an order', () => {
     ]);
   });
 
+  test('costs what was paid when it came, and so does the next one', () => {
+    const [beer, gift] = [addProduct('Cerveja'), addProduct('Copo', { stockQuantity: 1, avgCostPrice: 8 })];
+    const supplierId = addSupplier('Atacado');
+    for (const productId of [beer, gift]) {
+      supplierService.linkProduct({ supplierId, productId, data: { unitCost: 54, isPreferred: true } });
+    }
+    const lines = [beer, gift].map((productId) => ({
+      productId,
+      itemName: 'Bebida',
+      quantityOrdered: 10,
+      unitCost: 54,
+    }));
+    const { id } = purchaseService.create({ supplierId, items: lines, shippingCost: 5, totalCost: 1085 });
+    const [first, free] = purchaseService.get(id).items;
+    const receive = (quantityReceived: number, unitCost: number) =>
+      purchaseService.receiveOrder({ id, items: [{ id: first!.id, quantityReceived, unitCost }] });
+    purchaseService.receiveOrder({ id, items: [{ id: free!.id, quantityReceived: 10, unitCost: 0 }] });
+    expect(read(gift).avgCostPrice).toBeCloseTo(8 / 11, 9);
+    receive(6, 4);
+    expect(receive(4, 5)).toMatchObject({ status: 'received', totalCost: 6 * 4 + 4 * 5 + 5 });
+    expect(purchaseService.generateFromSuggestions([{ productId: beer, quantity: 2 }])).toMatchObject([
+      { totalCost: 10 },
+    ]);
+  });
+
   test('that can’t be received whole is not received at all', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }, rice]);
@@ -206,6 +231,25 @@ describe('an invoice', () => {
     db.update(products).set({ externalCode: null, name: 'Guaraná' }).run();
     const [, remembered] = purchaseService.importNFeXml(parsed.xmlString).items;
     expect(remembered!.productId).toBe(refri!.id);
+  });
+
+  test('names its goods by its own supplier’s codes, and two of one code by their names', () => {
+    const newProductData = { categoryId };
+    const take = (invoice: Parameters<typeof invoiceXml>[0]) =>
+      purchaseService.createFromNFe(
+        invoiceXml(invoice),
+        invoice.lines.map((_line, itemIndex) => ({ itemIndex, createNew: true, newProductData })),
+      );
+    const [lemon, grape] = ['Suco limão', 'Suco uva'].map((name) => ({ ...soda, name }));
+    take({ lines: [lemon!, grape!, lemon!, { ...soda, code: '003', name: 'Água' }] });
+    expect(db.select().from(products).all()).toMatchObject([{ name: lemon!.name }, { name: grape!.name }, {}]);
+
+    const matched = (invoice: Parameters<typeof invoiceXml>[0]) =>
+      purchaseService.importNFeXml(invoiceXml({ number: 124, ...invoice })).items.map(({ productId }) => productId);
+    const renamed = { ...soda, code: '003', name: 'Agua min.' };
+    const detergent = { ...soda, name: 'Detergente' };
+    expect(matched({ lines: [grape!, lemon!, renamed, detergent] })).toEqual([2, 1, 3, null]);
+    expect(matched({ lines: [renamed, detergent], cnpj: '98765432000111' })).toEqual([null, null]);
   });
 
   test.each([

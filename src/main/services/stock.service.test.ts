@@ -187,6 +187,17 @@ describe('the ledger', () => {
     expect(isOnSale()).toBe(true);
   });
 
+  test('follows what is typed in the product’s dialog', () => {
+    const cola = addProduct('Refrigerante', { stockQuantity: 1 });
+    adjust(cola, -1, 'sale');
+    menuService.updateProduct({ id: cola, stockQuantity: 20 }, 'Ana');
+    expect(read(cola)).toMatchObject({ stockQuantity: 20, available: true });
+    expect(alerts()).toEqual([]);
+    expect(db.select().from(stockMovements).all().at(-1)).toMatchObject({ quantity: 20, createdBy: 'Ana' });
+    menuService.updateProduct({ id: cola, minStockThreshold: 30 });
+    expect(alerts()).toMatchObject([{ type: 'low_stock' }]);
+  });
+
   test('what was bought in a hurry enters the average and the supplier’s price, once', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 5 });
     const supplierId = supplierService.create({ name: 'Feira' }).id;
@@ -249,6 +260,36 @@ describe('recipes', () => {
     stockService.saveProductRecipe(burger, []);
     expect(stockService.getProductRecipe(burger)).toEqual([]);
     expect(read(burger).costPrice).toBe(0);
+  });
+
+  test('follow an ingredient’s typed cost at once, and the same amount when it is counted in another unit', () => {
+    const flour = addProduct('Farinha', { stockQuantity: 5, costPrice: 4, avgCostPrice: 4, minStockThreshold: 1 });
+    const pizza = addProduct('Pizza');
+    stockService.saveProductRecipe(pizza, [{ ingredientId: flour, quantity: 0.25, unit: 'kg' }]);
+    menuService.updateProduct({ id: flour, costPrice: 8 });
+    expect(read(pizza).costPrice).toBe(2);
+
+    adjust(flour, -1, 'sale');
+    menuService.updateProduct({ id: flour, stockUnit: 'g', minStockThreshold: 500 });
+    expect(read(flour)).toMatchObject({ stockQuantity: 4000, minStockThreshold: 500, avgCostPrice: 0.008 });
+    expect(read(pizza).costPrice).toBe(2);
+    expect(movements()).toMatchObject([{ quantity: -1000 }]);
+    stockService.processOrderStock(addOrder([pizza, 2]), 'decrement');
+    expect(stockOf(flour)).toBe(3500);
+  });
+
+  test('leave their dish nothing to run out of: its ingredients do, and what is an ingredient itself', async () => {
+    const [flour, dough] = [addProduct('Farinha'), addProduct('Massa')];
+    const pizza = addProduct('Pizza');
+    stockService.saveProductRecipe(dough, [{ ingredientId: flour, quantity: 1 }]);
+    stockService.saveProductRecipe(pizza, [{ ingredientId: dough, quantity: 1 }]);
+    adjust(pizza, 1);
+    adjust(pizza, -1);
+    expect(read(pizza).available).toBe(true);
+    expect(alerts()).toEqual([]);
+    expect((await stockService.getStockDashboard()).outOfStockProducts).toBe(2);
+    const suggested = await stockService.getReplenishmentSuggestions({ mode: 'minimo' });
+    expect(suggested.map(({ productName }) => productName)).toEqual(['Farinha', 'Massa']);
   });
 
   test('a refused recipe leaves the old one', () => {

@@ -32,7 +32,7 @@ export type RecipeLine = typeof productRecipes.$inferSelect & { ingredient: Prod
 
 export type StockAlert = typeof stockAlerts.$inferSelect & { productName: string; stockUnit: string };
 
-export type InventoryProduct = Product & { categoryName: string; totalValue: number };
+export type InventoryProduct = Product & { categoryName: string; totalValue: number; isMadeToOrder: boolean };
 
 export interface StockDashboard {
   controlledProducts: number;

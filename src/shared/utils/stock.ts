@@ -12,16 +12,32 @@ export const roundUnitCost = (cost: number): number => Math.round(cost * 1e10) /
 export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
   avgCostPrice || costPrice;
 
+const METRIC: Readonly<Record<string, { of: string; size: number }>> = {
+  kg: { of: 'weight', size: 1000 },
+  g: { of: 'weight', size: 1 },
+  l: { of: 'volume', size: 1000 },
+  ml: { of: 'volume', size: 1 },
+};
+
+/** How many of one unit another one holds: 1000 g are in a kg. Undefined where nobody can know, as for a box. */
+export function unitsIn(whole: string, part: string): number | undefined {
+  const [large, small] = [METRIC[whole.toLowerCase()], METRIC[part.toLowerCase()]];
+  return large && large.of === small?.of ? large.size / small.size : undefined;
+}
+
 /** "1.234,5", as the fields for quantities have it: "2.500 kg" is two tons and a half to whoever reads it here. */
 export const formatDecimal = (quantity: number, decimals?: number): string =>
   quantity.toLocaleString('pt-BR', { minimumFractionDigits: decimals, maximumFractionDigits: decimals ?? 6 });
 
 export type StockLevel = 'negative' | 'empty' | 'low' | 'ok';
 
+/** What is made to order is never short itself: its ingredients are. */
 export function stockLevel({
   stockQuantity,
   minStockThreshold,
-}: Pick<Product, 'stockQuantity' | 'minStockThreshold'>): StockLevel {
+  isMadeToOrder,
+}: Pick<Product, 'stockQuantity' | 'minStockThreshold'> & { isMadeToOrder: boolean }): StockLevel {
+  if (isMadeToOrder) return 'ok';
   if (stockQuantity < 0) return 'negative';
   if (stockQuantity === 0) return 'empty';
   return stockQuantity <= minStockThreshold ? 'low' : 'ok';

@@ -79,12 +79,13 @@ function refuseIfImported(invoice: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' 
   if (earlier) throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
 }
 
-/** The same new item may stand in two lines of an invoice. */
+/** The same new item may stand in two lines of an invoice, and two items under one code. */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;
   if (!createNew || !newProductData) return null;
-  const id = created.get(item.itemCode) ?? createProduct(item, newProductData);
-  if (item.itemCode) created.set(item.itemCode, id);
+  const key = item.itemCode && `${item.itemCode} ${item.itemName}`;
+  const id = created.get(key) ?? createProduct(item, newProductData);
+  if (key) created.set(key, id);
   return id;
 }
 
@@ -103,10 +104,16 @@ function createProduct(item: NFeItem, { name, stockUnit, ...columns }: NonNullab
         costPrice: item.unitCost,
         avgCostPrice: item.unitCost,
         eanBarcode: barcodeOf(item),
-        externalCode: item.itemCode || null,
+        externalCode: freeCode(item.itemCode),
         ncmCode: item.itemNcm || null,
       })
       .returning({ id: products.id })
       .get(),
   ).id;
+}
+
+/** Two suppliers may call their goods the same: here a code means one product. */
+function freeCode(code: string): string | null {
+  const isTaken = db.select({ id: products.id }).from(products).where(eq(products.externalCode, code)).get();
+  return isTaken ? null : code || null;
 }

@@ -2,7 +2,7 @@ import { db } from '@main/db';
 import { mentions } from '@main/db/conditions';
 import type { MatchedNFeItem, NFeItem } from '@shared/channels/purchase';
 import { products, productSuppliers } from '@shared/db/schema';
-import { and, asc, desc, eq, type SQL } from 'drizzle-orm';
+import { and, asc, desc, eq, notInArray, type SQL } from 'drizzle-orm';
 
 /** What invoices write where a product has no barcode. */
 const NO_BARCODE = 'SEM GTIN';
@@ -17,24 +17,38 @@ export const matchItems = (items: NFeItem[], supplierId?: number): MatchedNFeIte
     return { ...item, productId, matchStatus: productId ? 'matched' : 'unmatched' };
   });
 
-/** What was chosen for the supplier's item the last time. */
-function findLinked({ itemCode }: NFeItem, supplierId: number | undefined): number | undefined {
+/** What was chosen for the supplier's item the last time. Of several goods under one code, the name tells which. */
+function findLinked({ itemCode, itemName }: NFeItem, supplierId: number | undefined): number | undefined {
   if (!itemCode || !supplierId) return undefined;
-  const { productId, supplierProductCode, updatedAt } = productSuppliers;
-  return db
-    .select({ productId })
+  const { productId, supplierProductCode, supplierProductName, updatedAt } = productSuppliers;
+  const links = db
+    .select({ productId, name: supplierProductName })
     .from(productSuppliers)
     .where(and(eq(productSuppliers.supplierId, supplierId), eq(supplierProductCode, itemCode)))
     .orderBy(desc(updatedAt))
-    .get()?.productId;
+    .all();
+  return (links.length === 1 ? links[0] : links.find(({ name }) => name === itemName))?.productId;
 }
+
+/** A code that came with a supplier's invoice says nothing of anybody else's goods. */
+const hasOwnCode = (code: string) =>
+  and(
+    eq(products.externalCode, code),
+    notInArray(
+      products.id,
+      db
+        .select({ id: productSuppliers.productId })
+        .from(productSuppliers)
+        .where(eq(productSuppliers.supplierProductCode, code)),
+    ),
+  );
 
 function findSimilar(item: NFeItem): number | null {
   const { itemCode, itemName } = item;
   const barcode = barcodeOf(item);
   const signs = [
     barcode && eq(products.eanBarcode, barcode),
-    itemCode && eq(products.externalCode, itemCode),
+    itemCode && hasOwnCode(itemCode),
     itemName && eq(products.name, itemName),
     itemName && mentions(products.name, itemName),
   ];

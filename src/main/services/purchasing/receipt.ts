@@ -6,11 +6,14 @@ import type { PurchaseOrderDetails } from '@shared/channels/purchase';
 import { purchaseOrderItems } from '@shared/db/schema';
 import { type GoodsReceipt, goodsReceipt } from '@shared/schemas/purchasing';
 import { stockUser } from '@shared/schemas/stock';
+import type { PurchaseOrder } from '@shared/types/records';
+import { sumMoney } from '@shared/utils/money';
 import { costOf, formatDecimal, pendingQuantity, roundQuantity } from '@shared/utils/stock';
 import { eq } from 'drizzle-orm';
 
 import { stockService } from '../stock.service';
 import { changeOrder, getOrder, refuseIfChanged, requireOrder } from './orders';
+import { linkProduct } from './product-links';
 
 /** Books what arrived of an order, line by line: all of it or nothing, and once. */
 export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrderDetails {
@@ -21,10 +24,12 @@ export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrde
     if (order.status === 'received') throw new Refusal('Este pedido já foi recebido completamente');
     if (order.status === 'cancelled') throw new Refusal('Não é possível receber um pedido cancelado');
     refuseIfChanged(order, updatedAt);
-    for (const item of items) receiveLine(id, item, receivedBy);
+    const surcharges = items.map((item) => receiveLine(order, item, receivedBy));
     const isComplete = getOrder(id).items.every((line) => pendingQuantity(line) === 0);
     changeOrder(id, {
       status: isComplete ? 'received' : 'partial',
+      subtotal: sumMoney([order.subtotal, ...surcharges]),
+      totalCost: sumMoney([order.totalCost, ...surcharges]),
       receivedAt: new Date().toISOString(),
       receivedBy,
     });
@@ -34,9 +39,10 @@ export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrde
 
 type Arrival = GoodsReceipt['items'][number];
 
-function receiveLine(purchaseOrderId: number, { id, quantityReceived, unitCost }: Arrival, user?: string): void {
+/** Answers what its price adds to the order's total: what is still to come is expected at the same. */
+function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: Arrival, user?: string): number {
   const line = db.select().from(purchaseOrderItems).where(eq(purchaseOrderItems.id, id)).get();
-  if (line?.purchaseOrderId !== purchaseOrderId) return;
+  if (line?.purchaseOrderId !== order.id) return 0;
   const pending = pendingQuantity(line);
   // Somebody else has booked the same delivery meanwhile.
   if (roundQuantity(quantityReceived - pending) > 0) {
@@ -52,11 +58,10 @@ function receiveLine(purchaseOrderId: number, { id, quantityReceived, unitCost }
     })
     .where(eq(purchaseOrderItems.id, id))
     .run();
-  if (line.productId && quantityReceived > 0) {
-    stockService.receivePurchaseStock(
-      purchaseOrderId,
-      [{ productId: line.productId, quantityReceived, unitCost }],
-      user,
-    );
+  const { productId } = line;
+  if (productId && quantityReceived > 0) {
+    stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost }], user);
+    if (order.supplierId) linkProduct({ supplierId: order.supplierId, productId, data: { unitCost } });
   }
+  return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

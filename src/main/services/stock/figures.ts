@@ -10,6 +10,7 @@ import { and, eq } from 'drizzle-orm';
 import { isWithin } from '../finance/period';
 import { sumOf } from '../finance/sales';
 import { consumedCost, isConsumption } from './consumption';
+import { isMadeToOrder } from './made-to-order';
 import { analysedPeriod } from './period';
 
 export async function getStockDashboard(): Promise<StockDashboard> {
@@ -54,6 +55,7 @@ const readShelf = () =>
       minStockThreshold: products.minStockThreshold,
       avgCostPrice: products.avgCostPrice,
       costPrice: products.costPrice,
+      isMadeToOrder,
     })
     .from(products)
     .where(eq(products.manageStock, true))

@@ -4,12 +4,14 @@ import type { InventoryProduct, StockAlert } from '@shared/channels/stock';
 import { categories, products, stockAlerts } from '@shared/db/schema';
 import { type StockAlertFilter, stockAlertFilter } from '@shared/schemas/stock';
 import { referenceCost } from '@shared/utils/stock';
-import { and, asc, desc, eq, getTableColumns } from 'drizzle-orm';
+import { and, asc, desc, eq, getTableColumns, not } from 'drizzle-orm';
+
+import { isMadeToOrder } from './made-to-order';
 
 /** The products with stock control, by name. */
 export function getInventorySnapshot(categoryId?: number | null): InventoryProduct[] {
   return db
-    .select({ ...getTableColumns(products), categoryName: categories.name })
+    .select({ ...getTableColumns(products), categoryName: categories.name, isMadeToOrder })
     .from(products)
     .innerJoin(categories, eq(categories.id, products.categoryId))
     .where(and(eq(products.manageStock, true), categoryId ? eq(products.categoryId, categoryId) : undefined))
@@ -25,7 +27,7 @@ export function getStockAlerts(filter?: StockAlertFilter): StockAlert[] {
     .select({ ...getTableColumns(stockAlerts), productName: products.name, stockUnit: products.stockUnit })
     .from(stockAlerts)
     .innerJoin(products, eq(products.id, stockAlerts.productId))
-    .where(status && eq(stockAlerts.status, status))
+    .where(and(status && eq(stockAlerts.status, status), not(isMadeToOrder)))
     .orderBy(desc(stockAlerts.id))
     .all();
 }

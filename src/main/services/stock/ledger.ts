@@ -23,6 +23,8 @@ import { emitStockUpdated, notifyStockAlert } from './notices';
 import { assertAmount } from './quantities';
 import { statements } from './statements';
 
+type StockedProduct = Product & { isMadeToOrder: boolean };
+
 export interface StockChange {
   productId: number;
   /** Signed: above 0 adds to stock. */
@@ -99,6 +101,21 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   });
 }
 
+/** Follows what was typed in a product's dialog, where `newQty` is what lies on the shelf. */
+export function followDialog(before: Product, newQty: number | undefined, user?: string): void {
+  const { id } = before;
+  const product = findProduct(id);
+  if (!product) return;
+  updateRecipesUsing(id, referenceCost(product));
+  if (newQty !== undefined && !product.manageStock) {
+    statements().setStock.run({ id, newStock: newQty, now: new Date().toISOString() });
+  } else if (newQty !== undefined && newQty !== product.stockQuantity) {
+    manualAdjust({ productId: id, newQty, reason: 'Informado no cadastro do produto', user });
+  } else if (product.minStockThreshold !== before.minStockThreshold) {
+    replaceAlert(product, product.stockQuantity);
+  }
+}
+
 /** All of them or none, and once. What was bought changes the average cost and its supplier's price. */
 export function batchAdjust(batch: StockBatch, user?: string): void {
   const createdBy = readInput(stockUser, user);
@@ -135,9 +152,9 @@ export function receivePurchaseStock(purchaseOrderId: number, goods: ReceivedGoo
  * Sold out goes off the menu, and goods that come in bring it back. What somebody switched off stays off, and so does
  * what would be sold for nothing.
  */
-function toggleAvailability(product: Product, newStock: number): void {
-  const { id, available, soldOut } = product;
-  const isOver = available && newStock <= 0 && readSetting('stock_auto_disable');
+function toggleAvailability(product: StockedProduct, newStock: number): void {
+  const { id, available, soldOut, isMadeToOrder } = product;
+  const isOver = available && newStock <= 0 && !isMadeToOrder && readSetting('stock_auto_disable');
   const isBack = !available && soldOut && newStock > 0 && hasPrice(product) && readSetting('stock_auto_enable');
   if (!isOver && !isBack) return;
   db.update(products).set({ available: isBack, soldOut: isOver }).where(eq(products.id, id)).run();
@@ -150,7 +167,7 @@ const ALERTS = { negative: 'negative_stock', empty: 'out_of_stock', low: 'low_st
 const FROM_BEST_TO_WORST: StockLevel[] = ['ok', 'low', 'empty', 'negative'];
 
 /** A product has one pending alert at most, about its stock as it is now. */
-function replaceAlert(product: Product, currentStock: number): void {
+function replaceAlert(product: StockedProduct, currentStock: number): void {
   statements().dropPendingAlert.run({ productId: product.id });
   const level = stockLevel({ ...product, stockQuantity: currentStock });
   if (level === 'ok') return;
@@ -176,4 +193,4 @@ export function acknowledgeAlert(alertId: number, user?: string): void {
   emitStockUpdated();
 }
 
-export const findProduct = (id: number): Product | undefined => statements().findProduct.get({ id });
+export const findProduct = (id: number): StockedProduct | undefined => statements().findProduct.get({ id });

@@ -1,10 +1,9 @@
-import { readInput } from '@main/utils/read-input';
-import { type MovementFilters, movementFilters } from '@shared/schemas/stock';
+import type { MovementFilters } from '@shared/schemas/stock';
 import { parseUtc } from '@shared/utils/dates';
 import { STOCK_OPERATIONS } from '@shared/utils/stock';
 
 import { exportTable, type Slices } from '../exported-files';
-import { getAllMovements } from './movement-log';
+import { walkMovements } from './movement-log';
 
 const HEADERS = [
   'Data / Hora',
@@ -19,20 +18,14 @@ const HEADERS = [
   'Justificativa',
 ];
 
-const ROWS_AT_ONCE = 500;
-
 /** Every movement that passes the filters, newest first. Answers the file's path. */
 export async function exportMovements(filters?: MovementFilters): Promise<string> {
-  return exportTable('movimentacoes', rowsOf(readInput(movementFilters, filters)));
+  return exportTable('movimentacoes', rowsOf(filters));
 }
 
-async function* rowsOf(filters: NonNullable<MovementFilters>): Slices {
-  // What is sold meanwhile would push rows from one slice into the next.
-  const { startDate = '2000-01-01', endDate = new Date().toISOString() } = filters;
+async function* rowsOf(filters?: MovementFilters): Slices {
   yield [HEADERS];
-  for (let page = 1; ; page++) {
-    const { movements } = await getAllMovements({ ...filters, startDate, endDate, page, limit: ROWS_AT_ONCE });
-    if (movements.length === 0) return;
+  for await (const movements of walkMovements(filters)) {
     yield movements.map((movement) => [
       parseUtc(movement.createdAt).toLocaleString('pt-BR'),
       movement.productName,

@@ -1,11 +1,12 @@
 import { reader } from '@main/db/reader';
 import { readInput } from '@main/utils/read-input';
-import type { MovementLog } from '@shared/channels/stock';
+import type { ListedMovement, MovementLog } from '@shared/channels/stock';
 import { products, stockMovements } from '@shared/db/schema';
 import { recordId } from '@shared/schemas/fields';
 import { type MovementFilters, movementFilters, type StockPeriod, stockPeriod } from '@shared/schemas/stock';
 import type { StockMovement } from '@shared/types/records';
-import { and, count, desc, eq, getTableColumns } from 'drizzle-orm';
+import { and, count, desc, eq, getTableColumns, lt, type SQL } from 'drizzle-orm';
+import type { z } from 'zod';
 
 import { isWithin } from '../finance/period';
 import { between } from './period';
@@ -14,30 +15,51 @@ import { between } from './period';
 const isBooked = (start: string | undefined, end: string | undefined) =>
   start && end ? isWithin(between(start, end), stockMovements.createdAt) : undefined;
 
-export async function getAllMovements(filters?: MovementFilters): Promise<MovementLog> {
-  const { productId, type, createdBy, startDate, endDate, page, limit } = readInput(movementFilters, filters);
-  const isListed = and(
+const isListed = ({ productId, type, createdBy, startDate, endDate }: z.output<typeof movementFilters>) =>
+  and(
     productId ? eq(stockMovements.productId, productId) : undefined,
     type ? eq(stockMovements.type, type) : undefined,
     createdBy ? eq(stockMovements.createdBy, createdBy) : undefined,
     isBooked(startDate, endDate),
   );
+
+/** Newest first. */
+const readMovements = (which: SQL | undefined) =>
+  reader
+    .select({
+      ...getTableColumns(stockMovements),
+      productName: products.name,
+      productUnit: products.stockUnit,
+    })
+    .from(stockMovements)
+    .innerJoin(products, eq(products.id, stockMovements.productId))
+    .where(which)
+    .orderBy(desc(stockMovements.id));
+
+export async function getAllMovements(filters?: MovementFilters): Promise<MovementLog> {
+  const request = readInput(movementFilters, filters);
+  const { page, limit } = request;
   const [movements, [counted]] = await Promise.all([
-    reader
-      .select({
-        ...getTableColumns(stockMovements),
-        productName: products.name,
-        productUnit: products.stockUnit,
-      })
-      .from(stockMovements)
-      .innerJoin(products, eq(products.id, stockMovements.productId))
-      .where(isListed)
-      .orderBy(desc(stockMovements.id))
+    readMovements(isListed(request))
       .limit(limit)
       .offset((page - 1) * limit),
-    reader.select({ total: count() }).from(stockMovements).where(isListed),
+    reader.select({ total: count() }).from(stockMovements).where(isListed(request)),
   ]);
   return { movements, total: counted!.total, page, limit };
+}
+
+const ROWS_AT_ONCE = 500;
+
+/** All that pass the filters, some at a time. Each part goes on below the last: counting pages, it would read all again. */
+export async function* walkMovements(filters?: MovementFilters): AsyncGenerator<ListedMovement[]> {
+  const passes = isListed(readInput(movementFilters, filters));
+  let isOlder: SQL | undefined;
+  for (;;) {
+    const movements = await readMovements(and(passes, isOlder)).limit(ROWS_AT_ONCE);
+    if (movements.length === 0) return;
+    yield movements;
+    isOlder = lt(stockMovements.id, movements.at(-1)!.id);
+  }
 }
 
 export async function getProductMovements(productId: number, dateRange?: StockPeriod): Promise<StockMovement[]> {

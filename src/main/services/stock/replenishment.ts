@@ -5,10 +5,11 @@ import { products, productSuppliers, stockMovements, suppliers } from '@shared/d
 import type { StockPeriod } from '@shared/schemas/stock';
 import type { Product } from '@shared/types/records';
 import { roundQuantity } from '@shared/utils/stock';
-import { and, asc, desc, eq } from 'drizzle-orm';
+import { and, asc, desc, eq, not } from 'drizzle-orm';
 
 import { isWithin } from '../finance/period';
 import { consumedQuantity, isConsumption } from './consumption';
+import { isMadeToOrder } from './made-to-order';
 import { analysedPeriod } from './period';
 
 /** How long what is bought should last. */
@@ -27,7 +28,7 @@ export async function getReplenishmentSuggestions({
   return db
     .select()
     .from(products)
-    .where(eq(products.manageStock, true))
+    .where(and(eq(products.manageStock, true), not(isMadeToOrder)))
     .orderBy(asc(products.id))
     .all()
     .flatMap((product) => {

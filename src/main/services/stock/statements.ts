@@ -1,12 +1,14 @@
 import { db } from '@main/db';
 import { orderItems, productRecipes, products, stockAlerts, stockMovements } from '@shared/db/schema';
-import { and, asc, eq, ne, sql } from 'drizzle-orm';
+import { and, asc, eq, getTableColumns, ne, sql } from 'drizzle-orm';
+
+import { isMadeToOrder } from './made-to-order';
 
 const { placeholder } = sql;
 
 const prepare = () => ({
   findProduct: db
-    .select()
+    .select({ ...getTableColumns(products), isMadeToOrder })
     .from(products)
     .where(eq(products.id, placeholder('id')))
     .prepare(),

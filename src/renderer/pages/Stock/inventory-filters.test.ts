@@ -1,10 +1,10 @@
-import type { Product } from '@shared/types/records';
+import type { InventoryProduct } from '@shared/channels/stock';
 import { expect, test } from 'vitest';
 
 import { filterInventory, type InventoryFilters } from './inventory-filters';
 
-const product = (name: string, fields: Partial<Product>) =>
-  ({ name, productType: 'ingredient', stockQuantity: 5, minStockThreshold: 0, ...fields }) as Product;
+const product = (name: string, fields: Partial<InventoryProduct>) =>
+  ({ name, productType: 'ingredient', stockQuantity: 5, minStockThreshold: 0, ...fields }) as InventoryProduct;
 
 const PRODUCTS = [
   product('Pão', { productType: 'both', externalCode: 'PX7' }),
@@ -12,11 +12,13 @@ const PRODUCTS = [
   product('Sal', { stockQuantity: 0 }),
   product('Óleo', { stockQuantity: 2, minStockThreshold: 2 }),
   product('Alho', { stockQuantity: -1 }),
+  product('Pizza', { productType: 'finished', stockQuantity: 0, isMadeToOrder: true }),
 ];
 
 test.each<[Partial<InventoryFilters>, string[]]>([
   [{}, ['Pão', 'Sal', 'Óleo', 'Alho']], // what is sold and cooked with is counted once
-  [{ part: 'finished' }, ['Cola']],
+  [{ part: 'finished' }, ['Cola', 'Pizza']],
+  [{ part: 'finished', level: 'empty' }, []],
   [{ search: 'px7' }, ['Pão']],
   [{ search: 'oleo' }, ['Óleo']],
   [{ level: 'ok' }, ['Pão']],

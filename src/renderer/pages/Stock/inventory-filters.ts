@@ -1,3 +1,4 @@
+import type { InventoryProduct } from '@shared/channels/stock';
 import type { Product } from '@shared/types/records';
 import { mentions } from '@shared/utils/search';
 import { type StockLevel, stockLevel } from '@shared/utils/stock';
@@ -21,10 +22,10 @@ export const isOfPart = ({ productType }: Pick<Product, 'productType'>, part: In
 export const isFound = ({ name, externalCode }: Pick<Product, 'name' | 'externalCode'>, search: string): boolean =>
   mentions(name, search) || mentions(externalCode, search);
 
-export const filterInventory = <Item extends Product>(
-  products: Item[],
+export const filterInventory = (
+  products: InventoryProduct[],
   { part, search, categoryId, level }: InventoryFilters,
-): Item[] =>
+): InventoryProduct[] =>
   products.filter(
     (product) =>
       isOfPart(product, part) &&

@@ -3,6 +3,7 @@ import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { Field, MoneyInput, NumberInput, Select, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Category, Product } from '@shared/types/records';
+import { roundQuantity, unitsIn } from '@shared/utils/stock';
 import { useState } from 'react';
 
 const UNITS = [
@@ -40,7 +41,7 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
   const { name, categoryId, stockUnit, costPrice, stockQuantity, minStockThreshold }: Ingredient = {
     categoryId: categories[0]?.id,
     ...start,
-    ...stored.data,
+    ...(stored.data && inUnit(stored.data, changes.stockUnit)),
     ...changes,
   };
 
@@ -73,10 +74,8 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
     );
 
   /** Only what was typed: sales and purchases go on changing the rest. */
-  async function update({ id, avgCostPrice }: Product) {
-    // Recipes and the inventory go by the average once there is one.
-    const average = changes.costPrice !== undefined && avgCostPrice ? { avgCostPrice: changes.costPrice } : {};
-    const request = invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...changes, ...average });
+  async function update({ id }: Product) {
+    const request = invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...changes });
     const updated = await orToast(request, 'Erro ao salvar insumo');
     if (updated === null) toast.error('Erro ao salvar insumo: ele não existe mais.');
     return updated;
@@ -156,4 +155,15 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
       )}
     </RecordDialog>
   );
+}
+
+/** As the service converts it. What isn't known to hold how many of the other is only called by another name. */
+function inUnit(product: Product, unit = product.stockUnit): Product {
+  const factor = unitsIn(product.stockUnit, unit) ?? 1;
+  return {
+    ...product,
+    costPrice: product.costPrice / factor,
+    stockQuantity: roundQuantity(product.stockQuantity * factor),
+    minStockThreshold: roundQuantity(product.minStockThreshold * factor),
+  };
 }

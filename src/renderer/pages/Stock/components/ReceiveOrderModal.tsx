@@ -1,10 +1,21 @@
 import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { cn, orToast, useIpc, useRequest } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
-import { Button, Cell, Field, HeadCell, NumberInput, TableFrame, TableHead, TableRow, toast } from '@renderer/ui';
+import {
+  Button,
+  Cell,
+  Field,
+  HeadCell,
+  NumberInput,
+  TableFrame,
+  TableHead,
+  TableRow,
+  toast,
+  usePending,
+} from '@renderer/ui';
 import type { PurchaseOrderDetails } from '@shared/channels/purchase';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { formatDecimal, pendingQuantity } from '@shared/utils/stock';
+import { formatDecimal, pendingQuantity, roundQuantity, roundUnitCost, unitsIn } from '@shared/utils/stock';
 import { CopyCheck, Link, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 
@@ -41,7 +52,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
       items: lines.map((line) => ({
         id: line.id,
         quantityReceived: arriving(line),
-        unitCost: costs[line.id] || line.unitCost,
+        unitCost: costs[line.id] ?? line.unitCost,
       })),
     };
     const request = invoke(IpcChannel.PURCHASE_RECEIVE, { ...receipt, requestId: idOf(receipt) });
@@ -49,6 +60,25 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
     toast.success('Recebimento registrado e estoque atualizado com sucesso!');
     onClose();
     await onSuccess();
+  }
+
+  /** Counts a line of the draft as the shelf does: 2 boxes of 12 at R$ 54,00 are 24 at R$ 4,50. */
+  async function convert(line: Line, unit: string, perUnit: number) {
+    const { items, updatedAt } = stored.data!;
+    const converted = {
+      ...line,
+      unit,
+      quantityOrdered: roundQuantity(line.quantityOrdered * perUnit),
+      unitCost: roundUnitCost(line.unitCost / perUnit),
+    };
+    const data = { updatedAt, items: items.map((item) => (item === line ? converted : item)) };
+    if (!(await orToast(invoke(IpcChannel.PURCHASE_UPDATE, { id: orderId, data }), 'Erro ao corrigir o pedido')))
+      return;
+    const { [line.id]: _quantity, ...otherQuantities } = quantities;
+    const { [line.id]: _cost, ...otherCosts } = costs;
+    setQuantities(otherQuantities);
+    setCosts(otherCosts);
+    await stored.reload();
   }
 
   return (
@@ -94,6 +124,8 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
                   onQuantity={(quantity) => setQuantities((last) => ({ ...last, [line.id]: quantity }))}
                   cost={costs[line.id] ?? line.unitCost}
                   onCost={(cost) => setCosts((last) => ({ ...last, [line.id]: cost }))}
+                  // What has arrived in part is no draft any more.
+                  onConvert={stored.data!.status === 'draft' ? convert : undefined}
                 />
               ))}
             </tbody>
@@ -112,11 +144,13 @@ interface LineRowProps {
   onQuantity: (quantity: number) => void;
   cost: number;
   onCost: (cost: number) => void;
+  onConvert?: (line: Line, unit: string, perUnit: number) => Promise<void>;
 }
 
-function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost }: LineRowProps) {
+function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost, onConvert }: LineRowProps) {
   const { itemName, unit, quantityOrdered, quantityReceived } = line;
   const isLinked = line.productId !== null;
+  const stockUnit = line.product?.stockUnit;
   const pending = pendingQuantity(line);
   return (
     <TableRow className={cn(!isLinked && 'bg-sunken text-muted')}>
@@ -130,6 +164,13 @@ function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost }: LineRo
           )}
           {isLinked ? 'Vinculado ao Estoque' : 'Não Vinculado (Estoque não será alterado)'}
         </p>
+        {stockUnit && stockUnit.toLowerCase() !== unit.toLowerCase() && (
+          <OtherUnit
+            unit={unit}
+            stockUnit={stockUnit}
+            onConvert={onConvert && ((perUnit) => onConvert(line, stockUnit, perUnit))}
+          />
+        )}
       </Cell>
       <Cell>{unit}</Cell>
       <Cell align="right">{formatDecimal(quantityOrdered)}</Cell>
@@ -148,5 +189,42 @@ function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost }: LineRo
         <CostInput aria-label={`Custo unitário de ${itemName}`} value={cost} onChange={onCost} disabled={!isLinked} />
       </Cell>
     </TableRow>
+  );
+}
+
+interface OtherUnitProps {
+  unit: string;
+  stockUnit: string;
+  onConvert?: (perUnit: number) => Promise<void>;
+}
+
+/** Two boxes would enter the stock as two bottles, each at the price of a box. */
+function OtherUnit({ unit, stockUnit, onConvert }: OtherUnitProps) {
+  const [perUnit, setPerUnit] = useState(() => unitsIn(unit, stockUnit) ?? 0);
+  const [converting, convert] = usePending(async () => onConvert?.(perUnit));
+  return (
+    <div className="tint-warning tinted mt-1 rounded-md border p-2 text-sm">
+      <p className="font-semibold">
+        O pedido conta em {unit}, o estoque em {stockUnit}
+        {!onConvert && ': confira a quantidade e o custo'}.
+      </p>
+      {onConvert && (
+        <div className="mt-1.5 flex items-center gap-2">
+          <span className="whitespace-nowrap">1 {unit} =</span>
+          <NumberInput
+            aria-label={`Quantos ${stockUnit} há em 1 ${unit}`}
+            decimals={4}
+            min={0}
+            unit={stockUnit}
+            value={perUnit}
+            onChange={setPerUnit}
+            className="w-28"
+          />
+          <Button size="sm" onClick={convert} disabled={converting || perUnit <= 0}>
+            Converter
+          </Button>
+        </div>
+      )}
+    </div>
   );
 }

@@ -1,0 +1,29 @@
+import { db } from '@main/db';
+import type { Product } from '@shared/types/records';
+import { unitsIn } from '@shared/utils/stock';
+import { sql } from 'drizzle-orm';
+
+/** Flour that was counted in kg is counted in g from now on: what is stored of it says the same in the new unit. */
+export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>, unit: string): void {
+  const factor = unitsIn(stockUnit, unit);
+  if (!factor || factor === 1) return;
+  db.run(sql`
+    UPDATE products SET
+      stock_quantity = round(stock_quantity * ${factor}, 6),
+      min_stock_threshold = round(min_stock_threshold * ${factor}, 6),
+      max_stock_threshold = round(max_stock_threshold * ${factor}, 6),
+      cost_price = cost_price / ${factor}, avg_cost_price = avg_cost_price / ${factor}
+    WHERE id = ${id}`);
+  db.run(sql`
+    UPDATE product_recipes SET quantity = quantity * ${factor}, unit_cost = unit_cost / ${factor}, unit = ${unit}
+    WHERE ingredient_id = ${id}`);
+  db.run(sql`
+    UPDATE stock_movements SET
+      quantity = round(quantity * ${factor}, 6), unit_cost = unit_cost / ${factor},
+      previous_stock = round(previous_stock * ${factor}, 6), new_stock = round(new_stock * ${factor}, 6)
+    WHERE product_id = ${id}`);
+  db.run(sql`
+    UPDATE product_suppliers SET
+      unit_cost = unit_cost / ${factor}, min_order_quantity = min_order_quantity * ${factor}
+    WHERE product_id = ${id}`);
+}
