@@ -228,6 +228,25 @@ describe('uploading', () => {
     expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
   });
 
+  test('groups of one name stay several, on the way there and back', async () => {
+    addCategory('Combos');
+    const drink = (name: string) => ({ name: 'Bebida', minSelections: 1, items: [{ name }, { name: 'Água' }] });
+    const extraGroups = [drink('Guaraná'), drink('Suco'), { name: 'Adicionais', items: [{ name: 'Ovo' }] }];
+    const { id } = add({ extraGroups, extras: [{ name: 'Bacon' }] });
+    const choices = ({ extraGroups: groups, extras } = menuService.getProduct(id)!) => [
+      ...groups.map(({ name, items }) => [name, ...names(items)].join(' ')),
+      ...names(extras),
+    ];
+    const before = choices();
+    await catalog.syncLocalToIfood();
+    expect(before).toEqual(['Bebida Guaraná Água', 'Bebida Suco Água', 'Adicionais Ovo', 'Bacon']);
+    await catalog.downloadCatalogFromIfood();
+    expect(choices()).toEqual(before);
+    menuService.deleteProduct(id);
+    await catalog.downloadCatalogFromIfood();
+    expect(choices(menuService.getProduct(menuService.getProducts()[0]!.id)!)).toEqual(before);
+  });
+
   test.each([
     ["iFood's menu can't be read", () => peer.behave(`${CATALOGUE}/categories`, 'rubbish'), 'Não foi possível ler'],
     ['every dish is refused', () => peer.behave(`${CATALOGUE}/items`, { status: 400, body: 'Não' }), 'Nenhum produto'],

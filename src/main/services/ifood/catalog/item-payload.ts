@@ -152,9 +152,9 @@ function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId:
 
 /** Groups and options have no ids of iFood's here: theirs follow from their names, and are the same each time. */
 function offeredGroups({ product, groups, extras }: Offer) {
-  const offered = groups.map(({ name, minSelections: min, maxSelections: max, items }) => {
-    const seed = `${product.id}-${inSeed(name)}`;
-    const options = items.map((choice) => optionOf(choice, 'option', seed));
+  const offered = withSeeds(groups).map(([{ name, minSelections: min, maxSelections: max, items }, groupSeed]) => {
+    const seed = `${product.id}-${groupSeed}`;
+    const options = optionsOf(items, 'option', seed);
     return { id: getDeterministicUUID(`ifood-optiongroup-${seed}`), name, min, max, options };
   });
   if (extras.length === 0) return offered;
@@ -163,15 +163,25 @@ function offeredGroups({ product, groups, extras }: Offer) {
     name: EXTRAS_GROUP,
     min: 0,
     max: extras.reduce((sum, { maxQuantity }) => sum + (maxQuantity || 1), 0),
-    options: extras.map((choice) => optionOf(choice, 'extra', String(product.id))),
+    options: optionsOf(extras, 'extra', String(product.id)),
   };
   return [...offered, extrasGroup];
 }
 
-const optionOf = (choice: Choice, kind: 'option' | 'extra', seed: string) => ({
-  id: getDeterministicUUID(`ifood-${kind}-${seed}-${inSeed(choice.name)}`),
-  productId: getDeterministicUUID(`ifood-${kind}prod-${seed}-${inSeed(choice.name)}`),
-  choice,
-});
+const optionsOf = (choices: Choice[], kind: 'option' | 'extra', groupSeed: string) =>
+  withSeeds(choices).map(([choice, seed]) => ({
+    id: getDeterministicUUID(`ifood-${kind}-${groupSeed}-${seed}`),
+    productId: getDeterministicUUID(`ifood-${kind}prod-${groupSeed}-${seed}`),
+    choice,
+  }));
 
-const inSeed = (name: string): string => name.trim().toLowerCase();
+/** A combo's two drinks are two groups of one name: from the second on, the place among them tells them apart. */
+function withSeeds<Row extends { name: string }>(rows: Row[]): [Row, string][] {
+  const counts = new Map<string, number>();
+  return rows.map((row) => {
+    const name = row.name.trim().toLowerCase();
+    const count = (counts.get(name) ?? 0) + 1;
+    counts.set(name, count);
+    return [row, count === 1 ? name : `${name}-${count}`];
+  });
+}

@@ -30,11 +30,11 @@ export class ProductWriter {
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
-    const { knowsExtras } = this.rules.from;
-    const isOfExtras = ({ name }: ListedGroup) => knowsExtras && name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
-    const groups = listed.groups.filter((group) => !isOfExtras(group));
-    saveExtraGroups(id, this.mergeGroups(groups, readExtraGroups(id)));
-    if (knowsExtras) saveExtras(id, this.mergeExtras(listed.groups.filter(isOfExtras), readExtras(id)));
+    const stored = readExtraGroups(id);
+    const extras = this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined;
+    const groups = listed.groups.filter((group) => group !== extras);
+    saveExtraGroups(id, this.mergeGroups(groups, stored));
+    if (this.rules.from.knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)));
     return id;
   }
 
@@ -77,26 +77,26 @@ export class ProductWriter {
     });
   }
 
-  private mergeExtras(listed: ListedGroup[], stored: ProductExtra[]) {
-    const extras = listed.flatMap(({ max, options }) => options.map((option) => ({ ...option, max })));
-    return this.merge(extras, stored, ({ max, ...option }, known) => ({
+  private mergeExtras({ max, options }: Partial<ListedGroup> = {}, stored: ProductExtra[]) {
+    return this.merge(options ?? [], stored, (option, known) => ({
       ...this.columnsOf(option, Boolean(known)),
       maxQuantity: Math.max(1, max ?? known?.maxQuantity ?? 1),
     }));
   }
 
-  /** Rows of the same name are the same. Those that aren't listed stay only where the menu is added to. */
+  /** Rows of the same name are the same, in their order where there are several. Those that aren't listed stay only where the menu is added to. */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
     stored: Stored[],
     columnsOf: (listed: Listed, known?: Stored) => Columns,
   ): (Partial<Columns> & { id?: number })[] {
+    const free = [...stored];
     const merged = listed.map((each) => {
-      const known = stored.find(({ name }) => name === each.name);
+      const place = free.findIndex(({ name }) => name === each.name);
+      const [known] = place < 0 ? [] : free.splice(place, 1);
       return { ...columnsOf(each, known), id: known?.id };
     });
-    const listedIds = new Set(merged.map(({ id }) => id));
-    const others = this.rules.replace ? [] : stored.filter(({ id }) => !listedIds.has(id));
+    const others = this.rules.replace ? [] : free;
     return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
   }
 
@@ -116,4 +116,15 @@ export class ProductWriter {
       imagePath: this.rules.pictures.get(picture ?? ''),
     };
   }
+}
+
+/** The loose extras are sent last, as one more group. One that was given their name here is a group all the same. */
+function findExtras(
+  listed: ListedGroup[],
+  stored: (ExtraGroup & { items: ExtraGroupItem[] })[],
+): ListedGroup | undefined {
+  const isSoNamed = ({ name }: { name: string }) => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
+  const candidates = listed.filter(isSoNamed);
+  const groups = stored.filter((group) => isSoNamed(group) && group.items.length > 0);
+  return candidates.length > groups.length ? candidates.at(-1) : undefined;
 }
