@@ -163,6 +163,20 @@ test.each([
   expect(menuService.updateProduct({ id })!.externalCode).toBe(after);
 });
 
+test('a code that another dish goes by is refused; the unchanged one of a dialog never is', () => {
+  const [first, second] = [add({ name: 'Suco', externalCode: 'X-1' }), add()];
+  for (const [taken, owner] of [
+    ['X-1', 'Suco'],
+    [String(second.id), second.name], // its number
+  ] as const) {
+    expect(() => add({ externalCode: taken })).toThrow(`já é de ${owner}`);
+  }
+  expect(() => menuService.updateProduct({ id: second.id, externalCode: 'X-1' })).toThrow('já é de Suco');
+  db.update(products).set({ externalCode: 'X-1' }).run();
+  menuService.updateProduct({ id: first.id, externalCode: 'X-1', price: 7 });
+  add({ externalCode: 'X-1', productType: 'ingredient' }); // a supplier's
+});
+
 test('a bulk change is kept whole or not at all, and queued product by product', () => {
   const [first, second] = [add(), add({ ifoodPrice: 60 })];
   db.delete(menuSyncQueue).run();

@@ -28,6 +28,7 @@ import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from
 
 import { loggerService } from './logger.service';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
+import { refuseTakenCode } from './menu/codes';
 import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
 import { isOnTheMenu } from './menu/on-the-menu';
 import { placeIn, placeOfNew } from './menu/places';
@@ -211,6 +212,7 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
 }
 
 function insertProduct(columns: typeof products.$inferInsert): Product {
+  if (columns.productType !== 'ingredient') refuseTakenCode(columns.externalCode);
   const sortOrder = columns.sortOrder ?? placeIn(columns.categoryId);
   return refuseBrokenLink(CATEGORY_IS_GONE, () =>
     db
@@ -231,7 +233,10 @@ function changeProduct(
   if (!stored) return null;
   const change = { ...columns };
   const { externalCode, categoryId = stored.categoryId } = columns;
-  if (externalCode !== undefined) change.externalCode = withTypedCode(stored.externalCode, externalCode);
+  if (externalCode !== undefined) {
+    if ((columns.productType ?? stored.productType) !== 'ingredient') refuseTakenCode(externalCode, stored);
+    change.externalCode = withTypedCode(stored.externalCode, externalCode);
+  }
   if (categoryId !== stored.categoryId) change.sortOrder ??= placeIn(categoryId);
   // Recipes and the inventory go by the average once there is one.
   if (change.costPrice !== undefined && stored.avgCostPrice) change.avgCostPrice ??= change.costPrice;

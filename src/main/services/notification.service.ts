@@ -31,6 +31,9 @@ const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: 
   }),
 };
 
+/** As many as people read in a notice. */
+const NAMED_LINES = 5;
+
 /** Both marketplaces ring alike. */
 const soundOf = (source: string): string => `new_order_${source === '99food' ? 'ifood' : source}`;
 
@@ -177,6 +180,13 @@ export class NotificationsService {
       data: {},
       sound: 'error',
     });
+  }
+
+  /** What only a person can put right between the menu here and those elsewhere. */
+  notifyOfMenu(title: string, lines: string[]): void {
+    const others = lines.length > NAMED_LINES ? [`E mais ${lines.length - NAMED_LINES}.`] : [];
+    const message = [...lines.slice(0, NAMED_LINES), ...others].join(' ');
+    afterCommit(() => this.notifyWithText({ type: 'menu_differs', title, message, data: {}, sound: 'alert' }));
   }
 
   /** A marketplace that hears nothing of an order cancels it, while the kitchen cooks. */

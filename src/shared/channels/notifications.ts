@@ -18,6 +18,8 @@ export interface NoticeData {
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
+  /** Dishes here and there that don't fit together. */
+  menu_differs: Record<string, never>;
   /** The marketplace doesn't know how far an order of its own is. */
   status_unsent: { orderId: number };
   /** Somebody ordered outside, and the order can't be taken in yet. */

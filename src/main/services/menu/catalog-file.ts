@@ -18,6 +18,7 @@ import {
 import { z } from 'zod';
 
 import { enqueueWebMenu } from '../sync/sync-queue';
+import { settleCodes } from './codes';
 
 const INVALID = 'Falha na importação: formato inválido';
 
@@ -68,6 +69,7 @@ export function importCatalog(json: string): void {
     const file = catalog.parse(JSON.parse(json));
     transaction(() => {
       addToMenu(file);
+      settleCodes();
       enqueueWebMenu();
     });
   } catch (error) {

@@ -26,6 +26,16 @@ export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode)
 export const getDisplayExternalCode = (stored: string | null): string | null =>
   parseExternalCode(stored).externalCode || null;
 
+/** The code that a person or a former till gave. A tie without one names the item in its place. */
+export function ownCode(stored: string | null): string | undefined {
+  const { itemId, externalCode } = parseExternalCode(stored);
+  return externalCode && externalCode !== itemId ? externalCode : undefined;
+}
+
+/** Ties a product to an item, whose code it takes over only where it has none. */
+export const tieTo = (stored: string | null, link: ExternalCode): string =>
+  linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
+
 /** What to store when a person leaves or changes the shown code: the link to the item at iFood stays. */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;

@@ -1,8 +1,10 @@
+import { transaction } from '@main/db';
 import { repeat } from '@main/utils/repeat';
 import { SYNC_PLATFORMS, type SyncPlatform } from '@shared/types/values';
 
 import { loggerService } from '../logger.service';
 import { isExchanging } from '../marketplaces/catalogue/exchange';
+import { settleCodes } from '../menu/codes';
 import type { Adapter } from './adapters/adapter';
 import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
@@ -25,6 +27,7 @@ export function startSyncWorker(): void {
   for (const platform of SYNC_PLATFORMS) {
     repeat(`sincronização do cardápio (${platform})`, POLLING_INTERVAL_MS, () => processPlatform(platform));
   }
+  transaction(settleCodes); // earlier versions let two dishes have one
 }
 
 /** Sends one place what is due there. What becomes due meanwhile finds its place among the rest. */

@@ -132,6 +132,15 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         path: tabPath('Backup e Manutenção'),
         duration: Infinity, // it fails at night, when nobody looks
       };
+    case 'menu_differs':
+      return {
+        kind: 'error',
+        title: notice.title ?? 'Cardápio diferente',
+        description: message,
+        action: 'Ver Cardápio',
+        path: '/menu',
+        duration: 60_000,
+      };
     case 'status_unsent':
       return {
         kind: 'error',

@@ -179,6 +179,29 @@ describe('downloading', () => {
   });
 });
 
+test('each dish goes by one code, here and there: a typed or taken-over one stays, one used twice is settled', async () => {
+  peer.catalog.fillWithSample();
+  itemAt('Guaraná 2L').externalCode = 'PIZ-CAL';
+  const announced = recordAnnouncements();
+  await catalog.downloadCatalogFromIfood();
+  const [margherita, guarana, calabresa] = ['Margherita', 'Guaraná 2L', 'Calabresa'].map(
+    (name) => menuService.getProducts().find((product) => product.name === name)!.id,
+  ) as [number, number, number];
+  expect(announced).toContainEqual({
+    event: 'notification:new',
+    payload: expect.objectContaining({ message: expect.stringContaining('com Calabresa, e não mais com Guaraná') }),
+  });
+  menuService.updateProduct({ id: margherita, externalCode: 'PIZ-MAR' });
+  await catalog.downloadCatalogFromIfood();
+  for (const id of [margherita, guarana, calabresa]) await catalog.syncProduct(id);
+  expect(peer.catalog.items.map(({ name, externalCode }) => [name, externalCode]).toSorted()).toEqual([
+    ['Calabresa', 'PIZ-CAL'],
+    ['Guaraná 2L', String(guarana)],
+    ['Margherita', 'PIZ-MAR'],
+  ]);
+  expect(menuService.getProduct(margherita)!.externalCode).toBe('PIZ-MAR');
+});
+
 describe('uploading', () => {
   test("iFood's menu becomes ours, and each dish stays one item", async () => {
     peer.catalog.fillWithSample();

@@ -4,6 +4,7 @@ import type { Product } from '@shared/types/records';
 
 import { EXTRAS_GROUP, type Marketplace } from '../../marketplaces/catalogue/listed-menu';
 import { isOffered, type Offer, priceAt } from '../../marketplaces/catalogue/offer';
+import { codeOf } from '../../menu/codes';
 import { parseExternalCode } from '../../menu/external-code';
 import { getDeterministicUUID } from './stable-id';
 
@@ -102,7 +103,7 @@ export function buildIfoodPayload(
   const options = groups.flatMap((group) => group.options);
   const { itemId, productId } = idsFor(product, new Set(options.flatMap((option) => [option.id, option.productId])));
   const imageOf = ({ imagePath }: { imagePath: string | null }) => images.get(imagePath ?? '');
-  const externalCode = String(product.id);
+  const externalCode = codeOf(product) ?? itemId;
   return {
     item: {
       id: itemId,

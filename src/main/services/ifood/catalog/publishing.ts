@@ -9,7 +9,7 @@ import { loggerService } from '../../logger.service';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { addressOf, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
 import { Turns } from '../../marketplaces/catalogue/turns';
-import { linkCode, parseExternalCode } from '../../menu/external-code';
+import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { ifood } from '../access';
 import { ensureCategory, forgetCategory } from './categories';
@@ -38,14 +38,19 @@ export const publishProduct = ({ id }: Pick<Product, 'id'>, ifoodCategoryId: str
     const offer = readValid(id);
     const payload = buildIfoodPayload(offer, ifoodCategoryId, images);
     // Kept before it is sent: if the answer gets lost, the next try must mean the same item.
-    saveCode(id, linkOf(payload));
+    const tie = linkOf(payload);
+    saveCode(id, tie);
+    // Somebody may type another code meanwhile, which stays.
+    const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
     try {
       await send(payload);
     } catch (error) {
-      if (!isRefusal(error, UNREACHABLE)) saveCode(id, offer.product.externalCode);
+      const before = offer.product.externalCode;
+      const isTyped = typed() !== ownCode(tie);
+      if (!isRefusal(error, UNREACHABLE)) saveCode(id, isTyped ? withTypedCode(before, typed() ?? null) : before);
       throw error;
     }
-    saveCode(id, linkOf(payload));
+    saveCode(id, withTypedCode(linkOf(payload), typed() ?? null));
 
     // iFood keeps an option's state when its item is sent again. Waited for, or an older state could arrive last.
     await inParallel(payload.options, OPTIONS_AT_ONCE, (option) => patchOptionStatus(option.id, option.status));

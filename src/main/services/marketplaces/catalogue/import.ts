@@ -5,6 +5,7 @@ import type { Product } from '@shared/types/records';
 import { asc, eq } from 'drizzle-orm';
 
 import { clearMenu } from '../../menu/clear-menu';
+import { settleCodes } from '../../menu/codes';
 import { placeIn, placeOfNew } from '../../menu/places';
 import { formerId } from './former-id';
 import { type ListedCategory, type ListedProduct, type Marketplace, matchProducts } from './listed-menu';
@@ -60,6 +61,7 @@ export function importMenu(
   if (replace) {
     clearMenu({ products: [...imported.products], categories: [...imported.categories] });
   }
+  settleCodes();
   return counts;
 }
 

@@ -3,6 +3,7 @@ import { products } from '@shared/db/schema';
 import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
+import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { formerId } from './former-id';
 import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
@@ -48,7 +49,8 @@ export class ProductWriter {
       .get().id;
   }
 
-  private change({ id, integrationsAvailable, available }: Product, listed: ListedProduct, place: Place): number {
+  private change(known: Product, listed: ListedProduct, place: Place): number {
+    const { id, integrationsAvailable, available } = known;
     db.update(products)
       .set({
         ...this.columnsOf(listed, true),
@@ -56,7 +58,7 @@ export class ProductWriter {
         description: listed.description || undefined,
         // One that is kept off the marketplaces is off there whether or not the counter sells it.
         available: integrationsAvailable ? listed.isAvailable : available,
-        externalCode: listed.externalCode,
+        externalCode: listed.externalCode && tieTo(known.externalCode, parseExternalCode(listed.externalCode)),
         updatedAt: new Date().toISOString(),
       })
       .where(eq(products.id, id))
