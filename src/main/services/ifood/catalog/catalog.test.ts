@@ -194,11 +194,11 @@ test('each dish goes by one code, here and there: a typed or taken-over one stay
   menuService.updateProduct({ id: margherita, externalCode: 'PIZ-MAR' });
   await catalog.downloadCatalogFromIfood();
   for (const id of [margherita, guarana, calabresa]) await catalog.syncProduct(id);
-  expect(peer.catalog.items.map(({ name, externalCode }) => [name, externalCode]).toSorted()).toEqual([
-    ['Calabresa', 'PIZ-CAL'],
-    ['Guaraná 2L', String(guarana)],
-    ['Margherita', 'PIZ-MAR'],
-  ]);
+  expect(Object.fromEntries(peer.catalog.items.map(({ name, externalCode }) => [name, externalCode]))).toEqual({
+    Calabresa: 'PIZ-CAL',
+    'Guaraná 2L': String(guarana),
+    Margherita: 'PIZ-MAR',
+  });
   expect(menuService.getProduct(margherita)!.externalCode).toBe('PIZ-MAR');
 });
 
