@@ -1,5 +1,6 @@
 import type { SessionUser } from '@shared/channels/auth';
 
+import { memberId, type Sender } from '../services/orders/order-fields';
 import type { CallingWindow } from '../shell/window';
 
 /** Where a request comes from: the first thing that its handler is given. */
@@ -13,5 +14,11 @@ export interface Caller {
 /** Who is written down. A name in the request counts only where nobody is signed in. */
 export const nameOf = async ({ user }: Caller, given?: string): Promise<string | undefined> =>
   (await user())?.name ?? given;
+
+/** Whose orders these are, and what may be said of them. */
+export const senderOf = async ({ window, user }: Caller): Promise<Sender> => ({
+  isOnNetwork: !window,
+  waiterId: memberId(await user()),
+});
 
 export const NOBODY: Caller = { user: async () => undefined };

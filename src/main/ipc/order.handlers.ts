@@ -1,6 +1,7 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { orderService } from '../services/order.service';
+import { senderOf } from './caller';
 import { handle } from './register';
 
 const DONE = { success: true } as const;
@@ -11,7 +12,7 @@ export function registerOrderHandlers(): void {
   handle(IpcChannel.ORDERS_GET, (_event, id) => orderService.getOrder(id), 'staff');
   handle(
     IpcChannel.ORDERS_CREATE,
-    ({ window }, request) => orderService.createOrder(request, { isOnNetwork: !window }),
+    async (caller, request) => orderService.createOrder(request, await senderOf(caller)),
     'staff',
   );
   handle(IpcChannel.ORDERS_UPDATE_STATUS, (_event, { id, status }) => orderService.updateStatus(id, status), 'staff');

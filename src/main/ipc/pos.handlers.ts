@@ -2,12 +2,13 @@ import { IpcChannel } from '@shared/types/ipc.types';
 
 import { orderService } from '../services/order.service';
 import { tablesService } from '../services/tables.service';
+import { senderOf } from './caller';
 import { handle } from './register';
 
 export function registerPosHandlers(): void {
   handle(
     IpcChannel.POS_FINALIZE,
-    ({ window }, sale) => orderService.finalizeSale(sale, { isOnNetwork: !window }),
+    async (caller, sale) => orderService.finalizeSale(sale, await senderOf(caller)),
     'staff',
   );
   handle(

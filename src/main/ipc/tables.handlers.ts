@@ -2,6 +2,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 
 import { tablesService } from '../services/tables.service';
 import { attempt } from './attempt';
+import { nameOf, senderOf } from './caller';
 import { handle } from './register';
 
 const MODULE = 'Tables';
@@ -28,15 +29,25 @@ export function registerTablesHandlers(): void {
   );
 
   handle(IpcChannel.TABLES_GET_ORDERS, (_window, tableNumber) => tablesService.openOrdersOf(tableNumber), 'staff');
-  handle(IpcChannel.TABLES_ADD_ORDER, (_window, order) => tablesService.addOrder(order), 'staff');
+  handle(
+    IpcChannel.TABLES_ADD_ORDER,
+    async (caller, order) => tablesService.addOrder(order, await senderOf(caller)),
+    'staff',
+  );
   handle(
     IpcChannel.TABLES_PAY_ITEMS,
-    (_window, payment) => attempt(MODULE, 'Erro ao processar pagamento parcial', () => tablesService.payItems(payment)),
+    (caller, payment) =>
+      attempt(MODULE, 'Erro ao processar pagamento parcial', async () =>
+        tablesService.payItems({ ...payment, userName: await nameOf(caller, payment.userName) }),
+      ),
     'staff',
   );
   handle(
     IpcChannel.TABLES_CANCEL_ITEM,
-    (_window, item) => attempt(MODULE, 'Erro ao cancelar item', () => tablesService.returnItem(item)),
+    (caller, item) =>
+      attempt(MODULE, 'Erro ao cancelar item', async () =>
+        tablesService.returnItem({ ...item, userName: await nameOf(caller, item.userName) }),
+      ),
     'staff',
   );
   handle(

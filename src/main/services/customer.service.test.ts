@@ -79,7 +79,6 @@ test.each([
   [{ phone: ' ' }, 'Informe o telefone'],
   [{ phone: '11', birthday: 'ontem' }, 'Data de nascimento inválida'],
   [{ phone: '11', tags: 'vip' }, 'Etiquetas: informe uma lista'],
-  [{ phone: '11', totalSpent: -1 }, 'Total gasto: não pode ser negativo'],
   [{ phone: '11', createdAt: '2026-13-45' }, 'Criado em: data inválida'],
 ])('%o is refused', (customer, refusal) => {
   expect(() => customerService.register(customer)).toThrow(refusal);

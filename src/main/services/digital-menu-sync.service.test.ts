@@ -10,6 +10,7 @@ import {
   outbox,
   products,
   restaurants,
+  tables,
 } from '@shared/db/schema';
 import type { OrderStatus } from '@shared/types/values';
 import { startCentralServer } from '@tests/peers/central-server';
@@ -51,6 +52,7 @@ beforeEach(async () => {
   await webMenu.poll(); // takes what the test before left there
   await startOver();
   db.insert(categories).values({ id: 1, name: 'Pizzas' }).run();
+  db.insert(tables).values({ number: 7 }).run();
   db.insert(products).values({ id: 1, categoryId: 1, name: 'Margherita', price: 50 }).run();
   cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   central.requests.length = 0;

@@ -2,7 +2,7 @@ import { db, sqlite } from '@main/db';
 import { writeRawSetting, writeRequestedSetting, writeSetting } from '@main/db/settings';
 import { onAnnounce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
-import { cashSessions, conversations, customers, messages, orders, restaurants } from '@shared/db/schema';
+import { cashSessions, conversations, customers, messages, orders, restaurants, waiters } from '@shared/db/schema';
 import type { OrderStatus } from '@shared/types/values';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { counterSale, line, openForSales, stockOf, storedLines, storedOrder } from '@tests/support/selling';
@@ -47,7 +47,7 @@ describe('a new order', () => {
     );
 
     const order = orderService.getOrder(orderId)!;
-    expect(order).toMatchObject({ total: 80, status: 'confirmed', cashSessionId: restaurant.session.id });
+    expect(order).toMatchObject({ total: 92, status: 'confirmed', cashSessionId: restaurant.session.id });
     expect(order.customer).toMatchObject({ name: 'Bia', totalOrders: 1 });
     expect(order.items).toMatchObject([{ subtotal: 80, needsPreparation: true, extras: [{ extraName: 'Queijo' }] }]);
     expect(stockOf(pizza)).toBe(8);
@@ -122,11 +122,14 @@ describe('a new order', () => {
     expect(stockOf(drink)).toBe(scenario.stock);
   });
 
-  test('is stored in whole cents, never as a debt, and refuses what is no amount', () => {
+  test('comes to what its lines, fees and discount make, never to a debt, and refuses what is no amount', () => {
     const pizza = restaurant.addProduct();
     const sell = (fields: object) => orderService.createOrder(counterSale([line(pizza)], fields)).orderId;
-    expect(storedOrder(sell({ total: -15, discount: 55 })).total).toBe(0);
-    expect(storedOrder(sell({ total: 0.1 + 0.2 })).total).toBe(0.3);
+    expect(storedOrder(sell({ total: 1, subtotal: 2, discount: 5, deliveryFee: 0.1 + 0.2 }))).toMatchObject({
+      subtotal: 40,
+      total: 35.3,
+    });
+    expect(storedOrder(sell({ discount: 55 })).total).toBe(0);
     // A sum that failed in a browser arrives as null.
     expect(() => sell({ total: null })).toThrow('Total: informe um número');
     expect(() => sell({ discount: -5 })).toThrow('Desconto: não pode ser negativo');
@@ -181,7 +184,7 @@ describe('a status change', () => {
   test('reaches the screens, the customer figures and the marketplace', async () => {
     const pushed = vi.spyOn(ifoodService, 'updateOrderStatus').mockRejectedValue(new Error('fora do ar'));
     const customer = addCustomer();
-    const orderId = sell({ source: 'ifood', externalId: '8a1b2c3d-4e5f', customerId: customer.id, total: 45.9 });
+    const orderId = sell({ source: 'ifood', externalId: '8a1b2c3d-4e5f', customerId: customer.id, deliveryFee: 5.9 });
     const announced = recordAnnouncements();
 
     expect(orderService.updateStatus(orderId, 'delivered')).toEqual({ success: true });
@@ -240,11 +243,13 @@ describe('automatic printing', () => {
     orderService.updateStatus(orderId, 'confirmed');
   };
 
+  beforeEach(() => sqlite.exec('INSERT INTO tables (number) VALUES (7)'));
+
   test.each([
     ['receipt and ticket, one of each', BOTH, created({}), ['full #1', 'kitchen #1']],
     ['also on confirmation', BOTH, confirmed, ['full #1', 'kitchen #1']],
     ['also at the counter', BOTH, sold({}), ['full #1', 'kitchen #1']],
-    ['a table pays at the end', BOTH, created({ orderType: 'table' }), ['kitchen #1']],
+    ['a table pays at the end', BOTH, created({ orderType: 'table', tableNumber: 7 }), ['kitchen #1']],
     ['deliveries only', { global_auto_print: 'delivery' }, created({ orderType: 'delivery' }), ['full #1']],
     [
       'in copies, between which the kitchen has its turn',
@@ -255,7 +260,12 @@ describe('automatic printing', () => {
     ['no delivery', { global_auto_print: 'delivery' }, created({}), []],
     ['a silent sale holds back the receipt', BOTH, sold({}, true), ['kitchen #1']],
     ['the counter says no', { ...BOTH, printer_config: { autoPrintCounter: false } }, sold({}), ['kitchen #1']],
-    ['the counter says yes', { printer_config: { autoPrintCounter: true } }, sold({ orderType: 'table' }), ['full #1']],
+    [
+      'the counter says yes',
+      { printer_config: { autoPrintCounter: true } },
+      sold({ orderType: 'table', tableNumber: 7 }),
+      ['full #1'],
+    ],
     ['nothing asked for', {}, sold({}), []],
   ])('%s', async (_name, settings, act, expected) => {
     for (const [key, value] of Object.entries(settings)) writeRequestedSetting(key, value);
@@ -351,16 +361,38 @@ describe('money that is taken after a shift has ended', () => {
   });
 });
 
-test('a phone on the network can neither open the register nor sell into another day or shift', () => {
-  const items = [line(restaurant.addProduct())];
-  const claims = { source: 'ifood', cashSessionId: 99, createdAt: '2020-01-01 00:00:00' } as const;
-  const { orderId } = orderService.createOrder(counterSale(items, claims), { isOnNetwork: true });
-  const stored = storedOrder(orderId);
-  expect(stored).toMatchObject({ source: 'counter', cashSessionId: restaurant.session.id });
+test('a phone on the network can neither open the register nor sell into another day, for another or below the menu', () => {
+  const [ana, rui] = db
+    .insert(waiters)
+    .values([
+      { name: 'Ana', pin: '1' },
+      { name: 'Rui', pin: '2' },
+    ])
+    .returning()
+    .all();
+  const { id: conversationId } = db.insert(conversations).values({ customerId: addCustomer().id }).returning().get();
+  const pizza = {
+    ...line(restaurant.addProduct(), 2),
+    unitPrice: 0.01,
+    extras: [{ name: 'Queijo', price: 3, quantity: 1 }],
+  };
+  const phone = { isOnNetwork: true, waiterId: ana!.id };
+  const claims = { source: 'ifood', waiterId: rui!.id, cashSessionId: 99, createdAt: '2020-01-01 00:00:00' } as const;
+  const stored = storedOrder(orderService.createOrder(counterSale([pizza], claims), phone).orderId);
+  expect(stored).toMatchObject({
+    source: 'counter',
+    waiterId: ana!.id,
+    cashSessionId: restaurant.session.id,
+    total: 86,
+  });
   expect(stored.createdAt).not.toMatch(/^2020/);
 
+  // Its customer follows it in the chat, wherever it was sold.
+  const inChat = counterSale([pizza], { ...claims, conversationId });
+  expect(storedOrder(orderService.finalizeSale(inChat, phone).orderId).source).toBe('whatsapp');
+
   cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
-  expect(() => orderService.finalizeSale(counterSale(items, claims), { isOnNetwork: true })).toThrow('sessão aberta');
+  expect(() => orderService.finalizeSale(inChat, phone)).toThrow('sessão aberta');
 });
 
 test('a rewritten order holds the stock of its new lines', () => {
@@ -368,14 +400,17 @@ test('a rewritten order holds the stock of its new lines', () => {
   const soda = restaurant.addProduct({ name: 'Soda', manageStock: true, stockQuantity: 10 });
   const { orderId } = orderService.createOrder(counterSale([line(pizza, 4)], { status: 'confirmed' }));
 
-  orderService.updateOrderFull(orderId, { order: { total: 80 }, items: [line(soda, 2)] });
+  orderService.updateOrderFull(orderId, { order: {}, items: [line(soda, 2)] });
   expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 8]);
   expect(() =>
     orderService.updateOrderFull(orderId, {
-      order: { total: 1 },
+      order: { discount: 1 },
       items: [line(pizza), line(pizza, UNWRITABLE)],
     }),
   ).toThrow('disco');
+  writeSetting('stock_enabled', true);
+  writeSetting('stock_allow_negative', false);
+  expect(() => orderService.updateOrderFull(orderId, { order: {}, items: [line(soda, 11)] })).toThrow('Disponível: 10');
   expect(storedLines()).toMatchObject([{ productName: 'Soda', quantity: 2 }]);
   expect(storedOrder(orderId).total).toBe(80);
 

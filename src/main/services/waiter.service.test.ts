@@ -8,7 +8,7 @@ import { setImmediate } from 'node:timers/promises';
 import { userDataFolder } from '@main/config/paths';
 import { db } from '@main/db';
 import { registerIpcHandlers } from '@main/ipc';
-import { categories, products, tables, users, waiters } from '@shared/db/schema';
+import { auditLogs, categories, products, tables, users, waiters } from '@shared/db/schema';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
 import { storedOrder } from '@tests/support/selling';
@@ -178,6 +178,16 @@ test('browsers ask what their user may, and nothing that belongs to this compute
   expect(members).toMatchObject({ status: 200, body: [{ name: 'Rui', role: 'admin' }] });
   expect(JSON.stringify(members)).not.toContain('pin');
   expect((await bridge('network:stop')).status).toBe(403);
+});
+
+test('what a remote counter sells and takes back stands under whoever is signed in there', async () => {
+  const bridge = (channel: string, request: object) => ask('POST', '/kitchen-ipc', { channel, args: [request] });
+  const order = { orderType: 'table', tableNumber: 5, waiterId: 99 };
+  expect(await bridge('pos:finalize', { order, items: [juice] })).toMatchObject({ status: 200 });
+  expect(storedOrder(1).waiterId).toBe(1);
+
+  await bridge('tables:cancelItem', { orderItemId: 1, quantity: 1, reason: 'Frio', userName: 'Zé' });
+  expect(db.select().from(auditLogs).all()).toMatchObject([{ action: 'item_cancelled', userName: 'Rui' }]);
 });
 
 test('a user who is no team member takes orders as nobody', async () => {

@@ -1,6 +1,6 @@
 import { z } from 'zod';
 
-import { cents, count, flag, jsonList, recordId, text, time, wholeNumber } from './fields';
+import { flag, jsonList, recordId, text, time, wholeNumber } from './fields';
 
 /** What a caller may write of a customer; what is left out stays as it is. Blocking is a request of its own, for managers. */
 const customerFields = z.object({
@@ -14,8 +14,6 @@ const customerFields = z.object({
   notes: text('Notas').nullish(),
   tags: jsonList('Etiquetas').optional(),
   vip: flag('VIP').optional(),
-  totalOrders: count('Total de pedidos').optional(),
-  totalSpent: cents('Total gasto').optional(),
   createdAt: time('Criado em').optional(),
   updatedAt: time('Atualizado em').optional(),
 });

@@ -3,6 +3,7 @@ import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import { tables } from '@shared/db/schema';
+import type { Order } from '@shared/types/records';
 import type { OrderType } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
@@ -27,12 +28,13 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
     status: 'confirmed',
     confirmedAt: new Date().toISOString(),
   };
-  return placeOrder(fields, lines, (order) => {
+  const print = (order: Order) => {
     const { orderType, tableNumber } = order;
     if (orderType === 'table' && tableNumber) afterCommit(() => occupyTable(tableNumber));
     // The receipt has a rule of its own here.
     printAutomatically(order, { receipt: !request.silent && wantsSaleReceipt(orderType) });
-  });
+  };
+  return placeOrder(fields, lines, { sender, print });
 }
 
 function occupyTable(number: number): void {

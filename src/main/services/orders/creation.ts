@@ -13,7 +13,7 @@ import { toSqlUtc } from '@shared/utils/dates';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 
 import { printConfirmedOrder } from './auto-print';
-import { findPreparation, type Preparation, withoutMissingProducts, writeLines } from './lines';
+import { atMenuPrices, findListed, type Listed, sumsOf, withoutMissingProducts, writeLines } from './lines';
 import { type NewOrder, readLines, readNewOrder, type Sender } from './order-fields';
 import { insertOrder, statements } from './statements';
 import { holdsStock, moveStock, refuseIfShort } from './stock';
@@ -25,7 +25,12 @@ export function createOrder(request: CreateOrderRequest, sender: Sender = {}): {
   const print = (order: Order) => {
     if (order.status === 'confirmed' && !request.silent) printConfirmedOrder(order);
   };
-  return placeOrder(readNewOrder(request.order, sender), readLines(request.items), print);
+  return placeOrder(readNewOrder(request.order, sender), readLines(request.items), { sender, print });
+}
+
+interface Placing {
+  sender?: Sender;
+  print: (order: Order) => void;
 }
 
 /**
@@ -35,16 +40,19 @@ export function createOrder(request: CreateOrderRequest, sender: Sender = {}): {
 export function placeOrder(
   fields: NewOrder,
   requestedLines: NewOrderLine[],
-  print: (order: Order) => void,
+  { sender, print }: Placing,
 ): { success: true; orderId: number } {
   return transaction(() => {
-    const preparation = findPreparation(requestedLines);
-    const lines = withoutMissingProducts(requestedLines, preparation);
-    const start = firstStatus(fields, lines, preparation);
-    const cashSessionId = findCashSession(fields.source) ?? fields.cashSessionId;
+    refuseMissingTable(fields);
+    const listed = findListed(requestedLines);
+    const known = withoutMissingProducts(requestedLines, listed);
+    const lines = sender?.isOnNetwork ? atMenuPrices(known, listed) : known;
+    const start = firstStatus(fields, lines, listed);
+    // A chat's sale from a phone would open the register without a PIN.
+    const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 
-    const order = insertOrder({ ...fields, ...start, cashSessionId });
+    const order = insertOrder({ ...fields, ...sumsOf(lines, fields), ...start, cashSessionId });
     writeLines(order.id, lines);
     if (order.customerId) statements().countOrder.run({ customerId: order.customerId });
     if (holdsStock(order.status)) moveStock(order.id, 'decrement');
@@ -54,16 +62,22 @@ export function placeOrder(
   });
 }
 
+/** Nobody would ever see the bill of a table that isn't there. */
+function refuseMissingTable({ orderType, tableNumber }: OrderFields): void {
+  if (orderType !== 'table' || statements().findTable.get({ number: tableNumber ?? null })) return;
+  throw new Refusal(`Mesa não encontrada: ${tableNumber ?? 'sem número'}`);
+}
+
 type FirstStatus = Required<Pick<OrderFields, 'status'>> & Pick<OrderFields, 'confirmedAt' | 'readyAt'>;
 
 /** Waiting for nobody, a sale is confirmed by itself; with nothing to prepare, it is ready at once. */
-function firstStatus({ status = 'new' }: OrderFields, lines: NewOrderLine[], preparation: Preparation): FirstStatus {
+function firstStatus({ status = 'new', confirmedAt }: OrderFields, lines: NewOrderLine[], listed: Listed): FirstStatus {
   const now = toSqlUtc(new Date());
   const autoConfirm = readSetting('global_auto_confirm');
   const log = (message: string) => loggerService.info('ORDER_SERVICE', message);
   log(`Auto-confirm: ${autoConfirm}, Status recebido: ${status}`);
 
-  const needsKitchen = lines.some(({ productId }) => !productId || preparation.get(productId) !== false);
+  const needsKitchen = lines.some(({ productId }) => !productId || listed.get(productId)?.needsPreparation !== false);
   if (lines.length > 0 && !needsKitchen && isStatusAdvance(status, 'ready')) {
     log('Pedido enviado direto para PRONTO pois todos os itens não exigem preparo.');
     return { status: 'ready', confirmedAt: now, readyAt: now };
@@ -72,7 +86,7 @@ function firstStatus({ status = 'new' }: OrderFields, lines: NewOrderLine[], pre
     log('Auto-confirmação aplicada: confirmed');
     return { status: 'confirmed', confirmedAt: now };
   }
-  return { status };
+  return status === 'confirmed' ? { status, confirmedAt: confirmedAt ?? now } : { status };
 }
 
 function findCashSession(source: OrderSource): number | undefined {

@@ -2,13 +2,14 @@ import { db, sqlite } from '@main/db';
 import { writeSetting } from '@main/db/settings';
 import { onAnnounce } from '@main/events';
 import { messageOf } from '@main/utils/errors';
-import { customers } from '@shared/db/schema';
+import { customers, orders } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 import { seededChance } from '@tests/support/chance';
 import { line, openForSales, storedOrder } from '@tests/support/selling';
+import { eq } from 'drizzle-orm';
 import { expect, test, vi } from 'vitest';
 
 import { cashierService } from '../cashier.service';
@@ -116,6 +117,12 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
       expect(refusal).toBe(breaks ? 'venda' : undefined);
       if (breaks) return;
       const orderId = Number(sqlite.prepare('SELECT max(id) FROM orders').pluck().get());
+      // A marketplace's own sum stands, whatever its lines make.
+      if (marketplace)
+        db.update(orders)
+          .set({ total: reais(goods) })
+          .where(eq(orders.id, orderId))
+          .run();
       const { status, cashSessionId } = storedOrder(orderId);
       if (shelfBroken) miscounted.add(orderId);
       sales.set(orderId, {

@@ -1,23 +1,37 @@
 import type { NewOrderLine } from '@shared/channels/orders';
+import type { OrderFields } from '@shared/schemas/orders';
 import { roundToCents } from '@shared/utils/money';
+import { amountDue, linesTotal } from '@shared/utils/order-totals';
 
 import { statements } from './statements';
 
-/** Whether the kitchen has to do something for a product, for those that exist. */
-export type Preparation = Map<number, boolean>;
+/** What the menu says of the products in an order, for those that exist. */
+export type Listed = Map<number, { needsPreparation: boolean; price: number }>;
 
-export function findPreparation(lines: NewOrderLine[]): Preparation {
-  const preparation: Preparation = new Map();
+export function findListed(lines: NewOrderLine[]): Listed {
+  const listed: Listed = new Map();
   for (const { productId } of lines) {
     const product = productId && statements().findProduct.get({ id: productId });
-    if (product) preparation.set(productId, product.needsPreparation);
+    if (product) listed.set(productId, product);
   }
-  return preparation;
+  return listed;
 }
 
 /** A product that was deleted while it lay in somebody's cart is still sold, by its name. */
-export const withoutMissingProducts = (lines: NewOrderLine[], known: Preparation): NewOrderLine[] =>
-  lines.map((line) => (line.productId && known.has(line.productId) ? line : { ...line, productId: null }));
+export const withoutMissingProducts = (lines: NewOrderLine[], listed: Listed): NewOrderLine[] =>
+  lines.map((line) => (line.productId && listed.has(line.productId) ? line : { ...line, productId: null }));
+
+/** What comes with a dish stays as it was chosen. */
+export const atMenuPrices = (lines: NewOrderLine[], listed: Listed): NewOrderLine[] =>
+  lines.map((line) => ({ ...line, unitPrice: listed.get(line.productId ?? 0)?.price ?? line.unitPrice }));
+
+/** What an order comes to. One without lines has nothing that its sums could follow from. */
+export function sumsOf(lines: NewOrderLine[], charges: OrderFields): Pick<OrderFields, 'subtotal' | 'total'> {
+  if (lines.length === 0) return {};
+  const subtotal = linesTotal(lines);
+  const { deliveryFee = 0, serviceFee = 0, discount = 0 } = charges;
+  return { subtotal, total: amountDue(subtotal, { deliveryFee, serviceFee, discount }) };
+}
 
 export function writeLines(orderId: number, lines: NewOrderLine[]): void {
   const { insertLine, insertExtra } = statements();

@@ -7,9 +7,9 @@ import { orderItems, orders } from '@shared/db/schema';
 import type { OrderFields } from '@shared/schemas/orders';
 import { eq } from 'drizzle-orm';
 
-import { findPreparation, withoutMissingProducts, writeLines } from './lines';
+import { findListed, sumsOf, withoutMissingProducts, writeLines } from './lines';
 import { readLines, readOrderFields } from './order-fields';
-import { holdsStock, moveStock } from './stock';
+import { holdsStock, moveStock, refuseIfShort } from './stock';
 
 export interface OrderRewrite {
   order: OrderFields;
@@ -21,17 +21,18 @@ export function updateOrderFull(orderId: number, rewrite: OrderRewrite): { succe
   const fields = readOrderFields(rewrite.order);
   const lines = readLines(rewrite.items);
   transaction(() => {
-    const before = db.select({ status: orders.status }).from(orders).where(eq(orders.id, orderId)).get();
+    const before = db.select().from(orders).where(eq(orders.id, orderId)).get();
     if (!before) throw new Refusal('Pedido não encontrado');
 
     db.update(orders)
-      .set({ ...fields, updatedAt: new Date().toISOString() })
+      .set({ ...fields, ...sumsOf(lines, { ...before, ...fields }), updatedAt: new Date().toISOString() })
       .where(eq(orders.id, orderId))
       .run();
     loggerService.info('ORDER_SERVICE', `Pedido #${orderId} atualizado. Iniciando atualização de itens...`);
     if (holdsStock(before.status)) moveStock(orderId, 'increment');
+    refuseIfShort(lines);
     db.delete(orderItems).where(eq(orderItems.orderId, orderId)).run();
-    writeLines(orderId, withoutMissingProducts(lines, findPreparation(lines)));
+    writeLines(orderId, withoutMissingProducts(lines, findListed(lines)));
     if (holdsStock(fields.status ?? before.status)) moveStock(orderId, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId }));
   });

@@ -1,5 +1,5 @@
 import { db } from '@main/db';
-import { customers, orderItemExtras, orderItems, orders, products } from '@shared/db/schema';
+import { customers, orderItemExtras, orderItems, orders, products, tables } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
 import { eq, getTableColumns, sql } from 'drizzle-orm';
@@ -14,9 +14,14 @@ const DEFAULTS = Object.fromEntries(COLUMN_NAMES.map((name) => [name, orderColum
 
 const prepare = () => ({
   findProduct: db
-    .select({ needsPreparation: products.needsPreparation })
+    .select({ needsPreparation: products.needsPreparation, price: products.price })
     .from(products)
     .where(eq(products.id, placeholder('id')))
+    .prepare(),
+  findTable: db
+    .select({ id: tables.id })
+    .from(tables)
+    .where(eq(tables.number, placeholder('number')))
     .prepare(),
   findRequest: db
     .select({ id: orders.id })

@@ -1,12 +1,12 @@
 import { customerService } from '@main/services/customer.service';
 import { orderService } from '@main/services/order.service';
+import { memberId, type Sender } from '@main/services/orders/order-fields';
 import { tablesService } from '@main/services/tables.service';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { TableOrderRequest } from '@shared/channels/tables';
 import { counterOrder } from '@shared/schemas/tables';
 import type { OrderStatus } from '@shared/types/values';
-import { linesTotal } from '@shared/utils/order-totals';
 import type { WaiterOrder } from '@shared/waiter-api';
 import { type Context, Hono } from 'hono';
 import { etag } from 'hono/etag';
@@ -27,18 +27,13 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
     .post('/orders', async (c) => {
       const { tableNumber, items, notes, requestId } = await readBody<WaiterOrder>(c);
       if (!tableNumber || !items?.length) throw new Refusal('Mesa e itens são obrigatórios');
-      const { id, email } = c.get('user');
       const order: TableOrderRequest = { tableNumber, items, notes, requestId };
-      // A user's number is no team member's.
-      const added = tablesService.addOrder(order, {
-        waiterId: email ? null : id,
-        externalCustomerName: signatureOf(c),
-      });
+      const added = tablesService.addOrder(order, senderOf(c), signatureOf(c));
       events.broadcast('order:new', { orderId: added.orderId, tableNumber });
       return c.json(added, 201);
     })
     .post('/orders/counter', async (c) => {
-      const added = addCounterOrder(await readBody(c));
+      const added = addCounterOrder(await readBody(c), senderOf(c));
       events.broadcast('order:new', { id: added.orderId });
       return c.json(added, 201);
     })
@@ -61,6 +56,8 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
       const { id } = customerService.register({ name, phone, addresses });
       return c.json({ success: true, id }, 201);
     });
+
+const senderOf = (c: Context<Env>): Sender => ({ isOnNetwork: true, waiterId: memberId(c.get('user')) });
 
 function moveOrder(c: Context, status: OrderStatus): Response {
   const answer = orderService.updateStatus(Number(c.req.param('id')), status);
@@ -87,21 +84,11 @@ function recentOrders({ status, channel }: Record<string, string>): object[] {
     }));
 }
 
-function addCounterOrder(request: unknown): { success: true; orderId: number } {
+function addCounterOrder(request: unknown, sender: Sender): { success: true; orderId: number } {
   const { items, ...order } = readInput(counterOrder, request);
   if (order.orderType === 'delivery' && !order.customerId) throw new Refusal('Cliente obrigatório para entrega');
   const known = orderService.findRequest(order.requestId);
   if (known) return { success: true, orderId: known.id };
-  const subtotal = linesTotal(items);
-  return orderService.createOrder({
-    order: {
-      ...order,
-      source: 'counter',
-      subtotal,
-      total: subtotal - order.discount,
-      status: 'new',
-      paymentStatus: 'pending',
-    },
-    items,
-  });
+  const placed = { ...order, source: 'counter', status: 'new', paymentStatus: 'pending' } as const;
+  return orderService.createOrder({ order: placed, items }, sender);
 }

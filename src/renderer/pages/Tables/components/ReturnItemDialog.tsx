@@ -26,7 +26,7 @@ export function ReturnItemDialog({ line, texts, onClose, onReturned }: ReturnIte
 
   const [sending, confirm] = usePending(async () => {
     if (!reason.trim()) return toast.error(texts.missingReason);
-    const item = { orderItemId: line.id, quantity, reason, userName: 'Operador' };
+    const item = { orderItemId: line.id, quantity, reason };
     if (!(await orReason(invoke(IpcChannel.TABLES_CANCEL_ITEM, item), texts.failed))) return;
     toast.success(texts.done);
     await onReturned();

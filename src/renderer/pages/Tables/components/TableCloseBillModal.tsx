@@ -69,7 +69,6 @@ export function TableCloseBillModal({
       paymentMethod: method,
       discount,
       serviceFee,
-      userName: 'Operador',
     };
     // The next guest may pay the very same, but of a bill that has changed.
     const requestId = idOf({ payment, table });
