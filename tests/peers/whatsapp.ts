@@ -58,9 +58,9 @@ export async function startWhatsApp({ port = 0, isPaired = true, chance = Math.r
 
   function write(
     phone: string,
-    said: { text?: string; name?: string; id?: string; file?: ChatMessage['file'] },
+    said: { text?: string; name?: string; id?: string; file?: ChatMessage['file']; writtenAt?: number },
   ): string {
-    const { text = '', name, id = `M${++lastId}`, file } = said;
+    const { text = '', name, id = `M${++lastId}`, file, writtenAt = Date.now() } = said;
     chatOf(phone).push({ id, from: 'customer', text, file, at: Date.now() });
     if (file?.base64) files.set(id, Buffer.from(file.base64, 'base64'));
     const [kind] = file?.mimetype.split('/', 1) ?? [];
@@ -71,7 +71,7 @@ export async function startWhatsApp({ port = 0, isPaired = true, chance = Math.r
       type: !file ? 'text' : ['image', 'audio', 'video'].includes(kind!) ? kind : 'document',
       text,
       file: file && { mimetype: file.mimetype, name: file.name },
-      writtenAt: Date.now(),
+      writtenAt,
     };
     const entry = { event: 'message', id, message };
     undelivered.push(entry);

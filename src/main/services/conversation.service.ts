@@ -73,7 +73,7 @@ class ConversationService {
       .select(messageColumns)
       .from(messages)
       .where(eq(messages.conversationId, conversationId))
-      .orderBy(desc(sql`datetime(${messages.sentAt}, 'subsec')`), desc(messages.id))
+      .orderBy(desc(messages.id)) // as they came, whatever the clock showed
       .limit(SHOWN)
       .all()
       .toReversed();

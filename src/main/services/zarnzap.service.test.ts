@@ -431,3 +431,22 @@ describe('a person', () => {
     expect(() => conversationService.start({ phone: 'Bia' })).toThrow('Telefone inválido');
   });
 });
+
+// The last one: a clock that was moved leaves some doubt about what was written before.
+test('a clock that is put forward or back leaves chats open, customers answered and messages in their order', async () => {
+  const conversationId = await greet();
+  const writtenAt = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: writtenAt + 3 * 60 * 60_000 });
+  try {
+    await checkInactivity();
+    whatsapp.write(phone, { text: 'Tem pizza?', writtenAt });
+    await vi.waitFor(() => expect(heard()).toHaveLength(3), 5000);
+    await isQuiet();
+    expect(chat().status).toBe('bot');
+    vi.setSystemTime(writtenAt - 3 * 60 * 60_000);
+    await conversationService.sendMessage({ conversationId, content: 'Já vai!' });
+    expect(conversationService.getMessages({ conversationId }).at(-1)!.content).toBe('Já vai!');
+  } finally {
+    vi.useRealTimers();
+  }
+});

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { transaction } from '@main/db';
+import { steadyNow } from '@main/utils/clock';
 import { textFor } from '@main/utils/errors';
 import { extractJson } from '@main/utils/json-parser';
 import type { ChatLine } from '@shared/channels/ai';
@@ -53,7 +54,7 @@ export class AiService {
       const answer = completion && act(chat, readReply(completion.text), context);
       if (!answer) return false;
       // A person who takes over while WhatsApp is away has the last word.
-      await say(chat, answer.text, () => statusOf(conversationId) === answer.status);
+      await say(chat, answer.text, () => statusOf(conversationId) === answer.status, messageIds);
       return true;
     } catch (error) {
       await this.giveUp(conversationId, error);
@@ -83,7 +84,7 @@ export class AiService {
   }): Promise<AiCompletion | undefined> {
     const { context, text: userMessage, conversationId, sessionId } = asked;
     const question: AiQuestion = { contextData: buildContextData(context), history: context.history, userMessage };
-    const until = Date.now() + PATIENCE_MS;
+    const until = steadyNow() + PATIENCE_MS;
     for (let attempt = 1; statusOf(conversationId) === 'bot'; attempt++) {
       try {
         const completion = await this.getProvider().complete(question);
@@ -98,7 +99,7 @@ export class AiService {
         });
         return completion;
       } catch (error) {
-        const isWorthwhile = attempt < MOST_ATTEMPTS && Date.now() < until;
+        const isWorthwhile = attempt < MOST_ATTEMPTS && steadyNow() < until;
         if (!isWorthwhile || !(error instanceof AiError && error.mayPass)) throw error;
         await wait(Math.min(attempt * PAUSE_MS, LONGEST_PAUSE_MS));
       }

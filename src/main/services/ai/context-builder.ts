@@ -93,7 +93,7 @@ function readHistory(conversationId: number, toAnswer: number[]): ChatLine[] {
     .select()
     .from(messages)
     .where(and(eq(messages.conversationId, conversationId), notInArray(messages.id, toAnswer)))
-    .orderBy(desc(messages.sentAt), desc(messages.id))
+    .orderBy(desc(messages.id))
     .limit(HISTORY_LENGTH)
     .all();
   const history: ChatLine[] = [];

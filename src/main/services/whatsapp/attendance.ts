@@ -1,9 +1,11 @@
 import { setImmediate as tick } from 'node:timers/promises';
 
 import { db, transaction } from '@main/db';
+import { passedSince } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
-import { and, asc, eq, gt, isNull, lt, or, sql } from 'drizzle-orm';
+import { parseUtc } from '@shared/utils/dates';
+import { and, asc, eq, isNotNull, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, isGreeted } from '../ai/session';
@@ -80,17 +82,12 @@ async function readOut(messageId: number): Promise<string> {
 
 const unansweredOf = (conversationId: number) =>
   db
-    .select({ id: messages.id })
+    .select({ id: messages.id, sentAt: messages.sentAt })
     .from(messages)
-    .where(
-      and(
-        eq(messages.conversationId, conversationId),
-        eq(messages.awaitsAnswer, true),
-        gt(messages.sentAt, new Date(Date.now() - STANDS_FOR_MS).toISOString()),
-      ),
-    )
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
     .orderBy(asc(messages.id))
-    .all();
+    .all()
+    .filter(({ sentAt }) => passedSince(parseUtc(sentAt)) < STANDS_FOR_MS);
 
 /** Whom the program left without an answer when it ended, or when WhatsApp went away. */
 export function resume(): void {
@@ -108,7 +105,7 @@ export async function checkInactivity(): Promise<void> {
   // While WhatsApp is away, customers can't write.
   if (whatsappService.getStatus() !== 'CONNECTED') return;
   const limitMs = (restaurantService.get()?.aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
-  for (const id of idleSince(new Date(Date.now() - limitMs))) {
+  for (const id of idleFor(limitMs)) {
     const chat = findChat(id);
     // Much has happened since the first of them.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
@@ -116,23 +113,21 @@ export async function checkInactivity(): Promise<void> {
   }
 }
 
-function idleSince(time: Date): number[] {
-  const limit = sql`datetime(${time.toISOString()})`;
-  return db
-    .select({ id: conversations.id })
+const idleFor = (limitMs: number): number[] =>
+  db
+    .select({ id: conversations.id, said: conversations.lastMessageAt, done: aiSessions.lastActivityAt })
     .from(conversations)
     .leftJoin(aiSessions, eq(aiSessions.conversationId, conversations.id))
     .where(
       and(
         eq(conversations.status, 'bot'),
         eq(conversations.provider, 'whatsapp'),
-        lt(sql`datetime(${conversations.lastMessageAt})`, limit),
-        or(isNull(aiSessions.id), lt(sql`datetime(${aiSessions.lastActivityAt})`, limit)),
+        isNotNull(conversations.lastMessageAt),
       ),
     )
     .all()
+    .filter(({ said, done }) => [said, done].every((time) => !time || passedSince(parseUtc(time)) > limitMs))
     .map(({ id }) => id);
-}
 
 async function settle(chat: Chat): Promise<void> {
   const isWaiting = db
@@ -149,7 +144,7 @@ async function settle(chat: Chat): Promise<void> {
     setStatus(chat.id, 'resolved');
     clearSession(chat.id);
   });
-  const isRecent = Date.now() - Date.parse(chat.lastMessageAt ?? '') < STANDS_FOR_MS;
+  const isRecent = passedSince(parseUtc(chat.lastMessageAt ?? '')) < STANDS_FOR_MS;
   if (hasOrdered || !isRecent) return;
   try {
     await sendMessage(addressOf(chat), FAREWELL);

@@ -8,7 +8,10 @@ import type { WAMessage, WASocket } from 'baileys';
 import { expect, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 
-import { openBaileys, readMessage } from './baileys-client';
+const print = vi.hoisted(() => vi.spyOn(console, 'info').mockReturnValue());
+
+import { openBaileys, openLogin, readMessage } from './baileys-client';
+import { readBytes } from './media';
 
 // It asks there for the version of WhatsApp Web: tests reach nothing outside this computer.
 vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }));
@@ -24,6 +27,29 @@ test('the library says hello, and that the server has hung up', async () => {
   await openBaileys(folder, listener, { waWebSocketUrl: `ws://127.0.0.1:${port}/ws/chat` });
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledWith('lost'), 5000);
   server.close();
+});
+
+test('a login is read back whole, however slow the disk writes it', async () => {
+  const folder = mkdtempSync(join(userDataFolder, 'login-'));
+  const { state, keep } = await openLogin(folder);
+  state.creds.me = { id: '5511987654321:1@s.whatsapp.net' };
+  keep();
+  expect((await openLogin(folder)).state.creds.me).toEqual(state.creds.me);
+});
+
+test('the library’s sessions are printed nowhere', () => {
+  console.info('Closing session:', { currentRatchet: { rootKey: 'secret' } });
+  console.info('Nova mensagem');
+  expect(print.mock.calls).toEqual([['Nova mensagem']]);
+});
+
+test('a file that is too large is never held whole, whatever its sender says of its size', async () => {
+  const film = await read({ documentMessage: { fileName: 'filme.mkv', fileLength: 1_900_000_000 } });
+  await expect(film!.file!.load()).rejects.toThrow('grande demais');
+  async function* bytes() {
+    for (let megabyte = 0; megabyte < 65; megabyte++) yield new Uint8Array(1024 * 1024);
+  }
+  await expect(readBytes(bytes())).rejects.toThrow('grande demais');
 });
 
 const socket = { signalRepository: { lidMapping: { getPNForLID: async () => '5511900000000:3@s.whatsapp.net' } } };

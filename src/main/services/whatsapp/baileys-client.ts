@@ -1,10 +1,13 @@
 import { join } from 'node:path';
 
+import { PartnerClock } from '@main/utils/clock';
 import { Refusal } from '@main/utils/errors';
+import { LARGEST_CHAT_FILE } from '@shared/utils/chat-files';
 import { writeFile } from 'atomically';
 import * as baileys from 'baileys';
 import pino from 'pino';
 
+import { loggerService } from '../logger.service';
 import {
   type ClientListener,
   type CloseReason,
@@ -13,6 +16,7 @@ import {
   type OutgoingFile,
   type WhatsAppClient,
 } from './client';
+import { TOO_LARGE } from './media';
 
 // The one file that knows this library. It speaks WhatsApp Web's protocol, and part of it is under the GPL: it stays
 // outside the program's own bundle, and is loaded only when it is needed.
@@ -22,6 +26,18 @@ const ACKNOWLEDGEMENT_LIMIT_MS = 20_000;
 /** A video takes minutes to leave over a restaurant's line. */
 const FILE_LIMIT_MS = 5 * 60_000;
 
+/** Part of the library prints whole sessions, keys included, and calls an error what WhatsApp will repeat. */
+const CHATTER =
+  /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;
+for (const method of ['info', 'warn', 'error'] as const) {
+  const print = console[method].bind(console);
+  console[method] = (...printed: unknown[]) => {
+    const [, chatter] = CHATTER.exec(String(printed[0])) ?? [];
+    if (!chatter) print(...printed);
+    else loggerService.debug('WhatsAppService', chatter);
+  };
+}
+
 const silent = pino({ level: 'silent' });
 
 export async function openBaileys(
@@ -29,7 +45,7 @@ export async function openBaileys(
   listener: ClientListener,
   options: Partial<baileys.UserFacingSocketConfig> = {},
 ): Promise<WhatsAppClient> {
-  const { state } = await baileys.useMultiFileAuthState(loginFolder);
+  const { state, keep } = await openLogin(loginFolder);
   const { version } = await baileys.fetchLatestWaWebVersion({ signal: AbortSignal.timeout(VERSION_LIMIT_MS) });
   const socket = baileys.makeWASocket({
     version,
@@ -42,13 +58,9 @@ export async function openBaileys(
     ...options,
   });
 
-  socket.ev.on('creds.update', () => {
-    // Cut short by a power cut, this file would cost the pairing.
-    const text = JSON.stringify(state.creds, baileys.BufferJSON.replacer);
-    writeFile(join(loginFolder, 'creds.json'), text).catch((error: unknown) => {
-      console.error('[WhatsAppService] O login não pôde ser guardado:', error);
-    });
-  });
+  socket.ev.on('creds.update', keep);
+  const clock = new PartnerClock();
+  socket.ws.on('CB:success', ({ attrs }: baileys.BinaryNode) => clock.set(Number(attrs.t) * 1000));
   let awaitsPhone = false;
   socket.ev.on('connection.update', ({ qr, connection, lastDisconnect }) => {
     if (qr) {
@@ -65,7 +77,7 @@ export async function openBaileys(
       if (message.key.fromMe) continue;
       lastRead = lastRead.then(async () => {
         const read = await readMessage(message, socket);
-        if (read) listener.onMessage(read);
+        if (read) listener.onMessage({ ...read, writtenAt: clock.toLocal(new Date(read.writtenAt)).getTime() });
       });
       lastRead = lastRead.catch((error: unknown) => console.error('[WhatsAppService] Mensagem ilegível:', error));
     }
@@ -89,6 +101,23 @@ export async function openBaileys(
     logOut: () => socket.logout(),
     close: () => void socket.end(undefined),
   };
+}
+
+let lastKept: Promise<unknown> = Promise.resolve();
+
+/** What WhatsApp knows this computer by. Right after a pairing it is read back, however slow the disk still writes it. */
+export async function openLogin(folder: string) {
+  await lastKept;
+  const { state } = await baileys.useMultiFileAuthState(folder);
+  const keep = () => {
+    // Cut short by a power cut, this file would cost the pairing.
+    const text = JSON.stringify(state.creds, baileys.BufferJSON.replacer);
+    const kept = writeFile(join(folder, 'creds.json'), text).catch((error: unknown) => {
+      console.error('[WhatsAppService] O login não pôde ser guardado:', error);
+    });
+    lastKept = Promise.all([lastKept, kept]);
+  };
+  return { state, keep };
 }
 
 const LOST: unknown[] = [baileys.DisconnectReason.connectionClosed, baileys.DisconnectReason.connectionLost];
@@ -201,13 +230,12 @@ function readFile(
   socket: baileys.WASocket,
 ): Said | undefined {
   const { audioMessage, imageMessage, documentMessage, videoMessage = content.ptvMessage } = content;
-  const load = () =>
-    baileys.downloadMediaMessage(
-      message,
-      'buffer',
-      {},
-      { logger: silent, reuploadRequest: (old) => socket.updateMediaMessage(old) },
-    );
+  const load = async () => {
+    const { fileLength } = audioMessage ?? imageMessage ?? videoMessage ?? documentMessage ?? {};
+    if (baileys.toNumber(fileLength) > LARGEST_CHAT_FILE) throw new Refusal(TOO_LARGE);
+    const context = { logger: silent, reuploadRequest: (old: baileys.WAMessage) => socket.updateMediaMessage(old) };
+    return baileys.downloadMediaMessage(message, 'stream', {}, context);
+  };
   if (audioMessage) {
     return { type: 'audio', text: '', file: { mimetype: audioMessage.mimetype || 'audio/ogg; codecs=opus', load } };
   }

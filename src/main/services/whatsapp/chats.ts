@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
+import { steadyNow } from '@main/utils/clock';
 import { isRefusal } from '@main/utils/errors';
 import type { Message } from '@shared/channels/conversations';
 import { conversations, customers, messages } from '@shared/db/schema';
@@ -71,24 +72,35 @@ export async function persist<Result>(
   isWanted: () => boolean = () => true,
 ): Promise<Result | undefined> {
   const id = newMessageId();
-  const until = Date.now() + STANDS_FOR_MS;
+  const until = steadyNow() + STANDS_FOR_MS;
   for (let pause = FIRST_PAUSE_MS; isWanted(); pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     try {
       return await send(id);
     } catch (error) {
-      if (!isRefusal(error, NOT_CONNECTED) || Date.now() > until) throw error;
+      if (!isRefusal(error, NOT_CONNECTED) || steadyNow() > until) throw error;
       await wait(pause);
-      await whatsappService.isBackWithin(until - Date.now());
+      await whatsappService.isBackWithin(until - steadyNow());
     }
   }
   return undefined;
 }
 
-/** Says something for the attendant. Silent when a person has taken over while WhatsApp was out of reach. */
-export async function say(chat: Chat, content: string, isWanted?: () => boolean): Promise<void> {
+/**
+ * Says something for the attendant. Silent when a person has taken over while WhatsApp was out of reach. What it answers
+ * is answered in the same moment: a power cut right after it asks nobody twice.
+ */
+export async function say(
+  chat: Chat,
+  content: string,
+  isWanted?: () => boolean,
+  answeredIds: number[] = [],
+): Promise<void> {
   await persist(async (id) => {
     await sendText(addressOf(chat), content, id);
-    keepSent(chat.id, { content, sentBy: 'bot' });
+    transaction(() => {
+      keepSent(chat.id, { content, sentBy: 'bot' });
+      answeredIds.forEach((messageId) => markAnswered(chat.id, messageId));
+    });
   }, isWanted);
 }
 

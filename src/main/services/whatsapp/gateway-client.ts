@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 
+import { PartnerClock } from '@main/utils/clock';
 import { isRefusal, messageOf, Refusal } from '@main/utils/errors';
 import { MESSAGE_TYPES } from '@shared/types/values';
 import { z } from 'zod';
@@ -39,6 +40,7 @@ const news = z.object({
 /** Speaks to WhatsApp through a gateway that answers by HTTP. */
 export async function openGateway(url: string, listener: ClientListener): Promise<WhatsAppClient> {
   const isClosed = new AbortController();
+  const clock = new PartnerClock();
 
   async function call(path: string, body?: object, limitMs = CALL_LIMIT_MS): Promise<Response> {
     const signal = AbortSignal.any([isClosed.signal, AbortSignal.timeout(limitMs)]);
@@ -62,6 +64,7 @@ export async function openGateway(url: string, listener: ClientListener): Promis
     let last = 0;
     while (!isClosed.signal.aborted) {
       const answer = await call(`/session/${session}/news?after=${last}`, undefined, NEWS_LIMIT_MS);
+      clock.set(answer.headers.get('date'));
       const told = news.parse(await answer.json());
       for (const entry of told.events) {
         if (entry.event === 'code') listener.onCode(entry.code);
@@ -75,9 +78,10 @@ export async function openGateway(url: string, listener: ClientListener): Promis
 
   const withFile = ({ file, ...message }: z.output<typeof incomingMessage>): IncomingMessage => ({
     ...message,
+    writtenAt: clock.toLocal(new Date(message.writtenAt)).getTime(),
     file: file && {
       ...file,
-      load: async () => new Uint8Array(await (await call(`/files/${encodeURIComponent(message.id)}`)).arrayBuffer()),
+      load: async () => (await call(`/files/${encodeURIComponent(message.id)}`)).body ?? new Blob().stream(),
     },
   });
 

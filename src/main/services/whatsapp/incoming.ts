@@ -18,7 +18,7 @@ import { digitsOf, findCustomer, isPerson } from './addresses';
 import { attend, expectFile } from './attendance';
 import { type Chat, findChat, handOver, messageColumns, STANDS_FOR_MS } from './chats';
 import type { IncomingMessage } from './client';
-import { keepFile } from './media';
+import { keepFile, readBytes } from './media';
 import { LABELS } from './transcription';
 
 /** What the greeting tells customers to write. */
@@ -118,7 +118,7 @@ const customerByAddress = (address: string): Customer | undefined =>
 /** Ends also when the file can't be had: the message then keeps its label. */
 async function keepAttachment(messageId: number, file: NonNullable<IncomingMessage['file']>): Promise<void> {
   try {
-    const mediaPath = await keepFile(await Promise.race([file.load(), late()]), file);
+    const mediaPath = await keepFile(await Promise.race([file.load().then(readBytes), late()]), file);
     db.update(messages).set({ mediaPath }).where(eq(messages.id, messageId)).run();
   } catch (error) {
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);

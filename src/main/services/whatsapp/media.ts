@@ -3,10 +3,14 @@ import { mkdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
+import { Refusal } from '@main/utils/errors';
 import type { MessageType } from '@shared/types/values';
+import { LARGEST_CHAT_FILE } from '@shared/utils/chat-files';
 import { writeFile } from 'atomically';
 
 const FOLDER = 'media';
+
+export const TOO_LARGE = 'O arquivo é grande demais para ser guardado.';
 
 const EXTENSIONS: Record<string, string> = {
   'image/jpeg': '.jpg',
@@ -36,6 +40,20 @@ export const mimeTypeOf = (path: string): string | undefined =>
 export function messageTypeOf(mimetype: string): MessageType {
   const [kind] = mimetype.split('/', 1);
   return kind === 'image' || kind === 'audio' || kind === 'video' ? kind : 'document';
+}
+
+/** The bytes of a file that a stranger sends: of one that is too large, none stay in memory. */
+export async function readBytes(chunks: AsyncIterable<Uint8Array>): Promise<Uint8Array> {
+  let kept: Uint8Array[] = [];
+  let size = 0;
+  // To its end, too: the library's own stream can't be left half-way.
+  for await (const chunk of chunks) {
+    size += chunk.length;
+    if (size <= LARGEST_CHAT_FILE) kept.push(chunk);
+    else kept = [];
+  }
+  if (size > LARGEST_CHAT_FILE) throw new Refusal(TOO_LARGE);
+  return Buffer.concat(kept);
 }
 
 /**

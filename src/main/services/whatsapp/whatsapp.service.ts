@@ -2,6 +2,7 @@ import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
+import { steadyNow } from '@main/utils/clock';
 import { Refusal } from '@main/utils/errors';
 import type { WhatsAppStatus } from '@shared/channels/zarnzap';
 
@@ -161,7 +162,7 @@ export class WhatsAppService {
     loggerService.info(MODULE, 'WhatsApp conectado.');
     this.status = 'CONNECTED';
     this.qrCode = undefined;
-    session.openedAt = Date.now();
+    session.openedAt = steadyNow();
     if (session.client) this.tellWaiting();
   }
 
@@ -177,7 +178,7 @@ export class WhatsAppService {
     if (reason === 'logged-out') this.clearAuth();
     // Nobody looked at the code: whoever opens the pairing gets a new one.
     if (reason !== 'lost') return;
-    if (openedAt && Date.now() - openedAt > STEADY_AFTER_MS) this.failures = 0;
+    if (openedAt && steadyNow() - openedAt > STEADY_AFTER_MS) this.failures = 0;
     const wait = this.failures === 0 ? 0 : Math.min(FIRST_WAIT_MS * 2 ** (this.failures - 1), LONGEST_WAIT_MS);
     this.failures++;
     this.nextAttempt = setTimeout(() => void this.initialize(), wait);

@@ -1,4 +1,5 @@
 import { toast } from '@renderer/ui';
+import { LARGEST_CHAT_FILE, LARGEST_CHAT_FILE_MB } from '@shared/utils/chat-files';
 import { useCallback } from 'react';
 import { create } from 'zustand';
 
@@ -13,9 +14,6 @@ const EMPTY: Draft = { text: '', caption: '' };
 /** By conversation: whoever answers three customers at once loses none of what they have begun to write. */
 const useDrafts = create<Record<number, Draft>>()(() => ({}));
 
-/** WhatsApp takes no larger ones from a computer. */
-const LARGEST_FILE_MB = 64;
-
 function changeDraft(conversationId: number, changes: Partial<Draft>): void {
   useDrafts.setState((drafts) => ({ [conversationId]: { ...(drafts[conversationId] ?? EMPTY), ...changes } }));
 }
@@ -23,8 +21,8 @@ function changeDraft(conversationId: number, changes: Partial<Draft>): void {
 /** Shows a file above the next answer, to be sent with a caption. */
 export function attach(conversationId: number, file: File | undefined): void {
   if (!file) return;
-  if (file.size > LARGEST_FILE_MB * 1024 * 1024) {
-    toast.error(`O WhatsApp só aceita arquivos de até ${LARGEST_FILE_MB} MB.`);
+  if (file.size > LARGEST_CHAT_FILE) {
+    toast.error(`O WhatsApp só aceita arquivos de até ${LARGEST_CHAT_FILE_MB} MB.`);
   } else changeDraft(conversationId, { file, caption: '' });
 }
 
