@@ -1,10 +1,12 @@
 import { writeSetting } from '@main/db/settings';
-import { messageOf } from '@main/utils/errors';
+import { isRefusal, messageOf } from '@main/utils/errors';
 import type { WhatsAppStatus } from '@shared/channels/zarnzap';
 
 import { loggerService } from './logger.service';
+import { noteReachable } from './outages';
 import { connectOutlet } from './outlets';
 import { resume, watchIdleChats } from './whatsapp/attendance';
+import { NOT_CONNECTED } from './whatsapp/client';
 import { handleIncomingMessage } from './whatsapp/incoming';
 import { sendMessage } from './whatsapp/sending';
 import { whatsappService } from './whatsapp/whatsapp.service';
@@ -66,7 +68,10 @@ class ZarnZapService {
 
 export const zarnZapService = new ZarnZapService();
 
-whatsappService.onOpen = resume;
+whatsappService.onOpen = () => {
+  resume();
+  noteReachable('whatsapp', true);
+};
 whatsappService.onMessage = (message) => {
   try {
     handleIncomingMessage(message);
@@ -74,4 +79,13 @@ whatsappService.onMessage = (message) => {
     loggerService.error('ZarnZap', `Erro ao receber mensagem: ${messageOf(error)}`, error);
   }
 };
-connectOutlet('whatsapp', { sendText: (phone, text) => zarnZapService.sendMessage(phone, text) });
+connectOutlet('whatsapp', {
+  async sendText(phone, text) {
+    try {
+      await zarnZapService.sendMessage(phone, text);
+    } catch (error) {
+      if (isRefusal(error, NOT_CONNECTED)) noteReachable('whatsapp', false);
+      throw error;
+    }
+  },
+});

@@ -3,6 +3,7 @@ import { REDACTED } from '@main/utils/redact';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { isRecord, type JsonRecord, parseJson, recordsOf } from '@shared/utils/json';
+import { isFinalStatus } from '@shared/utils/status.utils';
 
 import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
@@ -107,12 +108,14 @@ export const forLog = <Event extends { metadata?: unknown }>(event: Event): Even
     ? { ...event, metadata: { ...event.metadata, code: REDACTED } }
     : event;
 
-export async function prepareEvent(event: IFoodEvent): Promise<Effect> {
+export async function prepareEvent(event: IFoodEvent, later: IFoodEvent[]): Promise<Effect> {
   const { code, orderId } = event;
   loggerService.info('IFood', `Evento recebido: ${code}`, forLog(event));
   if (!orderId) return () => {};
-  if (code === 'PLACED') return ifoodOrders.prepareNewOrder(orderId);
+  const over = later.some((each) => isFinalStatus(STATUSES.get(each.code) ?? ''));
+  if (code === 'PLACED') return ifoodOrders.prepareNewOrder(orderId, { over });
   const status = STATUSES.get(code);
+  if (status && over && !isFinalStatus(status)) return () => {};
   if (status) return ifoodOrders.prepareStatus(orderId, status, event.createdAt);
   const handler = HANDLERS.get(code);
   return () => handler?.({ ...event, orderId });

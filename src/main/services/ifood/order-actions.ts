@@ -90,7 +90,7 @@ export async function requestCancellation({ externalOrderId, reasonCode }: Cance
     type: 'ORDER_CANCEL_REQUEST',
     body: { cancellationCode: reasonCode, details: 'Cancelamento via PDV ZarnFood' },
   });
-  followStatus(externalOrderId, 'cancelled');
+  cancelAgreed(externalOrderId);
 }
 
 /** Through the dispute, where the customer's wish came as one. */

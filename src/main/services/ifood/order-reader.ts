@@ -78,7 +78,7 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
       benefits: total.benefits,
       benefitsDetails: JSON.stringify(order.benefits),
       paymentMethod: paymentText(methods),
-      paymentStatus: payments?.pending === 0 ? 'paid' : 'pending',
+      paymentStatus: (payments?.pending ?? methods.length) === 0 ? 'paid' : 'pending',
       changeFor: methods.find(({ cash }) => cash?.changeFor)?.cash?.changeFor ?? 0,
       paymentDetails: JSON.stringify(methods),
       addressSnapshot: JSON.stringify(delivery?.deliveryAddress ?? {}),

@@ -2,14 +2,17 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { db } from '@main/db';
+import { writeSetting } from '@main/db/settings';
 import {
   cashMovements,
   categories,
   customers,
   financialRecordItems,
+  financialRecords,
   orderItemExtras,
   orderItems,
   orders,
+  outbox,
   products,
 } from '@shared/db/schema';
 import { recordAnnouncements } from '@tests/support/announcements';
@@ -163,6 +166,45 @@ test('what was dealt with is only acknowledged when it comes again', async () =>
       .all()
       .filter(({ type }) => type === 'cashout'),
   ).toMatchObject([{ amount: 10.5 }]);
+});
+
+const owed = () =>
+  db
+    .select()
+    .from(financialRecords)
+    .all()
+    .map(({ amount }) => amount);
+
+test('one that iFood calls off after the delivery is neither sold nor owed, whatever comes behind it', async () => {
+  ifood.update({ settings: { autoLaunchReceivables: true } });
+  const paidOnline = { ...DETAILS, payments: { pending: 0 } };
+  for (const id of ['a', 'b']) knows(id, paidOnline);
+  await poll(event('1', 'PLC', 'a'), event('2', 'PLC', 'b'));
+  await poll(event('3', 'CON', 'a'), event('4', 'CON', 'b'));
+  expect(owed()).toEqual([114]);
+  await poll(event('5', 'CAN', 'a'), event('6', 'CON', 'a'));
+  expect(stored()).toMatchObject([{ status: 'cancelled' }, { status: 'delivered' }]);
+  expect(owed()).toEqual([57]);
+  expect(db.select().from(customers).get()).toMatchObject({ totalSpent: 57 });
+});
+
+test('an order to be paid at the door stays on the board until somebody has the money', async () => {
+  knows('a');
+  await poll(event('1', 'PLC', 'a'));
+  await poll(event('2', 'DDCR', 'a', { handshakeValidationType: 'CODE' }), event('3', 'CON', 'a'));
+  expect(stored()).toMatchObject([{ status: 'delivering', paymentStatus: 'pending', handshakeValidationType: null }]);
+});
+
+test('what is over when it arrives is booked, and neither printed nor announced', async () => {
+  writeSetting('global_auto_confirm', true);
+  writeSetting('global_auto_print_kitchen', true);
+  const announced = recordAnnouncements();
+  for (const id of ['a', 'b']) knows(id, { ...DETAILS, payments: { pending: 0 } });
+  const ended = (id: string, end: string) => ['PLC', 'CFM', end].map((code) => event(id + code, code, id));
+  await poll(...ended('a', 'CAN'), ...ended('b', 'CON'));
+  expect(stored()).toMatchObject([{ status: 'cancelled' }, { status: 'delivered' }]);
+  expect(db.select().from(outbox).all()).toEqual([]);
+  expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
 });
 
 test('an order whose first event is late comes with the one that overtook it', async () => {

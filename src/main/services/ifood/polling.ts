@@ -1,9 +1,11 @@
 import { announce } from '@main/events';
+import { Refusal } from '@main/utils/errors';
 import { IFoodLogger } from '@main/utils/ifood-logger';
 import { recordsOf } from '@shared/utils/json';
 
 import { handleEvents } from '../marketplaces/event-pass';
 import { Polling } from '../marketplaces/polling';
+import { keepInTouch } from '../outages';
 import { ensureValidToken, getStatus, ifood } from './access';
 import { askIfood, fetchIfood, IFOOD_BASE_URL } from './api';
 import { forLog, type IFoodEvent, prepareEvent, readEvents } from './events';
@@ -20,15 +22,15 @@ export const ordersPolling = new Polling({
 });
 
 async function pollOrders(): Promise<boolean | undefined> {
-  const record = ifood.get();
-  if (ifood.getSettings(record).pollingPaused) return undefined;
-  const token = await ensureValidToken();
-  if (!token || !record?.merchantId) return false;
-  const events = await pullEvents(token, record.merchantId);
+  if (ifood.getSettings().pollingPaused) return undefined;
+  const events = await keepInTouch('ifood', pullEvents);
   return handleEvents({ provider: 'ifood', prepare: prepareEvent, acknowledge }, events);
 }
 
-async function pullEvents(token: string, merchantId: string): Promise<IFoodEvent[]> {
+async function pullEvents(): Promise<IFoodEvent[]> {
+  const token = await ensureValidToken();
+  const merchantId = ifood.get()?.merchantId;
+  if (!token || !merchantId) throw new Refusal('Integração inativa');
   const url = `${IFOOD_BASE_URL}/order/v1.0/events:polling`;
   const headers = { Authorization: `Bearer ${token}`, 'x-polling-merchants': merchantId };
   const start = Date.now();

@@ -18,8 +18,11 @@ export type Effect = () => void;
 
 export interface Feed<Event extends MarketplaceEvent> {
   provider: Provider;
-  /** Reads outside whatever the event needs. Fails when the event must come again. */
-  prepare: (event: Event) => Effect | Promise<Effect>;
+  /**
+   * Reads outside whatever the event needs. Fails when the event must come again. `later` is what came with it and
+   * happened to the same order afterwards.
+   */
+  prepare: (event: Event, later: Event[]) => Effect | Promise<Effect>;
   /** The marketplace stops sending these. */
   acknowledge: (events: Event[]) => Promise<void>;
 }
@@ -42,9 +45,9 @@ export async function handleEvents<Event extends MarketplaceEvent>(
   let isWhole = true;
 
   async function handleInTurn(ofOneOrder: Event[]): Promise<void> {
-    for (const event of ofOneOrder) {
+    for (const [index, event] of ofOneOrder.entries()) {
       try {
-        await handleOnce(feed, event);
+        await handleOnce(feed, event, ofOneOrder.slice(index + 1));
         handled.add(event);
       } catch (error) {
         isWhole = false;
@@ -67,9 +70,13 @@ export async function handleEvents<Event extends MarketplaceEvent>(
   return isWhole;
 }
 
-async function handleOnce<Event extends MarketplaceEvent>(feed: Feed<Event>, event: Event): Promise<void> {
+async function handleOnce<Event extends MarketplaceEvent>(
+  feed: Feed<Event>,
+  event: Event,
+  later: Event[],
+): Promise<void> {
   if (isHandled(feed.provider, event)) return;
-  const effect = await feed.prepare(event);
+  const effect = await feed.prepare(event, later);
   transaction(() => {
     effect();
     remember(feed.provider, event);

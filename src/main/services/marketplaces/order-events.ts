@@ -7,11 +7,11 @@ import type { PayoutConfig } from '../finance/payouts';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
-import { clearCancellationRequest } from './cancellation-requests';
+import { cancelAgreed } from './cancellation-requests';
 import type { Effect } from './event-pass';
 import { type IncomingOrder, takeIn } from './intake';
 import type { Integration } from './integration';
-import { findByExternalId, followStatus } from './orders';
+import { conclude, findByExternalId, followStatus } from './orders';
 import { payoutTerms } from './payout-terms';
 
 interface Marketplace {
@@ -42,14 +42,18 @@ export class OrderEvents {
     this.marketplace = marketplace;
   }
 
-  async prepareNewOrder(orderId: string): Promise<Effect> {
+  /** An order that is `over` already is stored for the books: it would be cooked and printed for nobody. */
+  async prepareNewOrder(orderId: string, { over }: { over: boolean }): Promise<Effect> {
     const known = findByExternalId(orderId);
-    if (known) return () => this.confirmIfWanted(known);
+    if (known) return () => over || this.confirmIfWanted(known);
     try {
       const incoming = await this.marketplace.fetchOrder(orderId);
       if (!incoming) throw new Error(DETAILS_TO_COME);
       this.unread.delete(orderId);
-      return () => this.confirmIfWanted(takeIn(incoming).order);
+      return () => {
+        const { order } = takeIn(incoming, { over });
+        if (!over) this.confirmIfWanted(order);
+      };
     } catch (error) {
       this.tellOfUnread(orderId);
       throw error;
@@ -75,12 +79,11 @@ export class OrderEvents {
     if (!isKnown && !missing && isFresh) throw new Error(DETAILS_TO_COME);
     return () => {
       if (missing) takeIn(missing, { over: isFinalStatus(status) });
-      const hasMoved = followStatus(orderId, status);
+      if (status === 'cancelled') return cancelAgreed(orderId);
+      const hasMoved = status === 'delivered' ? conclude(orderId) : followStatus(orderId, status);
       const order = findByExternalId(orderId);
-      if (!order) return;
-      if (status === 'confirmed' && hasMoved) onConfirmedThere?.(order);
-      if (status === 'delivered') this.bookPayout(order);
-      if (status === 'cancelled' && order.externalCancellationRequested) clearCancellationRequest(orderId);
+      if (status === 'confirmed' && hasMoved) onConfirmedThere?.(order!);
+      if (order?.status === 'delivered') this.bookPayout(order);
     };
   }
 

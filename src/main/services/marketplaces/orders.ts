@@ -24,6 +24,21 @@ export function changeOrder(externalId: string, fields: Partial<Order>): void {
   });
 }
 
+/** What a marketplace counts as concluded: it wants to hear of no further step. */
+export const CONCLUDED = 'CONCLUDED';
+
+/**
+ * For the marketplace the order has come to its end. One that is to be paid at the door stays on the board until somebody
+ * has taken the money. Answers whether the order moved.
+ */
+export function conclude(externalId: string): boolean {
+  const order = findByExternalId(externalId);
+  if (order?.paymentStatus !== 'pending') return followStatus(externalId, 'delivered');
+  // The marketplace checks no code any more.
+  changeOrder(externalId, { externalStatus: CONCLUDED, handshakeValidationType: null });
+  return followStatus(externalId, order.orderType === 'delivery' ? 'delivering' : 'ready');
+}
+
 /** Follows the marketplace, which isn't told again. Answers whether the order moved. */
 export function followStatus(externalId: string, status: OrderStatus): boolean {
   const order = findByExternalId(externalId);

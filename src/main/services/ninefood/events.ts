@@ -1,6 +1,7 @@
 import { readSetting } from '@main/db/settings';
 import type { OrderStatus } from '@shared/types/values';
 import { isRecord, type JsonRecord, recordsOf } from '@shared/utils/json';
+import { isFinalStatus } from '@shared/utils/status.utils';
 
 import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
@@ -30,20 +31,26 @@ export const ninefoodOrders = new OrderEvents({
   payOut: (order, terms) => financialService.processNinefoodOnlineOrder(order, terms),
 });
 
-type Handler = (event: NineFoodEvent & { orderId: string }) => Effect | Promise<Effect>;
+type Handler = (event: NineFoodEvent & { orderId: string }, over: boolean) => Effect | Promise<Effect>;
 
-const named = (names: string[], handler: Handler) => names.map((name) => [name, handler] as const);
+const named = <Meaning>(names: string[], meaning: Meaning) => names.map((name) => [name, meaning] as const);
 
 /** 99Food has more than one name for the same event. */
-const HANDLERS = new Map([
-  ...named(['new_order', 'ORDER_CREATED', 'orderNew', '1'], ({ orderId }) => ninefoodOrders.prepareNewOrder(orderId)),
-  ...named(['ORDER_STATUS_CHANGED', 'order_status'], followNumber),
-  ...named(['orderFinish', 'ORDER_FINISHED', 'orderComplete', 'ORDER_COMPLETED'], (event) =>
-    moveTo('delivered', event),
+const ENDS = new Map<string, OrderStatus>([
+  ...named(['orderFinish', 'ORDER_FINISHED', 'orderComplete', 'ORDER_COMPLETED'], 'delivered' as const),
+  ...named(['orderCancel', 'ORDER_CANCELLED'], 'cancelled' as const),
+]);
+
+const HANDLERS = new Map<string, Handler>([
+  ...named<Handler>(['new_order', 'ORDER_CREATED', 'orderNew', '1'], ({ orderId }, over) =>
+    ninefoodOrders.prepareNewOrder(orderId, { over }),
   ),
-  ...named(['orderCancel', 'ORDER_CANCELLED'], (event) => moveTo('cancelled', event)),
-  ...named(['cancel_request', 'CANCELLATION_REQUESTED'], (event) => () => openRequest('cancel', event)),
-  ...named(['orderRefundApply', 'REFUND_APPLY', 'refund_request'], (event) => () => openRequest('refund', event)),
+  ...named<Handler>(['ORDER_STATUS_CHANGED', 'order_status', ...ENDS.keys()], follow),
+  ...named<Handler>(['cancel_request', 'CANCELLATION_REQUESTED'], (event) => () => openRequest('cancel', event)),
+  ...named<Handler>(
+    ['orderRefundApply', 'REFUND_APPLY', 'refund_request'],
+    (event) => () => openRequest('refund', event),
+  ),
 ]);
 
 const isNewOrder = ({ type }: NineFoodEvent): boolean => HANDLERS.get(type) === HANDLERS.get('new_order');
@@ -72,11 +79,16 @@ function orderIdOf({ orderId }: JsonRecord, { data }: JsonRecord): string | null
   return typeof id === 'string' || typeof id === 'number' ? String(id) : null;
 }
 
-export function prepareEvent(event: NineFoodEvent): Effect | Promise<Effect> {
+export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effect | Promise<Effect> {
   const { type, orderId, payload } = event;
   loggerService.info('99Food', `Processando evento 99Food: ${type} (Pedido ID: ${orderId})`);
   const handler = HANDLERS.get(type);
-  if (handler && orderId && /^\d+$/.test(orderId)) return handler({ ...event, orderId });
+  if (handler && orderId && /^\d+$/.test(orderId)) {
+    return handler(
+      { ...event, orderId },
+      later.some((each) => isFinalStatus(statusOf(each) ?? '')),
+    );
+  }
   if (handler) loggerService.error('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
   else loggerService.debug('99Food', `Evento não tratado explicitamente: ${type}`, payload);
   return () => {};
@@ -90,10 +102,13 @@ const STATUSES = new Map<number, OrderStatus>([
   [5, 'cancelled'],
 ]);
 
-function followNumber(event: Parameters<Handler>[0]): ReturnType<Handler> {
-  const { status, biz_status: bizStatus } = event.payload;
-  const reached = STATUSES.get(Number(status) || Number(bizStatus));
-  return reached ? moveTo(reached, event) : () => {};
+const statusOf = ({ type, payload }: NineFoodEvent): OrderStatus | undefined =>
+  ENDS.get(type) ??
+  (HANDLERS.get(type) === follow ? STATUSES.get(Number(payload.status) || Number(payload.biz_status)) : undefined);
+
+function follow(event: Parameters<Handler>[0], over: boolean): ReturnType<Handler> {
+  const reached = statusOf(event);
+  return reached && (!over || isFinalStatus(reached)) ? moveTo(reached, event) : () => {};
 }
 
 async function moveTo(status: OrderStatus, event: Parameters<Handler>[0]): Promise<Effect> {

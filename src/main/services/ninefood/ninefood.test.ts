@@ -141,7 +141,7 @@ describe('orders', () => {
     const cash = place({ pay_type: 2 });
     for (const order of [paid, cash]) move(order, 'delivered');
     await ordersPolling.poll();
-    expect(stored().map(({ status }) => status)).toEqual(['delivered', 'delivered']);
+    expect(stored().map(({ status }) => status)).toEqual(['delivered', 'delivering']); // the money is still to come
     expect(db.select().from(financialRecordItems).all()).toMatchObject([{ orderId: stored()[0]!.id }]);
   });
 

@@ -1,6 +1,7 @@
 import type { OrderStatus } from '@shared/types/values';
 
 import { loggerService } from '../logger.service';
+import { CONCLUDED, findByExternalId } from '../marketplaces/orders';
 import { DECLINED } from '../outlets';
 import { ninefood } from './access';
 import { askNinefood, refusedBy } from './api';
@@ -19,6 +20,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   const action = ACTIONS[status];
   if (!action || isSimulated(externalOrderId)) return;
   if (!ninefood.get()) return; // the store was disconnected: nobody there waits for it
+
+  if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return;
 
   loggerService.info('99Food', `Enviando atualização de status da 99Food (${status}) para ${externalOrderId}...`);
   const answer = await askNinefood(`/v1/order/order/${action.name}`, {

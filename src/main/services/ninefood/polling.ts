@@ -6,6 +6,7 @@ import { acceptedBy, centralServer } from '../cloud/central-server';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { handleEvents } from '../marketplaces/event-pass';
 import { Polling } from '../marketplaces/polling';
+import { keepInTouch } from '../outages';
 import { getStatus, ninefood } from './access';
 import { type NineFoodEvent, prepareEvent, readEvents } from './events';
 
@@ -26,10 +27,15 @@ export const ordersPolling = new Polling({
 const queue = z.object({ success: z.literal(true), events: z.unknown() });
 
 async function pollOrders(): Promise<boolean> {
-  if (!ninefood.isActive() || !(await ninefood.ensureValidToken())) return false;
+  const events = await keepInTouch('99food', pullEvents);
+  return handleEvents({ provider: 'ninefood', prepare: prepareEvent, acknowledge }, events);
+}
+
+async function pullEvents(): Promise<NineFoodEvent[]> {
+  if (!ninefood.isActive() || !(await ninefood.ensureValidToken())) throw new Refusal('Integração inativa');
   const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: queue };
   const { events } = acceptedBy(await centralServer.call('GET', '/api/99food/events', call), NOT_READ);
-  return handleEvents({ provider: 'ninefood', prepare: prepareEvent, acknowledge }, readEvents(events));
+  return readEvents(events);
 }
 
 async function acknowledge(events: NineFoodEvent[]): Promise<void> {

@@ -17,7 +17,7 @@ let printed: string[];
 let notices: () => (string | undefined)[];
 
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance', 'setInterval', 'clearInterval'] });
   await freshDatabase();
   writeRawSetting('printer_mode', 'dual');
   writeSetting('global_auto_print', 'all');

@@ -10,7 +10,7 @@ import { ORDER_PAPERS, type OrderPaper, type OrderType } from '@shared/types/val
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { and, asc, eq, inArray, isNull } from 'drizzle-orm';
 
-import { defineErrand, type Errand, noteErrands, type OutboxEntry } from './outbox';
+import { defineErrand, type Errand, markStarted, noteErrands, type OutboxEntry } from './outbox';
 import { getOrder } from './records';
 
 /** Whether the settings ask for the receipts of such orders by themselves. */
@@ -59,7 +59,10 @@ const printing: Errand = {
   async carryOut(entry, { id }) {
     if (entry.startedAt) return notify([entry], 'O ZarnFood fechou durante a impressão. Confira o papel.');
     try {
-      await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () => markStarted(entry, Date.now()));
+      await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
+        // Somebody may have printed it by hand meanwhile.
+        markStarted(entry, Date.now()),
+      );
     } catch (error) {
       // Whoever finds half a paper prints it again: two whole tickets would be cooked twice.
       if (!isRefusal(error, NOT_PRINTED)) return notify([entry], textFor(error));
@@ -79,10 +82,6 @@ const printing: Errand = {
   longestWaitMs: 15_000,
 };
 for (const paper of ORDER_PAPERS) defineErrand(paper, printing);
-
-/** Answers false when somebody has printed the paper by hand meanwhile. */
-const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
-  db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
 
 function notify(papers: OutboxEntry[], reason: string): void {
   const names = [...new Set(papers.map(({ kind, orderId }) => `${PAPER_NAMES[kind as OrderPaper]} #${orderId}`))];

@@ -7,13 +7,14 @@ import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test, vi } from 'vitest';
 
+import { noteReachable } from '../outages';
 import { startOutbox } from './outbox';
 
 const told: string[] = [];
 let isReachable = true;
 
 beforeEach(async () => {
-  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  vi.useFakeTimers({ toFake: ['Date', 'performance', 'setInterval', 'clearInterval'] });
   await freshDatabase();
   told.length = 0;
   isReachable = true;
@@ -36,6 +37,7 @@ const waiting = () => db.select().from(outbox).all().length;
 test('every step reaches the marketplace in its order, also after an outage', async () => {
   const announced = recordAnnouncements();
   isReachable = false;
+  noteReachable('ifood', false);
   const [a, b] = [order(), order({ externalId: 'b' })];
   startOutbox();
   orderService.updateStatus(a, 'confirmed');
@@ -47,7 +49,8 @@ test('every step reaches the marketplace in its order, also after an outage', as
 
   orderService.cancelOrder(b, 'Cliente desistiu');
   isReachable = true;
-  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  noteReachable('ifood', true);
+  await vi.advanceTimersByTimeAsync(0);
   expect(told.toSorted()).toEqual(['a confirmed', 'a ready', 'b cancelled']);
   expect(told.indexOf('a confirmed')).toBeLessThan(told.indexOf('a ready'));
   expect(waiting()).toBe(0);
@@ -65,9 +68,35 @@ test('what a marketplace goes on refusing keeps the next step back for a minute 
   const id = order();
   orderService.updateStatus(id, 'confirmed');
   orderService.updateStatus(id, 'ready');
-  await vi.advanceTimersByTimeAsync(90_000);
+  await vi.advanceTimersByTimeAsync(40_000);
+  // It answered: an outage afterwards is no reason to ask again sooner.
+  noteReachable('ifood', false);
+  noteReachable('ifood', true);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(40_000);
   expect(told).toEqual(['a ready']);
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
+});
+
+test('a marketplace that refuses what it took without an answer has it: nobody is alarmed, and the next step follows', async () => {
+  connectOutlet('ifood', {
+    async pushStatus({ externalId }, status) {
+      const isKnown = told.includes(`${externalId} ${status}`);
+      if (isKnown) throw new Refusal('Já está assim', { code: DECLINED });
+      told.push(`${externalId} ${status}`);
+      if (status === 'confirmed') throw new Refusal('Sem resposta', { cause: new Error('timeout') });
+    },
+  });
+  const announced = recordAnnouncements();
+  startOutbox();
+  const id = order();
+  orderService.updateStatus(id, 'confirmed');
+  orderService.updateStatus(id, 'ready');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(told).toEqual(['a confirmed', 'a ready']);
+  expect(waiting()).toBe(0);
+  expect(announced.filter(({ event }) => event === 'notification:new')).toEqual([]);
 });
 
 test('what a killed program had not told yet is told by the next start, unless it is stale', async () => {
@@ -84,4 +113,18 @@ test('what a killed program had not told yet is told by the next start, unless i
 test('a refused change leaves nothing to tell', () => {
   orderService.updateStatus(order({ status: 'ready' }), 'confirmed');
   expect(waiting()).toBe(0);
+});
+
+// Last: its clock goes on being wrong for those behind it.
+test('a clock that is put right makes no status stale, and none waits longer for it', async () => {
+  isReachable = false;
+  startOutbox();
+  orderService.updateStatus(order(), 'confirmed');
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.setSystemTime(Date.now() + 3 * 24 * 60 * 60_000);
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.setSystemTime(Date.now() - 5 * 24 * 60 * 60_000);
+  isReachable = true;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(told).toEqual(['a confirmed']);
 });

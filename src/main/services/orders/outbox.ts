@@ -1,6 +1,7 @@
 import { afterCommit, db, sqlite } from '@main/db';
 import { loggerService } from '@main/services/logger.service';
 import { beforeQuit } from '@main/shell/system';
+import { steadyNow } from '@main/utils/clock';
 import { messageOf } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 import { orders, outbox } from '@shared/db/schema';
@@ -8,12 +9,17 @@ import type { Order } from '@shared/types/records';
 import type { OrderStatus, OutboxKind } from '@shared/types/values';
 import { and, asc, eq, inArray } from 'drizzle-orm';
 
+import { whenBack } from '../outages';
+import type { OutletName } from '../outlets';
+
 export type OutboxEntry = typeof outbox.$inferSelect;
 
 /** What must still come of an order's change, also when the program ends or the outside isn't there. */
 export interface Errand {
   /** The name of the queue that an entry waits in. One that can't be carried out now holds up those behind it. */
   queueOf: (entry: OutboxEntry) => string;
+  /** Who outside is to hear of it. */
+  placeOf?: (order: Order) => OutletName;
   /** Whether anybody still wants it. */
   holds: (entry: OutboxEntry, order: Order) => boolean;
   /** Fails when it is to be tried again. */
@@ -46,6 +52,10 @@ export function noteErrands({ id: orderId, status }: Pick<Order, 'id' | 'status'
     .run();
   afterCommit(carryOutSoon);
 }
+
+/** Notes that an entry has left this computer, or that it hasn't after all. Answers false when the entry is gone. */
+export const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
+  db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
 
 /** Somebody else has seen to it. */
 export function dropErrands(orderId: number, kind: OutboxKind, statuses: OrderStatus[]): void {
@@ -84,14 +94,8 @@ function carryOutWhatIsDue(): void {
     const queue = errand?.queueOf(entry);
     if (!errand || !queue || queues.has(queue)) continue;
     queues.add(queue);
-    if (isDue(entry, errand) && !inHand.has(entry.id)) inHand.set(entry.id, takeInHand(entry, errand));
+    if (entry.dueAt <= steadyNow() && !inHand.has(entry.id)) inHand.set(entry.id, takeInHand(entry, errand));
   }
-}
-
-/** A longer wait than was ever given comes from a clock that has been put right since. */
-function isDue({ dueAt }: OutboxEntry, { longestWaitMs }: Errand): boolean {
-  const wait = dueAt - Date.now();
-  return wait <= 0 || wait > longestWaitMs;
 }
 
 async function takeInHand(entry: OutboxEntry, errand: Errand): Promise<void> {
@@ -104,13 +108,15 @@ async function takeInHand(entry: OutboxEntry, errand: Errand): Promise<void> {
 }
 
 async function carryOut(entry: OutboxEntry, errand: Errand): Promise<boolean> {
+  const order = db.select().from(orders).where(eq(orders.id, entry.orderId)).get();
   try {
-    const order = db.select().from(orders).where(eq(orders.id, entry.orderId)).get();
     if (order && errand.holds(entry, order)) await errand.carryOut(entry, order);
     db.delete(outbox).where(eq(outbox.id, entry.id)).run();
     return true;
   } catch (error) {
     postpone(entry, errand, error);
+    const place = order && errand.placeOf?.(order);
+    if (place) whenBack(place, () => hurry(entry));
     return false;
   }
 }
@@ -120,10 +126,15 @@ function postpone(entry: OutboxEntry, errand: Errand, error: unknown): void {
   const { id, orderId, kind, attempts } = entry;
   const wait = Math.min(FIRST_WAIT_MS * 3 ** attempts, errand.longestWaitMs);
   db.update(outbox)
-    .set({ attempts: attempts + 1, dueAt: Date.now() + wait, lastError: messageOf(error) })
+    .set({ attempts: attempts + 1, dueAt: steadyNow() + wait, lastError: messageOf(error) })
     .where(eq(outbox.id, id))
     .run();
   loggerService.warn('OrderService', `Pedido #${orderId}: "${kind}" fica para daqui a ${wait / 1000} s`, error);
+}
+
+function hurry({ id }: OutboxEntry): void {
+  db.update(outbox).set({ dueAt: 0 }).where(eq(outbox.id, id)).run();
+  carryOutSoon();
 }
 
 /** What can still be done in the seconds that a closing program has is done now, the rest at the next start. */

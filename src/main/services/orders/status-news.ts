@@ -1,12 +1,13 @@
 import { notificationsService } from '@main/services/notification.service';
-import { DECLINED, outletOf } from '@main/services/outlets';
+import { DECLINED, type OutletName, outletOf } from '@main/services/outlets';
+import { passedSince } from '@main/utils/clock';
 import { isRefusal } from '@main/utils/errors';
 import type { Order } from '@shared/types/records';
 import { ORDER_STATUSES, type OrderStatus, type OutboxKind } from '@shared/types/values';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 
 import { hearsByMessage, sendStatusMessage } from './customer-messages';
-import { defineErrand, dropErrands, noteErrands, type OutboxEntry } from './outbox';
+import { defineErrand, dropErrands, markStarted, noteErrands, type OutboxEntry } from './outbox';
 
 const STATUS_STANDS_FOR_MS = 24 * 60 * 60_000;
 const MESSAGE_STANDS_FOR_MS = 30 * 60_000;
@@ -30,18 +31,27 @@ export const outletKnows = (orderId: number, reached: OrderStatus): void =>
     ORDER_STATUSES.filter((status) => !isStatusAdvance(reached, status)),
   );
 
+/** What an outlet refuses by itself has no other cause. */
+const isUnanswered = (error: unknown): boolean => error instanceof Error && error.cause !== undefined;
+
 const queueOf = ({ kind, orderId }: OutboxEntry): string => `${kind} ${orderId}`;
-const age = ({ notedAt }: OutboxEntry): number => Date.now() - notedAt;
+const age = ({ notedAt }: OutboxEntry): number => passedSince(notedAt);
 
 defineErrand('status', {
   queueOf,
+  placeOf: ({ source }) => source as OutletName,
   // A marketplace wants every step, unless the order is off.
-  holds: (entry, order) =>
-    age(entry) <= STATUS_STANDS_FOR_MS && (order.status !== 'cancelled' || entry.status === 'cancelled'),
-  carryOut: async ({ status, attempts }, order) => {
+  holds: (entry, order) => order.status !== 'cancelled' || entry.status === 'cancelled',
+  carryOut: async (entry, order) => {
+    if (age(entry) > STATUS_STANDS_FOR_MS) return notificationsService.notifyUnsentStatus(order.id);
+    const { status, attempts, startedAt } = entry;
+    markStarted(entry, Date.now());
     try {
       await outletOf(order.source)?.pushStatus?.(order, status);
     } catch (error) {
+      // It refuses what it has already: only the answer was lost.
+      if (startedAt && isRefusal(error, DECLINED)) return;
+      if (!isUnanswered(error)) markStarted(entry, startedAt);
       if (!isRefusal(error, DECLINED) || attempts + 1 < ATTEMPTS_BEFORE_NOTICE) throw error;
       notificationsService.notifyUnsentStatus(order.id);
     }
@@ -54,6 +64,7 @@ defineErrand('status', {
 
 defineErrand('message', {
   queueOf,
+  placeOf: () => 'whatsapp',
   // A customer wants to know how things stand now.
   holds: (entry, order) => age(entry) <= MESSAGE_STANDS_FOR_MS && entry.status === order.status,
   carryOut: ({ status }, order) => sendStatusMessage(order, status),

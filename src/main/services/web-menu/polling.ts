@@ -6,6 +6,7 @@ import { asc, desc, eq } from 'drizzle-orm';
 import { cloudAccountService } from '../cloud-account.service';
 import { loggerService } from '../logger.service';
 import { metricsService } from '../metrics.service';
+import { keepInTouch } from '../outages';
 import { versionService } from '../version.service';
 import { fetchNews } from './api';
 import { processPendingOrders } from './orders';
@@ -17,7 +18,7 @@ export async function pollDigitalMenu(): Promise<boolean> {
   const snapshot = await metricsService.generateSnapshot();
   let news: Awaited<ReturnType<typeof fetchNews>>;
   try {
-    news = await fetchNews({ email: ownersEmail(), snapshot });
+    news = await keepInTouch('cardapio', () => fetchNews({ email: ownersEmail(), snapshot }));
   } catch (error) {
     loggerService.warn('DigitalMenuSync', `Erro na requisição unificada de polling: ${messageOf(error)}`);
     return false;
