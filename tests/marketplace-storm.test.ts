@@ -31,6 +31,7 @@ const PAID_ONLINE = ['ifood_online', '99food_online', 'carteira (DiDi Wallet)'];
 test('whatever the network and the power do, every order is on the board once, and so is what became of it', async () => {
   const { ifood, ninefood, central, options, ...restaurant } = await openAtMarketplaces();
   let { hub, ask } = restaurant;
+  await ask('cash:open', { pin: '1234' });
   await ask('ai:updateConfig', { global_auto_confirm: true });
   await ask('ifood:updateSettings', { settings: { autoLaunchReceivables: true } });
   await ask('99food:updateSettings', { settings: { autoLaunchReceivables: true } });
@@ -46,7 +47,11 @@ test('whatever the network and the power do, every order is on the board once, a
 
   /** What the kitchen, the couriers and the customers do meanwhile. */
   async function goOn(cancellations: number) {
-    for (const { id, status, source } of await board()) {
+    for (const { id, status, source, externalStatus, paymentMethod } of await board()) {
+      if (externalStatus === 'CONCLUDED' && !isFinalStatus(status)) {
+        await ask('orders:pay', { id, paymentMethod });
+        await ask('orders:updateStatus', { id, status: 'delivered' });
+      }
       if (status !== 'confirmed') continue;
       await ask('orders:updateStatus', { id, status: source === 'ifood' ? 'delivering' : 'ready' });
     }

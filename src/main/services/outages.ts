@@ -8,8 +8,11 @@ const away = new Map<OutletName, Set<() => void>>();
  * from a place that can't do this one thing.
  */
 export function noteReachable(place: OutletName, isReachable: boolean): void {
-  if (!isReachable) return void (away.has(place) || away.set(place, new Set()));
   const waiting = away.get(place);
+  if (!isReachable) {
+    if (!waiting) away.set(place, new Set());
+    return;
+  }
   away.delete(place);
   for (const tryAgain of waiting ?? []) tryAgain();
 }

@@ -10,6 +10,7 @@ const LOOK_EVERY_MS = 5000;
 
 /** By how much the clock was put forward or back while the program ran, and what it said then. */
 const corrections: { at: number; by: number }[] = [];
+const listeners: (() => void)[] = [];
 let ahead = Date.now() - steadyNow();
 
 function noticeCorrection(): void {
@@ -17,8 +18,12 @@ function noticeCorrection(): void {
   if (Math.abs(by) < LEAST_CORRECTION_MS) return;
   corrections.push({ at: Date.now(), by });
   ahead += by;
+  for (const react of listeners) react();
 }
 setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
+
+/** For waits that are stored as a time of day. */
+export const whenClockMoves = (react: () => void): void => void listeners.push(react);
 
 /**
  * How many milliseconds have really passed since this computer's clock said so, though it was put right meanwhile. Where

@@ -5,7 +5,7 @@ import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 import { isFinalStatus, isStatusAdvance } from '@shared/utils/status.utils';
 
 import { loggerService } from '../logger.service';
-import { cancelAgreed, clearCancellationRequest } from '../marketplaces/cancellation-requests';
+import { followCancellation, clearCancellationRequest } from '../marketplaces/cancellation-requests';
 import { findByExternalId, followStatus } from '../marketplaces/orders';
 import { getIntegration } from './access';
 import { askIfood, path, tellIfood } from './api';
@@ -90,7 +90,7 @@ export async function requestCancellation({ externalOrderId, reasonCode }: Cance
     type: 'ORDER_CANCEL_REQUEST',
     body: { cancellationCode: reasonCode, details: 'Cancelamento via PDV ZarnFood' },
   });
-  cancelAgreed(externalOrderId);
+  followCancellation(externalOrderId);
 }
 
 /** Through the dispute, where the customer's wish came as one. */
@@ -109,7 +109,7 @@ export async function respondToCancellationRequest(request: {
     type: 'ORDER_CANCEL_RESPOND',
     ...(!agrees && { body: { rejectionReason: ORDER_HAS_LEFT } }),
   });
-  if (agrees) cancelAgreed(id);
+  if (agrees) followCancellation(id);
   else clearCancellationRequest(id);
 }
 

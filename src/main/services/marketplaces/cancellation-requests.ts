@@ -18,8 +18,8 @@ export const markCancellationRequest = (externalId: string, reason: string, disp
 export const clearCancellationRequest = (externalId: string): void =>
   changeOrder(externalId, { externalCancellationRequested: false, externalCancellationDisputeId: null });
 
-/** The marketplace knows of it already. What was handed over brings no goods back, but its money is gone. */
-export function cancelAgreed(externalId: string): void {
+/** The one way in which a marketplace's order is off, whoever wanted it: it knows of it already. What was handed over brings no goods back, but its money is gone. */
+export function followCancellation(externalId: string): void {
   transaction(() => {
     clearCancellationRequest(externalId);
     if (followStatus(externalId, 'cancelled')) return;

@@ -10,7 +10,7 @@ import { cashierService } from '../cashier.service';
 import { unbookPayout } from '../finance/payouts';
 import { notificationsService } from '../notification.service';
 import { addToSpending } from '../orders/status-changes';
-import { cancelAgreed, clearCancellationRequest, markCancellationRequest } from './cancellation-requests';
+import { followCancellation, clearCancellationRequest, markCancellationRequest } from './cancellation-requests';
 import { changeOrder, findByExternalId } from './orders';
 
 type Entry = Pick<DisputeEvent, 'source' | 'status'> & { message?: string | null; metadata?: unknown };
@@ -90,7 +90,7 @@ export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }:
   transaction(() => {
     moveDispute(dispute.id, { status: entry.status, acknowledged: true }, { ...entry, source: 'MERCHANT' });
     if (!CANCELLATIONS.includes(dispute.action)) return;
-    if (agrees && dispute.action === 'CANCELLATION') return cancelAgreed(dispute.orderId);
+    if (agrees && dispute.action === 'CANCELLATION') return followCancellation(dispute.orderId);
     if (agrees) giveBack(dispute, refund);
     markOpenRequest(dispute.orderId);
   });

@@ -7,7 +7,7 @@ import type { PayoutConfig } from '../finance/payouts';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
-import { cancelAgreed } from './cancellation-requests';
+import { followCancellation } from './cancellation-requests';
 import type { Effect } from './event-pass';
 import { type IncomingOrder, takeIn } from './intake';
 import type { Integration } from './integration';
@@ -79,7 +79,7 @@ export class OrderEvents {
     if (!isKnown && !missing && isFresh) throw new Error(DETAILS_TO_COME);
     return () => {
       if (missing) takeIn(missing, { over: isFinalStatus(status) });
-      if (status === 'cancelled') return cancelAgreed(orderId);
+      if (status === 'cancelled') return followCancellation(orderId);
       const hasMoved = status === 'delivered' ? conclude(orderId) : followStatus(orderId, status);
       const order = findByExternalId(orderId);
       if (status === 'confirmed' && hasMoved) onConfirmedThere?.(order!);

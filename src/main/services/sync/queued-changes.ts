@@ -53,5 +53,10 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
   }
 }
 
+/** To be tried at once. What changed again meanwhile has a time of its own. */
+export function hurry(changes: QueuedChange[]): void {
+  for (const change of changes) db.update(menuSyncQueue).set({ scheduledFor: now }).where(isSame(change)).run();
+}
+
 /** Whatever kept them back may be over. */
 export const retryAll = (): void => void db.update(menuSyncQueue).set({ status: 'pending', scheduledFor: now }).run();

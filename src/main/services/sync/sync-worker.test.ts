@@ -35,6 +35,7 @@ const { menuService } = await import('../menu.service');
 const { ninefoodService } = await import('../ninefood/ninefood.service');
 const { saveImageWithHash } = await import('@main/utils/media');
 const { followPass } = await import('./progress');
+const { noteReachable } = await import('../outages');
 const { processPlatform } = await import('./sync-worker');
 
 const CATALOGUE = '/catalog/v2.0/merchants/*';
@@ -117,6 +118,23 @@ test('edits made in an outage reach both places as they are in the end, and peop
     // Twice in trouble: the second edit was news.
     expect(ends).toMatchObject([{ success: false }, { success: false }, { success: true }]);
   }
+});
+
+test('what the menu’s places missed in an outage reaches them with their first answer, and nothing is hurried twice', async () => {
+  there.behave(CATALOGUE, 'fail');
+  noteReachable('ifood', false);
+  add('Margherita');
+  for (const _try of [1, 2, 3, 4]) await after(600);
+  there.requests.length = 0;
+  noteReachable('ifood', true);
+  await after(0);
+  expect(there.requests).not.toEqual([]);
+  there.behave(CATALOGUE, 'ok');
+  noteReachable('ifood', true);
+  await after(0);
+  expect(onSale()).toEqual([]);
+  await after(600);
+  expect(onSale()).toEqual(['Margherita 50']);
 });
 
 test('a dish that iFood refuses holds up no other, and waits for its next change', async () => {

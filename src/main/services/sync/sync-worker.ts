@@ -1,16 +1,18 @@
 import { transaction } from '@main/db';
+import { whenClockMoves } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { SYNC_PLATFORMS, type SyncPlatform } from '@shared/types/values';
 
 import { loggerService } from '../logger.service';
 import { isExchanging } from '../marketplaces/catalogue/exchange';
 import { settleCodes } from '../menu/codes';
+import { whenBack } from '../outages';
 import type { Adapter } from './adapters/adapter';
 import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
 import { ninefoodAdapter } from './adapters/ninefood';
 import { followPass } from './progress';
-import { dueChangesFor, postpone, retryAll, settle } from './queued-changes';
+import { dueChangesFor, hurry, postpone, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
 
@@ -20,10 +22,14 @@ const ADAPTERS: Record<SyncPlatform, Adapter> = {
   digital_menu: digitalMenuAdapter,
 };
 
+const PLACES = { ifood: 'ifood', ninefood: '99food', digital_menu: 'cardapio' } as const;
+
 /** Brings what changes on the menu to every place that sells it. Each has its own pace: a slow one holds up no other. */
 export function startSyncWorker(): void {
   loggerService.info('SyncWorker', 'Iniciando worker de sincronização de cardápio');
   retryAll();
+  // Their waits go by the clock.
+  whenClockMoves(retryAll);
   for (const platform of SYNC_PLATFORMS) {
     repeat(`sincronização do cardápio (${platform})`, POLLING_INTERVAL_MS, () => processPlatform(platform));
   }
@@ -50,7 +56,10 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       loggerService.error('SyncWorker', `${platform}: uma mudança do cardápio fica para depois`, error);
       const isOutage = adapter.isOutage(error);
       postpone(isOutage ? due : batch, error, { isRefused: !isOutage });
-      if (isOutage) break;
+      if (!isOutage) continue;
+      const waiting = due;
+      whenBack(PLACES[platform], () => hurry(waiting));
+      break;
     }
   }
   progress.end(failure);
