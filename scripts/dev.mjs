@@ -36,7 +36,13 @@ async function restart() {
   }
   hub = spawn(process.execPath, ['--enable-source-maps', 'dist/main-dev/index.js'], {
     cwd: root,
-    env: { ZARNFOOD_WINDOW: 'off', ...process.env, ZARNFOOD_DEV: '1', ZARNFOOD_KEEP_KEY: '1' },
+    env: {
+      ZARNFOOD_WINDOW: 'off',
+      ZARNFOOD_DATA: join(root, 'dev-data'),
+      ...process.env,
+      ZARNFOOD_DEV: '1',
+      ZARNFOOD_KEEP_KEY: '1',
+    },
     stdio: 'inherit',
   });
 }

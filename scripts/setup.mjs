@@ -43,14 +43,26 @@ export function installDependencies() {
     process.exit(1);
   }
   const installed = readPackages('node_modules/.package-lock.json');
+  // With NODE_ENV=production npm would leave out what builds the program.
   if (!installed) {
     console.log('Instalando as dependências (só na primeira vez, leva alguns minutos)...');
-    mustRun('npm ci --no-audit --no-fund');
+    mustRun('npm ci --include=dev --no-audit --no-fund');
   } else if (!holdsAll(installed, readPackages('package-lock.json'))) {
     console.log('Atualizando as dependências...');
-    mustRun('npm install --no-audit --no-fund');
+    mustRun('npm install --include=dev --no-audit --no-fund');
   }
   rebuildForThisNode();
+}
+
+/** Whether there is nothing to install nor to build. */
+export function isUpToDate() {
+  const installed = readPackages('node_modules/.package-lock.json');
+  return (
+    installed !== undefined &&
+    holdsAll(installed, readPackages('package-lock.json')) &&
+    readBuiltAbi() === process.versions.modules &&
+    !BUILDS.some(isStale)
+  );
 }
 
 function readPackages(lockFile) {
@@ -66,21 +78,19 @@ const holdsAll = (installed, wanted) =>
 
 /** The database's binary serves one major version of Node. */
 function rebuildForThisNode() {
-  const file = join(root, 'node_modules', '.node-abi');
   const abi = process.versions.modules;
-  const builtFor = existsSync(file) ? readFileSync(file, 'utf8') : '';
+  const builtFor = readBuiltAbi();
   if (builtFor === abi) return;
   // Empty while another start is writing it.
   if (builtFor) mustRun('npm rebuild better-sqlite3');
-  writeFileSync(file, abi);
+  writeFileSync(ABI_FILE, abi);
 }
+
+const ABI_FILE = join(root, 'node_modules', '.node-abi');
+const readBuiltAbi = () => (existsSync(ABI_FILE) ? readFileSync(ABI_FILE, 'utf8') : '');
 
 /** Builds the pages and the back end where their sources have changed since the last time. */
 export async function build({ only = BUILDS.map(({ name }) => name) } = {}) {
-  const isStale = ({ name, config, sources }) => {
-    const stamp = join(root, 'dist', `${name}.stamp`);
-    return !existsSync(stamp) || readFileSync(stamp, 'utf8') !== fingerprint([...COMMON_SOURCES, config, ...sources]);
-  };
   const wanted = BUILDS.filter(({ name }) => only.includes(name));
   if (!wanted.some(isStale)) return;
 
@@ -106,6 +116,11 @@ export async function build({ only = BUILDS.map(({ name }) => name) } = {}) {
   } finally {
     release();
   }
+}
+
+function isStale({ name, config, sources }) {
+  const stamp = join(root, 'dist', `${name}.stamp`);
+  return !existsSync(stamp) || readFileSync(stamp, 'utf8') !== fingerprint([...COMMON_SOURCES, config, ...sources]);
 }
 
 function fingerprint(paths) {

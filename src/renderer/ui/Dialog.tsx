@@ -1,7 +1,7 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
 import { cn } from '@renderer/lib/cn';
 import { type LucideIcon, X } from 'lucide-react';
-import { type FormEvent, type ReactNode, type RefObject, useEffect, useState } from 'react';
+import { type ComponentProps, type FormEvent, type ReactNode, useEffect, useState } from 'react';
 
 import { TINTS, type Tone } from './Badge';
 import { IconButton } from './IconButton';
@@ -32,7 +32,7 @@ export interface DialogProps {
   /** Where Escape has another use first, as to leave a list for the search above it; `onClose` otherwise. */
   onEscape?: () => void;
   /** Where the focus starts, if not on the first control. */
-  initialFocus?: RefObject<HTMLElement | null>;
+  initialFocus?: ComponentProps<typeof Base.Popup>['initialFocus'];
   /** Draw the dialog only while it is needed, or keep it and say so here. */
   open?: boolean;
 }

@@ -80,6 +80,10 @@ function ProductForm({
       onClose={onClose}
       onSubmit={handleSubmit((values) => onSave(withoutUntouched(values, dirtyFields)), showFirstError)}
       busy={isSubmitting}
+      initialFocus={() => {
+        setFocus('name');
+        return false; // it is done
+      }}
       footer={
         <>
           <Button onClick={onClose}>Cancelar</Button>
