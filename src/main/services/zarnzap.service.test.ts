@@ -31,6 +31,7 @@ const { recordAnnouncements } = await import('@tests/support/announcements');
 const { getSession } = await import('./ai/session');
 const { conversationService } = await import('./conversation.service');
 const { customerService } = await import('./customer.service');
+const { menuService } = await import('./menu.service');
 const { orderService } = await import('./order.service');
 const { restaurantService } = await import('./restaurant.service');
 const { attend, checkInactivity } = await import('./whatsapp/attendance');
@@ -325,6 +326,29 @@ describe('the attendant takes an order', () => {
     answerWith({ action: 'PLACE_ORDER', orderData: { items: [{ productId }, { productId: 999 }] } });
     expect(await say('E um sushi')).toContain('Não encontrei no cardápio');
     expect(db.select().from(orders).all()).toEqual([]);
+  });
+
+  test('goes by the menu of now, and by what the restaurant offers', async () => {
+    restaurantService.update({ deliveryEnabled: false });
+    const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
+    await greet();
+    answerWith({ orderData: { items: [{ productId: pizza.id }, { productId: soda.id }] } });
+    await say('Uma pizza e uma soda');
+    menuService.updateProduct({ id: pizza.id, price: 55 });
+    menuService.updateProduct({ id: soda.id, available: false });
+
+    answerWith({ action: 'PLACE_ORDER', orderData: { paymentMethod: 'Pix' } });
+    expect(await say('Pix')).toContain('Acabou de esgotar: Soda.');
+    answerWith({ action: 'PLACE_ORDER' });
+    await say('Só a pizza então');
+    expect(latestOrder()).toMatchObject({ orderType: 'pickup', total: 55 });
+
+    // Ordered is ordered: only what comes on top costs what the menu says by now.
+    menuService.updateProduct({ id: pizza.id, price: 60 });
+    const tea = restaurant.addProduct({ name: 'Chá', price: 5 });
+    place({ items: [{ productId: pizza.id }, { productId: tea.id }] });
+    await say('E um chá');
+    expect(latestOrder().total).toBe(60);
   });
 });
 

@@ -1,6 +1,7 @@
 import { db } from '@main/db';
 import type { OrderDraft } from '@shared/channels/ai';
 import type { CustomerAddress } from '@shared/channels/customers';
+import type { NewOrderLine } from '@shared/channels/orders';
 import { customers } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
@@ -9,8 +10,10 @@ import { eq } from 'drizzle-orm';
 import { UNNAMED } from '../customers/chats';
 import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
+import { restaurantService } from '../restaurant.service';
 import type { Chat } from '../whatsapp/chats';
 import { type ActiveOrder, findActiveOrder } from './context-builder';
+import { soldOutOf } from './menu-lines';
 import { statusLabel } from './prompt-builder';
 import type { AiReply, Understood } from './reply';
 import type { StoredSession } from './session';
@@ -20,6 +23,7 @@ const NOT_ON_THE_MENU = 'Não encontrei no cardápio tudo o que você pediu. Pod
 const WHICH_PAYMENT =
   'Para finalizar, preciso saber: como você gostaria de pagar? (Pix, Dinheiro, Cartão de Crédito ou Débito)';
 const WHERE_TO = 'Para entrega, preciso do seu endereço completo. Qual a rua, número e bairro?';
+const NO_DELIVERY = 'No momento não fazemos entregas. Posso deixar o pedido para você retirar aqui?';
 const CANCEL_REASON = 'Cancelado pelo cliente via IA';
 
 /** What became of what the customer wanted. */
@@ -53,6 +57,9 @@ const linesOf = ({ items }: ActiveOrder): OrderDraft['items'] =>
     extras: extras.map((extra) => ({ name: extra.extraName, price: extra.extraPrice, quantity: extra.quantity })),
   }));
 
+const soldOutText = (missing: string[]): string =>
+  `Acabou de esgotar: ${missing.join(', ')}. Tirei do seu pedido. Quer outra coisa no lugar?`;
+
 /** `asked` is the order under way as the model knew it: it took its time to answer. */
 export function placeOrder(chat: Chat, { lacksLines, ...draft }: Understood, asked: ActiveOrder | null): Outcome {
   const current = asked?.isEditable ? findActiveOrder(chat.customerId) : undefined;
@@ -62,7 +69,18 @@ export function placeOrder(chat: Chat, { lacksLines, ...draft }: Understood, ask
   const isDelivery = draft.orderType === 'delivery';
   if (draft.items.length === 0) return { text: EMPTY_CART, draft };
   if (lacksLines) return { text: NOT_ON_THE_MENU, draft };
+  // What is on its way to the kitchen already isn't sold out for them.
+  const isOrdered = ({ productId }: NewOrderLine) => current?.items.some((line) => line.productId === productId);
+  const missingOf = (line: NewOrderLine) => (isOrdered(line) ? [] : soldOutOf(line));
+  const missing = draft.items.flatMap(missingOf);
+  if (missing.length > 0) {
+    const items = draft.items.filter((line) => missingOf(line).length === 0);
+    return { text: soldOutText(missing), draft: { ...draft, items } };
+  }
   if (!draft.paymentMethod) return { text: WHICH_PAYMENT, draft };
+  if (isDelivery && current?.orderType !== 'delivery' && !restaurantService.get()?.deliveryEnabled) {
+    return { text: NO_DELIVERY, draft: { ...draft, orderType: 'pickup', deliveryFee: 0, total: draft.subtotal } };
+  }
   if (isDelivery && !draft.address?.street) return { text: WHERE_TO, draft };
 
   const { items, orderType, deliveryFee, paymentMethod } = draft;

@@ -1,13 +1,9 @@
-import { db } from '@main/db';
 import type { OrderDraft } from '@shared/channels/ai';
-import type { NewOrderLine } from '@shared/channels/orders';
-import { products } from '@shared/db/schema';
 import type { Restaurant } from '@shared/types/records';
 import type { OrderType } from '@shared/types/values';
 import { deliveryAddress } from '@shared/utils/addresses';
 import { sumMoney } from '@shared/utils/money';
 import { linesTotal } from '@shared/utils/order-totals';
-import { eq } from 'drizzle-orm';
 
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
@@ -57,11 +53,11 @@ const withCustomerName = (
   customerName: string | null,
 ): OrderDraft & { customerName: string | null } => ({ orderId, items, orderType, customerName, ...rest });
 
-/** The order as far as the conversation has come, at the menu's prices, with what is known of the customer filled in. */
+/** The order as far as the conversation has come, with what is known of the customer filled in. */
 export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }: AiContext): OrderDraft {
   const known = sessionState.orderData ?? {};
-  const items = (known.items ?? cart).map(asOnTheMenu);
-  const orderType = known.orderType ?? (restaurant?.deliveryEnabled ? 'delivery' : 'pickup');
+  const items = known.items ?? cart;
+  const orderType = known.orderType ?? usualType(restaurant);
   const address = known.address ?? deliveryAddress(customerAddresses);
   const subtotal = linesTotal(items);
   const deliveryFee = restaurant?.deliveryEnabled ? feeOf(orderType, restaurant) : 0;
@@ -87,20 +83,12 @@ export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }
   };
 }
 
+/** Of an order whose customer hasn't said how it gets to them. */
+export const usualType = (restaurant: Restaurant | undefined): 'delivery' | 'pickup' =>
+  restaurant?.deliveryEnabled ? 'delivery' : 'pickup';
+
 export const feeOf = (orderType: OrderType, restaurant: Restaurant | undefined): number =>
   orderType === 'delivery' ? (restaurant?.deliveryFee ?? 0) : 0;
-
-function asOnTheMenu(line: NewOrderLine): NewOrderLine {
-  const product = line.productId ? db.select().from(products).where(eq(products.id, line.productId)).get() : undefined;
-  return {
-    productId: line.productId,
-    productName: product?.name || line.productName || 'Produto',
-    unitPrice: product?.price ?? line.unitPrice,
-    quantity: line.quantity,
-    notes: line.notes ?? '',
-    extras: line.extras ?? [],
-  };
-}
 
 const STATUS_LABELS: Record<string, string> = {
   new: 'Novo',

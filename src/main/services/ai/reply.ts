@@ -1,18 +1,16 @@
-import { db } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { extractJson } from '@main/utils/json-parser';
 import type { OrderDraft } from '@shared/channels/ai';
-import type { NewOrderExtra, NewOrderLine } from '@shared/channels/orders';
-import { extraGroupItems, productExtraGroups, productExtras, products } from '@shared/db/schema';
+import type { NewOrderLine } from '@shared/channels/orders';
 import type { Restaurant } from '@shared/types/records';
 import { readWrittenMoney, roundToCents, sumMoney } from '@shared/utils/money';
 import { linesTotal } from '@shared/utils/order-totals';
 import { plain } from '@shared/utils/search';
-import { eq } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { loggerService } from '../logger.service';
-import { feeOf } from './prompt-builder';
+import { asOnTheMenu } from './menu-lines';
+import { feeOf, usualType } from './prompt-builder';
 import { draftAddress } from './session';
 
 /** A model writes numbers as it likes. */
@@ -74,8 +72,9 @@ export function understand(
   before: Partial<OrderDraft>,
   restaurant: Restaurant | undefined,
 ): Understood {
-  const items = orderData.items?.flatMap(lineOf) ?? before.items ?? [];
-  const orderType = orderData.orderType ?? before.orderType ?? 'delivery';
+  const ordered = (before.orderId && before.items) || [];
+  const items = orderData.items?.flatMap((wanted) => lineOf(wanted, ordered)) ?? before.items ?? [];
+  const orderType = orderData.orderType ?? before.orderType ?? usualType(restaurant);
   const subtotal = linesTotal(items);
   const deliveryFee = feeOf(orderType, restaurant);
   return {
@@ -95,42 +94,16 @@ export function understand(
 const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>
   Object.values(address ?? {}).some(Boolean);
 
-function lineOf(wanted: unknown): NewOrderLine[] {
-  const line = wantedLine.safeParse(wanted).data;
-  const product = line && db.select().from(products).where(eq(products.id, line.productId)).get();
-  if (!product) {
+/** A dish that was ordered already keeps the price that it was ordered at. */
+function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
+  const said = wantedLine.safeParse(wanted).data;
+  const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 });
+  if (!line) {
     loggerService.warn('AI', 'A IA citou um produto que não existe', wanted);
     return [];
   }
-  const { productId, quantity: count, notes, extras } = line;
-  const prices = extras.length > 0 ? extraPricesOf(productId) : new Map<string, number>();
-  return [
-    {
-      productId,
-      productName: product.name,
-      unitPrice: product.price,
-      quantity: count,
-      notes,
-      extras: extras.map((extra) => atMenuPrice(extra, prices)),
-    },
-  ];
-}
-
-/** What the model says of a price comes from the customer's words. */
-const atMenuPrice = (extra: NewOrderExtra, prices: Map<string, number>): NewOrderExtra => ({
-  ...extra,
-  price: prices.get(plain(extra.name.trim())) ?? extra.price,
-});
-
-function extraPricesOf(productId: number): Map<string, number> {
-  const options = db
-    .select({ name: extraGroupItems.name, price: extraGroupItems.price })
-    .from(extraGroupItems)
-    .innerJoin(productExtraGroups, eq(productExtraGroups.id, extraGroupItems.groupId))
-    .where(eq(productExtraGroups.productId, productId))
-    .all();
-  const extras = db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
-  return new Map([...extras, ...options].map(({ name, price }) => [plain(name.trim()), price]));
+  const before = ordered.find(({ productId }) => productId === line.productId);
+  return [{ ...line, unitPrice: before?.unitPrice ?? line.unitPrice }];
 }
 
 /** The first that fits: a debit card is a card too. One without a word more counts as credit, as marketplaces' do. */

@@ -8,6 +8,8 @@ import { isRecord, parseJson } from '@shared/utils/json';
 import { eq } from 'drizzle-orm';
 import { z } from 'zod';
 
+import { asOnTheMenu } from './menu-lines';
+
 const amount = z.number().nullish().catch(null);
 const line = z
   .object({
@@ -66,8 +68,21 @@ export interface StoredSession extends AiSession {
 
 export function findSession(conversationId: number): StoredSession | undefined {
   const stored = db.select().from(aiSessions).where(eq(aiSessions.conversationId, conversationId)).get();
-  return stored && { id: stored.id, cart: readCart(parseJson(stored.cart)), state: readState(parseJson(stored.state)) };
+  if (!stored) return undefined;
+  const [cart, state] = [readCart(parseJson(stored.cart)), readState(parseJson(stored.state))];
+  const { orderData } = state;
+  // What was ordered stays as it was ordered.
+  if (orderData?.orderId) return { id: stored.id, cart, state };
+  const items = orderData?.items?.map(ofNow);
+  return {
+    id: stored.id,
+    cart: cart.map(ofNow),
+    state: items ? { ...state, orderData: { ...orderData, items } } : state,
+  };
 }
+
+/** A cart may have been filled hours ago: the customer is told, and pays, what the menu says now. */
+const ofNow = (ordered: NewOrderLine): NewOrderLine => asOnTheMenu(ordered) ?? ordered;
 
 /** As the screens see it: a conversation without one has an empty one. */
 export function getSession(conversationId: number): AiSession {

@@ -1,0 +1,56 @@
+import { db } from '@main/db';
+import type { NewOrderLine } from '@shared/channels/orders';
+import { extraGroupItems, productExtraGroups, productExtras, products } from '@shared/db/schema';
+import { plain } from '@shared/utils/search';
+import { eq } from 'drizzle-orm';
+
+/** A line as the menu has it now, whatever a model or an earlier cart says of its price. Undefined where the dish is gone. */
+export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
+  const product = findProduct(line);
+  if (!product) return undefined;
+  const options = line.extras?.length ? optionsOf(product.id) : [];
+  const priceOf = (name: string) => options.findLast((option) => isCalled(option, name))?.price;
+  return {
+    ...line,
+    productName: product.name,
+    unitPrice: product.price,
+    extras: line.extras?.map((extra) => ({ ...extra, price: priceOf(extra.name) ?? extra.price })),
+  };
+}
+
+/** What of a line can't be had now: the dish itself, or what was chosen with it. */
+export function soldOutOf(line: NewOrderLine): string[] {
+  const product = findProduct(line);
+  if (!product) return [];
+  if (!product.available) return [product.name];
+  if (!line.extras?.length) return [];
+  const options = optionsOf(product.id);
+  return line.extras
+    .filter(({ name }) => {
+      const meant = options.filter((option) => isCalled(option, name));
+      return meant.length > 0 && !meant.some(({ available }) => available);
+    })
+    .map(({ name }) => `${product.name} com ${name}`);
+}
+
+const findProduct = ({ productId }: NewOrderLine) =>
+  productId ? db.select().from(products).where(eq(products.id, productId)).get() : undefined;
+
+interface Option {
+  name: string;
+  price: number;
+  available: boolean;
+}
+
+function optionsOf(productId: number): Option[] {
+  const { name, price, available } = extraGroupItems;
+  const inGroups = db
+    .select({ name, price, available })
+    .from(extraGroupItems)
+    .innerJoin(productExtraGroups, eq(productExtraGroups.id, extraGroupItems.groupId))
+    .where(eq(productExtraGroups.productId, productId))
+    .all();
+  return [...db.select().from(productExtras).where(eq(productExtras.productId, productId)).all(), ...inGroups];
+}
+
+const isCalled = (option: Option, name: string): boolean => plain(option.name.trim()) === plain(name.trim());
