@@ -1,4 +1,5 @@
 import type { Invoke } from '@shared/channels';
+import { dayOf } from '@shared/utils/dates';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
@@ -91,6 +92,30 @@ test('a bill to pay enters the books, and what the register tells is changed the
   expect(await textOf('[aria-labelledby=statement]')).toBe(statement);
   await press('Aplicar filtro');
   await see('Nenhuma receita no período');
+});
+
+test('a payout is marked as received, and a list goes on when the last entry of its last page is deleted', async () => {
+  const payout = { type: 'receivable', description: 'Repasse', amount: 100, netAmount: 85 } as const;
+  const dueDate = dayOf(new Date(new Date().setDate(0))); // last month: nothing else is in it
+  await ask('financial:upsertRecord', { ...payout, dueDate, integrationId: 'ifood' });
+  for (let count = 0; count < 50; count++) {
+    await ask('financial:upsertRecord', { type: 'payable', description: 'Gás', amount: 1, dueDate });
+  }
+  page = await openPage(`${hub.url}#/financial?tab=payables`);
+  await press('Mês anterior');
+  await press('Aplicar filtro');
+  await press('Marcar como recebido');
+  await page.locator('::-p-aria([name="Marcar como pendente"])').wait();
+  const received = await ask('financial:getRecords', { status: 'paid' });
+  expect(received).toMatchObject({ records: [{ ...payout, integrationId: 'ifood' }] });
+  await press('Marcar como pendente');
+  await page.locator('::-p-aria([name="Marcar como recebido"])').wait();
+
+  await press('Próxima página');
+  await page.waitForFunction(() => document.querySelectorAll('tbody tr').length === 1);
+  await press('Excluir');
+  await page.locator('[role=dialog] ::-p-aria([name="Excluir"][role="button"])').click();
+  await page.waitForFunction(() => document.querySelectorAll('tbody tr').length === 50);
 });
 
 test('the register is set up: reasons for its movements, and what whoever closes it sees', async () => {

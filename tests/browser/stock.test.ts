@@ -209,3 +209,24 @@ test('two boxes that are the same in everything are two boxes', async () => {
     expect(await stock()).toMatchObject({ 'Bala de goma': total });
   }
 });
+
+test('boxes of an invoice enter the stock as the bottles that it counts', async () => {
+  const xmlString = invoiceXml({
+    number: 124,
+    lines: [{ code: '1', name: 'Cola lata', quantity: 2, cost: 54, unit: 'CX' }],
+  });
+  const matches = [{ itemIndex: 0, productId: cola.id }];
+  const parsedNFe = await ask('purchase:importNFe', { xmlString });
+  const { id } = await ask('purchase:createFromNFe', { parsedNFe, matches });
+  const before = (await stock())['Cola lata']!;
+  await page.locator('::-p-aria([name="Pedidos de Compra / Entrada"][role="radio"])').click();
+  await press('Dar Entrada');
+  await see('O pedido conta em CX, o estoque em un.');
+  await retype('Quantos un há em 1 CX', '12');
+  await press('Converter');
+  await page.waitForFunction(() => !document.body.innerText.includes('O pedido conta em CX'));
+  await press('Confirmar Entrada');
+  await see('Recebimento registrado');
+  expect((await stock())['Cola lata']).toBe(before + 24);
+  expect(await ask('purchase:get', id)).toMatchObject({ totalCost: 108, items: [{ unitCost: 4.5 }] });
+});

@@ -7,7 +7,7 @@ interface CostInputProps {
   value: number;
   onChange: (cost: number) => void;
   disabled?: boolean;
-  'aria-label': string;
+  'aria-label'?: string;
 }
 
 /** What one unit costs. Money is typed to the cent; a finer cost is told in full, and stays until another is typed. */

@@ -1,10 +1,12 @@
 import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
-import { Field, MoneyInput, NumberInput, Select, TextInput, toast } from '@renderer/ui';
+import { Field, NumberInput, Select, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Category, Product } from '@shared/types/records';
 import { roundQuantity, unitsIn } from '@shared/utils/stock';
 import { useState } from 'react';
+
+import { CostInput } from './CostInput';
 
 const UNITS = [
   { value: 'kg', label: 'kg (Quilograma)' },
@@ -126,7 +128,7 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
             />
           </Field>
           <Field label="Preço de Custo (R$)" className="sm:col-span-2">
-            <MoneyInput value={costPrice} onChange={(cost) => change({ costPrice: cost })} />
+            <CostInput value={costPrice} onChange={(cost) => change({ costPrice: cost })} />
           </Field>
           <Field
             label="Estoque Inicial"
