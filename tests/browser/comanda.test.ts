@@ -96,7 +96,7 @@ test('a table from the first order to the last cent', async () => {
   await page.locator('::-p-aria(Valor Recebido)').fill('20000');
   expect(await findBarriers(page)).toEqual([]);
   await press('Finalizar');
-  await see('A conta mudou: agora são R$ 66,70. Confira com a mesa.');
+  await see('A conta mudou: agora são R$ 66,70. Confira com o cliente.');
   await see('R$ 126,63'); // the change for 200, with 10% on what is left
   await press('Finalizar');
   await see('0 Ocupadas');

@@ -195,7 +195,7 @@ export async function countSalesYear(year: number): Promise<{ read: Figures; cou
     const payouts = one(
       `SELECT ifnull(sum(round(net_amount * 100)), 0) FROM financial_records WHERE due_date LIKE '${name}%'`,
     );
-    const sales = one(`SELECT ${CENTS} FROM orders WHERE ${RECEIVED} AND ${ofMonth} AND ${NOT_PAID_OUT}`);
+    const sales = one(`SELECT ${CENTS} FROM orders WHERE ${RECEIVED} AND ${ofMonth} AND NOT ${PAID_THERE}`);
     const expenses = one(
       `SELECT sum(round(amount * 100)) FROM cash_movements WHERE type = 'cashout' AND NOT cancelled AND ${ofMonth}`,
     );
@@ -224,7 +224,7 @@ export async function countSalesYear(year: number): Promise<{ read: Figures; cou
   // Whatever was received stands in the books once: as a sale, in a payout, or on its way into one.
   const inPayouts = one('SELECT sum(round(amount * 100)) FROM financial_records');
   const onItsWay = one(
-    `SELECT ${CENTS} FROM orders WHERE ${RECEIVED} AND payment_method = 'ifood_online'
+    `SELECT ${CENTS} FROM orders WHERE ${RECEIVED} AND ${PAID_THERE}
       AND id NOT IN (SELECT order_id FROM financial_record_items)`,
   );
   const { dreData } = await financialService.getEntries({ ...whole, limit: 0 });
@@ -236,8 +236,7 @@ export async function countSalesYear(year: number): Promise<{ read: Figures; cou
 
 const CENTS = 'sum(CAST(round(total * 100) AS INTEGER))';
 const RECEIVED = `status <> 'cancelled' AND payment_status = 'paid' AND payment_method <> 'pending'`;
-const NOT_PAID_OUT = `payment_method <> 'ifood_online'
-  AND NOT EXISTS (SELECT 1 FROM financial_record_items WHERE order_id = orders.id)`;
+const PAID_THERE = "payment_method IN ('ifood_online', '99food_online', 'carteira (DiDi Wallet)')";
 
 const rows = (query: string): (string | number)[][] => sqlite.prepare(query).raw().all() as (string | number)[][];
 const one = (query: string): number => Number(rows(query)[0]![0]);

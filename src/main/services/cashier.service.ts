@@ -18,6 +18,7 @@ import { cents } from '@shared/schemas/fields';
 import type { CashMovement, CashSession } from '@shared/types/records';
 import type { StaffRole } from '@shared/types/values';
 import { formatMoney, roundToCents, sumMoney } from '@shared/utils/money';
+import { amountToCollect } from '@shared/utils/order-totals';
 import { and, asc, desc, eq, getTableColumns, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
 
@@ -105,7 +106,7 @@ export class CashierService {
       if (!session.countedSales) updateSession(session.id, { countedSales: salesOf(session.id) });
 
       const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;
-      const returned = amount ?? order.total;
+      const returned = Math.min(amount ?? Infinity, amountToCollect(order));
       if (!open || returned <= 0) return;
       addMovement(open.id, {
         type: 'cashout',

@@ -15,6 +15,7 @@ import { deleteCategory, getOrCreateCategory, listCategories, upsertCategory } f
 import { getEntries } from './finance/entries';
 import { bookPayout, type PayoutConfig } from './finance/payouts';
 import { deleteRecord, getRecordItems, upsertRecord } from './finance/records';
+import { PAID_AT_NINEFOOD } from './finance/sales';
 import { statementPage } from './finance/statement-page';
 import { loggerService } from './logger.service';
 
@@ -107,8 +108,6 @@ export class FinancialService {
     });
   }
 }
-
-const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
 function attempt(failure: string, book: () => void): void {
   try {

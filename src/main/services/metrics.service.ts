@@ -8,8 +8,8 @@ import { roundToCents, sumMoney } from '@shared/utils/money';
 import { and, count, eq, sql } from 'drizzle-orm';
 
 import { cloudAccountService } from './cloud-account.service';
-import { localTime, type Period } from './finance/period';
-import { countOf, isOrder, soldAmount, soldQuantity, sumOf } from './finance/sales';
+import { isWithin, localTime, type Period } from './finance/period';
+import { countOf, isOrder, isSoldLine, soldAmount, soldQuantity, sumOf } from './finance/sales';
 import { loggerService } from './logger.service';
 import { countActive, findStuck, hoursOf, latestOrders, summaryOf } from './reports/dashboard';
 import { waitersSalesIn } from './reports/people';
@@ -132,7 +132,7 @@ const productsByDay = (period: Period) =>
     .select({ date: localDay(period), name: orderItems.productName, quantity: soldQuantity, revenue: soldAmount })
     .from(orders)
     .innerJoin(orderItems, eq(orderItems.orderId, orders.id))
-    .where(and(soldIn(period), isOrder))
+    .where(and(isWithin(period, orders.createdAt), isSoldLine, isOrder))
     .groupBy(sql`1`, orderItems.productName);
 
 const localDay = (period: Period) => sql<string>`substr(${localTime(period, orders.createdAt)}, 1, 10)`;

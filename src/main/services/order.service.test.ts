@@ -303,6 +303,14 @@ describe('paying', () => {
     expect(storedOrder(id)).toMatchObject({ paymentMethod: 'cash', paymentStatus: 'paid', status: 'new', ...expected });
   });
 
+  test('is for the sum that was shown, of which the drawer gets what no marketplace has taken', () => {
+    const id = store({ source: 'ifood', total: 100, paidOnline: 60 });
+    expect(() => orderService.payOrder({ id, billTotal: 80 })).toThrow('A conta mudou: agora são R$\u00a040,00');
+    orderService.payOrder({ id, paymentMethod: 'cash', billTotal: 100 });
+    expect(storedOrder(id).total).toBe(100);
+    expect(cashierService.getSessionTotals(restaurant.session.id).expectedCash).toBe(40);
+  });
+
   test('puts money taken at the door into the open register, and none for a cancelled order', () => {
     const id = store({ source: 'ifood' });
     orderService.payOrder({ id, paymentMethod: 'cash' });

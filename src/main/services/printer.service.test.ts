@@ -1,7 +1,7 @@
 import { db } from '@main/db';
 import { writeRawSetting, writeSetting } from '@main/db/settings';
 import type { SessionTotals } from '@shared/channels/cash';
-import type { OrderDetails } from '@shared/channels/orders';
+import type { OrderDetails, OrderLine } from '@shared/channels/orders';
 import type { BillOrder } from '@shared/channels/printer';
 import { customers, orderItemExtras, orderItems, orders, restaurants } from '@shared/db/schema';
 import type { CashSession } from '@shared/types/records';
@@ -341,6 +341,23 @@ test("fees already charged stand in place of the restaurant's percentage, and no
   const [charged, discounted] = await papers();
   expect(charged).toMatch(/TAXA SERVICO \(10%\): +R\$ 3.50\n#TOTAL: +R\$ 43.50/);
   expect(discounted).toMatch(/DESCONTO: +R\$ 99.00\n#TOTAL: +R\$ 0.00/);
+});
+
+test('a receipt asks for what is still to be paid, and names change only for cash', async () => {
+  const order = storeOrder({ paymentMethod: 'cash', paymentStatus: 'pending' });
+  const [pizza, soda] = order.items as [OrderLine, OrderLine];
+  const items = [
+    { ...pizza, quantity: 2, cancelledQuantity: 1 },
+    { ...soda, cancelledQuantity: 1 },
+  ];
+  await printers.printOrder({ ...order, items, paymentMethod: 'pix', changeFor: 150 }, 'full');
+  await printers.printOrder({ ...order, paidOnline: 80, changeFor: 50 }, 'full');
+  await printers.printOrder({ ...order, changeFor: 100 }, 'full');
+  const [returned, partlyPaid, short] = await papers();
+  expect(returned).toMatch(/ 1x Pizza/);
+  expect(returned).not.toMatch(/Guarana|TROCO|DEVOLVER/);
+  expect(partlyPaid).toMatch(/COBRAR: +R\$ 32.00\n.*50.00\n.*DEVOLVER: +R\$ 18.00/);
+  expect(short).toMatch(/DEVOLVER: +R\$ 0.00/);
 });
 
 test('the bill of what one guest chose, with and without the service fee', async () => {

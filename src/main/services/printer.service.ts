@@ -120,9 +120,9 @@ export class PrinterService {
   }
 
   /** The bill of what one guest chose to pay. */
-  printPreConta(tableNumber: number, items: PreBillItem[], includeServiceFee = true): Promise<void> {
+  printPreConta(tableNumber: number, items: PreBillItem[], includeServiceFee = true, discount = 0): Promise<void> {
     return this.print('main', 'Print pre-conta error', (columns, restaurant) =>
-      selectionBill(tableNumber, items, includeServiceFee, restaurant, columns),
+      selectionBill(tableNumber, items, { includeServiceFee, discount }, restaurant, columns),
     );
   }
 

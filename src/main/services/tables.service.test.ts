@@ -1,17 +1,19 @@
 import { db } from '@main/db';
 import type { NewOrderLine } from '@shared/channels/orders';
 import type { PayItemsRequest } from '@shared/channels/tables';
-import { auditLogs, customers, orderItems, orders, tables, waiters } from '@shared/db/schema';
-import type { Order } from '@shared/types/records';
+import { auditLogs, customers, orderItems, orders, products, tables, waiters } from '@shared/db/schema';
+import type { Order, Product } from '@shared/types/records';
+import { dayOf } from '@shared/utils/dates';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
-import { line, openForSales, storedOrder } from '@tests/support/selling';
+import { line, openForSales, stockOf, storedOrder } from '@tests/support/selling';
 import { eq } from 'drizzle-orm';
 import { beforeEach, describe, expect, test } from 'vitest';
 
 import { cashierService } from './cashier.service';
 import { customerService } from './customer.service';
 import { orderService } from './order.service';
+import { reportsService } from './reports.service';
 import { tablesService } from './tables.service';
 
 test('a table is occupied as long as something on it is unpaid, whatever is stored', async () => {
@@ -257,18 +259,65 @@ describe('a bill', () => {
     expect(orderService.getStats().today).toEqual({ count: 1, total: 20 });
   });
 
-  test('a sale belongs to the waiter who took it', () => {
-    db.insert(waiters)
-      .values([
-        { name: 'Rui', pin: '' },
-        { name: 'Bia', pin: '' },
-      ])
+  test('what two people ordered and one pays counts for who took it and for who ate it, to the cent', () => {
+    const people = ['1', '2'].map((phone) => ({
+      waiterId: db.insert(waiters).values({ name: phone, pin: '' }).returning().get().id,
+      customerId: db.insert(customers).values({ phone }).returning().get().id,
+    }));
+    for (const { waiterId, customerId } of people) {
+      const { orderId: id } = tablesService.addOrder({ tableNumber: 5, items: [juice] }, { waiterId });
+      db.update(orders).set({ customerId }).where(eq(orders.id, id)).run();
+    }
+    const selectedItems = [
+      { orderItemId: 1, quantityToPay: 3 },
+      { orderItemId: 2, quantityToPay: 1 },
+    ];
+    pay({ selectedItems, discount: 0.02, serviceFee: 4.01 });
+    const payments = db.select().from(orders).where(eq(orders.isBillPayment, true)).all();
+    expect(payments).toMatchObject([
+      { ...people[0], subtotal: 30, serviceFee: 3.01, discount: 0.02, total: 32.99 },
+      { ...people[1], subtotal: 10, serviceFee: 1, discount: 0, total: 11 },
+    ]);
+    expect(
+      db
+        .select()
+        .from(customers)
+        .all()
+        .map(({ totalSpent }) => totalSpent),
+    ).toEqual([32.99, 11]);
+  });
+
+  test('what is paid is what was shown, and a discount is given once', () => {
+    tablesService.addOrder({ tableNumber: 5, items: [juice], discount: 6 });
+    const [half, shown] = [[{ orderItemId: 1, quantityToPay: 1.5 }], { discount: 6, billDiscount: 6, total: 9 }];
+    expect(() => pay({ selectedItems: half, ...shown, total: 8.99 })).toThrow('agora são R$\u00a09,00');
+    pay({ selectedItems: half, ...shown });
+    expect(() => pay({ selectedItems: half, ...shown })).toThrow('desconto da conta mudou');
+
+    const close = { tableNumber: 5, paymentMethod: 'cash', billTotal: 15 };
+    order([juice]);
+    expect(() => tablesService.closeBill(close)).toThrow('agora são R$\u00a045,00');
+    expect(tablesService.closeBill({ ...close, billTotal: 45 })).toEqual({ totalPaid: 45, orderCount: 2 });
+  });
+
+  test('a coupon that is larger than its goods takes nothing off the service', () => {
+    order([juice]);
+    db.insert(orders)
+      .values({ source: 'counter', orderType: 'table', tableNumber: 5, subtotal: 20, discount: 30, total: 0 })
       .run();
-    for (const waiterId of [1, 2]) tablesService.addOrder({ tableNumber: 5, items: [juice] }, { waiterId });
-    pay({ selectedItems: [{ orderItemId: 2, quantityToPay: 1 }] });
-    expect(payment().waiterId).toBe(2);
-    pay({ selectedItems: [1, 2].map((orderItemId) => ({ orderItemId, quantityToPay: 1 })) });
-    expect(payment().waiterId).toBeNull();
-    expect(db.select().from(orders).where(eq(orders.isBillPayment, true)).all()).toHaveLength(2);
+    const { totalPaid } = tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash', serviceFee: 3 });
+    expect([totalPaid, drawer().expectedCash]).toEqual([33, 33]);
+  });
+
+  test('a cancelled order gives back what was neither paid nor returned, and the rest stays sold', async () => {
+    db.update(products).set({ manageStock: true, stockQuantity: 10 }).run();
+    const id = order([{ ...juice, quantity: 5 }]);
+    pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 3 }] });
+    tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Quente' });
+    orderService.cancelOrder(id, 'Foram embora');
+    expect(stockOf({ id: juice.productId! } as Product)).toBe(6);
+    const today = dayOf(new Date());
+    const sold = await reportsService.topProducts({ startDate: today, endDate: today, limit: 5 });
+    expect(sold).toMatchObject([{ productName: 'Suco', quantity: 3, revenue: 30 }]);
   });
 });

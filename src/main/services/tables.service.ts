@@ -43,9 +43,9 @@ export class TablesService {
 
   /** For the guests to check before they pay. */
   async printPreBill(request: PreBillRequest): Promise<void> {
-    const { tableNumber, selectedItems, includeServiceFee } = readInput(preBill, request);
+    const { tableNumber, selectedItems, includeServiceFee, discount } = readInput(preBill, request);
     if (selectedItems.length > 0)
-      await printerService.printPreConta(tableNumber, selectedItems, includeServiceFee ?? true);
+      await printerService.printPreConta(tableNumber, selectedItems, includeServiceFee ?? true, discount);
     else await printerService.printTableBill(tableNumber, openOrdersOf(tableNumber));
     const what = selectedItems.length > 0 ? 'itens selecionados' : 'completa';
     const details = `Imprimiu pré-conta da Mesa ${tableNumber} (${what})`;

@@ -56,6 +56,9 @@ export interface PayItemsRequest {
   /** An amount, not a percentage. */
   serviceFee?: number;
   userName?: string;
+  /** What the payment came to on the screen, and the bill's discount there: refused when they have changed since. */
+  total?: number;
+  billDiscount?: number;
   /** The caller's own mark for one payment: sent again after a lost answer, it is taken once. */
   requestId?: string | null;
 }
@@ -73,6 +76,8 @@ export interface PreBillRequest {
   selectedItems?: PreBillItem[] | null;
   /** Counts for selected items only; yes when absent. */
   includeServiceFee?: boolean;
+  /** Of the selected items. */
+  discount?: number;
 }
 
 export interface CloseBillRequest {
@@ -81,6 +86,8 @@ export interface CloseBillRequest {
   /** Comes on top of what the orders have taken off already. */
   discount?: number;
   serviceFee?: number;
+  /** What the orders came to when they were shown, before this discount and fee: refused when it has changed since. */
+  billTotal?: number;
 }
 
 export interface SplitBillRequest {

@@ -88,6 +88,8 @@ export const orderPayment = z.object({
   paymentMethod: text('Forma de pagamento').nullish(),
   discount: cents('Desconto').optional(),
   serviceFee: cents('Taxa de serviço').optional(),
+  /** The order's total as it was shown: refused when it has changed since. */
+  billTotal: cents('Total da conta').optional(),
 });
 
 export const cancelReason = text('Motivo do cancelamento').optional();

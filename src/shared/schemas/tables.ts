@@ -83,6 +83,8 @@ export const itemsPayment = z.object({
   serviceFee: amount('Taxa de serviço'),
   userName,
   requestId,
+  billDiscount: cents('Desconto da conta').optional(),
+  total: cents('Total do pagamento').optional(),
 });
 
 export const itemReturn = z.object({
@@ -97,6 +99,7 @@ export const billClosing = z.object({
   paymentMethod,
   discount: amount('Desconto'),
   serviceFee: amount('Taxa de serviço'),
+  billTotal: cents('Total da conta').optional(),
 });
 
 export const billSplit = z.object({
@@ -128,6 +131,7 @@ export const preBill = z.object({
     .nullish()
     .transform((items) => items ?? []),
   includeServiceFee: flag('Taxa de serviço').nullish(),
+  discount: amount('Desconto'),
 });
 
 export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });

@@ -16,6 +16,10 @@ export function unitPriceWithExtras({ unitPrice, extras = [] }: PricedUnit): num
   return roundToCents(unitPrice + extras.reduce((sum, extra) => sum + extra.extraPrice * extra.quantity, 0));
 }
 
+/** Everywhere the service is charged on what is left after the discount. */
+export const serviceFeeOn = (goods: number, { percent, discount }: { percent: number; discount: number }): number =>
+  roundToCents((Math.max(0, goods - discount) * percent) / 100);
+
 /** What is neither paid nor taken back. */
 export function remainingQuantity({ quantity, paidQuantity, cancelledQuantity }: Quantities): number {
   const remaining = roundPart(quantity - paidQuantity - cancelledQuantity);

@@ -57,7 +57,8 @@ export const salesOf = (sessionId: number): ShiftSales[] =>
     .select({
       method: sql<string>`${orders.paymentMethod}`,
       source: orders.source,
-      total: sumOf(orders.total),
+      // The rest of it was paid to the marketplace.
+      total: sumOf(sql`${orders.total} - ${orders.paidOnline}`),
       count: count(),
     })
     .from(orders)

@@ -69,7 +69,7 @@ test('a month holds what was booked, spent and sold in it, by the calendar here,
   sell({ status: 'cancelled' });
   sell({ source: 'ifood', paymentMethod: 'ifood_online' });
   const online = { source: '99food', paymentMethod: '99food_online' } as const;
-  const unpaidYet = sell({ ...online, total: 7 });
+  sell({ ...online, total: 7 });
   const paidOut = sell(online);
   const plan = { payoutPlan: '1_week', commissionFeePercent: 10, onlinePaymentFeePercent: 0 };
   financialService.processNinefoodOnlineOrder(paidOut, {
@@ -84,19 +84,18 @@ test('a month holds what was booked, spent and sold in it, by the calendar here,
     { id: 1, description: 'Aluguel', netAmount: 1000 },
     { id: 'cm_2', description: 'Despesa de caixa', amount: 30, dueDate: '2026-01-31', status: 'paid', fromCash: true },
     { id: `ord_${sold.id}`, description: `Venda PDV #${sold.id} (Pix)`, dueDate: '2026-01-31', fromOrders: true },
-    { id: `ord_${unpaidYet.id}`, description: `Venda PDV #${unpaidYet.id} (99Food Online)` },
   ]);
-  expect(debug).toEqual({ ...JANUARY, fromDb: 1, fromCash: 1, fromOrders: 2 });
+  expect(debug).toEqual({ ...JANUARY, fromDb: 1, fromCash: 1, fromOrders: 1 });
   expect(dreData).toEqual({
-    revenues: [{ id: expect.any(Number) as number, name: 'Vendas PDV / Caixa', total: 17 }],
+    revenues: [{ id: expect.any(Number) as number, name: 'Vendas PDV / Caixa', total: 10 }],
     expenses: [
       { id: payroll, name: 'Vales', total: 30 },
       { id: 0, name: 'Outras Despesas', total: 1000 },
     ],
-    totalRevenues: 17,
+    totalRevenues: 10,
     totalExpenses: 1030,
   });
-  expect(totals).toEqual({ totalReceivables: 17, totalPayables: 1030, netBalance: -1013 });
+  expect(totals).toEqual({ totalReceivables: 10, totalPayables: 1030, netBalance: -1020 });
 
   const february = await entries({ startDate: '2026-02-01', endDate: '2026-02-28' });
   expect(february.records).toMatchObject([
@@ -105,7 +104,7 @@ test('a month holds what was booked, spent and sold in it, by the calendar here,
     { fromOrders: true },
   ]);
   expect((await entries({})).records.map(({ id }) => id)).toEqual([3, 2, 1]);
-  expect((await entries({ endDate: '9999-12-31' })).debug).toMatchObject({ fromDb: 3, fromOrders: 3 });
+  expect((await entries({ endDate: '9999-12-31' })).debug).toMatchObject({ fromDb: 3, fromOrders: 2 });
 });
 
 test('a long list is read in parts, with the sums of all of it', async () => {

@@ -1,7 +1,7 @@
-import { financialRecordItems, orderItems, orders } from '@shared/db/schema';
+import { orderItems, orders } from '@shared/db/schema';
 import { roundToCents } from '@shared/utils/money';
 import { roundPart } from '@shared/utils/table-bill';
-import { and, eq, isNotNull, isNull, ne, not, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { and, eq, gt, isNotNull, isNull, ne, not, notInArray, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 
 /**
  * What was sold and what was received: the register, the reports, the statement and the exports all go by this. A sale
@@ -30,20 +30,18 @@ export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
 );
 
-const { orderId } = financialRecordItems;
-const isInPayout = sql`${orders.id} IN (SELECT ${orderId} FROM ${financialRecordItems} WHERE ${orderId} IS NOT NULL)`;
+export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
 /** A marketplace pays out the others, and the books have them as payouts. */
-export const isReceivedHere = and(isReceived, ne(orders.paymentMethod, 'ifood_online'), not(isInPayout))!;
+export const isReceivedHere = and(isReceived, notInArray(orders.paymentMethod, ['ifood_online', ...PAID_AT_NINEFOOD]))!;
 
 export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> =>
   sql<number>`total(${amount}) FILTER (WHERE ${counts})`.mapWith(roundToCents);
 
 export const countOf = (counts: SQL): SQL<number> => sql<number>`count(*) FILTER (WHERE ${counts})`;
 
-/** What was taken back from a table wasn't sold. */
-export const soldQuantity: SQL<number> =
-  sql<number>`total(${orderItems.quantity} - ${orderItems.cancelledQuantity})`.mapWith(roundPart);
-export const soldAmount: SQL<number> = sumOf(
-  sql`${orderItems.subtotal} * (${orderItems.quantity} - ${orderItems.cancelledQuantity}) / ${orderItems.quantity}`,
-);
+/** Lines count for what guests keep: what was taken back wasn't sold, and of a cancelled order what was paid is. */
+const keptQuantity = sql`iif(${isCancelled}, ${orderItems.paidQuantity}, ${orderItems.quantity} - ${orderItems.cancelledQuantity})`;
+export const isSoldLine = gt(keptQuantity, 0);
+export const soldQuantity: SQL<number> = sql<number>`total(${keptQuantity})`.mapWith(roundPart);
+export const soldAmount: SQL<number> = sumOf(sql`${orderItems.subtotal} * ${keptQuantity} / ${orderItems.quantity}`);

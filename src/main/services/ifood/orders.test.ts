@@ -130,6 +130,13 @@ test.each([
   expect(readIfoodOrder('a', details).fields).toMatchObject({ paymentMethod: text, paymentStatus: 'paid' });
 });
 
+test('of an order that is partly paid online the rest is asked for', () => {
+  const payments = { pending: 40, methods: [{ method: 'VOUCHER', type: 'ONLINE' }, { method: 'CASH' }] };
+  const total = { ...DETAILS.total, orderAmount: 100 };
+  expect(readIfoodOrder('a', { ...DETAILS, total, payments }).fields).toMatchObject({ total: 100, paidOnline: 60 });
+  expect(readIfoodOrder('a', DETAILS).fields).toMatchObject({ paymentStatus: 'pending', paidOnline: 0 });
+});
+
 test('an order that iFood has not got ready yet holds up what is said of it, and nothing else', async () => {
   knows('b');
   answers.set('GET /order/v1.0/orders/a', { status: 500 });

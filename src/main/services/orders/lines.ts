@@ -26,11 +26,17 @@ export const atMenuPrices = (lines: NewOrderLine[], listed: Listed): NewOrderLin
   lines.map((line) => ({ ...line, unitPrice: listed.get(line.productId ?? 0)?.price ?? line.unitPrice }));
 
 /** What an order comes to. One without lines has nothing that its sums could follow from. */
-export function sumsOf(lines: NewOrderLine[], charges: OrderFields): Pick<OrderFields, 'subtotal' | 'total'> {
+export function sumsOf(
+  lines: NewOrderLine[],
+  charges: OrderFields,
+): Pick<OrderFields, 'subtotal' | 'discount' | 'total'> {
   if (lines.length === 0) return {};
   const subtotal = linesTotal(lines);
-  const { deliveryFee = 0, serviceFee = 0, discount = 0 } = charges;
-  return { subtotal, total: amountDue(subtotal, { deliveryFee, serviceFee, discount }) };
+  const { deliveryFee = 0, serviceFee = 0 } = charges;
+  const due = amountDue(subtotal, { deliveryFee, serviceFee, discount: 0 });
+  // A coupon larger than its goods takes nothing off what else a table ordered.
+  const discount = Math.min(charges.discount ?? 0, due);
+  return { subtotal, discount, total: roundToCents(due - discount) };
 }
 
 export function writeLines(orderId: number, lines: NewOrderLine[]): void {

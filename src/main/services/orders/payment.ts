@@ -6,32 +6,34 @@ import { readInput } from '@main/utils/read-input';
 import { orders } from '@shared/db/schema';
 import { orderPayment, type PayOrderRequest } from '@shared/schemas/orders';
 import { toSqlUtc } from '@shared/utils/dates';
-import { roundToCents } from '@shared/utils/money';
-import { amountDue, goodsAmount, isMarketplace } from '@shared/utils/order-totals';
+import { formatMoney, roundToCents } from '@shared/utils/money';
+import { amountDue, amountToCollect, goodsAmount } from '@shared/utils/order-totals';
 import { paymentMethodCode } from '@shared/utils/payment-methods';
 import { eq } from 'drizzle-orm';
 
 import { addToSpending } from './status-changes';
 
+/** People have agreed to the sum on the screen: what was ordered or paid since would be missing in the drawer. */
+export function refuseOtherTotal(shown: number | undefined, total: number, due = total): void {
+  if (shown === undefined || shown === total) return;
+  throw new Refusal(`A conta mudou: agora são ${formatMoney(due)}. Confira com o cliente.`);
+}
+
 /** Settles an order's bill; its status stays. */
 export function payOrder(request: PayOrderRequest): void {
-  const { id, paymentMethod, discount, serviceFee = 0 } = readInput(orderPayment, request);
+  const { id, paymentMethod, discount, serviceFee = 0, billTotal } = readInput(orderPayment, request);
   transaction(() => {
     const order = db.select().from(orders).where(eq(orders.id, id)).get();
     if (!order) throw new Refusal('Pedido não encontrado');
     if (order.status === 'cancelled') throw new Refusal('Pedido cancelado não pode ser pago');
     if (order.paymentStatus === 'paid') throw new Refusal('Este pedido já foi pago');
+    refuseOtherTotal(billTotal, order.total, amountToCollect(order));
 
-    const charges = {
-      deliveryFee: order.deliveryFee,
-      discount: discount ?? order.discount,
-      serviceFee,
-    };
     const goods = goodsAmount(order);
-    // A marketplace's goods are worked out back from its total: more discount than they cost would make them dearer.
-    if (isMarketplace(order.source)) {
-      charges.discount = Math.min(charges.discount, amountDue(goods, { ...charges, discount: 0 }));
-    }
+    const fees = { deliveryFee: order.deliveryFee, serviceFee };
+    // Never more than is still to be paid: a marketplace's goods are worked out back from its total and the discount.
+    const due = amountDue(goods, { ...fees, discount: order.paidOnline });
+    const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);
     db.update(orders)
       .set({

@@ -3,7 +3,7 @@ import type { OrderDetails, OrderLine } from '@shared/channels/orders';
 import type { Order, Restaurant } from '@shared/types/records';
 import { ifoodNumber, sponsorshipsOf } from '@shared/utils/ifood-order';
 import { isRecord, parseJson } from '@shared/utils/json';
-import { chargedAmount } from '@shared/utils/order-totals';
+import { amountToCollect, changeFor, linesToPay, noteFor } from '@shared/utils/order-totals';
 
 import {
   amountLine,
@@ -31,7 +31,7 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
     ...identity(order),
     separator('-', columns),
     plain('ITENS:'),
-    ...order.items.flatMap((item) => orderedItem(item, order, columns)),
+    ...linesToPay(order.source, order.items).flatMap((item) => orderedItem(item, columns)),
     separator('-', columns),
     ...totals(order, columns),
     separator('=', columns),
@@ -66,9 +66,9 @@ function identity(order: Order): Line[] {
 const displayNumber = ({ id, source, notes }: Order): string =>
   (source === 'ifood' && ifoodNumber(notes)) || String(id).padStart(4, '0');
 
-function orderedItem(item: OrderLine, { source }: Order, columns: number): Line[] {
-  const { productName: name, quantity, extras, notes } = item;
-  const lines = itemLines({ name, quantity, amount: chargedAmount(source, item), extras }, columns);
+function orderedItem(item: OrderLine & { amount: number }, columns: number): Line[] {
+  const { productName: name, quantity, amount, extras, notes } = item;
+  const lines = itemLines({ name, quantity, amount, extras }, columns);
   return notes ? [...lines, plain(`   Obs: ${stripAccents(notes)}`)] : lines;
 }
 
@@ -86,14 +86,17 @@ function totals(order: Order, columns: number): Line[] {
 }
 
 function payment(order: Order): Line[] {
-  const { paymentMethod, paymentStatus, changeFor, total } = order;
+  const { paymentMethod, paymentStatus, paidOnline } = order;
+  const due = amountToCollect(order);
+  const note = noteFor(order);
   const method = stripAccents(translatePaymentMethod(paymentMethod));
   const lines = [
     plain(`PAGAMENTO: ${method} (${paymentStatus === 'paid' ? 'PAGO' : 'PENDENTE'})`),
     ...subsidies(order),
   ];
-  if (changeFor && changeFor > 0) {
-    lines.push(bold(`TROCO PARA: ${printedMoney(changeFor)}`), bold(`DEVOLVER:   ${printedMoney(changeFor - total)}`));
+  if (paidOnline > 0 && paymentStatus === 'pending') lines.push(bold(`COBRAR:     ${printedMoney(due)}`));
+  if (note) {
+    lines.push(bold(`TROCO PARA: ${printedMoney(note)}`), bold(`DEVOLVER:   ${printedMoney(changeFor(note, due))}`));
   }
   return lines;
 }

@@ -2,7 +2,7 @@ import type { BillOrder, PreBillItem } from '@shared/channels/printer';
 import type { Restaurant } from '@shared/types/records';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { amountDue } from '@shared/utils/order-totals';
-import { amountFor, remainingQuantity, unitPriceWithExtras } from '@shared/utils/table-bill';
+import { amountFor, remainingQuantity, serviceFeeOn, unitPriceWithExtras } from '@shared/utils/table-bill';
 
 import {
   amountLine,
@@ -43,16 +43,21 @@ export function tableBill(
     totalLabel: 'TOTAL:',
     items,
     discount,
-    serviceFee: storedFee || serviceFeeOn(Math.max(0, subtotalOf(items) - discount), restaurant),
+    serviceFee: storedFee || serviceFeeOn(subtotalOf(items), { percent: percentOf(restaurant), discount }),
   };
   return layOut(bill, restaurant, columns);
+}
+
+export interface SelectionCharges {
+  includeServiceFee: boolean;
+  discount: number;
 }
 
 /** What one guest chose to pay. */
 export function selectionBill(
   tableNumber: number,
   selected: PreBillItem[],
-  includeServiceFee: boolean,
+  { includeServiceFee, discount }: SelectionCharges,
   restaurant: Restaurant | undefined,
   columns: number,
 ): Line[] {
@@ -67,8 +72,8 @@ export function selectionBill(
     itemsHeading: 'ITENS SELECIONADOS:',
     totalLabel: 'TOTAL SELECAO:',
     items,
-    discount: 0,
-    serviceFee: includeServiceFee ? serviceFeeOn(subtotalOf(items), restaurant) : 0,
+    discount,
+    serviceFee: includeServiceFee ? serviceFeeOn(subtotalOf(items), { percent: percentOf(restaurant), discount }) : 0,
   };
   return layOut(bill, restaurant, columns);
 }
@@ -90,8 +95,7 @@ function mergeRemaining(orders: BillOrder[]): PricedItem[] {
 
 const subtotalOf = (items: PricedItem[]): number => sumMoney(items.map(({ amount }) => amount));
 
-const serviceFeeOn = (amount: number, restaurant: Restaurant | undefined): number =>
-  roundToCents((amount * (restaurant?.serviceFeePercent ?? 0)) / 100);
+const percentOf = (restaurant: Restaurant | undefined): number => restaurant?.serviceFeePercent ?? 0;
 
 function layOut(bill: Bill, restaurant: Restaurant | undefined, columns: number): Line[] {
   const { items, discount, serviceFee } = bill;

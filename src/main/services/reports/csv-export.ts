@@ -22,7 +22,12 @@ function rowsOf(type: ReportType, period: Period): Slices {
   if (type === 'produtos') return listed(productsSoldIn(period), { productName: 'name' });
   if (type === 'garcom') return listed(waitersSalesIn(period));
   if (type === 'clientes') return stored(customers, getTableColumns(customers), period);
-  const { requestId: _requestId, isBillPayment: _isBillPayment, ...columns } = getTableColumns(orders);
+  const {
+    requestId: _requestId,
+    isBillPayment: _isBillPayment,
+    paidOnline: _paidOnline,
+    ...columns
+  } = getTableColumns(orders);
   return stored(orders, columns, period);
 }
 

@@ -9,7 +9,7 @@ import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { and, asc, count, desc, eq, inArray, lte, sql } from 'drizzle-orm';
 
 import { isWithin, localTime, type Period, periodOf } from '../finance/period';
-import { countOf, isOrder, sumOf } from '../finance/sales';
+import { countOf, isOrder, isSoldLine, sumOf } from '../finance/sales';
 import { createdAt } from '../orders/created-at';
 import { averageMinutes, countBySource } from './orders-summary';
 import { soldIn } from './sales';
@@ -105,7 +105,7 @@ const mostOrdered = (day: Period) =>
     .select({ name: orderItems.productName, count: count() })
     .from(orders)
     .innerJoin(orderItems, eq(orderItems.orderId, orders.id))
-    .where(and(soldIn(day), isOrder))
+    .where(and(isWithin(day, orders.createdAt), isSoldLine, isOrder))
     .groupBy(orderItems.productName)
     .orderBy(desc(count()), asc(orderItems.productName))
     .limit(PRODUCTS_SHOWN);

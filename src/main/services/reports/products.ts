@@ -5,8 +5,8 @@ import { orderItems, orders } from '@shared/db/schema';
 import { productRanking } from '@shared/schemas/reports';
 import { and, desc, eq, sql } from 'drizzle-orm';
 
-import { type Period, periodOf } from '../finance/period';
-import { isOrder, soldAmount, soldQuantity, sumOf } from '../finance/sales';
+import { isWithin, type Period, periodOf } from '../finance/period';
+import { isOrder, isSoldLine, soldAmount, soldQuantity, sumOf } from '../finance/sales';
 import { soldIn } from './sales';
 
 /** The lines of a period's orders, by the name under which they were sold. */
@@ -15,7 +15,7 @@ export const productsSoldIn = (period: Period) =>
     .select({ productName: orderItems.productName, quantity: soldQuantity, revenue: soldAmount })
     .from(orders)
     .innerJoin(orderItems, eq(orderItems.orderId, orders.id))
-    .where(and(soldIn(period), isOrder))
+    .where(and(isWithin(period, orders.createdAt), isSoldLine, isOrder))
     .groupBy(orderItems.productName);
 
 export async function topProducts(

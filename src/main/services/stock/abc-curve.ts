@@ -6,7 +6,7 @@ import { roundToCents, sumMoney } from '@shared/utils/money';
 import { and, asc, desc, eq, isNotNull, sql } from 'drizzle-orm';
 
 import { isWithin } from '../finance/period';
-import { isOrder, isSold, soldAmount, soldQuantity } from '../finance/sales';
+import { isOrder, isSoldLine, soldAmount, soldQuantity } from '../finance/sales';
 import { analysedPeriod } from './period';
 
 /** Which products bring in the most: "A" the first 70 % of the sales, "B" up to 90 %, "C" the rest. */
@@ -20,7 +20,9 @@ export async function calculateABCCurve(request?: StockPeriod): Promise<AbcCurve
     })
     .from(orders)
     .innerJoin(orderItems, eq(orderItems.orderId, orders.id))
-    .where(and(isWithin(analysedPeriod(request), orders.createdAt), isSold, isOrder, isNotNull(orderItems.productId)))
+    .where(
+      and(isWithin(analysedPeriod(request), orders.createdAt), isSoldLine, isOrder, isNotNull(orderItems.productId)),
+    )
     .groupBy(orderItems.productId, orderItems.productName)
     .orderBy(desc(sql`4`), asc(orderItems.productId), asc(orderItems.productName));
 

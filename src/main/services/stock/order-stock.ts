@@ -1,7 +1,8 @@
 import { db, transaction } from '@main/db';
 import type { StockCheck } from '@shared/channels/stock';
-import { stockMovements } from '@shared/db/schema';
+import { orderItems, stockMovements } from '@shared/db/schema';
 import { roundQuantity } from '@shared/utils/stock';
+import { remainingQuantity } from '@shared/utils/table-bill';
 import { eq, sql } from 'drizzle-orm';
 
 import { adjustStock, findProduct } from './ledger';
@@ -34,6 +35,7 @@ function takeOrderStock(orderId: number): void {
 
 /** By the order's movements, not by its lines: a recipe may have changed since the sale. */
 function returnOrderStock(orderId: number): void {
+  const openShareOf = openShares(orderId);
   const outstanding = db
     .select({
       productId: stockMovements.productId,
@@ -46,11 +48,22 @@ function returnOrderStock(orderId: number): void {
     .where(eq(stockMovements.orderId, orderId))
     .groupBy(stockMovements.productId, stockMovements.parentProductId)
     .all();
-  for (const { productId, parentProductId, quantity, unitCost } of outstanding) {
+  for (const { productId, parentProductId, quantity: taken, unitCost } of outstanding) {
+    const quantity = taken * openShareOf(parentProductId ?? productId);
     if (roundQuantity(quantity) <= 0) continue;
     const type = parentProductId ? 'recipe_consumption' : 'sale_cancel';
     adjustStock({ productId, quantity, type, orderId, unitCost, parentProductId: parentProductId ?? undefined });
   }
+}
+
+/** Guests at a table have eaten what they paid for, and what they sent back went to nobody else. */
+function openShares(orderId: number): (productId: number) => number {
+  const lines = db.select().from(orderItems).where(eq(orderItems.orderId, orderId)).all();
+  return (productId) => {
+    const sold = lines.filter((line) => line.productId === productId);
+    const ordered = sold.reduce((sum, { quantity }) => sum + quantity, 0);
+    return ordered > 0 ? sold.reduce((sum, line) => sum + remainingQuantity(line), 0) / ordered : 1;
+  };
 }
 
 /** Looks whether stock covers the whole order: two lines may draw on the same product or ingredient. */

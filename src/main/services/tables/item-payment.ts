@@ -2,13 +2,14 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { cashierService } from '@main/services/cashier.service';
 import { orderService } from '@main/services/order.service';
+import { refuseOtherTotal } from '@main/services/orders/payment';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { OrderDetails, OrderLine } from '@shared/channels/orders';
 import type { PayItemsRequest } from '@shared/channels/tables';
 import { orderItems } from '@shared/db/schema';
 import { itemsPayment } from '@shared/schemas/tables';
-import type { Order } from '@shared/types/records';
+import { formatMoney, sumMoney } from '@shared/utils/money';
 import { amountFor, CRUMB, remainingQuantity } from '@shared/utils/table-bill';
 import { eq } from 'drizzle-orm';
 
@@ -29,11 +30,12 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
 
     const cashSessionId = cashierService.ensureOpenSession('counter')?.id;
     const bill = requireOpenBill(tableNumber);
+    refuseOtherDiscount(payment.billDiscount, bill);
     const paid = payment.selectedItems.map(({ orderItemId, quantityToPay }) =>
       payLine(findLine(bill, orderItemId), quantityToPay),
     );
-    const origin = { cashSessionId, ...peopleOf(bill, paid) };
-    const { discount, total } = recordPayment({ ...payment, ...origin }, paid);
+    const { discount, total } = recordPayment({ ...payment, cashSessionId }, bill, paid);
+    refuseOtherTotal(payment.total, total);
     updateTotals(bill, discount);
 
     const fullyPaid = !hasOpenBill(tableNumber);
@@ -50,6 +52,13 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
     afterCommit(() => announce('tables:updated', { tableNumber }));
     return { fullyPaid };
   });
+}
+
+/** Another guest's payment has used some of it: it is given once. */
+function refuseOtherDiscount(shown: number | undefined, bill: OrderDetails[]): void {
+  const discount = sumMoney(bill.map((order) => order.discount));
+  if (shown === undefined || shown === discount) return;
+  throw new Refusal(`O desconto da conta mudou: agora são ${formatMoney(discount)}. Atualize a tela.`);
 }
 
 /** What was paid, transferred or closed meanwhile from somewhere else is on this table's bill no more. */
@@ -71,14 +80,4 @@ function payLine(line: OrderLine, requested: number): PaidLine {
   const amount = amountFor(line, quantity);
   settle(line, 'paidQuantity', quantity);
   return { line, quantity, amount };
-}
-
-/** Whose sale it was, and who ate: one waiter's and one guest's, where all that is paid is theirs. */
-function peopleOf(bill: OrderDetails[], paid: PaidLine[]): Pick<Order, 'waiterId' | 'customerId'> {
-  const ordered = bill.filter(({ id }) => paid.some(({ line }) => line.orderId === id));
-  const shared = (person: 'waiterId' | 'customerId') => {
-    const [first, ...others] = new Set(ordered.map((order) => order[person]));
-    return others.length === 0 ? (first ?? null) : null;
-  };
-  return { waiterId: shared('waiterId'), customerId: shared('customerId') };
 }

@@ -4,7 +4,8 @@ import type { OrderLine } from '@shared/channels/orders';
 import { orderItems, orders } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
-import { sumMoney } from '@shared/utils/money';
+import { groupBy } from '@shared/utils/group-by';
+import { roundToCents, sumMoney } from '@shared/utils/money';
 import { amountDue } from '@shared/utils/order-totals';
 import { unitPriceWithExtras } from '@shared/utils/table-bill';
 
@@ -20,35 +21,64 @@ interface Payment {
   discount: number;
   serviceFee: number;
   cashSessionId: number | undefined;
-  waiterId: number | null;
-  customerId: number | null;
   requestId?: string | null;
 }
 
-/** Books money as an order of its own. Nothing is cooked, printed or taken from the shelf for it. */
-export function recordPayment(payment: Payment, paid: PaidLine[]): Order {
-  const subtotal = sumMoney(paid.map(({ amount }) => amount));
-  const discount = Math.min(payment.discount, sumMoney([subtotal, payment.serviceFee]));
+/**
+ * Books money as orders of its own: one for each waiter who had sold some of what is paid, and each customer who had
+ * ordered it. Nothing is cooked, printed or taken from the shelf for them.
+ */
+export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
+  const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;
+  const shares = groupBy(paid, (each) => {
+    const { waiterId, customerId } = orderOf(each);
+    return `${waiterId} ${customerId}`;
+  });
+  let goodsLeft = sumMoney(paid.map(({ amount }) => amount));
+  let feeLeft = payment.serviceFee;
+  let discountLeft = Math.min(payment.discount, sumMoney([goodsLeft, feeLeft]));
+  const booked = [...shares.values()].map((lines, index) => {
+    const subtotal = sumMoney(lines.map(({ amount }) => amount));
+    // The last one takes the odd cents.
+    const part = goodsLeft > 0 ? subtotal / goodsLeft : 1;
+    const serviceFee = roundToCents(feeLeft * part);
+    const discount = roundToCents(discountLeft * part);
+    goodsLeft = roundToCents(goodsLeft - subtotal);
+    feeLeft = roundToCents(feeLeft - serviceFee);
+    discountLeft = roundToCents(discountLeft - discount);
+    const { waiterId, customerId } = orderOf(lines[0]!);
+    const requestId = index === 0 ? payment.requestId : null;
+    return bookShare({ ...payment, requestId, serviceFee, discount, subtotal, waiterId, customerId }, lines);
+  });
+  return {
+    discount: sumMoney(booked.map(({ discount }) => discount)),
+    total: sumMoney(booked.map(({ total }) => total)),
+  };
+}
+
+type Share = Payment & Pick<Order, 'subtotal' | 'waiterId' | 'customerId'>;
+
+function bookShare({ tableNumber, subtotal, discount, serviceFee, ...share }: Share, paid: PaidLine[]): Order {
   const now = toSqlUtc(new Date());
   const order = db
     .insert(orders)
     .values({
-      tableNumber: payment.tableNumber,
-      paymentMethod: payment.paymentMethod,
-      serviceFee: payment.serviceFee,
-      cashSessionId: payment.cashSessionId,
-      waiterId: payment.waiterId,
-      customerId: payment.customerId,
-      requestId: payment.requestId,
+      tableNumber,
+      subtotal,
+      discount,
+      serviceFee,
+      paymentMethod: share.paymentMethod,
+      cashSessionId: share.cashSessionId,
+      waiterId: share.waiterId,
+      customerId: share.customerId,
+      requestId: share.requestId,
       source: 'counter',
       orderType: 'table',
       isBillPayment: true,
       paymentStatus: 'paid',
       status: 'delivered',
-      subtotal,
-      discount,
-      total: amountDue(subtotal, { deliveryFee: 0, serviceFee: payment.serviceFee, discount }),
-      notes: `Pagamento parcial Mesa ${payment.tableNumber}`,
+      total: amountDue(subtotal, { deliveryFee: 0, serviceFee, discount }),
+      notes: `Pagamento parcial Mesa ${tableNumber}`,
       confirmedAt: now,
       deliveredAt: now,
     })

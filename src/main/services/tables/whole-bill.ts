@@ -2,11 +2,13 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { loggerService } from '@main/services/logger.service';
 import { orderService } from '@main/services/order.service';
+import { refuseOtherTotal } from '@main/services/orders/payment';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { CloseBillRequest, SplitBillRequest } from '@shared/channels/tables';
 import { orders } from '@shared/db/schema';
 import { billClosing, billMove, billSplit } from '@shared/schemas/tables';
+import type { Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { remainingQuantity } from '@shared/utils/table-bill';
@@ -17,10 +19,12 @@ import { findTable, hasOpenBill, openOrdersOf, requireOpenBill, setTableStatus }
 
 /** One payment for all that is open: the orders themselves carry the money. */
 export function closeBill(request: CloseBillRequest): { totalPaid: number; orderCount: number } {
-  const { tableNumber, paymentMethod, serviceFee, ...payment } = readInput(billClosing, request);
+  const { tableNumber, paymentMethod, serviceFee, billTotal, ...payment } = readInput(billClosing, request);
   return transaction(() => {
     const bill = requireOpenBill(tableNumber);
-    const due = sumMoney([...bill.map(({ total }) => total), serviceFee]);
+    const total = sumMoney(bill.map((order) => order.total));
+    refuseOtherTotal(billTotal, total);
+    const due = sumMoney([total, serviceFee]);
     const discount = Math.min(payment.discount, due);
 
     // The newest order takes the fee, and the discount as far as it goes.
@@ -32,7 +36,7 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
       orderService.payOrder({
         id: order.id,
         paymentMethod,
-        discount: sumMoney([order.discount, taken]),
+        discount: sumMoney([discountUsed(order), taken]),
         serviceFee: sumMoney([order.serviceFee, fee]),
       });
       orderService.updateStatus(order.id, 'delivered');
@@ -48,6 +52,10 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
     return { totalPaid, orderCount: bill.length };
   });
 }
+
+/** A coupon that is larger than its goods takes nothing off the service, nor off the others' orders. */
+const discountUsed = ({ subtotal, deliveryFee, serviceFee, discount }: Order): number =>
+  Math.min(discount, sumMoney([subtotal, deliveryFee, serviceFee]));
 
 /** Everybody pays the same part of every line, each in their own way. The last one's share takes the odd cents. */
 export function splitBill(request: SplitBillRequest): { grandTotal: number; splitAmount: number; splitCount: number } {

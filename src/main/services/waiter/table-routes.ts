@@ -1,9 +1,8 @@
 import { announce } from '@main/events';
 import { restaurantService } from '@main/services/restaurant.service';
 import { tablesService } from '@main/services/tables.service';
-import { Refusal } from '@main/utils/errors';
 import type { CancelItemRequest, CloseBillRequest, PayItemsRequest, PreBillRequest } from '@shared/channels/tables';
-import { formatMoney, sumMoney } from '@shared/utils/money';
+import { sumMoney } from '@shared/utils/money';
 import type { WaiterPayment, WaiterTableDetails } from '@shared/waiter-api';
 import { type Context, Hono } from 'hono';
 
@@ -36,11 +35,8 @@ export const tableRoutes = new Hono<Env>()
     return c.json(DONE);
   })
   .post('/tables/:number{\\d+}/close-bill', async (c) => {
-    const { requestId, billTotal, ...payment } = await readBody<WaiterPayment>(c);
-    answerOnce(requestId, () => {
-      refuseOtherTotal(numberOf(c), billTotal);
-      tablesService.closeBill({ ...payment, tableNumber: numberOf(c) } as CloseBillRequest);
-    });
+    const { requestId, ...payment } = await readBody<WaiterPayment>(c);
+    answerOnce(requestId, () => tablesService.closeBill({ ...payment, tableNumber: numberOf(c) } as CloseBillRequest));
     return c.json(DONE);
   })
   .post('/tables/:number{\\d+}/pay-items', async (c) => {
@@ -58,13 +54,6 @@ export const tableRoutes = new Hono<Env>()
     await tablesService.printPreBill({ ...bill, tableNumber: numberOf(c) });
     return c.json(DONE);
   });
-
-/** The guests have paid what the waiter's screen said: the drawer would miss what was ordered since then. */
-function refuseOtherTotal(tableNumber: number, billTotal: number | undefined): void {
-  const total = sumMoney(tablesService.openOrdersOf(tableNumber).map((order) => order.total));
-  if (billTotal === undefined || billTotal === total) return;
-  throw new Refusal(`A conta mudou: agora são ${formatMoney(total)}. Confira com a mesa.`);
-}
 
 const numberOf = (c: Context): number => Number(c.req.param('number'));
 

@@ -3,7 +3,7 @@ import { formatCurrency, formatPhone, formatTime, paymentMethodLabel } from '@re
 import { cn } from '@renderer/lib/cn';
 import { Badge } from '@renderer/ui';
 import type { Order } from '@shared/types/records';
-import { isMarketplace } from '@shared/utils/order-totals';
+import { isMarketplace, noteFor } from '@shared/utils/order-totals';
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 
@@ -144,14 +144,16 @@ function DestinationCard({ order }: { order: Order }) {
 }
 
 function PaymentCard({ order }: { order: Order }) {
-  const { paymentMethod, paymentStatus, changeFor } = order;
+  const { paymentMethod, paymentStatus, paidOnline } = order;
+  const note = noteFor(order);
   return (
     <Fact
       title="Pagamento"
       mark={paymentStatus === 'paid' ? <Badge tone="success">Pago</Badge> : <Badge tone="warning">Pendente</Badge>}
     >
       <p className="font-semibold uppercase">{paymentMethodLabel(paymentMethod)}</p>
-      <p className="text-muted">{changeFor ? `Troco para ${formatCurrency(changeFor)}` : 'Sem troco'}</p>
+      {paidOnline > 0 && <p className="text-muted">{formatCurrency(paidOnline)} pagos online</p>}
+      <p className="text-muted">{note ? `Troco para ${formatCurrency(note)}` : 'Sem troco'}</p>
     </Fact>
   );
 }

@@ -2,8 +2,9 @@ import { formatCurrency, formatQuantity } from '@renderer/lib';
 import { Button, Dialog, RadioGroup, SegmentedControl, toast, usePending } from '@renderer/ui';
 import type { OrderType, PaymentStatus } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
-import { amountDue, changeFor } from '@shared/utils/order-totals';
+import { amountDue, amountToCollect, changeFor } from '@shared/utils/order-totals';
 import { paymentMethodCode, type PaymentMethodOption } from '@shared/utils/payment-methods';
+import { serviceFeeOn } from '@shared/utils/table-bill';
 import { useCallback, useRef, useState } from 'react';
 
 import { Amount, AmountField, Due, ServiceFee } from './Amounts';
@@ -31,6 +32,8 @@ export interface Bill extends PaymentDefaults {
   orders: (PaymentDefaults & { items: BillItem[] })[];
   /** The goods, before fees and discount. */
   totalAmount: number;
+  /** What the marketplace has taken already. */
+  paidOnline?: number;
   /** Where a delivery starts: "paid" is paid now, anything else at the door. */
   paymentStatus?: PaymentStatus | null;
 }
@@ -99,10 +102,11 @@ export function PaymentModal({
 
   const charges = {
     deliveryFee: isDelivery ? deliveryFee : 0,
-    serviceFee: chargesService ? roundToCents((bill.totalAmount * serviceFeePercent) / 100) : 0,
+    serviceFee: chargesService ? serviceFeeOn(bill.totalAmount, { percent: serviceFeePercent, discount }) : 0,
     discount,
   };
-  const due = amountDue(bill.totalAmount, charges);
+  const { paidOnline = 0 } = bill;
+  const due = amountToCollect({ total: amountDue(bill.totalAmount, charges), paidOnline });
   const change = method === 'cash' && received ? changeFor(received, due) : 0;
 
   // An order may come with a method of its channel's own, which no drawer expects.
@@ -189,6 +193,7 @@ export function PaymentModal({
               />
             )}
             <AmountField label="Desconto" value={discount || null} onChange={(amount) => setDiscount(amount ?? 0)} />
+            {paidOnline > 0 && <Amount label="Já pago online">− {formatCurrency(paidOnline)}</Amount>}
             {method === 'cash' && (
               <AmountField ref={focusReceived} label="Valor Recebido" value={received} onChange={setReceived} />
             )}

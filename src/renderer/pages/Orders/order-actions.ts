@@ -8,6 +8,7 @@ import type { Outcome } from '@shared/types/outcome';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { nextStatus } from '@shared/utils/order-flow';
+import { amountToCollect } from '@shared/utils/order-totals';
 
 import type { ShownOrder } from '../../components/Orders/order-details';
 
@@ -107,14 +108,16 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
 
     if (!(await readUnpaid(order))) return;
     // The service fee stays the order's own: the dialog was given it as part of the goods.
-    const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee };
-    if (!(await succeeds(invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento'))) return;
+    const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, billTotal: order.total };
+    const isPaid = await succeeds(invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento');
+    // The customer may have ordered more meanwhile.
+    if (!isPaid) return askPayment(order);
     ask(null);
     closeDetails(order.id);
 
     // Somebody else may have moved it while the money was counted.
     const current = await read(order);
-    toast.success('Pagamento confirmado!', repeatChange(payment, current?.total));
+    toast.success('Pagamento confirmado!', repeatChange(payment, current ? amountToCollect(current) : undefined));
     if (current?.status === 'ready' || current?.status === 'delivering') {
       if (needsCode(current)) ask({ name: 'deliveryCode', order: current });
       else {

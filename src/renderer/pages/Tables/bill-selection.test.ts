@@ -46,7 +46,7 @@ test('crumbs are owed by nobody, and a part costs its extras too', () => {
   const items = openItems([orderOf({ unitPrice: 24, extras: [cheese] }, { unitPrice: 5, paidQuantity: 0.9999 })]);
   expect(items).toHaveLength(1);
   const charges = { serviceFeePercent: 10, discount: 4, billDiscount: 4 };
-  expect(totalsOf([divideUnit(items[0]!, 3)], charges)).toEqual({ subtotal: 10, serviceFee: 1, due: 7, left: 20 });
+  expect(totalsOf([divideUnit(items[0]!, 3)], charges)).toEqual({ subtotal: 10, serviceFee: 0.6, due: 6.6, left: 20 });
   // A discount that is more than the payment stays with the bill.
   expect(totalsOf([divideUnit(items[0]!, 3)], { ...charges, discount: 50, billDiscount: 50 })).toMatchObject({
     due: 0,

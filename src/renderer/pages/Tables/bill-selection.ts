@@ -1,7 +1,7 @@
 import type { BillLine, TableOrderDetails } from '@shared/channels/tables';
-import { roundToCents, sumMoney } from '@shared/utils/money';
+import { sumMoney } from '@shared/utils/money';
 import { amountDue } from '@shared/utils/order-totals';
-import { amountFor, remainingQuantity, roundPart, unitPriceWithExtras } from '@shared/utils/table-bill';
+import { amountFor, remainingQuantity, roundPart, serviceFeeOn, unitPriceWithExtras } from '@shared/utils/table-bill';
 
 /** A line that still owes something, and how much of it is being paid now. */
 export interface BillItemSelection extends BillLine {
@@ -120,7 +120,7 @@ interface Charges {
 
 export function totalsOf(items: BillItemSelection[], { serviceFeePercent, discount, billDiscount }: Charges) {
   const subtotal = sumMoney(itemsToPay(items).map((item) => amountFor(item, item.selectedQty)));
-  const serviceFee = roundToCents((subtotal * serviceFeePercent) / 100);
+  const serviceFee = serviceFeeOn(subtotal, { percent: serviceFeePercent, discount });
   const used = Math.min(discount, subtotal + serviceFee);
   return {
     subtotal,

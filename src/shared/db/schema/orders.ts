@@ -38,6 +38,8 @@ export const orders = sqliteTable('orders', {
   total: real().notNull().default(0),
   paymentMethod: text('payment_method'),
   paymentStatus: text('payment_status', { enum: PAYMENT_STATUSES }).notNull().default('pending'),
+  /** What the marketplace has taken already of an order whose rest is paid at the door. */
+  paidOnline: real('paid_online').notNull().default(0),
   changeFor: real('change_for'),
   pickupCode: text('pickup_code'),
   customerDocument: text('customer_document'),

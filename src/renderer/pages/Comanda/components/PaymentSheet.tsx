@@ -1,6 +1,7 @@
-import { formatMoney, roundToCents } from '@shared/utils/money';
+import { formatMoney } from '@shared/utils/money';
 import { amountDue, changeFor } from '@shared/utils/order-totals';
 import { PAYMENT_METHOD_OPTIONS, type PaymentMethodOption } from '@shared/utils/payment-methods';
+import { serviceFeeOn } from '@shared/utils/table-bill';
 import type { WaiterPayment, WaiterTableDetails } from '@shared/waiter-api';
 import { useState } from 'react';
 
@@ -28,7 +29,7 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
   const [chargesService, setChargesService] = useState(serviceFeePercent > 0);
   const [received, setReceived] = useState(0);
 
-  const serviceFee = chargesService ? roundToCents((totalAmount * serviceFeePercent) / 100) : 0;
+  const serviceFee = chargesService ? serviceFeeOn(totalAmount, { percent: serviceFeePercent, discount }) : 0;
   const due = amountDue(totalAmount, { deliveryFee: 0, serviceFee, discount });
   const change = paymentMethod === 'cash' ? changeFor(received, due) : 0;
 

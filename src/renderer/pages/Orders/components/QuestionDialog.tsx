@@ -17,6 +17,8 @@ export function QuestionDialog({ question: { name, order }, actions, onClose }: 
     case 'payment':
       return (
         <PaymentModal
+          // Begun anew for another sum.
+          key={order.total}
           mode="receive"
           bill={billOf(order)}
           orderType={order.orderType}

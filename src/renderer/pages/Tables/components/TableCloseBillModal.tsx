@@ -69,6 +69,8 @@ export function TableCloseBillModal({
       paymentMethod: method,
       discount,
       serviceFee,
+      total: due,
+      billDiscount,
     };
     // The next guest may pay the very same, but of a bill that has changed.
     const requestId = idOf({ payment, table });
@@ -95,6 +97,7 @@ export function TableCloseBillModal({
       tableNumber,
       selectedItems: isSelection ? selectedItems : null,
       includeServiceFee: chargesService,
+      discount,
     });
     if (!(await orReason(request, 'Erro ao imprimir pré-conta'))) return;
     toast.success(isSelection ? 'Pré-conta da seleção impressa!' : 'Pré-conta completa impressa!');
