@@ -74,6 +74,9 @@ export const SETTINGS = {
   /** Where the central server still keeps the tokens of a marketplace that was disconnected. */
   marketplace_removals: setting(z.array(z.string()), []),
 
+  /** Names that a marketplace lists, and several dishes here may be meant: those aren't published a second time. */
+  unclear_dishes: setting(z.record(z.string(), z.array(z.string())), {}),
+
   /** Where customers find the web menu, if not where their account has it. */
   cardapio_url: setting(z.string(), ''),
 

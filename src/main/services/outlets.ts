@@ -1,4 +1,3 @@
-import type { SyncProviderName } from '@shared/channels/catalog-sync';
 import type { Order } from '@shared/types/records';
 import type { OrderSource, OrderStatus } from '@shared/types/values';
 
@@ -20,8 +19,6 @@ export interface Outlet {
   pushStatus?: (order: Order, status: OrderStatus) => Promise<void>;
   /** Writes to a customer's phone. Fails when the text can't be sent. */
   sendText?: (phone: string, text: string) => Promise<void>;
-  /** Another menu was brought here from one of the places: the others may find in it what they have already. */
-  menuReplaced?: (from: SyncProviderName) => Promise<unknown>;
   /** Options changed: the outlet counts as behind until its next whole upload. */
   menuIsAhead?: () => void;
 }

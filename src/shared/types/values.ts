@@ -73,7 +73,7 @@ export const PURCHASE_STATUSES = ['draft', 'partial', 'received', 'cancelled'] a
 export const PURCHASE_MATCH_STATUSES = ['matched', 'unmatched'] as const;
 
 export const SYNC_PLATFORMS = ['ifood', 'ninefood', 'digital_menu'] as const;
-export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGroupItem', 'all'] as const;
+export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGroupItem', 'all', 'listing'] as const;
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
 export const SYNC_STATUSES = ['pending', 'processing', 'error'] as const;
 

@@ -126,14 +126,21 @@ test('replacing the menu keeps the stock room and the order history, and leaves 
 
   restoreFromCloud({
     digitalMenuConfig: {},
-    digitalMenuCategories: [{ name: 'Insumos', position: 5 }, { name: 'Sopas' }],
+    digitalMenuCategories: [
+      { name: 'Insumos', position: 5 },
+      { name: 'Sopas', products: [{ name: 'Canja', price: 20 }] },
+    ],
   });
 
   expect(db.select().from(categories).all()).toMatchObject([
     { id: larder.id, name: 'Insumos', sortOrder: 5 },
     { name: 'Sopas' },
   ]);
-  expect(db.select().from(products).all()).toMatchObject([{ name: 'Farinha', stockQuantity: 9 }, { name: 'Massa' }]);
+  expect(db.select().from(products).all()).toMatchObject([
+    { name: 'Farinha', stockQuantity: 9 },
+    { name: 'Massa' },
+    { name: 'Canja' },
+  ]);
   expect(db.select().from(productRecipes).all()).toMatchObject([{ productId: dough, ingredientId: flour }]);
   expect(db.select().from(stockMovements).all()).toMatchObject([{ productId: flour, parentProductId: null }]);
   expect(db.select().from(orderItems).get()).toMatchObject({ productId: null, productName: 'Suco', unitPrice: 8 });
@@ -141,8 +148,28 @@ test('replacing the menu keeps the stock room and the order history, and leaves 
     { entityId: 99, action: 'delete' },
     { entityId: juice, action: 'delete' },
     { entityType: 'all' },
+    { platform: 'ifood', entityType: 'listing' },
+    { platform: 'ninefood', entityType: 'listing' },
   ]);
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
+});
+
+test('dishes keep the numbers that the cloud knows, unless an ingredient has one or the menu is an old one', () => {
+  db.insert(categories).values({ id: 3, name: 'Insumos' }).run();
+  db.insert(products).values({ id: 7, categoryId: 3, name: 'Farinha', price: 0, productType: 'ingredient' }).run();
+  const dishes = [{ localId: '7', name: 'Quibe' }, { name: 'Suco' }, { localId: '8', name: 'Guaraná' }];
+  restoreFromCloud({
+    digitalMenuConfig: {},
+    digitalMenuCategories: [{ localId: '40', name: 'Lanches', products: dishes }],
+  });
+  const numbers = db.select().from(products).all();
+  expect(numbers.map(({ id, name }) => [id, name])).toEqual([
+    [7, 'Farinha'],
+    [8, 'Guaraná'],
+    [9, 'Quibe'],
+    [10, 'Suco'],
+  ]);
+  expect(numbers.at(-1)!.categoryId).toBe(40);
 });
 
 test('without a list of categories the menu stays; the old list of fees sets the one fee', () => {

@@ -18,7 +18,8 @@ import { z } from 'zod';
 import { deliveryFeesService } from '../delivery-fees.service';
 import { loggerService } from '../logger.service';
 import { clearMenu } from '../menu/clear-menu';
-import { enqueueWebMenu } from '../sync/sync-queue';
+import { returningNumbers } from '../menu/numbers';
+import { enqueueListing, enqueueWebMenu } from '../sync/sync-queue';
 
 const text = z.string().nullish();
 const number = z.number().nullish();
@@ -40,7 +41,11 @@ const cloudRestaurant = z.looseObject({
   notificationsJson: text,
 });
 
+/** The number that the row had here when it was uploaded. Menus of long ago have none. */
+const localId = z.coerce.string().nullish().catch(null);
+
 const cloudProduct = z.looseObject({
+  localId,
   name: z.string(),
   description: text,
   price: number,
@@ -54,6 +59,7 @@ const cloudProduct = z.looseObject({
 type CloudProduct = z.infer<typeof cloudProduct>;
 
 const cloudCategory = z.looseObject({
+  localId,
   name: z.string(),
   position: number,
   active: flag,
@@ -100,12 +106,26 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
         .all()
         .map(({ name, id }) => [name, id]),
     );
+    const numbers = {
+      category: returningNumbers(
+        categories,
+        menu.data.map((category) => category.localId),
+      ),
+      product: returningNumbers(
+        products,
+        menu.data.flatMap(({ products: dishes }) => (dishes ?? []).map((dish) => dish.localId)),
+      ),
+    };
     for (const category of menu.data) {
-      restoreCategory(category, kept.get(category.name));
+      restoreCategory(category, numbers, kept.get(category.name));
       kept.delete(category.name);
     }
-    // Web orders name products by the ids of the last upload: the cloud has to learn the new ones.
+    // Web orders name products by their numbers, and some may have new ones.
     enqueueWebMenu();
+    // An account that never had a menu says nothing of what the marketplaces sell.
+    if (!menu.data.some((category) => category.products?.length)) return;
+    enqueueListing('ifood');
+    enqueueListing('ninefood');
   });
 }
 
@@ -146,18 +166,28 @@ function firstFee(fees: unknown): number | undefined {
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
+type Numbers = Record<'category' | 'product', ReturnType<typeof returningNumbers>>;
+
 /** A category that stayed with its ingredients was uploaded too, without them: it isn't made a second time. */
-function restoreCategory({ name, position, active, products: dishes }: CloudCategory, keptId?: number): void {
+function restoreCategory(
+  { localId: number, name, position, active, products: dishes }: CloudCategory,
+  numbers: Numbers,
+  keptId?: number,
+): void {
   const values = { name, sortOrder: position ?? 0, active: active ?? true };
-  const id = keptId ?? db.insert(categories).values(values).returning({ id: categories.id }).get().id;
-  if (keptId) db.update(categories).set(values).where(eq(categories.id, keptId)).run();
-  for (const dish of dishes ?? []) restoreProduct(id, dish);
+  const id = keptId ?? numbers.category(number);
+  if (!keptId)
+    db.insert(categories)
+      .values({ ...values, id })
+      .run();
+  else db.update(categories).set(values).where(eq(categories.id, keptId)).run();
+  for (const dish of dishes ?? []) restoreProduct(numbers.product(dish.localId), id, dish);
 }
 
-function restoreProduct(categoryId: number, cloud: CloudProduct): void {
-  const { id: productId } = db
-    .insert(products)
+function restoreProduct(productId: number, categoryId: number, cloud: CloudProduct): void {
+  db.insert(products)
     .values({
+      id: productId,
       categoryId,
       name: cloud.name,
       description: cloud.description ?? '',
@@ -167,8 +197,7 @@ function restoreProduct(categoryId: number, cloud: CloudProduct): void {
       productType: 'finished',
       imagePath: restorePicture('products', cloud.imageUrl, cloud.imageBase64),
     })
-    .returning({ id: products.id })
-    .get();
+    .run();
 
   attemptPart(`os grupos de opcionais de ${cloud.name}`, () => {
     for (const group of readList(cloud.extraGroupsJson, cloudExtraGroup)) restoreExtraGroup(productId, group);

@@ -91,7 +91,4 @@ export const ifoodService = new IFoodService();
 
 connectOutlet('ifood', {
   pushStatus: ({ externalId }, status) => ifoodService.updateOrderStatus(externalId!, status),
-  menuReplaced: async (from) => {
-    if (from !== 'ifood' && ifood.isActive()) await ifoodService.catalog.autoMatchCatalog();
-  },
 });

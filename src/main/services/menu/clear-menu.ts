@@ -9,7 +9,7 @@ import {
   stockCounts,
   stockMovements,
 } from '@shared/db/schema';
-import { and, eq, inArray, ne, notInArray } from 'drizzle-orm';
+import { and, eq, inArray, notInArray } from 'drizzle-orm';
 
 import { enqueueSync } from '../sync/sync-queue';
 import { isOnTheMenu } from './on-the-menu';
@@ -26,7 +26,7 @@ interface Spared {
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));
   db.delete(menuSyncQueue)
-    .where(and(ne(menuSyncQueue.entityType, 'all'), eq(menuSyncQueue.action, 'upsert')))
+    .where(and(notInArray(menuSyncQueue.entityType, ['all', 'listing']), eq(menuSyncQueue.action, 'upsert')))
     .run();
   const cleared = db.select({ id: products.id }).from(products).where(isDish).all();
   const clearedIds = cleared.map(({ id }) => id);

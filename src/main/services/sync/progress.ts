@@ -21,6 +21,7 @@ const LABELS: Record<SyncEntityType, string> = {
   extraGroup: 'grupo de opcionais',
   extraGroupItem: 'opcional',
   all: 'cardápio completo',
+  listing: 'cardápio que já está lá',
 };
 
 /** What is over by then needs no watching: a new price must not cover the order board. */

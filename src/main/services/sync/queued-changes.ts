@@ -12,8 +12,11 @@ const now = sql<string>`datetime('now')`;
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /** Those of them that nobody is working on any more, and whose wait is over. */
-export const dueChangesFor = (platform: SyncPlatform): QueuedChange[] =>
-  select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
+export function dueChangesFor(platform: SyncPlatform): QueuedChange[] {
+  const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
+  const isListing = ({ entityType }: QueuedChange) => entityType === 'listing';
+  return due.length > 0 && changesFor(platform).some(isListing) ? due.filter(isListing) : due;
+}
 
 const select = (condition: SQL | undefined) =>
   db.select().from(menuSyncQueue).where(condition).orderBy(asc(menuSyncQueue.canWait), asc(menuSyncQueue.id)).all();

@@ -47,13 +47,24 @@ export function enqueueMoved(productIds: readonly number[]): void {
   }
 }
 
-/** Another menu came from one of the places: all others get it. */
+/** Another menu came from one of the places: all others get it. iFood may list its dishes already. */
 export function enqueueImported(from: SyncPlatform): void {
-  const menu: Target = { entityType: 'all', entityId: 0 };
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
-    for (const target of targetsFor(platform, menu)) pushToQueue(platform, target, 'upsert');
+    if (platform === 'ifood') enqueueListing(platform);
+    else enqueueMenu(platform);
   }
 }
+
+/** The whole menu, for one place. */
+export function enqueueMenu(platform: SyncPlatform): void {
+  for (const target of targetsFor(platform, { entityType: 'all', entityId: 0 })) {
+    pushToQueue(platform, target, 'upsert', 'later');
+  }
+}
+
+/** A menu came from elsewhere: the place gets it once its own one was recognised, though it be paired later. */
+export const enqueueListing = (platform: SyncPlatform): void =>
+  pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', 'now');
 
 /** Nobody sells them. One that was a dish until now is noted as deleted. */
 const isIngredient = (productId: number): boolean =>

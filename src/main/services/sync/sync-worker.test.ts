@@ -1,6 +1,6 @@
 import type { EventName } from '@shared/channels';
 import type { SyncProgress } from '@shared/channels/catalog-sync';
-import { categories, menuSyncQueue } from '@shared/db/schema';
+import { categories, menuSyncQueue, products } from '@shared/db/schema';
 import { SYNC_PLATFORMS } from '@shared/types/values';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
@@ -29,6 +29,7 @@ const { db } = await import('@main/db');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
+const { restoreFromCloud } = await import('../cloud/restore');
 const { ifood } = await import('../ifood/access');
 const { storedForm } = await import('../marketplaces/integration');
 const { menuService } = await import('../menu.service');
@@ -36,6 +37,7 @@ const { ninefoodService } = await import('../ninefood/ninefood.service');
 const { saveImageWithHash } = await import('@main/utils/media');
 const { followPass } = await import('./progress');
 const { noteReachable } = await import('../outages');
+const { enqueueListing } = await import('./sync-queue');
 const { processPlatform } = await import('./sync-worker');
 
 const CATALOGUE = '/catalog/v2.0/merchants/*';
@@ -46,14 +48,17 @@ beforeEach(async () => {
   there.behave(CATALOGUE, 'ok');
   there.catalog.categories = [];
   cloudAccountService.saveStoreData({ token: central.accounts[0]!.token });
-  const tokens = { ...there.pairing.grant(), expiresAt: '2100-01-01T00:00:00Z' };
-  ifood.replace({ status: 'active', merchantId: there.merchants[0]!.id, ...storedForm(tokens) });
+  pairWithIfood();
   db.insert(categories).values({ id: 1, name: 'Pizzas' }).run();
   there.requests.length = 0;
   central.requests.length = 0;
   announced = recordAnnouncements();
 });
 
+function pairWithIfood(): void {
+  const tokens = { ...there.pairing.grant(), expiresAt: '2100-01-01T00:00:00Z' };
+  ifood.replace({ status: 'active', merchantId: there.merchants[0]!.id, ...storedForm(tokens) });
+}
 const add = (name: string, price = 50) => menuService.createProduct({ categoryId: 1, name, price }).id;
 const queued = () => db.select().from(menuSyncQueue).all();
 const onSale = () => there.catalog.items.map(({ name, price }) => `${name} ${price!.value}`).toSorted();
@@ -195,4 +200,63 @@ test('a pass is shown once it takes two seconds, though it is a single upload', 
   }
   vi.useRealTimers();
   expect(told('digitalMenu:syncProgress')).toMatchObject([{ inProgress: true }, { inProgress: false, success: true }]);
+});
+
+test('on a computer restored from the cloud, each dish is the one that the marketplaces list, at its price there', async () => {
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  const extraGroups = [{ name: 'Tamanho', items: [{ name: 'Lata', price: 2, ifoodPrice: 3 }] }];
+  const drink = menuService.createProduct({ categoryId: 1, name: 'Guaraná', price: 8, ninefoodPrice: 10, extraGroups });
+  const [quibe, renamed] = [add('Quibe', 6), add('Pastel', 7)];
+  menuService.updateProduct({ id: quibe, ifoodPrice: 9 });
+  await after(5);
+  const menu = central.accounts[0]!.menu!;
+  const items = there.catalog.items.map(({ id }) => id).toSorted();
+  there.catalog.items.find(({ name }) => name === 'Pastel')!.name = 'Pastel de feira';
+  there.catalog.categories[0]!.items.push({ ...there.catalog.items[0]!, id: 'x', productId: 'y', name: 'Do portal' });
+
+  await freshDatabase();
+  cloudAccountService.saveStoreData({ token: central.accounts[0]!.token });
+  restoreFromCloud(menu);
+  add('Novo');
+  pairWithIfood(); // only now: what was edited before waits for it
+  await ninefoodService.connect({});
+  await after(5);
+  await after(5);
+
+  expect(menuService.getProduct(drink.id)).toMatchObject({
+    ifoodPrice: null,
+    ninefoodPrice: 10,
+    extraGroups: [{ items: [{ price: 2, ifoodPrice: 3 }] }],
+  });
+  expect(menuService.getProduct(quibe)).toMatchObject({ name: 'Quibe', ifoodPrice: 9, ninefoodPrice: null });
+  expect(onSale()).toEqual(['Do portal 8', 'Guaraná 8', 'Novo 50', 'Pastel 7', 'Quibe 9']);
+  expect(there.catalog.items.map(({ id }) => id)).toEqual(expect.arrayContaining(items));
+  expect(ninefood.catalog.menu.items.find((item) => item.app_item_id === String(drink.id))!.price).toBe(1000);
+  expect(menuService.getProduct(renamed)!.name).toBe('Pastel');
+  expect(told('notification:new')).toMatchObject([
+    { title: 'O iFood lista pratos não reconhecidos', message: 'Do portal: não está no cardápio daqui.' },
+  ]);
+  expect(queued()).toEqual([]);
+});
+
+test('a dish that may be one of several there is not doubled: it waits until they are told apart', async () => {
+  const id = add('Calabresa');
+  await after(5);
+  const twin = add('Calabresa');
+  db.update(products).set({ externalCode: null }).run();
+  there.catalog.items[0]!.externalCode = 'antigo';
+  enqueueListing('ifood');
+  await after(5);
+  await after(5);
+  expect(onSale()).toEqual(['Calabresa 50']);
+  expect(told('ifood:syncProgress').at(-1)).toMatchObject({
+    error: expect.stringContaining('mais de um com este nome'),
+  });
+
+  menuService.updateProduct({ id: twin, name: 'Calabresa broto' });
+  await after(5);
+  await after(5);
+  expect(onSale()).toEqual(['Calabresa 50', 'Calabresa broto 50']);
+  expect(menuService.getProduct(id)!.externalCode).toBe('antigo');
 });

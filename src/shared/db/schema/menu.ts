@@ -93,6 +93,7 @@ export const menuSyncQueue = sqliteTable(
   {
     id: integer().primaryKey({ autoIncrement: true }),
     platform: text({ enum: SYNC_PLATFORMS }).notNull(),
+    /** `listing`: what the place lists is first to be recognised here. Nothing else is sent until then. */
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),

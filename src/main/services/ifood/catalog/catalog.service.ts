@@ -1,6 +1,6 @@
 import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { syncCategory } from './categories';
-import { autoMatchCatalog, downloadCatalogFromIfood } from './download';
+import { autoMatchCatalog, downloadCatalogFromIfood, recogniseIfoodMenu } from './download';
 import { IFOOD } from './item-payload';
 import { publishProduct, syncProduct, takeOffSale } from './publishing';
 import { syncLocalToIfood } from './upload';
@@ -9,6 +9,7 @@ import { syncLocalToIfood } from './upload';
 export class IFoodCatalogService {
   readonly downloadCatalogFromIfood = downloadCatalogFromIfood;
   readonly autoMatchCatalog = autoMatchCatalog;
+  readonly recogniseRestored = recogniseIfoodMenu;
   readonly syncLocalToIfood = syncLocalToIfood;
 
   readonly publishProduct = publishProduct;

@@ -128,8 +128,8 @@ describe('downloading', () => {
     expect(await catalog.autoMatchCatalog()).toEqual({ matchedCount: 4 });
     const sizes = menuService.getProducts().filter(({ name }) => name === 'Margherita');
     expect(sizes).toMatchObject([
-      { price: 52.9, ifoodPrice: 52.9 },
-      { price: 30, ifoodPrice: 30, externalCode: 'pequena' },
+      { price: 52.9, ifoodPrice: null }, // the same there and here
+      { price: 30, externalCode: 'pequena' },
     ]);
   });
 

@@ -1,10 +1,9 @@
-import { db, transaction } from '@main/db';
-import { categories, products } from '@shared/db/schema';
-import { eq } from 'drizzle-orm';
+import { transaction } from '@main/db';
 
 import { downloadMenu } from '../../marketplaces/catalogue/download';
 import type { ImportedCounts } from '../../marketplaces/catalogue/import';
-import { type ListedCategory, matchProducts } from '../../marketplaces/catalogue/listed-menu';
+import type { ListedCategory } from '../../marketplaces/catalogue/listed-menu';
+import { recognise, recogniseRestored } from '../../marketplaces/catalogue/recognise';
 import { linkCode } from '../../menu/external-code';
 import { fetchCatalogWithItems, type IFoodItem } from './client';
 import { IFOOD } from './item-payload';
@@ -13,21 +12,14 @@ import { IFOOD } from './item-payload';
 export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> =>
   downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: readListedMenu });
 
-/** Ties the menu here to iFood's again where the names agree. Nothing is added, and nothing else changes. */
+/** Ties the menu here to iFood's again. Nothing is added, and nothing but the prices there changes. */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   const menu = await readListedMenu();
-  return transaction(() => {
-    for (const { name, ifoodCategoryId } of menu) {
-      db.update(categories).set({ ifoodCategoryId }).where(eq(categories.name, name)).run();
-    }
-    const matches = matchProducts(menu, IFOOD);
-    for (const [{ externalCode, price }, { id }] of matches) {
-      const ifoodPrice = price ?? undefined;
-      db.update(products).set({ externalCode, ifoodPrice }).where(eq(products.id, id)).run();
-    }
-    return { matchedCount: matches.size };
-  });
+  const { matchedCount } = transaction(() => recognise(IFOOD, menu));
+  return { matchedCount };
 }
+
+export const recogniseIfoodMenu = (): Promise<void> => recogniseRestored(IFOOD, readListedMenu);
 
 async function readListedMenu(): Promise<ListedCategory[]> {
   const menu = await fetchCatalogWithItems();

@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { readSetting } from '@main/db/settings';
 import { isRefusal, messageOf, Refusal } from '@main/utils/errors';
 import { inParallel } from '@main/utils/in-parallel';
 import { products } from '@shared/db/schema';
@@ -8,16 +9,19 @@ import { and, eq, sql } from 'drizzle-orm';
 import { loggerService } from '../../logger.service';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { addressOf, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
+import { isUnclear } from '../../marketplaces/catalogue/recognise';
 import { Turns } from '../../marketplaces/catalogue/turns';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { ifood } from '../access';
 import { ensureCategory, forgetCategory } from './categories';
 import { ask, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
+import { autoMatchCatalog } from './download';
 import {
   type Availability,
   availability,
   buildIfoodPayload,
+  IFOOD,
   type IFoodItemPayload,
   validateProductForIfood,
 } from './item-payload';
@@ -67,6 +71,7 @@ const saveCode = (productId: number, externalCode: string | null): void =>
 export async function syncProduct(productId: number): Promise<void> {
   const product = readOffer(productId)?.product;
   if (!product) return;
+  if (!IFOOD.tieOf(product) && readSetting('unclear_dishes').ifood?.length) await refuseUnclear(product);
   const publish = async () => publishProduct(product, await ensureCategory(product.categoryId));
   try {
     await publish();
@@ -75,6 +80,14 @@ export async function syncProduct(productId: number): Promise<void> {
     forgetCategory(product.categoryId);
     await publish();
   }
+}
+
+/** Somebody may have told the dishes apart since, here or there. */
+async function refuseUnclear(product: Product): Promise<void> {
+  await autoMatchCatalog();
+  const isTied = IFOOD.tieOf(readOffer(product.id)?.product ?? product) !== '';
+  if (isTied || !isUnclear(IFOOD, product)) return;
+  throw new Refusal(`O iFood já lista ${product.name}, e aqui há mais de um com este nome. Dê a cada um o seu.`);
 }
 
 /** For a product that is gone here: by then its item may be another one's. */

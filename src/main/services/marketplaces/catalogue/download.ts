@@ -1,8 +1,7 @@
 import { transaction } from '@main/db';
-import { messageOf, Refusal } from '@main/utils/errors';
+import { Refusal } from '@main/utils/errors';
 
 import { loggerService } from '../../logger.service';
-import { connectedOutlets } from '../../outlets';
 import { enqueueImported } from '../../sync/sync-queue';
 import { exchangeMenu } from './exchange';
 import { fetchPictures, type ImportedCounts, importMenu } from './import';
@@ -31,22 +30,10 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
       enqueueImported(from.platform);
       return imported;
     });
-    if (replace) await tieAgain(from);
     loggerService.info(
       'Marketplaces',
       `${from.name}: ${counts.importedCategories} categorias e ${counts.importedProducts} produtos importados`,
     );
     return counts;
   });
-}
-
-/** Before the others are sent dishes that they have already, and would take for new ones. */
-async function tieAgain({ provider }: Marketplace): Promise<void> {
-  for (const outlet of connectedOutlets()) {
-    try {
-      await outlet.menuReplaced?.(provider);
-    } catch (error) {
-      loggerService.warn('Marketplaces', `O cardápio novo não pôde ser reconhecido em um canal: ${messageOf(error)}`);
-    }
-  }
 }

@@ -1,13 +1,13 @@
 import { db } from '@main/db';
 import { namesColumns } from '@main/utils/read-input';
-import { categories } from '@shared/db/schema';
+import { categories, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { asc, eq } from 'drizzle-orm';
 
 import { clearMenu } from '../../menu/clear-menu';
 import { settleCodes } from '../../menu/codes';
+import { returningNumbers } from '../../menu/numbers';
 import { placeIn, placeOfNew } from '../../menu/places';
-import { formerId } from './former-id';
 import { type ListedCategory, type ListedProduct, type Marketplace, matchProducts } from './listed-menu';
 import { keepPictures } from './pictures';
 import { ProductWriter } from './product-writer';
@@ -43,12 +43,17 @@ export function importMenu(
   { from, replace, pictures }: ImportOptions & { pictures: Map<string, string> },
 ): ImportedCounts {
   const matches = matchProducts(menu, from);
-  const writer = new ProductWriter({ from, replace, pictures });
+  const ties = menu.flatMap((category) => category.products.map(({ tie }) => tie));
+  const writer = new ProductWriter({ from, replace, pictures, numberFor: returningNumbers(products, ties) });
+  const categoryNumberFor = returningNumbers(
+    categories,
+    menu.map(({ tie }) => tie),
+  );
   const imported = { categories: new Set<number>(), products: new Set<number>() };
   const counts = { importedCategories: 0, importedProducts: 0 };
 
   for (const [place, category] of menu.entries()) {
-    const { id: categoryId, isNew } = saveCategory(category, replace ? place : undefined);
+    const { id: categoryId, isNew } = saveCategory(category, categoryNumberFor, replace ? place : undefined);
     imported.categories.add(categoryId);
     if (isNew || replace) counts.importedCategories++;
     for (const [index, listed] of category.products.entries()) {
@@ -65,7 +70,11 @@ export function importMenu(
   return counts;
 }
 
-function saveCategory({ tie, name, isActive, ifoodCategoryId }: ListedCategory, place?: number) {
+function saveCategory(
+  { tie, name, isActive, ifoodCategoryId }: ListedCategory,
+  numberFor: ReturnType<typeof returningNumbers>,
+  place?: number,
+) {
   const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
   const known = db.select().from(categories).where(eq(categories.name, name)).orderBy(asc(categories.id)).get();
   if (known) {
@@ -74,7 +83,7 @@ function saveCategory({ tie, name, isActive, ifoodCategoryId }: ListedCategory, 
   }
   const { id } = db
     .insert(categories)
-    .values({ ...columns, id: formerId(categories, tie), name, sortOrder: place ?? placeOfNew(categories) })
+    .values({ ...columns, id: numberFor(tie), name, sortOrder: place ?? placeOfNew(categories) })
     .returning({ id: categories.id })
     .get();
   return { id, isNew: true };

@@ -103,7 +103,7 @@ export function matchProducts(menu: ListedCategory[], { tieOf }: Marketplace): M
   return matches;
 }
 
-const readDishes = () =>
+export const readDishes = () =>
   db
     .select({ product: products, category: categories.name })
     .from(products)

@@ -5,13 +5,14 @@ import { eq } from 'drizzle-orm';
 
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
-import { formerId } from './former-id';
 import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 
 interface Rules {
   from: Marketplace;
   /** Everything becomes as it is listed. Otherwise what is known keeps its own price and picture. */
   replace: boolean;
+  /** For a product that isn't here, by what the marketplace knows it by. */
+  numberFor: (tie: string) => number;
   /** Our references to the pictures, by their addresses. */
   pictures: Map<string, string>;
 }
@@ -41,7 +42,7 @@ export class ProductWriter {
 
   private add(listed: ListedProduct, place: Place): number {
     const { tie, description, externalCode } = listed;
-    const id = formerId(products, tie);
+    const id = this.rules.numberFor(tie);
     return db
       .insert(products)
       .values({ ...this.everything(listed), ...place, id, description: description ?? '', externalCode })
@@ -86,19 +87,16 @@ export class ProductWriter {
     }));
   }
 
-  /** Rows of the same name are the same, in their order where there are several. Those that aren't listed stay only where the menu is added to. */
+  /** Those that aren't listed stay only where the menu is added to. */
   private merge<Listed extends { name: string }, Stored extends { id: number; name: string }, Columns extends object>(
     listed: Listed[],
     stored: Stored[],
     columnsOf: (listed: Listed, known?: Stored) => Columns,
   ): (Partial<Columns> & { id?: number })[] {
-    const free = [...stored];
-    const merged = listed.map((each) => {
-      const place = free.findIndex(({ name }) => name === each.name);
-      const [known] = place < 0 ? [] : free.splice(place, 1);
-      return { ...columnsOf(each, known), id: known?.id };
-    });
-    const others = this.rules.replace ? [] : free;
+    const pairs = pairByName(listed, stored);
+    const merged = pairs.map(([each, known]) => ({ ...columnsOf(each, known), id: known?.id }));
+    const listedRows = new Set(pairs.map(([, known]) => known));
+    const others = this.rules.replace ? [] : stored.filter((row) => !listedRows.has(row));
     return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
   }
 
@@ -121,7 +119,7 @@ export class ProductWriter {
 }
 
 /** The loose extras are sent last, as one more group. One that was given their name here is a group all the same. */
-function findExtras(
+export function findExtras(
   listed: ListedGroup[],
   stored: (ExtraGroup & { items: ExtraGroupItem[] })[],
 ): ListedGroup | undefined {
@@ -129,4 +127,16 @@ function findExtras(
   const candidates = listed.filter(isSoNamed);
   const groups = stored.filter((group) => isSoNamed(group) && group.items.length > 0);
   return candidates.length > groups.length ? candidates.at(-1) : undefined;
+}
+
+/** Rows of the same name are the same, in their order where there are several. */
+export function pairByName<Listed extends { name: string }, Stored extends { name: string }>(
+  listed: Listed[],
+  stored: Stored[],
+): [Listed, Stored | undefined][] {
+  const free = [...stored];
+  return listed.map((each) => {
+    const place = free.findIndex(({ name }) => name === each.name);
+    return [each, place < 0 ? undefined : free.splice(place, 1)[0]];
+  });
 }

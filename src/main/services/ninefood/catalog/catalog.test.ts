@@ -9,7 +9,6 @@ import { freshDatabase } from '@tests/support/database';
 import { eq } from 'drizzle-orm';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
-import { ifoodService } from '../../ifood/ifood.service';
 import { storedForm } from '../../marketplaces/integration';
 import { menuService } from '../../menu.service';
 import { optionGroups } from '../../menu/option-groups';
@@ -283,12 +282,10 @@ describe('downloading', () => {
 
     db.insert(integrations).values({ provider: 'ifood', status: 'active', accessToken: 'x', merchantId: 'm' }).run();
     db.delete(menuSyncQueue).run();
-    const match = vi.spyOn(ifoodService.catalog, 'autoMatchCatalog').mockImplementation(async () => {
-      expect(db.select().from(menuSyncQueue).all()).toEqual([]); // or iFood would get dishes that it has
-      return { matchedCount: 0 };
-    });
     expect(await replace()).toEqual({ importedCategories: 2, importedProducts: 3 });
-    expect(match).toHaveBeenCalledOnce();
+    const forIfood = db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ifood')).all();
+    // The listing holds up all others, or iFood would get dishes that it has.
+    expect(forIfood.map(({ entityType }) => entityType).toSorted()).toEqual(['listing', 'product']);
     const names = menuService.getProducts().map(({ name }) => name);
     expect(names.toSorted()).toEqual(['Suco de Laranja', 'X-Burguer', 'X-Salada']);
     expect(menuService.getProduct(kept.id)!.extras).toMatchObject([{ name: 'Ovo' }]);

@@ -11,6 +11,7 @@ import type {
   ListedProduct,
   Marketplace,
 } from '../../marketplaces/catalogue/listed-menu';
+import { recogniseRestored } from '../../marketplaces/catalogue/recognise';
 import { ninefood } from '../access';
 import { fetchMenu, type NineFoodMenu } from './client';
 import { NINEFOOD } from './payload';
@@ -25,6 +26,9 @@ export function downloadCatalogFromNinefood({ wipeLocal }: { wipeLocal?: boolean
   const replace = wipeLocal === true;
   return downloadMenu({ from: source(), replace, readMenu: async () => listMenu(await fetchMenu(), replace) });
 }
+
+export const recogniseNinefoodMenu = (): Promise<void> =>
+  recogniseRestored(NINEFOOD, async () => listMenu(await fetchMenu(), false));
 
 function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[] {
   const unplaced = new Map(menu.items.map((item) => [item.app_item_id, item]));

@@ -10,6 +10,7 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { inTurn, sendMenu } from './client';
+import { recogniseNinefoodMenu } from './download';
 import { buildMenu } from './payload';
 import { publishPicture } from './pictures';
 
@@ -37,6 +38,7 @@ export function uploadMenu(report: Report = () => {}): Promise<void> {
 /** Pictures take minutes. What is sent after them is the menu as it is by then. */
 async function upload(report: Report): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração 99Food não configurada', { code: NOT_PAIRED });
+  await recogniseNinefoodMenu();
   const pictures = await publishPictures(report);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   await inTurn(async () => {

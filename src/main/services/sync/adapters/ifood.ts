@@ -12,7 +12,8 @@ export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
   process: async ({ entityType, entityId, action, externalCode }) => {
-    if (entityType === 'category') await catalog.syncCategory(entityId);
+    if (entityType === 'listing') await catalog.recogniseRestored();
+    else if (entityType === 'category') await catalog.syncCategory(entityId);
     else if (action === 'delete') await catalog.takeOffSale(externalCode);
     else await catalog.syncProduct(entityId);
   },

@@ -10,6 +10,7 @@ const { catalog } = ninefoodService;
 
 const BRING_UP_TO_DATE: Record<SyncEntityType, (id: number) => Promise<void>> = {
   all: () => catalog.uploadMenu(),
+  listing: () => catalog.recogniseRestored(),
   category: (id) => catalog.syncCategory(id),
   product: (id) => catalog.syncProduct(id),
   extraGroup: (id) => catalog.syncGroup(id),
