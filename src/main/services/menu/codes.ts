@@ -15,7 +15,7 @@ import { isOnTheMenu } from './on-the-menu';
  */
 
 /** The dish that goes by a code: by its own one, or by its number where it has none. */
-function findOwner(code: string, productId = 0): Product | undefined {
+export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
   const hasNone = or(isNull(externalCode), eq(externalCode, ''));
   const goesByIt = or(

@@ -8,6 +8,7 @@ import type { PurchaseOrder } from '@shared/types/records';
 import { and, eq, isNotNull, ne, or } from 'drizzle-orm';
 import type { z } from 'zod';
 
+import { findOwner } from '../menu/codes';
 import { placeIn } from '../menu/places';
 import { supplierService } from '../supplier.service';
 import { type Invoice, readInvoice } from './invoice-reader';
@@ -104,16 +105,11 @@ function createProduct(item: NFeItem, { name, stockUnit, ...columns }: NonNullab
         costPrice: item.unitCost,
         avgCostPrice: item.unitCost,
         eanBarcode: barcodeOf(item),
-        externalCode: freeCode(item.itemCode),
+        // A dish that goes by this code already keeps it for itself.
+        externalCode: columns.productType !== 'ingredient' && findOwner(item.itemCode) ? null : item.itemCode || null,
         ncmCode: item.itemNcm || null,
       })
       .returning({ id: products.id })
       .get(),
   ).id;
-}
-
-/** Two suppliers may call their goods the same: here a code means one product. */
-function freeCode(code: string): string | null {
-  const isTaken = db.select({ id: products.id }).from(products).where(eq(products.externalCode, code)).get();
-  return isTaken ? null : code || null;
 }

@@ -27,7 +27,7 @@ export function getStockAlerts(filter?: StockAlertFilter): StockAlert[] {
     .select({ ...getTableColumns(stockAlerts), productName: products.name, stockUnit: products.stockUnit })
     .from(stockAlerts)
     .innerJoin(products, eq(products.id, stockAlerts.productId))
-    .where(and(status && eq(stockAlerts.status, status), not(isMadeToOrder)))
+    .where(and(status && eq(stockAlerts.status, status), products.manageStock, not(isMadeToOrder)))
     .orderBy(desc(stockAlerts.id))
     .all();
 }
