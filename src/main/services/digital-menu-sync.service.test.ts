@@ -21,7 +21,7 @@ const central = await startCentralServer({ accounts: [{}] });
 Object.assign(process.env, { ZARNFOOD_CENTRAL_URL: central.url });
 // Only now: these read the address as they load.
 const { db } = await import('@main/db');
-const { readSetting, writeRawSetting } = await import('@main/db/settings');
+const { readSetting, writeRawSetting, writeSetting } = await import('@main/db/settings');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cashierService } = await import('./cashier.service');
@@ -144,6 +144,25 @@ describe('orders', () => {
     cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
     await webMenu.poll();
     expect(stored()).toHaveLength(1);
+  });
+
+  test('one that waited for hours is for a person to confirm, and one for a table that isn’t there keeps waiting', async () => {
+    writeSetting('global_auto_confirm', true);
+    db.update(products).set({ needsPreparation: false }).run();
+    const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
+    await webMenu.poll();
+    expect(stored()).toEqual([]);
+    expect(readSetting('digital_menu_waiting_orders')).toEqual({ [late.id]: expect.closeTo(Date.now(), -4) });
+
+    writeSetting('digital_menu_waiting_orders', { [late.id]: Date.now() - 18 * 60 * 60_000 });
+    db.insert(tables).values({ number: 8 }).run();
+    order();
+    await webMenu.poll();
+    expect(stored()).toMatchObject([
+      { status: 'new', confirmedAt: null, notes: expect.stringContaining('Fale com o cliente') },
+      { status: 'ready' },
+    ]);
+    expect(readSetting('digital_menu_waiting_orders')).toEqual({});
   });
 
   test('its customer hears of every step once, in order, and of none that was refused', async () => {

@@ -48,6 +48,8 @@ export interface CreateOrderRequest {
   items: NewOrderLine[];
   /** Nothing prints by itself. */
   silent?: boolean;
+  /** It stays new until somebody confirms it, whatever the settings say. */
+  needsDecision?: boolean;
 }
 
 /** Every request but the two status changes is refused by a failure whose message is for the user. */

@@ -25,10 +25,11 @@ export function createOrder(request: CreateOrderRequest, sender: Sender = {}): {
   const print = (order: Order) => {
     if (order.status === 'confirmed' && !request.silent) printConfirmedOrder(order);
   };
-  return placeOrder(readNewOrder(request.order, sender), readLines(request.items), { sender, print });
+  const { needsDecision } = request;
+  return placeOrder(readNewOrder(request.order, sender), readLines(request.items), { sender, needsDecision, print });
 }
 
-interface Placing {
+interface Placing extends Pick<CreateOrderRequest, 'needsDecision'> {
   sender?: Sender;
   print: (order: Order) => void;
 }
@@ -40,14 +41,14 @@ interface Placing {
 export function placeOrder(
   fields: NewOrder,
   requestedLines: NewOrderLine[],
-  { sender, print }: Placing,
+  { sender, needsDecision, print }: Placing,
 ): { success: true; orderId: number } {
   return transaction(() => {
     refuseMissingTable(fields);
     const listed = findListed(requestedLines);
     const known = withoutMissingProducts(requestedLines, listed);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, listed) : known;
-    const start = firstStatus(fields, lines, listed);
+    const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, listed);
     // A chat's sale from a phone would open the register without a PIN.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);

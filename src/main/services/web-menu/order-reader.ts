@@ -2,7 +2,6 @@ import { readInput } from '@main/utils/read-input';
 import type { CreateOrderRequest } from '@shared/channels/orders';
 import type { OrderFields } from '@shared/schemas/orders';
 import type { OrderType } from '@shared/types/values';
-import { toSqlUtc } from '@shared/utils/dates';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { amountDue } from '@shared/utils/order-totals';
 import { z } from 'zod';
@@ -72,7 +71,7 @@ export function readWebOrder(record: unknown): ReadOrder {
   const { name, phone, address, neighborhood } = order;
   const place: Record<OrderType, OrderFields> = {
     // Whoever sits at a table is served at once, and pays at the end.
-    table: { status: 'confirmed', confirmedAt: toSqlUtc(new Date()), tableNumber: parseInt(order.tableNumber) || null },
+    table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
     delivery: { addressSnapshot: `${address}, Bairro: ${neighborhood}` },
   };

@@ -1,5 +1,9 @@
+import { isDeepStrictEqual } from 'node:util';
+
 import { afterCommit, db, transaction } from '@main/db';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
+import { passedSince } from '@main/utils/clock';
 import { textFor } from '@main/utils/errors';
 import { orders } from '@shared/db/schema';
 import { isRecord } from '@shared/utils/json';
@@ -14,26 +18,29 @@ import { noteErrands } from '../orders/outbox';
 import { acknowledgeOrders, type WebId, webId } from './api';
 import { type ReadOrder, readWebOrder } from './order-reader';
 
-/** They come with every answer until they can be taken in: people hear of each once. */
-let refused = new Set<unknown>();
+/** By then its customer may have eaten elsewhere. */
+const FRESH_FOR_MS = 60 * 60_000;
 
 /** Takes in what customers have ordered on the web menu. What can't be taken in now comes again. */
 export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const stored: WebId[] = [];
-  const refusedNow = new Set<unknown>();
+  // They come with every answer until they can be taken in: people hear of each once.
+  const waiting = readSetting('digital_menu_waiting_orders');
+  const stillWaiting: typeof waiting = {};
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};
+    const firstSeen = waiting[String(id)];
     try {
-      takeIn(record);
+      takeIn(record, firstSeen);
       stored.push(webId.parse(id));
     } catch (error) {
-      refusedNow.add(id);
-      if (refused.has(id)) continue;
+      stillWaiting[String(id)] = firstSeen ?? Date.now();
+      if (firstSeen) continue;
       loggerService.error('DigitalMenuSync', `Falha ao processar pedido #${String(id)}:`, error);
       notificationsService.notifyWaitingWebOrder(String(name || 'Cliente'), textFor(error));
     }
   }
-  refused = refusedNow;
+  if (!isDeepStrictEqual(waiting, stillWaiting)) writeSetting('digital_menu_waiting_orders', stillWaiting);
   if (stored.length === 0) return;
   try {
     await acknowledgeOrders(stored);
@@ -43,13 +50,19 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
 }
 
 /** One order here for each order there, however often it comes. All of it is kept, or nothing. */
-function takeIn(record: unknown): void {
+function takeIn(record: unknown, firstSeen = Date.now()): void {
   const { request, customer } = readWebOrder(record);
+  const needsDecision = passedSince(firstSeen) > FRESH_FOR_MS;
   transaction(() => {
     const { externalId } = request.order;
     if (findOrder(externalId!)) return;
     const customerId = customer && customerIdOf(customer);
-    const { orderId } = orderService.createOrder({ ...request, order: { ...request.order, customerId } });
+    const { orderId } = orderService.createOrder({
+      ...request,
+      order: { ...request.order, customerId },
+      needsDecision,
+    });
+    if (needsDecision) tellOfLateOrder(orderId, firstSeen);
     const order = orderService.getOrder(orderId)!;
     // Its customer was told of an order that waits to be looked at.
     if (order.status !== 'new') noteErrands(order, ['status']);
@@ -60,6 +73,19 @@ function takeIn(record: unknown): void {
       'DigitalMenuSync',
       `Pedido #${externalId} gravado localmente com sucesso! ID local: #${orderId}`,
     );
+  });
+}
+
+function tellOfLateOrder(id: number, firstSeen: number): void {
+  const time = new Date(firstSeen).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
+  const advice = `Feito em ${time} e só recebido agora. Fale com o cliente antes de confirmar.`;
+  orderService.addNote(id, advice);
+  notificationsService.notifyOfPlatform({
+    type: 'warning',
+    title: `Pedido #${id} do cardápio digital esperou demais`,
+    message: advice,
+    data: { orderId: String(id) },
+    sound: 'alert',
   });
 }
 
