@@ -128,7 +128,7 @@ test('nothing but a listed backup can be deleted', async () => {
 
 test('a backup that was missed while the computer was off is made up for at the start', async () => {
   writeSetting('backup_schedule', '0 0 * * *');
-  keepFile('torvane_backup_2026-01-01_06-00.db.gz', 2);
+  keepFile('torvane_backup_2027-01-01_06-00.db.gz', -300); // the clock was ahead: it covers no night
   writeSetting('backup_auto', false);
   await backups.scheduleAutomaticBackup();
   expect(await filenames()).toHaveLength(1);
@@ -139,6 +139,7 @@ test('a backup that was missed while the computer was off is made up for at the 
   await backups.scheduleAutomaticBackup();
   await backups.createBackup();
   expect(await filenames()).toHaveLength(3);
+  expect((await filenames()).at(-1)).toContain('2027'); // nor is it the first that is offered
 
   writeSetting('backup_schedule', 'at night');
   await expect(backups.scheduleAutomaticBackup()).rejects.toThrow('CronPattern');

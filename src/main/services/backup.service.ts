@@ -18,7 +18,14 @@ import {
 import { readRawSetting, readSetting } from '../db/settings';
 import { relaunchSoon } from '../shell/system';
 import { whenFree } from '../utils/files';
-import { DEFAULT_FOLDER, isOwnBackup, listBackupFiles, packDatabase, unpackBackup } from './backups/backup-files';
+import {
+  DEFAULT_FOLDER,
+  isAhead,
+  isOwnBackup,
+  listBackupFiles,
+  packDatabase,
+  unpackBackup,
+} from './backups/backup-files';
 import { loggerService } from './logger.service';
 import { notificationsService } from './notification.service';
 
@@ -182,8 +189,8 @@ export class BackupService {
     const lastHour = job.previousRuns(1)[0];
     if (!lastHour) return false;
     const [newest] = (await this.listBackups()).filter(isOwnBackup);
-    const coveredSince = newest ? new Date(newest.date) : (await stat(sqlite.name)).birthtime;
-    return coveredSince < lastHour;
+    const covered = newest?.date ?? (await stat(sqlite.name)).birthtime.toISOString();
+    return isAhead(covered) || new Date(covered) < lastHour;
   }
 
   private oneAtATime<Result>(run: () => Promise<Result>): Promise<Result> {

@@ -521,6 +521,10 @@ test('the printers in use are connected at the start; one that is off is refused
   writeRawSetting('printer_mode', 'dual');
   await printers.init();
   expect(started()).toEqual([true, true]);
+  await printers.setPrinterMode('single');
+  expect(started()).toEqual([true, false]);
+  await printers.setPrinterMode('dual');
+  expect(started()).toEqual([true, true]);
 
   expect(await printers.connect({ portPath: 'Desligada' })).toBe(false);
   await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');

@@ -94,6 +94,7 @@ export class PrinterService {
     if (!PRINTER_MODES.includes(mode)) throw new Refusal('Invalid mode');
     writeSetting('printer_mode', mode);
     if (mode === 'single') await this.disconnectKitchen();
+    else if (!this.isKitchenConnected()) await this.connectSaved('kitchen');
   }
 
   /** Prints what it is asked for and nothing else, a receipt in all its copies. */

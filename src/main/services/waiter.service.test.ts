@@ -52,7 +52,7 @@ async function ask(
   const response = await fetch(`${address()}/comanda/api${path}`, {
     method,
     headers: { Authorization: `Bearer ${token}`, ...headers },
-    body: body === undefined ? undefined : JSON.stringify(body),
+    body: typeof body === 'string' ? body : JSON.stringify(body),
   });
   const text = await response.text();
   return { status: response.status, body: text && JSON.parse(text) };
@@ -110,7 +110,10 @@ test.each([
   ['POST', '/orders', { tableNumber: 99, items: [juice] }, 400, 'Mesa não encontrada'],
   ['POST', '/orders', { tableNumber: 5, items: [{ ...juice, quantity: -1 }] }, 400, 'Quantidade'],
   ['POST', '/orders', { tableNumber: 5, items: 'x' }, 400, 'Escolha os itens'],
-  ['POST', '/tables/5/close-bill', { paymentMethod: 'cash' }, 400, 'Nenhum pedido pendente'],
+  ['POST', '/tables/5/close-bill', { paymentMethod: 'cash' }, 400, /^Nenhum pedido pendente$/],
+  ['POST', '/tables/5/pay-items', { selectedItems: [], paymentMethod: 'pix' }, 500, ''],
+  ['POST', '/kitchen-ipc', '{', 500, 'Invalid JSON'],
+  ['POST', '/orders', '{', 500, 'Erro interno no servidor'],
   ['POST', '/orders/counter', { items: [juice], orderType: 'delivery' }, 400, 'Cliente obrigatório para entrega'],
   ['GET', '/tables/99', undefined, 404, 'Mesa não encontrada'],
   ['GET', '/nowhere', undefined, 404, 'Rota não encontrada'],
@@ -119,7 +122,7 @@ test.each([
   ['POST', '/orders', { notes: 'x'.repeat(600_000) }, 413, 'grande demais'],
 ])('%s %s is refused', async (method, path, body, status, error) => {
   const answer = await ask(method, path, body);
-  expect(answer).toMatchObject({ status, body: { error: expect.stringContaining(error) as string } });
+  expect(answer).toMatchObject({ status, body: { error: expect.stringMatching(error) as string } });
 });
 
 test('a customer is registered from a phone once, and never under another name', async () => {
@@ -169,7 +172,7 @@ test('browsers ask what their user may, and nothing that belongs to this compute
   expect(await bridge('tables:get', 99)).toMatchObject({ status: 200, body: null });
   expect((await bridge('comanda:listWaiters')).status).toBe(403);
   expect(await bridge('nada')).toMatchObject({
-    status: 400,
+    status: 500,
     body: { error: 'Nenhum handler registrado para o canal: nada' },
   });
 

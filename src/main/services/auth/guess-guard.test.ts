@@ -31,6 +31,20 @@ test('whoever goes on guessing waits longer each time, and a right PIN in betwee
   });
 });
 
+test('a terminal that many use mistypes all evening and waits for nobody; a script gets no further than before', async () => {
+  await askedFrom(PHONE, async () => {
+    for (let minute = 0; minute < 360; minute += 12) {
+      expect([await wrong(), await wrong(), await right()]).toEqual(['PIN inválido', 'PIN inválido', 'Ana']);
+      now += 12 * 60_000;
+    }
+  });
+  let guesses = 0;
+  await askedFrom('192.168.0.66', async () => {
+    for (const start = now; now < start + 60 * 60_000; now += 1000) if ((await wrong()) === 'PIN inválido') guesses++;
+  });
+  expect(guesses).toBeLessThan(28);
+});
+
 test('guesses sent all at once are answered one after another, and only a few', async () => {
   const answers = await askedFrom(PHONE, () => Promise.all(Array.from({ length: 100 }, wrong)));
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);

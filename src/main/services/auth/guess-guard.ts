@@ -14,13 +14,15 @@ const WINDOW = 'janela';
 const FREE_MISTAKES = 5;
 /** Whoever stands at the counter has a queue before them; a script on the network has all night. */
 const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
-const FORGIVEN_AFTER_MS = 60 * 60_000;
+/** One mistake after the other: a terminal that many use all evening mustn't end up with a thief's wait. */
+const FORGOTTEN_AFTER_MS = 5 * 60_000;
 const MOST_AT_ONCE = 3;
 
+/** Times are counted from the program's start: a clock that is put right locks nobody out. */
 interface Caller {
-  mistakes: number;
-  /** By the time since the program's start: a clock that is put right locks nobody out. */
-  lastMistakeAt: number;
+  mayTryAt: number;
+  /** When the last mistake is forgotten. Each one puts it off. */
+  innocentAt: number;
   checksAtOnce: number;
 }
 
@@ -42,14 +44,14 @@ export class GuessGuard {
 
     caller.checksAtOnce += 1;
     const turn = this.lines[place].then(async () => {
-      const wait = caller.lastMistakeAt + waitAfter(caller.mistakes, LONGEST_WAIT_MS[place]) - performance.now();
+      const wait = caller.mayTryAt - performance.now();
       if (wait > 0 && place === 'network') throw tooManyGuesses(wait);
       // At the counter the check itself waits: the right PIN is never refused.
       if (wait > 0) await sleep(wait);
       try {
         return await check();
       } catch (error) {
-        if (isRefusal(error)) this.count(caller, address ?? WINDOW);
+        if (isRefusal(error)) countMistake(caller, address ?? WINDOW, LONGEST_WAIT_MS[place]);
         throw error;
       }
     });
@@ -65,25 +67,26 @@ export class GuessGuard {
   }
 
   private find(address: string): Caller {
-    for (const [known, { lastMistakeAt, checksAtOnce }] of this.callers) {
-      if (checksAtOnce === 0 && performance.now() - lastMistakeAt > FORGIVEN_AFTER_MS) this.callers.delete(known);
+    for (const [known, { innocentAt, checksAtOnce }] of this.callers) {
+      if (checksAtOnce === 0 && performance.now() > innocentAt) this.callers.delete(known);
     }
-    const caller = this.callers.get(address) ?? { mistakes: 0, lastMistakeAt: performance.now(), checksAtOnce: 0 };
+    const caller = this.callers.get(address) ?? { mayTryAt: 0, innocentAt: 0, checksAtOnce: 0 };
     this.callers.set(address, caller);
     return caller;
   }
-
-  private count(caller: Caller, address: string): void {
-    caller.mistakes += 1;
-    caller.lastMistakeAt = performance.now();
-    if (caller.mistakes > FREE_MISTAKES) {
-      loggerService.warn('Auth', `${caller.mistakes} PINs ou senhas errados em seguida de: ${address}`);
-    }
-  }
 }
 
-const waitAfter = (mistakes: number, longest: number): number =>
-  mistakes < FREE_MISTAKES ? 0 : Math.min(1000 * 2 ** (mistakes - FREE_MISTAKES), longest);
+function countMistake(caller: Caller, address: string, longestWait: number): void {
+  const now = Math.ceil(performance.now()); // fractions would add up to one more mistake
+  caller.innocentAt = Math.max(caller.innocentAt, now) + FORGOTTEN_AFTER_MS;
+  const mistakes = Math.ceil((caller.innocentAt - now) / FORGOTTEN_AFTER_MS);
+  if (mistakes >= FREE_MISTAKES) {
+    caller.mayTryAt = now + Math.min(1000 * 2 ** (mistakes - FREE_MISTAKES), longestWait);
+  }
+  if (mistakes > FREE_MISTAKES) {
+    loggerService.warn('Auth', `${mistakes} PINs ou senhas errados em pouco tempo de: ${address}`);
+  }
+}
 
 function tooManyGuesses(waitMs: number): Refusal {
   const seconds = Math.ceil(waitMs / 1000);

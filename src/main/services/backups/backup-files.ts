@@ -17,7 +17,10 @@ const OWN_BACKUP = /^torvane_backup_\d{4}-\d\d-\d\d_\d\d-\d\d(_\d+)?\.db\.gz$/;
 /** A person may have put files of their own beside them. */
 export const isOwnBackup = ({ filename }: BackupFile): boolean => OWN_BACKUP.test(filename);
 
-/** The newest first. */
+/** Made while the computer's clock was ahead: nobody knows when. */
+export const isAhead = (date: string): boolean => Date.parse(date) > Date.now();
+
+/** The newest first, and those from the future after all others. */
 export async function listBackupFiles(folder: string): Promise<BackupFile[]> {
   if (!existsSync(folder)) return [];
   const backups: BackupFile[] = [];
@@ -27,7 +30,7 @@ export async function listBackupFiles(folder: string): Promise<BackupFile[]> {
     const file = await stat(path).catch(() => undefined); // deleted a moment ago
     if (file?.isFile()) backups.push({ filename, date: file.mtime.toISOString(), size: file.size, path });
   }
-  return backups.toSorted((a, b) => b.date.localeCompare(a.date));
+  return backups.toSorted((a, b) => Number(isAhead(a.date)) - Number(isAhead(b.date)) || b.date.localeCompare(a.date));
 }
 
 /** Packs a database file into a new backup and answers its path. It gets its name in the list when it is whole. */

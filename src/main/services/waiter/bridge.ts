@@ -11,11 +11,12 @@ const LARGEST_REQUEST = 32 * 1024 * 1024;
 /** The screens in a browser ask as those in a window do, for what their user may. */
 export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(LARGEST_REQUEST), async (c) => {
   const user = c.get('user');
-  const { channel, args } = await readBody<{ channel: string; args: unknown[] }>(c);
+  const { channel, args } = await readBody<{ channel: string; args: unknown[] }>(c, 'Invalid JSON');
   const name = typeof channel === 'string' ? channel : '';
-  if (ipcDispatcher.getHandler(name) && !mayAsk(user, name)) {
-    return c.json({ error: 'Você não tem permissão para isto' }, 403);
+  if (!ipcDispatcher.getHandler(name)) {
+    return c.json({ error: `Nenhum handler registrado para o canal: ${name}` }, 500);
   }
+  if (!mayAsk(user, name)) return c.json({ error: 'Você não tem permissão para isto' }, 403);
   const result = await ipcDispatcher.dispatchFor(
     { user: async () => user },
     name,

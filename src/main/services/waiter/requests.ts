@@ -6,6 +6,7 @@ import { Refusal } from '@main/utils/errors';
 import type { SessionUser } from '@shared/channels/auth';
 import type { Context, ErrorHandler, MiddlewareHandler } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
+import { HTTPException } from 'hono/http-exception';
 
 export interface Env {
   Bindings: HttpBindings;
@@ -29,18 +30,19 @@ export const signedIn: MiddlewareHandler<Env> = async (c, next) => {
 };
 
 /** The services look at what is in it: its type is only what a well-meaning caller sends. */
-export async function readBody<Body>(c: Context): Promise<Partial<Body>> {
+export async function readBody<Body>(c: Context, unreadable = 'Erro interno no servidor'): Promise<Partial<Body>> {
   const text = await c.req.text();
   try {
     const body: unknown = text ? JSON.parse(text) : {};
     return typeof body === 'object' && body !== null ? body : {};
-  } catch (error) {
-    throw new Refusal('Invalid JSON', { cause: error });
+  } catch (cause) {
+    throw new HTTPException(500, { message: unreadable, cause });
   }
 }
 
 /** The rules' own refusals are for whoever asked; our faults are for the log. */
 export const answerFailure: ErrorHandler = (error, c) => {
   loggerService.error('ZarnComanda', `Erro na requisição ${c.req.method} ${c.req.path}`, error);
+  if (error instanceof HTTPException) return c.json({ error: error.message }, error.status);
   return c.json(failureOf(error), error instanceof Refusal ? 400 : 500);
 };

@@ -30,7 +30,8 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  app.all('/status', (c) => c.json({ ok: true, server: 'ZarnComanda-Web' }));
+  // With a query it is a page like any other.
+  app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 
   const server = createAdaptorServer({ fetch: app.fetch, serverOptions: LIMITS }) as Server;

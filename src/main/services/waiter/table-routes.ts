@@ -1,6 +1,8 @@
 import { announce } from '@main/events';
+import { attempt } from '@main/ipc/attempt';
 import { restaurantService } from '@main/services/restaurant.service';
 import { tablesService } from '@main/services/tables.service';
+import { Refusal } from '@main/utils/errors';
 import type { CancelItemRequest, CloseBillRequest, PayItemsRequest, PreBillRequest } from '@shared/channels/tables';
 import { sumMoney } from '@shared/utils/money';
 import type { WaiterPayment, WaiterTableDetails } from '@shared/waiter-api';
@@ -36,24 +38,32 @@ export const tableRoutes = new Hono<Env>()
   })
   .post('/tables/:number{\\d+}/close-bill', async (c) => {
     const { requestId, ...payment } = await readBody<WaiterPayment>(c);
-    answerOnce(requestId, () => tablesService.closeBill({ ...payment, tableNumber: numberOf(c) } as CloseBillRequest));
+    answerOnce(requestId, () => {
+      if (tablesService.openOrdersOf(numberOf(c)).length === 0) throw new Refusal('Nenhum pedido pendente');
+      tablesService.closeBill({ ...payment, tableNumber: numberOf(c) } as CloseBillRequest);
+    });
     return c.json(DONE);
   })
   .post('/tables/:number{\\d+}/pay-items', async (c) => {
     const payment = await readBody<PayItemsRequest>(c);
     const request = { ...payment, tableNumber: numberOf(c), userName: signatureOf(c) } as PayItemsRequest;
-    return c.json({ ...DONE, ...tablesService.payItems(request) });
+    return answerBill(c, () => tablesService.payItems(request));
   })
   .post('/tables/:number{\\d+}/cancel-item', async (c) => {
     const { requestId, ...item } = await readBody<CancelItemRequest & { requestId: string }>(c);
-    answerOnce(requestId, () => tablesService.returnItem({ ...item, userName: signatureOf(c) } as CancelItemRequest));
-    return c.json(DONE);
+    const request = { ...item, userName: signatureOf(c) } as CancelItemRequest;
+    return answerBill(c, () => answerOnce(requestId, () => tablesService.returnItem(request)));
   })
   .post('/tables/:number{\\d+}/print-preconta', async (c) => {
     const bill = await readBody<PreBillRequest>(c);
-    await tablesService.printPreBill({ ...bill, tableNumber: numberOf(c) });
-    return c.json(DONE);
+    return answerBill(c, () => tablesService.printPreBill({ ...bill, tableNumber: numberOf(c) }));
   });
+
+/** Other makers' phone apps know a refusal of these by the status 500. */
+async function answerBill(c: Context, action: () => object | void | Promise<void>): Promise<Response> {
+  const answer = await attempt('ZarnComanda', 'Erro na conta da mesa', action);
+  return c.json(answer, answer.success ? 200 : 500);
+}
 
 const numberOf = (c: Context): number => Number(c.req.param('number'));
 
