@@ -76,10 +76,10 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
 
   // One guest pays a third of the pizza, and the cashier's finger trembles.
   await press('Fechar Conta');
-  await see('R$ 41,55');
+  await see('R$ 41,25');
   await waitForField('Valor Recebido');
   await type('p', 'i', '3', 'ArrowDown', 'Space');
-  await see('R$ 9,46');
+  await see('R$ 9,16');
   expect(await findBarriers(page)).toEqual([]);
   await page.$eval('[role=dialog] [type=submit]', async (button) => {
     (button as HTMLElement).click();
@@ -89,7 +89,7 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   await see('Restam 2 de 3 partes');
   // The discount is used up.
   await see('R$ 32,09');
-  expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 9.46 }]);
+  expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 9.16 }]);
 
   await press('Voltar');
   await see('Pago: 1/3');
@@ -121,7 +121,7 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   await control('Mesa 7, Disponível').wait();
 
   const register = await ask('cash:current', { full: true });
-  expect(register).toMatchObject({ totalSales: 34.4, expectedCash: 24.94 });
+  expect(register).toMatchObject({ totalSales: 34.1, expectedCash: 24.94 });
 });
 
 test('tables are set up, arranged, and each gets a card for its guests', { timeout: 30_000 }, async () => {

@@ -73,7 +73,8 @@ test("a marketplace's bill comes to its stored total, with the platform's fees a
 });
 
 test("a bill's lines hold their extras, which a marketplace's amounts hold already", () => {
-  const items = [{ unitPrice: 20, quantity: 2, subtotal: 40, extras: [{ extraPrice: 5, quantity: 1 }] }] as ShownLine[];
+  const line = { unitPrice: 20, quantity: 2, paidQuantity: 0, cancelledQuantity: 0, subtotal: 40 };
+  const items = [{ ...line, extras: [{ extraPrice: 5, quantity: 1 }] }] as ShownLine[];
   const amountsFrom = (source: string) =>
     billOf({ source, items } as ShownOrder).orders[0]!.items.map(({ amount }) => amount);
   expect([amountsFrom('counter'), amountsFrom('ifood')]).toEqual([[50], [40]]);
