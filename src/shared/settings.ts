@@ -28,6 +28,12 @@ const receiptPrinting = z.enum(['none', 'delivery', 'all']).or(onOff.transform((
 
 const copies = z.coerce.number().int().positive();
 
+const formerStore = z.object({
+  merchantId: z.string().nullable(),
+  settings: z.record(z.string(), z.unknown()),
+  isLost: z.boolean(),
+});
+
 /** A number of days that can't be read deletes nothing: whoever clears up refuses it. */
 const daysToKeep = z.number().nonnegative().catch(Number.NaN);
 
@@ -78,6 +84,9 @@ export const SETTINGS = {
 
   /** Names that a marketplace lists, and several dishes here may be meant: those aren't published a second time. */
   unclear_dishes: setting(z.record(z.string(), z.array(z.string())), {}),
+
+  /** What was known of a store when its pairing ended, by marketplace. `isLost`: nobody here wanted that. */
+  marketplace_former_stores: setting(z.record(z.string(), formerStore), {}),
 
   /** Where customers find the web menu, if not where their account has it. */
   cardapio_url: setting(z.string(), ''),

@@ -29,6 +29,7 @@ function registerPairingHandlers(): void {
   handle(IpcChannel.IFOOD_DISCONNECT, () =>
     attempt('IFood', 'Erro ao desconectar do iFood', () => ifoodService.disconnect()),
   );
+  handle(IpcChannel.IFOOD_TAKE_OVER, () => attempt('IFood', 'Erro ao assumir a loja', () => ifoodService.takeOver()));
   handle(IpcChannel.IFOOD_UPDATE_SETTINGS, (_event, change) =>
     attempt('IFood', 'Erro ao salvar configurações', () => ifoodService.updateSettings(change)),
   );

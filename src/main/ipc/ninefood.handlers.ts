@@ -24,6 +24,9 @@ function registerStoreHandlers(): void {
   handle(IpcChannel.NINEFOOD_DISCONNECT, () =>
     attempt('99Food', 'Erro ao desconectar integração', () => ninefoodService.disconnect()),
   );
+  handle(IpcChannel.NINEFOOD_TAKE_OVER, () =>
+    attempt('99Food', 'Erro ao assumir a loja', () => ninefoodService.takeOver()),
+  );
   handle(IpcChannel.NINEFOOD_UPDATE_SETTINGS, (_event, change) =>
     attempt('99Food', 'Erro ao salvar configurações', () => ninefoodService.updateSettings(change)),
   );

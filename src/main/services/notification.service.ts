@@ -189,6 +189,17 @@ export class NotificationsService {
     afterCommit(() => this.notifyWithText({ type: 'menu_differs', title, message, data: {}, sound: 'alert' }));
   }
 
+  /** Two computers that both ask for orders would each get a part of them. */
+  notifyServedElsewhere(marketplace: string): void {
+    this.notifyWithText({
+      type: 'served_elsewhere',
+      title: `${marketplace} em outro computador`,
+      message: `Os pedidos do ${marketplace} chegam em outro computador do restaurante. Para recebê-los aqui, assuma a loja nas configurações.`,
+      data: { marketplace },
+      sound: null,
+    });
+  }
+
   /** A marketplace that hears nothing of an order cancels it, while the kitchen cooks. */
   notifyUnsentStatus(orderId: number): void {
     this.notifyWithText({

@@ -19,6 +19,8 @@ export interface Outlet {
   pushStatus?: (order: Order, status: OrderStatus) => Promise<void>;
   /** Writes to a customer's phone. Fails when the text can't be sent. */
   sendText?: (phone: string, text: string) => Promise<void>;
+  /** Somebody has signed in: the account may have a store there that this computer doesn't know. */
+  accountConnected?: () => Promise<unknown>;
   /** Options changed: the outlet counts as behind until its next whole upload. */
   menuIsAhead?: () => void;
 }

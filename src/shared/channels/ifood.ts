@@ -28,6 +28,8 @@ export interface IFoodStatus {
   connected: boolean;
   /** Authorised, but nobody has chosen the store yet. */
   pendingMerchant: boolean;
+  /** Another of the restaurant's computers gets the orders. */
+  pairedElsewhere: boolean;
   merchantId: string | null;
   lastSyncAt: string | null;
   settings: IntegrationSettings;
@@ -62,6 +64,8 @@ export interface IFoodChannels {
   }) => Outcome<{ merchants?: IFoodMerchant[]; pendingMerchant?: true; message?: string }>;
   'ifood:selectMerchant': (choice: { merchantId: string }) => Outcome;
   'ifood:disconnect': () => Outcome;
+  /** From now on this computer gets the store's orders, and no other of the restaurant. */
+  'ifood:takeOver': () => Outcome;
   /** Keys that aren't given stay as they are. */
   'ifood:updateSettings': (change: { settings: IntegrationSettings }) => Outcome;
   'ifood:getMerchantStatus': () => Outcome<{ status: IFoodOperation[] }>;

@@ -15,6 +15,8 @@ export interface NineFoodSettings extends IntegrationSettings {
 
 export interface NineFoodStatus {
   connected: boolean;
+  /** Another of the restaurant's computers gets the orders. */
+  pairedElsewhere: boolean;
   merchantId: string | null;
   shopId: string | null;
   appShopId: string | null;
@@ -60,6 +62,8 @@ export interface NineFoodChannels {
   /** For a store whose two ids are known, without the page. */
   '99food:bindDirect': (shop: { shopId: string; appShopId: string }) => NineFoodBinding;
   '99food:disconnect': () => Outcome;
+  /** From now on this computer gets the store's orders, and no other of the restaurant. */
+  '99food:takeOver': () => Outcome;
   /** Keys that aren't given stay as they are. */
   '99food:updateSettings': (change: { settings: NineFoodSettings }) => Outcome;
   '99food:getMerchantStatus': () => Outcome<{ status: NineFoodShopStatus }>;

@@ -22,6 +22,8 @@ export interface NoticeData {
   menu_differs: Record<string, never>;
   /** The marketplace doesn't know how far an order of its own is. */
   status_unsent: { orderId: number };
+  /** `marketplace` as its tab in the settings is called. */
+  served_elsewhere: { marketplace: string };
   /** Somebody ordered outside, and the order can't be taken in yet. */
   order_waiting: Record<string, never>;
   /** The customer wants the order called off: the restaurant must answer. `id` is the marketplace's, as below. */

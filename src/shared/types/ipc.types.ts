@@ -72,6 +72,7 @@ export const IpcChannel = {
 
   IFOOD_CONNECT: 'ifood:connect',
   IFOOD_DISCONNECT: 'ifood:disconnect',
+  IFOOD_TAKE_OVER: 'ifood:takeOver',
   IFOOD_STATUS: 'ifood:status',
   IFOOD_SYNC_CATALOG: 'ifood:syncCatalog',
   IFOOD_TEST_CONNECTION: 'ifood:testConnection',
@@ -104,6 +105,7 @@ export const IpcChannel = {
   NINEFOOD_GET_BIND_URL: '99food:getBindUrl',
   NINEFOOD_BIND_DIRECT: '99food:bindDirect',
   NINEFOOD_DISCONNECT: '99food:disconnect',
+  NINEFOOD_TAKE_OVER: '99food:takeOver',
   NINEFOOD_STATUS: '99food:status',
   NINEFOOD_SYNC_CATALOG: '99food:syncCatalog',
   NINEFOOD_GET_MERCHANT_STATUS: '99food:getMerchantStatus',

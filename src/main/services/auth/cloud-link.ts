@@ -1,4 +1,4 @@
-import { db, transaction } from '@main/db';
+import { afterCommit, db, transaction } from '@main/db';
 import type { CloudLink, MenuChoice } from '@shared/channels/auth';
 import { categories } from '@shared/db/schema';
 import type { CloudAccount } from '@shared/schemas/cloud-account';
@@ -7,6 +7,7 @@ import { cloudAccountService } from '../cloud-account.service';
 import type { SignInReply } from '../cloud/central-server';
 import { restoreFromCloud } from '../cloud/restore';
 import { loggerService } from '../logger.service';
+import { connectedOutlets } from '../outlets';
 
 /**
  * Keeps the restaurant's cloud account. A first record comes with the menu that the cloud has, or not at all: the next
@@ -15,7 +16,7 @@ import { loggerService } from '../logger.service';
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
   const known = cloudAccountService.getStoreData();
   if (known?.token && !choice) {
-    if (isSameAccount(known, reply)) cloudAccountService.saveStoreData(accountOf(reply));
+    if (isSameAccount(known, reply)) connectAccount(reply);
     else loggerService.warn('Auth', 'O restaurante continua na conta em que já está: esta é de outra pessoa.');
     return 'connected';
   }
@@ -23,7 +24,7 @@ export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink 
   if (!choice && menu === 'local' && carriesMenu(reply)) return 'two-menus';
   try {
     transaction(() => {
-      cloudAccountService.saveStoreData(accountOf(reply));
+      connectAccount(reply);
       if (menu === 'local' || !reply.digitalMenuConfig) return;
       loggerService.info('Auth', 'Importando configurações do restaurante e cardápio digital do servidor...');
       restoreFromCloud(reply);
@@ -34,6 +35,15 @@ export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink 
     loggerService.error('Auth', 'O cardápio da nuvem não pôde ser trazido', error);
     return 'unreadable-menu';
   }
+}
+
+function connectAccount(reply: SignInReply): void {
+  cloudAccountService.saveStoreData(accountOf(reply));
+  afterCommit(() => {
+    for (const { accountConnected } of connectedOutlets()) {
+      accountConnected?.().catch((error: unknown) => loggerService.warn('Auth', 'Uma loja não foi encontrada', error));
+    }
+  });
 }
 
 const isSameAccount = (known: CloudAccount, { userId, email }: SignInReply): boolean =>

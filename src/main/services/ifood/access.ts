@@ -1,5 +1,5 @@
 import { announce } from '@main/events';
-import { decrypt } from '@main/utils/crypto';
+import { decrypt, encrypt } from '@main/utils/crypto';
 import type { IFoodStatus } from '@shared/channels/ifood';
 import { z } from 'zod';
 
@@ -7,7 +7,9 @@ import { centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { CloudCopy } from '../marketplaces/cloud-copy';
 import { getServerToken } from '../marketplaces/cloud-token';
+import { text } from '../marketplaces/fields';
 import { Integration, type IntegrationRecord, type Renewal } from '../marketplaces/integration';
+import { notificationsService } from '../notification.service';
 
 const CALL_LIMIT_MS = 15_000;
 const TOKEN_LASTS_S = 3600;
@@ -18,6 +20,19 @@ export const tokenReply = z.object({
   refreshToken: z.string().nullish(),
   expiresIn: z.coerce.number().nullish().catch(null),
 });
+
+const copiedSession = z.object({
+  success: z.literal(true),
+  found: z.literal(true),
+  accessToken: z.string().min(1),
+  refreshToken: z.string().nullish(),
+  tokenExpiresAt: z.string().nullish(),
+  merchantId: z.string().nullish(),
+  status: z.string().nullish(),
+  settings: z.unknown(),
+  keeper: text,
+});
+export type CopiedSession = z.output<typeof copiedSession>;
 
 export const cloudCopy = new CloudCopy('/api/ifood/merchant-tokens');
 
@@ -41,6 +56,7 @@ export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
   return {
     connected: hasToken && record?.status === 'active',
     pendingMerchant: hasToken && record?.status === 'pending_merchant',
+    pairedElsewhere: ifood.isElsewhere,
     merchantId: record?.merchantId || null,
     lastSyncAt: record?.lastSyncAt || null,
     // Before that, they are a pairing that waits for its code.
@@ -68,7 +84,25 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
   }
   const refusedByIfood = answer.kind === 'unanswered' && answer.status === 500 && /401/.test(answer.error);
   const refused = answer.kind === 'refused' && answer.status === 401 && !(await cloudCopy.isAccountRefused());
-  return refusedByIfood || refused ? { kind: 'refused', reason: answer.error ?? '401' } : { kind: 'failed' };
+  if (!refusedByIfood && !refused) return { kind: 'failed' };
+  // Where a backup was restored, its token was spent long ago: the one that took its place is remembered there.
+  const copy = await readCopy();
+  if (!isKeptElsewhere(copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
+    return askForToken(copy.refreshToken);
+  }
+  return { kind: 'refused', reason: answer.error ?? '401' };
+}
+
+export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
+
+/** Only the computer that wrote it can read it. */
+const KEEPER = 'este computador';
+
+/** Another of the restaurant's computers has the store's tokens: people hear of it. */
+export function isKeptElsewhere(copy: CopiedSession | undefined): boolean {
+  const isElsewhere = copy !== undefined && decrypt(copy.keeper ?? '') !== KEEPER;
+  if (ifood.noteElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere('iFood');
+  return isElsewhere;
 }
 
 /** A token that was renewed here makes an older copy of it worthless. */
@@ -82,5 +116,6 @@ export async function copySession(): Promise<void> {
     tokenExpiresAt: record.tokenExpiresAt,
     status: record.status,
     settings: record.settings,
+    keeper: encrypt(KEEPER),
   });
 }

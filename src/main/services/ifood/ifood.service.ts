@@ -20,7 +20,7 @@ import {
   updateOrderStatus,
   validateOrderCode,
 } from './order-actions';
-import { authenticate, disconnect, generateUserCode, restoreFromServer, selectMerchant } from './pairing';
+import { authenticate, disconnect, generateUserCode, lookForStore, selectMerchant, takeOver } from './pairing';
 import { ordersPolling } from './polling';
 import { getMerchantStatus, setMerchantStatus } from './store';
 
@@ -32,6 +32,7 @@ export class IFoodService {
   readonly authenticate = authenticate;
   readonly selectMerchant = selectMerchant;
   readonly disconnect = disconnect;
+  readonly takeOver = takeOver;
   readonly ensureValidToken = ensureValidToken;
   readonly getMerchantStatus = getMerchantStatus;
   readonly setMerchantStatus = setMerchantStatus;
@@ -50,8 +51,9 @@ export class IFoodService {
   /** Takes up the work where the last start left it. Without a connection it begins all the same. */
   async autoStart(): Promise<void> {
     migrateExternalCodes();
+    ifood.dropForeignTokens();
     try {
-      if (!ifood.isActive()) await restoreFromServer();
+      if (!ifood.isActive()) await lookForStore();
       else if (!ifood.getSettings().pollingPaused) ordersPolling.start();
     } catch (error) {
       loggerService.warn('IFood', 'Erro no autoStart', error);
@@ -91,4 +93,5 @@ export const ifoodService = new IFoodService();
 
 connectOutlet('ifood', {
   pushStatus: ({ externalId }, status) => ifoodService.updateOrderStatus(externalId!, status),
+  accountConnected: lookForStore,
 });

@@ -7,7 +7,8 @@ import { isFinalStatus, isStatusAdvance } from '@shared/utils/status.utils';
 import { loggerService } from '../logger.service';
 import { followCancellation, clearCancellationRequest } from '../marketplaces/cancellation-requests';
 import { findByExternalId, followStatus } from '../marketplaces/orders';
-import { getIntegration } from './access';
+import { noteReachable } from '../outages';
+import { ifood } from './access';
 import { askIfood, path, tellIfood } from './api';
 import { respondDispute } from './disputes';
 
@@ -35,7 +36,8 @@ const STATUSES = new Map<unknown, OrderStatus>([
 
 /** Tells iFood how far an order is. Fails when iFood doesn't take it: whoever tells must tell it again. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<void> {
-  if (!getIntegration()) return; // the store was disconnected: nobody there waits for it
+  if (ifood.isGivenUp()) return;
+  if (!ifood.isActive()) noteReachable('ifood', false); // it waits for the next pairing
   // Somebody picks it up at the counter, or the restaurant's own courier takes it.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return;
   const action = status === 'cancelled' ? 'requestCancellation' : ACTIONS[status];

@@ -1,3 +1,4 @@
+import { integrations } from '@shared/db/schema';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -6,9 +7,12 @@ const there = await startIfood({ stores: 2 });
 const central = await startCentralServer({ accounts: [{}], ifood: there });
 Object.assign(process.env, { ZARNFOOD_IFOOD_URL: there.url, ZARNFOOD_CENTRAL_URL: central.url });
 // Only now: these read the addresses as they load.
+const { db } = await import('@main/db');
+const { decrypt } = await import('@main/utils/crypto');
+const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
-const { getIntegration, ifood } = await import('./access');
+const { copySession, getIntegration, ifood } = await import('./access');
 const { ifoodService } = await import('./ifood.service');
 
 const account = central.accounts[0]!;
@@ -29,7 +33,7 @@ async function pair() {
 }
 const isCopied = () => vi.waitFor(() => expect(account.ifoodSession).toMatchObject({ merchantId }));
 
-test('a pairing finds the store, and a new computer takes it up again', async () => {
+test('a pairing finds the store, and a computer that lost its data takes it up again', async () => {
   expect(await pair()).toEqual({});
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
   await isCopied();
@@ -38,6 +42,74 @@ test('a pairing finds the store, and a new computer takes it up again', async ()
   cloudAccountService.saveStoreData({ token: account.token });
   await ifoodService.autoStart();
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
+});
+
+test('a second computer serves the store once somebody there says so, and the first one gives way', async () => {
+  await pair();
+  ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week' } });
+  await copySession();
+  const first = getIntegration()!;
+  const keeper = account.ifoodSession!.keeper;
+  account.ifoodSession!.keeper = 'de outro';
+
+  await freshDatabase();
+  cloudAccountService.saveStoreData({ token: account.token });
+  const announced = recordAnnouncements();
+  await ifoodService.autoStart();
+  await ifoodService.autoStart();
+  expect(ifoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
+  expect(announced.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
+
+  await ifoodService.takeOver();
+  expect(ifoodService.getStatus()).toMatchObject({
+    connected: true,
+    pairedElsewhere: false,
+    merchantId,
+    settings: { payoutPlan: '1_week', autoConfirm: false }, // as the switch here shows
+  });
+  await vi.waitFor(() => expect(account.ifoodSession!.keeper).not.toBe('de outro'));
+
+  account.ifoodSession!.keeper = 'de outro';
+  ifood.remove();
+  db.insert(integrations)
+    .values({ ...first, tokenExpiresAt: null })
+    .run();
+  expect(await ifoodService.ensureValidToken()).toBeNull();
+  expect(ifoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
+  account.ifoodSession!.keeper = keeper;
+});
+
+test('a backup that brings back a spent token costs no pairing', async () => {
+  await pair();
+  const backup = getIntegration()!;
+  ifood.update({ tokenExpiresAt: null });
+  await ifoodService.ensureValidToken();
+  await vi.waitFor(() => expect(account.ifoodSession!.refreshToken).toBe(decrypt(getIntegration()!.refreshToken!)));
+  db.update(integrations)
+    .set({ ...backup, tokenExpiresAt: null })
+    .run();
+  expect(await ifoodService.ensureValidToken()).toBeTruthy();
+  expect(ifoodService.getStatus().connected).toBe(true);
+});
+
+test('the same store keeps its settings; a status set while its pairing is lost waits for the next one', async () => {
+  await pair();
+  ifoodService.updateSettings({ settings: { autoConfirm: true, autoLaunchReceivables: true } });
+  const order = there.orders.placeOrder();
+  const confirm = () => ifoodService.updateOrderStatus(order.id, 'confirmed');
+  there.pairing.revoke();
+  ifood.update({ tokenExpiresAt: null });
+  expect(await ifoodService.ensureValidToken()).toBeNull();
+  await expect(confirm()).rejects.toThrow('token');
+  await pair();
+  expect(ifoodService.getStatus().settings).toMatchObject({ autoConfirm: true, autoLaunchReceivables: true });
+
+  ifoodService.disconnect();
+  await confirm(); // nobody there waits for it
+  expect(order.actions).toEqual([]);
+  expect(() => ifoodService.updateSettings({ settings: { autoConfirm: false } })).toThrow('não encontrada');
+  await pair();
+  expect(ifoodService.getStatus().settings).toMatchObject({ autoConfirm: false, autoLaunchReceivables: true });
 });
 
 test('a wrong code leaves the pairing open; of several stores, one is chosen', async () => {

@@ -1,4 +1,5 @@
 import { db, transaction } from '@main/db';
+import { readSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import type { IFoodMerchant, IntegrationSettings } from '@shared/channels/ifood';
 import { integrations } from '@shared/db/schema';
@@ -10,7 +11,17 @@ import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { storedForm, type Tokens } from '../marketplaces/integration';
-import { cloudCopy, copySession, expiryAfter, getIntegration, ifood, tokenReply } from './access';
+import {
+  type CopiedSession,
+  cloudCopy,
+  copySession,
+  expiryAfter,
+  getIntegration,
+  ifood,
+  isKeptElsewhere,
+  readCopy,
+  tokenReply,
+} from './access';
 import { askIfood } from './api';
 import { ordersPolling } from './polling';
 
@@ -23,17 +34,6 @@ const userCodeReply = z.object({
   userCode: z.string(),
   verificationUrl: z.string(),
   authorizationCodeVerifier: z.string(),
-});
-
-const copiedSession = z.object({
-  success: z.literal(true),
-  found: z.literal(true),
-  accessToken: z.string().min(1),
-  refreshToken: z.string().nullish(),
-  tokenExpiresAt: z.string().nullish(),
-  merchantId: z.string().nullish(),
-  status: z.string().nullish(),
-  settings: z.unknown(),
 });
 
 /** The first step of a pairing: a code for iFood's partner portal, whose answer `authenticate` takes. */
@@ -122,7 +122,7 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
   const id = String(merchantId ?? '').trim();
   if (!id) throw new Refusal('Informe o Merchant ID');
   if (!getIntegration()?.accessToken) throw new Refusal('Sessão expirada. Gere um novo código de 9 dígitos.');
-  ifood.update({ merchantId: id, status: 'active' });
+  ifood.update({ merchantId: id, status: 'active', settings: ifood.formerSettings(id) });
   loggerService.info('IFood', `Merchant ID selecionado: ${id}`);
   void copySession();
   ordersPolling.start();
@@ -138,18 +138,36 @@ export function disconnect(): void {
   void cloudCopy.tryRemoval();
 }
 
-/** Takes up the pairing that the central server remembers, unless the one here is newer. */
-export async function restoreFromServer(): Promise<void> {
-  const copy = await cloudCopy.read(copiedSession);
-  if (!copy) return;
+/**
+ * The central server remembers the restaurant's pairing. One that was this computer's is taken up again, unless what is
+ * here is newer; of any other, people hear.
+ */
+export async function lookForStore(): Promise<void> {
+  if (ifood.isActive()) return;
+  const copy = await readCopy();
+  if (isKeptElsewhere(copy) || !copy) return;
   const known = getIntegration();
-  const expiresAt = copy.tokenExpiresAt ?? new Date().toISOString();
-  if (known?.accessToken && !(Date.parse(expiresAt) > (Date.parse(known.tokenExpiresAt ?? '') || 0))) return;
+  if (known?.accessToken && !(timeOf(copy.tokenExpiresAt) > timeOf(known.tokenExpiresAt))) return;
+  takeUp(copy);
+}
 
+const timeOf = (date: string | null | undefined): number => Date.parse(date ?? '') || 0;
+
+/** From now on this computer serves the store: the new token makes that of the other one worthless. */
+export async function takeOver(): Promise<void> {
+  const copy = await readCopy();
+  if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
+  takeUp({ ...copy, tokenExpiresAt: null });
+  if (!(await ifood.ensureValidToken())) throw new Refusal('O iFood não respondeu. Tente de novo em instantes.');
+}
+
+function takeUp(copy: CopiedSession): void {
+  const expiresAt = copy.tokenExpiresAt ?? new Date().toISOString();
   const merchantId = copy.merchantId || null;
   const isActive = copy.status === 'active' && merchantId !== null;
   const tokens: Tokens = { accessToken: copy.accessToken, refreshToken: copy.refreshToken, expiresAt };
-  const settings = readSettings(copy.settings);
+  // The switch for it is the program's own, and may stand otherwise here.
+  const settings = { ...readSettings(copy.settings), autoConfirm: readSetting('global_auto_confirm') };
   ifood.replace({ merchantId, status: isActive ? 'active' : 'pending_merchant', settings, ...storedForm(tokens) });
   loggerService.info('IFood', `Sessão restaurada! MerchantId: ${merchantId}`);
   if (isActive && !settings.pollingPaused) ordersPolling.start();

@@ -1,7 +1,9 @@
 import { afterCommit, db, transaction } from '@main/db';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { decrypt, encrypt } from '@main/utils/crypto';
 import type { IntegrationSettings } from '@shared/channels/ifood';
 import { integrations } from '@shared/db/schema';
+import type { Settings } from '@shared/settings';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { eq, sql } from 'drizzle-orm';
 
@@ -13,6 +15,8 @@ export type Provider = IntegrationRecord['provider'];
 type Fields = Partial<Omit<typeof integrations.$inferInsert, 'id' | 'provider' | 'settings'>> & {
   settings?: IntegrationSettings;
 };
+
+type FormerStore = Settings['marketplace_former_stores'][string];
 
 /** Each in plain text; they are stored encrypted. */
 export interface Tokens {
@@ -48,6 +52,8 @@ export class Integration {
   private readonly marketplace: Marketplace;
   private renewal: Promise<string | null> | undefined;
   private trustedUntil = 0;
+  /** Another of the restaurant's computers serves the store, until somebody here says that this one shall. */
+  private servedElsewhere = false;
 
   constructor(marketplace: Marketplace) {
     this.marketplace = marketplace;
@@ -69,6 +75,29 @@ export class Integration {
     return isRecord(settings) ? settings : {};
   }
 
+  get isElsewhere(): boolean {
+    return this.servedElsewhere && !this.get()?.accessToken;
+  }
+
+  /** Answers whether that is news. */
+  noteElsewhere(isElsewhere: boolean): boolean {
+    if (isElsewhere === this.servedElsewhere) return false;
+    this.servedElsewhere = isElsewhere;
+    this.marketplace.onChange();
+    return isElsewhere;
+  }
+
+  /** Somebody disconnected the store: nobody there waits for it. One whose pairing was lost will be back. */
+  isGivenUp(): boolean {
+    return !this.get()?.accessToken && !this.formerStore?.isLost;
+  }
+
+  /** How the restaurant and the same store worked together before. */
+  formerSettings(...ids: (string | null | undefined)[]): IntegrationSettings {
+    const { merchantId, settings } = this.formerStore ?? {};
+    return merchantId && ids.includes(merchantId) ? { ...settings, pollingPaused: false } : {};
+  }
+
   isActive(record = this.get()): boolean {
     return record?.status === 'active' && Boolean(record.accessToken);
   }
@@ -76,6 +105,9 @@ export class Integration {
   /** Takes the place of whatever was known of the store. */
   replace({ settings = {}, ...fields }: Fields): void {
     transaction(() => {
+      this.remember({ isLost: true });
+      this.servedElsewhere = false;
+      this.trustedUntil = 0;
       db.delete(integrations).where(this.isOurs).run();
       db.insert(integrations)
         .values({
@@ -93,7 +125,11 @@ export class Integration {
   update({ settings, ...fields }: Fields): boolean {
     return transaction(() => {
       const record = this.get();
-      if (!record) return false;
+      if (!record) {
+        const former = this.formerStore;
+        if (former && settings) this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
+        return false;
+      }
       db.update(integrations)
         .set({
           ...fields,
@@ -107,11 +143,19 @@ export class Integration {
     });
   }
 
-  remove(): void {
+  /** `isLost`: nobody here wanted it. */
+  remove({ isLost = false } = {}): void {
     transaction(() => {
+      this.remember({ isLost });
       db.delete(integrations).where(this.isOurs).run();
       afterCommit(this.marketplace.onChange);
     });
+  }
+
+  /** A backup of another computer was restored here: its tokens can't be read, and are that one's. */
+  dropForeignTokens(): void {
+    const { accessToken } = this.get() ?? {};
+    if (accessToken && !decrypt(accessToken)) this.remove({ isLost: true });
   }
 
   /** The access token, renewed if it is about to end; null when there is none that will do. Whoever needs it at the same time waits for the same renewal. */
@@ -142,7 +186,7 @@ export class Integration {
     // Somebody paired the store anew meanwhile: what was asked with the old token says nothing of the new one.
     if (stored?.accessToken !== asked.accessToken) return decrypt(stored?.accessToken ?? '') || null;
     if (renewal.kind === 'refused') {
-      this.remove();
+      this.remove({ isLost: true });
       this.marketplace.onRefused(renewal.reason);
     }
     // Until its last minute the old one still brings orders.
@@ -152,6 +196,22 @@ export class Integration {
     this.update({ ...renewed, ...(refreshToken && { refreshToken }) });
     this.marketplace.onRenewed?.();
     return renewal.accessToken;
+  }
+
+  private remember({ isLost }: { isLost: boolean }): void {
+    const record = this.get();
+    if (record?.merchantId) {
+      this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost };
+    } else if (this.formerStore) this.formerStore = { ...this.formerStore, isLost };
+  }
+
+  private get formerStore(): FormerStore | undefined {
+    return readSetting('marketplace_former_stores')[this.marketplace.provider];
+  }
+
+  private set formerStore(store: FormerStore) {
+    const stores = readSetting('marketplace_former_stores');
+    writeSetting('marketplace_former_stores', { ...stores, [this.marketplace.provider]: store });
   }
 
   private get isOurs() {

@@ -49,6 +49,7 @@ export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
   const settings = getSettings(record);
   return {
     connected: ninefood.isActive(record),
+    pairedElsewhere: ninefood.isElsewhere,
     merchantId: record?.merchantId || null,
     shopId: text.parse(settings.shopId) || record?.merchantId || null,
     appShopId: getAppShopId(record),

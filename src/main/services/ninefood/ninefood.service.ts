@@ -11,7 +11,7 @@ import { getStatus, ninefood } from './access';
 import { NineFoodCatalogService } from './catalog/catalog.service';
 import { NINEFOODS_OWN, respondDispute } from './disputes';
 import { updateOrderStatus } from './order-actions';
-import { bindDirect, connect, disconnect, getBindUrl, restoreFromServer } from './pairing';
+import { bindDirect, connect, disconnect, getBindUrl, lookForStore, takeOver } from './pairing';
 import { ordersPolling } from './polling';
 import { simulateOrder } from './simulated-order';
 import { getMerchantStatus, setConfirmMethod, setMerchantStatus } from './store';
@@ -24,6 +24,7 @@ export class NineFoodService {
   readonly connect = connect;
   readonly bindDirect = bindDirect;
   readonly disconnect = disconnect;
+  readonly takeOver = takeOver;
   readonly getMerchantStatus = getMerchantStatus;
   readonly setMerchantStatus = setMerchantStatus;
   readonly setConfirmMethod = setConfirmMethod;
@@ -36,9 +37,10 @@ export class NineFoodService {
 
   /** Takes up the work where the last start left it. Without a connection it begins all the same. */
   async autoStart(): Promise<void> {
+    ninefood.dropForeignTokens();
     try {
       if (ninefood.isActive()) ordersPolling.start();
-      else await restoreFromServer();
+      else await lookForStore();
     } catch (error) {
       loggerService.warn('99Food', 'Erro no autoStart da 99Food', error);
     }
@@ -72,5 +74,6 @@ export const ninefoodService = new NineFoodService();
 
 connectOutlet('99food', {
   pushStatus: ({ externalId }, status) => ninefoodService.updateOrderStatus(externalId!, status),
+  accountConnected: lookForStore,
   menuIsAhead: () => ninefoodService.catalog.noteMenuIsAhead(),
 });

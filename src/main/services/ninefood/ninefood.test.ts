@@ -261,7 +261,7 @@ describe('the store', () => {
     await ninefoodService.autoStart();
   };
 
-  test('of several, one is chosen; a new computer takes it up again', async () => {
+  test('of several, one is chosen; another computer serves it once somebody there says so', async () => {
     const { url } = await ninefoodService.getBindUrl();
     expect((await fetch(url)).ok).toBe(true);
     expect(await ninefoodService.connect()).toMatchObject({
@@ -282,7 +282,9 @@ describe('the store', () => {
       settings: { syncPending: true },
     });
     await reinstall();
-    expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
+    expect(ninefoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
+    await ninefoodService.takeOver();
+    expect(ninefoodService.getStatus()).toMatchObject({ connected: true, pairedElsewhere: false, shopId, appShopId });
   });
 
   test('one that was disconnected while the server was away does not come back, and a new one stays', async () => {

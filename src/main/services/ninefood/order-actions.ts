@@ -2,6 +2,7 @@ import type { OrderStatus } from '@shared/types/values';
 
 import { loggerService } from '../logger.service';
 import { CONCLUDED, findByExternalId } from '../marketplaces/orders';
+import { noteReachable } from '../outages';
 import { DECLINED } from '../outlets';
 import { ninefood } from './access';
 import { askNinefood, refusedBy } from './api';
@@ -19,7 +20,8 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<void> {
   const action = ACTIONS[status];
   if (!action || isSimulated(externalOrderId)) return;
-  if (!ninefood.get()) return; // the store was disconnected: nobody there waits for it
+  if (ninefood.isGivenUp()) return;
+  if (!ninefood.isActive()) noteReachable('99food', false); // it waits for the next pairing
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return;
 

@@ -9,6 +9,7 @@ import { loggerService } from '../logger.service';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
+import { notificationsService } from '../notification.service';
 import { cloudCopy, ninefood, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
@@ -85,7 +86,7 @@ function replaceStore(
     merchantId,
     status,
     // The menu there isn't ours yet.
-    settings: { ...settings, syncPending: true },
+    settings: { ...ninefood.formerSettings(merchantId, text.parse(settings.shopId)), ...settings, syncPending: true },
     ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
   });
   cloudCopy.forgetRemoval();
@@ -106,10 +107,17 @@ export function disconnect(): void {
 
 const copiedStore = tokenReply.extend({ found: z.literal(true), status: text });
 
-/** Takes up the pairing that the central server remembers: this computer may be a new one. */
-export async function restoreFromServer(): Promise<void> {
+/** The central server speaks for the store already: for another computer of the restaurant. */
+export async function lookForStore(): Promise<void> {
+  if (ninefood.isActive()) return;
+  const isElsewhere = (await cloudCopy.read(copiedStore)) !== undefined;
+  if (ninefood.noteElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere('99Food');
+}
+
+/** From now on its orders come here. */
+export async function takeOver(): Promise<void> {
   const copy = await cloudCopy.read(copiedStore);
-  if (!copy) return;
+  if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
   const { appShopId, shopId, status } = copy;
   replaceStore(
     copy,

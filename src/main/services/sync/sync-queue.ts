@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { readSetting } from '@main/db/settings';
 import { extraGroupItems, integrations, menuSyncQueue, productExtraGroups, products } from '@shared/db/schema';
 import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
 import { and, eq, not, sql } from 'drizzle-orm';
@@ -77,15 +78,16 @@ const isIngredient = (productId: number): boolean =>
 /** What only the web menu shows has changed: the restaurant's own data, its coupons, its fees. */
 export const enqueueWebMenu = (): void => pushToQueue('digital_menu', { entityType: 'all', entityId: 0 }, 'upsert');
 
-/** The web menu is always told: whether it is paused is its own matter. */
+/** The web menu is always told: whether it is paused is its own matter. A lost pairing will be back. */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
   const ifoodIsPaired = rows.some((row) => row.provider === 'ifood' && row.status === 'active' && row.accessToken);
   const ninefoodIsKnown = rows.some((row) => row.provider === 'ninefood');
+  const { ifood, ninefood } = readSetting('marketplace_former_stores');
   return [
     'digital_menu',
-    ...(ifoodIsPaired ? ['ifood' as const] : []),
-    ...(ninefoodIsKnown ? ['ninefood' as const] : []),
+    ...(ifoodIsPaired || ifood?.isLost ? ['ifood' as const] : []),
+    ...(ninefoodIsKnown || ninefood?.isLost ? ['ninefood' as const] : []),
   ];
 }
 

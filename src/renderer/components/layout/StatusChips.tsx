@@ -111,8 +111,11 @@ function describeDigitalMenu(status: DigitalMenuStatus | undefined): Look {
     : { tone: 'neutral', text: 'Cardápio OFF', tooltip: 'Cardápio Não Conectado' };
 }
 
+const ELSEWHERE = 'Vinculado em outro computador';
+
 function useIfoodLook(): Look {
   const status = useIfoodStore((state) => state.connectionStatus);
+  if (status?.pairedElsewhere) return { tone: 'neutral', text: 'iFood OFF', tooltip: ELSEWHERE };
   if (!status?.connected) return { tone: 'neutral', text: 'iFood OFF', tooltip: 'iFood Não Conectado' };
   return status.settings.pollingPaused
     ? { tone: 'warning', text: 'iFood Pausado', tooltip: 'iFood Pausado (Clique para conectar)' }
@@ -121,6 +124,7 @@ function useIfoodLook(): Look {
 
 function useNineFoodLook(): Look {
   const { connectionStatus, merchantStatus } = useNineFoodStore();
+  if (connectionStatus?.pairedElsewhere) return { tone: 'neutral', text: '99Food OFF', tooltip: ELSEWHERE };
   if (!connectionStatus?.connected) return { tone: 'neutral', text: '99Food OFF', tooltip: '99Food Não Conectado' };
   return merchantStatus === 'open'
     ? { tone: 'success', text: '99Food ON', tooltip: '99Food Aberto (Clique para fechar)' }

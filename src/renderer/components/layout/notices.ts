@@ -150,6 +150,15 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         path: '/orders',
         duration: 15_000,
       };
+    case 'served_elsewhere':
+      return {
+        kind: 'info',
+        title: notice.title ?? 'Loja em outro computador',
+        description: message,
+        action: 'Ver Loja',
+        path: tabPath(data.marketplace),
+        duration: 15_000,
+      };
     case 'order_waiting':
       return {
         kind: 'error',

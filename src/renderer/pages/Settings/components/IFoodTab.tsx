@@ -16,10 +16,12 @@ import { CatalogExchange } from './marketplaces/CatalogExchange';
 import { IFOOD } from './marketplaces/marketplaces';
 import { PayoutCard } from './marketplaces/PayoutCard';
 import { StoreStatus } from './marketplaces/StoreStatus';
+import { TakeOverCard } from './marketplaces/TakeOverCard';
 import { useTasks } from './marketplaces/useTasks';
 
 /** Pairs the restaurant's store at iFood, and says how the two work together. The frame around the page keeps it up to date. */
 export default function IFoodTab() {
+  const { invoke } = useIpc();
   const { connectionStatus, error, fetchStatus, fetchMerchantStatus } = useIfoodStore();
   useEffect(() => void fetchStatus(), [fetchStatus]);
   useEffect(() => {
@@ -28,10 +30,14 @@ export default function IFoodTab() {
 
   // A store that is paired must not look as if it weren't.
   if (!connectionStatus) return error ? <ErrorState message={error} onRetry={fetchStatus} /> : <SkeletonRows />;
-  return connectionStatus.connected ? (
-    <PairedStore status={connectionStatus} />
-  ) : (
-    <IFoodPairing isAuthorised={connectionStatus.pendingMerchant} onDisconnect={disconnect} />
+  if (connectionStatus.connected) return <PairedStore status={connectionStatus} />;
+  return (
+    <div className="flex flex-col gap-5">
+      {connectionStatus.pairedElsewhere && (
+        <TakeOverCard marketplace={IFOOD} takeOver={() => invoke(IpcChannel.IFOOD_TAKE_OVER)} onDone={fetchStatus} />
+      )}
+      <IFoodPairing isAuthorised={connectionStatus.pendingMerchant} onDisconnect={disconnect} />
+    </div>
   );
 }
 

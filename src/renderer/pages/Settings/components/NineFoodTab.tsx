@@ -1,9 +1,11 @@
 import { syncNotice } from '@renderer/components/modals/sync-progress';
 import { parseDbDate } from '@renderer/lib/format';
+import { useIpc } from '@renderer/lib/ipc';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { useNineFoodStore } from '@renderer/stores/ninefood-store';
 import { Button, Card, ErrorState, SkeletonRows, toast } from '@renderer/ui';
 import type { NineFoodStatus } from '@shared/channels/ninefood';
+import { IpcChannel } from '@shared/types/ipc.types';
 import { Unplug } from 'lucide-react';
 import { useEffect } from 'react';
 
@@ -11,18 +13,32 @@ import { CatalogExchange } from './marketplaces/CatalogExchange';
 import { NINEFOOD } from './marketplaces/marketplaces';
 import { PayoutCard } from './marketplaces/PayoutCard';
 import { StoreStatus } from './marketplaces/StoreStatus';
+import { TakeOverCard } from './marketplaces/TakeOverCard';
 import { useTasks } from './marketplaces/useTasks';
 import { NineFoodConfirmMethod } from './NineFoodConfirmMethod';
 import { NineFoodPairing } from './NineFoodPairing';
 
 /** Pairs the restaurant's store at 99Food, and says how the two work together. The frame around the page keeps it up to date. */
 export default function NineFoodTab() {
+  const { invoke } = useIpc();
   const { connectionStatus, error, fetchStatus } = useNineFoodStore();
   useEffect(() => void fetchStatus(), [fetchStatus]);
 
   // A store that is paired must not look as if it weren't.
   if (!connectionStatus) return error ? <ErrorState message={error} onRetry={fetchStatus} /> : <SkeletonRows />;
-  return connectionStatus.connected ? <PairedStore status={connectionStatus} /> : <NineFoodPairing />;
+  if (connectionStatus.connected) return <PairedStore status={connectionStatus} />;
+  return (
+    <div className="flex flex-col gap-5">
+      {connectionStatus.pairedElsewhere && (
+        <TakeOverCard
+          marketplace={NINEFOOD}
+          takeOver={() => invoke(IpcChannel.NINEFOOD_TAKE_OVER)}
+          onDone={fetchStatus}
+        />
+      )}
+      <NineFoodPairing />
+    </div>
+  );
 }
 
 const notice = syncNotice('99food');

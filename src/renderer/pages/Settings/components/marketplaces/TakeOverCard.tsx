@@ -1,0 +1,43 @@
+import { orToast } from '@renderer/lib/errors';
+import { Button, Card, toast } from '@renderer/ui';
+import type { Outcome } from '@shared/types/outcome';
+import { MonitorCheck } from 'lucide-react';
+
+import type { Marketplace } from './marketplaces';
+import { useTasks } from './useTasks';
+
+interface TakeOverCardProps {
+  marketplace: Marketplace;
+  takeOver: () => Promise<Outcome>;
+  onDone: () => Promise<unknown>;
+}
+
+/** Another of the restaurant's computers gets the orders, until somebody here says otherwise. */
+export function TakeOverCard({ marketplace: { name }, takeOver, onDone }: TakeOverCardProps) {
+  const { run, look } = useTasks<'takeOver'>();
+
+  async function begin() {
+    if (!(await orToast(takeOver(), 'Erro ao assumir a loja'))) return;
+    toast.success(`Os pedidos do ${name} chegam agora neste computador.`);
+    await onDone();
+  }
+
+  return (
+    <Card title="Vinculada em outro computador" className="max-w-2xl">
+      <p className="text-pretty">
+        Os pedidos do {name} chegam em outro computador do restaurante. Para recebê-los aqui, feche o ZarnFood no outro
+        e assuma a loja: com os dois abertos, cada um receberia só uma parte.
+      </p>
+      <Button
+        {...look('takeOver')}
+        variant="primary"
+        size="lg"
+        icon={MonitorCheck}
+        onClick={() => run('takeOver', begin)}
+        className="mt-4"
+      >
+        Assumir neste computador
+      </Button>
+    </Card>
+  );
+}
