@@ -35,7 +35,7 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
 
   const answers = (phone: string) => whatsapp.chatOf(phone).filter(({ from }) => from === 'restaurant').length;
   const conversationOf = async (phone: string) =>
-    (await ask('conversations:list')).find(({ customerPhone }) => customerPhone === phone)!;
+    (await ask('conversations:list', { limit: CUSTOMERS })).find(({ customerPhone }) => customerPhone === phone)!;
 
   /** What one customer does, and what must come of it. */
   async function visit(index: number) {
@@ -92,11 +92,11 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
   const expected = await visits;
   const written = expected.flatMap(({ phone }) => whatsapp.chatOf(phone).filter(({ from }) => from === 'customer'));
   const countReceived = async () =>
-    (await ask('conversations:list')).reduce((sum, { unreadCount }) => sum + unreadCount, 0);
+    (await ask('conversations:list', { limit: CUSTOMERS })).reduce((sum, { unreadCount }) => sum + unreadCount, 0);
   while ((await countReceived()) < written.length) await wait(50);
 
   const orders = await ask('orders:list', { limit: 10_000, includeDetails: true });
-  const conversations = await ask('conversations:list');
+  const conversations = await ask('conversations:list', { limit: CUSTOMERS });
   const found = conversations.map(({ customerId, customerPhone: phone, status }) => {
     const taken = orders
       .filter((order) => order.customerId === customerId)

@@ -22,6 +22,16 @@ test('a new installation gets every table as the schema declares it, once', asyn
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 
+test('a deletion finds whatever refers to its row by an index', async () => {
+  await runMigrations();
+  const unindexed = sqlite.prepare(`SELECT owner.name || '.' || reference."from"
+    FROM sqlite_master AS owner, pragma_foreign_key_list(owner.name) AS reference
+    WHERE reference."table" NOT IN ('suppliers', 'purchase_orders') -- these are never deleted
+      AND NOT EXISTS (SELECT 1 FROM pragma_index_list(owner.name) AS found, pragma_index_info(found.name) AS part
+        WHERE part.seqno = 0 AND part.name = reference."from" AND NOT found.partial)`);
+  expect(unindexed.pluck().all()).toEqual([]);
+});
+
 test('a column that is there already stops neither its migration nor the later ones', async () => {
   const countApplied = () => sqlite.prepare('SELECT count(*) FROM applied_migrations').pluck().get();
   const all = countApplied();

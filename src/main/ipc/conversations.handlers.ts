@@ -7,7 +7,8 @@ import { handle } from './register';
 const MODULE = 'Conversations';
 
 export function registerConversationsHandlers(): void {
-  handle(IpcChannel.CONVERSATIONS_LIST, () => conversationService.list(), 'staff');
+  handle(IpcChannel.CONVERSATIONS_LIST, (_event, query) => conversationService.list(query), 'staff');
+  handle(IpcChannel.CONVERSATIONS_COUNT_UNREAD, () => conversationService.countUnread(), 'staff');
   handle(IpcChannel.CONVERSATIONS_GET, (_event, id) => conversationService.get(id), 'staff');
   handle(IpcChannel.CONVERSATIONS_GET_MESSAGES, (_event, request) => conversationService.getMessages(request), 'staff');
   handle(

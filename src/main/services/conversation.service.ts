@@ -1,17 +1,28 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
+
 import { db, transaction } from '@main/db';
+import { isAmong, mentions, phoneMentions } from '@main/db/conditions';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { Channels } from '@shared/channels';
-import type { ConversationEntry, KeptHistory, Message } from '@shared/channels/conversations';
+import type {
+  ConversationEntry,
+  ConversationFilter,
+  ConversationQuery,
+  KeptHistory,
+  Message,
+} from '@shared/channels/conversations';
 import { aiSessions, aiUsageLogs, conversations, customers, messages, orders } from '@shared/db/schema';
-import { recordId, text } from '@shared/schemas/fields';
-import { and, desc, eq, inArray, lt, notExists, sql } from 'drizzle-orm';
+import { recordId, text, wholeNumber } from '@shared/schemas/fields';
+import { searchedPhone } from '@shared/utils/search';
+import { and, between, desc, eq, gt, inArray, lt, max, notExists, or, type SQL, sql, sum } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { clearSession } from './ai/session';
 import { backupService } from './backup.service';
 import { customerService } from './customer.service';
 import { loggerService } from './logger.service';
+import { restaurantService } from './restaurant.service';
 import { findCustomer } from './whatsapp/addresses';
 import { attend } from './whatsapp/attendance';
 import { addressOf, type Chat, findChat, keepSent, markAnswered, messageColumns, setStatus } from './whatsapp/chats';
@@ -24,6 +35,12 @@ const SHOWN = 50;
 const NO_BACKUP = 'Falha ao criar backup automático de segurança. A limpeza foi cancelada.';
 const DAYS_KEPT: Record<Exclude<KeptHistory, 'all'>, number> = { '7days': 7, '1month': 30 };
 
+const conversationQuery = z.object({
+  search: text('Busca').default(''),
+  filter: z.enum(['all', 'bot', 'human', 'unread', 'resolved']).default('all'),
+  limit: wholeNumber('Limite').min(1).default(100),
+  openId: recordId.nullish(),
+});
 const textToSend = z.object({
   conversationId: recordId,
   content: text('Mensagem').regex(/\S/, 'Escreva uma mensagem'),
@@ -39,23 +56,23 @@ const contact = z.object({ phone: text('Telefone').regex(/\d/, 'Telefone inváli
 
 /** The staff's side of the chats with customers. */
 class ConversationService {
-  list(): ConversationEntry[] {
-    return db
-      .select({
-        id: conversations.id,
-        customerId: conversations.customerId,
-        status: conversations.status,
-        unreadCount: conversations.unreadCount,
-        lastMessageAt: conversations.lastMessageAt,
-        provider: conversations.provider,
-        externalId: conversations.externalId,
-        customerName: customers.name,
-        customerPhone: customers.phone,
-      })
+  list(request: ConversationQuery = {}): ConversationEntry[] {
+    const { search, filter, limit, openId } = readInput(conversationQuery, request);
+    const entries = readEntries(and(FILTERS[filter], search.trim() ? isFoundBy(search) : undefined), limit);
+    const isMissing = openId && !entries.some(({ id }) => id === openId);
+    return isMissing ? [...entries, ...readEntries(eq(conversations.id, openId), 1)] : entries;
+  }
+
+  countUnread(): number {
+    const people = ['active', 'transferred'] as const;
+    // While the attendant is switched off, nobody else answers.
+    const attended = restaurantService.get()?.aiEnabled ? people : ([...people, 'bot'] as const);
+    const unread = db
+      .select({ count: sum(conversations.unreadCount) })
       .from(conversations)
-      .leftJoin(customers, eq(customers.id, conversations.customerId))
-      .orderBy(sql`datetime(${conversations.lastMessageAt}) DESC NULLS LAST`, desc(conversations.id))
-      .all();
+      .where(inArray(conversations.status, [...attended]))
+      .get();
+    return Number(unread?.count ?? 0);
   }
 
   get(id: number): ReturnType<Channels['conversations:get']> {
@@ -165,9 +182,51 @@ class ConversationService {
       loggerService.error('Conversations', '[ConversasClear] Falha no backup automático pré-limpeza:', error);
       throw new Refusal(NO_BACKUP, { cause: error });
     }
-    return transaction(() => ({ deletedCount: period === 'all' ? clearAll() : clearBefore(period) }));
+    return { deletedCount: await clearBefore(period === 'all' ? undefined : limitOf(period)) };
   }
 }
+
+const FILTERS: Record<ConversationFilter, SQL | undefined> = {
+  all: undefined,
+  bot: eq(conversations.status, 'bot'),
+  human: inArray(conversations.status, ['active', 'transferred']),
+  unread: gt(conversations.unreadCount, 0),
+  resolved: eq(conversations.status, 'resolved'),
+};
+
+/** Who has no name is called "Cliente" on the screens. */
+const shownName = sql`coalesce(nullif(${customers.name}, ''), 'Cliente')`;
+
+function isFoundBy(search: string): SQL | undefined {
+  const digits = searchedPhone(search);
+  return or(mentions(shownName, search), digits ? phoneMentions(customers.phone, digits) : undefined);
+}
+
+/** By their latest message as it came, whatever the clock showed. One that staff have just begun has none yet. */
+const newestFirst = sql`coalesce(
+  (SELECT max(${messages.id}) FROM ${messages} WHERE ${messages.conversationId} = ${conversations.id}),
+  iif(${conversations.status} = 'active', 1e15, 0)
+) DESC`;
+
+const readEntries = (condition: SQL | undefined, limit: number): ConversationEntry[] =>
+  db
+    .select({
+      id: conversations.id,
+      customerId: conversations.customerId,
+      status: conversations.status,
+      unreadCount: conversations.unreadCount,
+      lastMessageAt: conversations.lastMessageAt,
+      provider: conversations.provider,
+      externalId: conversations.externalId,
+      customerName: customers.name,
+      customerPhone: customers.phone,
+    })
+    .from(conversations)
+    .leftJoin(customers, eq(customers.id, conversations.customerId))
+    .where(condition)
+    .orderBy(newestFirst, desc(conversations.id))
+    .limit(limit)
+    .all();
 
 const SENT_LABELS: Partial<Record<Message['type'], string>> = {
   image: '🖼 Imagem enviada',
@@ -181,35 +240,55 @@ function openChat(conversationId: number): Chat {
   return chat;
 }
 
-function clearAll(): number {
-  db.update(orders).set({ conversationId: null }).run();
-  db.update(aiUsageLogs).set({ sessionId: null }).run();
-  const { changes } = db.delete(messages).run();
-  db.delete(aiSessions).run();
-  db.delete(conversations).run();
-  return changes;
+function limitOf(period: Exclude<KeptHistory, 'all'>): string {
+  const days = DAYS_KEPT[period] ?? DAYS_KEPT['1month'];
+  return new Date(Date.now() - days * 24 * 60 * 60_000).toISOString();
 }
 
-/** Conversations without a message go with their messages. Customers, orders and what the AI cost stay. */
-function clearBefore(period: Exclude<KeptHistory, 'all'>): number {
-  const days = DAYS_KEPT[period] ?? DAYS_KEPT['1month'];
-  const limit = new Date(Date.now() - days * 24 * 60 * 60_000).toISOString();
-  const { changes } = db
-    .delete(messages)
-    .where(lt(sql`julianday(${messages.sentAt})`, sql`julianday(${limit})`))
-    .run();
-  const empty = db
-    .select({ id: conversations.id })
-    .from(conversations)
-    .where(
-      notExists(db.select({ id: messages.id }).from(messages).where(eq(messages.conversationId, conversations.id))),
-    );
-  const sessions = db.select({ id: aiSessions.id }).from(aiSessions).where(inArray(aiSessions.conversationId, empty));
-  db.update(orders).set({ conversationId: null }).where(inArray(orders.conversationId, empty)).run();
-  db.update(aiUsageLogs).set({ sessionId: null }).where(inArray(aiUsageLogs.sessionId, sessions)).run();
-  db.delete(aiSessions).where(inArray(aiSessions.conversationId, empty)).run();
-  db.delete(conversations).where(inArray(conversations.id, empty)).run();
-  return changes;
+/**
+ * Conversations without a message go with their messages. Customers, orders and what the AI cost stay. It is done in
+ * small steps: sales go on between them, and what is written meanwhile stays.
+ */
+async function clearBefore(time: string | undefined): Promise<number> {
+  let deletedCount = 0;
+  await inSteps(messages, 1000, (step) => {
+    const isOld = time && lt(sql`julianday(${messages.sentAt})`, sql`julianday(${time})`);
+    deletedCount += db
+      .delete(messages)
+      .where(and(step, isOld || undefined))
+      .run().changes;
+  });
+  await inSteps(conversations, 100, (step) => {
+    const ofThis = db.select({ id: messages.id }).from(messages).where(eq(messages.conversationId, conversations.id));
+    const found = db
+      .select({ id: conversations.id })
+      .from(conversations)
+      .where(and(step, notExists(ofThis)));
+    const empty = found.all().map(({ id }) => id);
+    const sessions = db.select({ id: aiSessions.id }).from(aiSessions).where(isAmong(aiSessions.conversationId, empty));
+    db.update(orders).set({ conversationId: null }).where(isAmong(orders.conversationId, empty)).run();
+    db.update(aiUsageLogs).set({ sessionId: null }).where(inArray(aiUsageLogs.sessionId, sessions)).run();
+    db.delete(aiSessions).where(isAmong(aiSessions.conversationId, empty)).run();
+    db.delete(conversations).where(isAmong(conversations.id, empty)).run();
+  });
+  return deletedCount;
+}
+
+/** Works through the rows that a table has now, some at a time, each time in a transaction of its own. */
+async function inSteps(
+  table: typeof messages | typeof conversations,
+  rowsAtOnce: number,
+  work: (step: SQL) => void,
+): Promise<void> {
+  const last =
+    db
+      .select({ id: max(table.id) })
+      .from(table)
+      .get()?.id ?? 0;
+  for (let from = 0; from < last; from += rowsAtOnce) {
+    transaction(() => work(between(table.id, from + 1, Math.min(from + rowsAtOnce, last))));
+    await letOthersIn();
+  }
 }
 
 export const conversationService = new ConversationService();

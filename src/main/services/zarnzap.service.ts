@@ -1,4 +1,5 @@
 import { writeSetting } from '@main/db/settings';
+import { announce } from '@main/events';
 import { isRefusal, messageOf } from '@main/utils/errors';
 import type { WhatsAppStatus } from '@shared/channels/zarnzap';
 
@@ -71,6 +72,7 @@ export const zarnZapService = new ZarnZapService();
 whatsappService.onOpen = () => {
   resume();
   noteReachable('whatsapp', true);
+  announce('zarnzap:connected', undefined);
 };
 whatsappService.onMessage = (message) => {
   try {

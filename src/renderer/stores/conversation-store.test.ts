@@ -19,6 +19,7 @@ const message = (id: number, conversationId: number, fields: Partial<Message> = 
 beforeEach(() => {
   answers = {
     'conversations:markAsRead': () => ({ success: true }),
+    'conversations:countUnread': () => 0,
     'conversations:getMessages': () => [],
     'ai:sessionGet': () => ({ cart: [], state: {} }),
   };
@@ -35,14 +36,13 @@ beforeEach(() => {
   });
 });
 
-test('what waits for a person: messages from customers, each once, outside the attendant’s conversations', () => {
+test('messages from customers count as unread, each once', () => {
   useConversationStore.setState({ conversations: [conversation(BIA), conversation(RUI, { status: 'bot' })] });
   store().addMessage(message(101, BIA));
   store().addMessage(message(101, BIA)); // announced twice: as a message and as a notice
   store().addMessage(message(102, BIA, { direction: 'out' }));
   store().addMessage(message(103, RUI));
   expect(store().conversations.map(({ unreadCount }) => unreadCount)).toEqual([1, 1]);
-  expect(store().totalUnread).toBe(1);
 });
 
 test('a slow answer never puts one customer’s messages and cart under the next one’s name', async () => {

@@ -3,7 +3,7 @@ import { errorText } from '@renderer/lib/errors';
 import { newId } from '@renderer/lib/request-ids';
 import { toast } from '@renderer/ui/toast';
 import type { AiSession } from '@shared/channels/ai';
-import type { ConversationEntry, KeptHistory, Message } from '@shared/channels/conversations';
+import type { ConversationEntry, ConversationFilter, KeptHistory, Message } from '@shared/channels/conversations';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 import { create } from 'zustand';
@@ -11,6 +11,7 @@ import { create } from 'zustand';
 import { ask, logged } from './ask';
 
 const POLL_INTERVAL = 5000;
+const PAGE_SIZE = 100;
 /** Long enough for the attendant to have written its session after its message. */
 const SESSION_DELAY = 100;
 const EMPTY_SESSION: AiSession = { cart: [], state: {} };
@@ -27,8 +28,12 @@ export interface OutgoingMessage {
 }
 
 interface ConversationState {
-  /** The latest message first. */
+  /** Of all that fit the search and the filter the newest ones, the latest message first, and the one that is open. */
   conversations: ConversationEntry[];
+  search: string;
+  filter: ConversationFilter;
+  /** Whether there are older ones than those on the screen. */
+  hasOlder: boolean;
   /** The one whose messages are on the screen. */
   selectedConversationId: number | null;
   /** Of the selected conversation, in the order in which they were sent. */
@@ -38,7 +43,7 @@ interface ConversationState {
   /** Of all conversations, in the order in which they were written. */
   outgoing: OutgoingMessage[];
   loading: boolean;
-  /** What waits for a person: conversations that the attendant handles don't count. */
+  /** What waits for a person, in whatever conversation. */
   totalUnread: number;
   /** The attendant's cart in the selected conversation. */
   activeSession: AiSession | null;
@@ -46,6 +51,8 @@ interface ConversationState {
   sidebarMode: 'pos' | 'info';
 
   fetchConversations: () => Promise<void>;
+  find: (wanted: { search?: string; filter?: ConversationFilter }) => void;
+  showOlder: () => void;
   selectConversation: (id: number) => Promise<void>;
   closeConversation: () => void;
   /** To the selected conversation. These answer at once: how it went shows in `outgoing`. */
@@ -85,17 +92,21 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
   /** For each conversation, the sending of its last message. */
   const sendings = new Map<number, Promise<void>>();
 
-  const setConversations = (conversations: ConversationEntry[]) =>
-    set({ conversations, totalUnread: countUnread(conversations) });
-  const change = (id: number, changes: Partial<ConversationEntry>) =>
-    get().conversations.map((each) => (each.id === id ? { ...each, ...changes } : each));
-  const find = (id: number) => get().conversations.find((each) => each.id === id);
+  let limit = PAGE_SIZE;
+
+  const entryOf = (id: number) => get().conversations.find((each) => each.id === id);
   /** An answer about one customer never lands under the name of the next. */
   const isSelected = (id: number) => get().selectedConversationId === id;
 
   const readList = atOnce(async () => {
-    const conversations = await ask(IpcChannel.CONVERSATIONS_LIST);
-    setConversations(keepSame(get().conversations, conversations));
+    const { search, filter, selectedConversationId: openId } = get();
+    const wanted = limit;
+    const [conversations, totalUnread] = await Promise.all([
+      ask(IpcChannel.CONVERSATIONS_LIST, { search, filter, limit: wanted, openId }),
+      ask(IpcChannel.CONVERSATIONS_COUNT_UNREAD),
+    ]);
+    const hasOlder = conversations.length >= wanted;
+    set({ conversations: keepSame(get().conversations, conversations), hasOlder, totalUnread });
   });
 
   async function readMessages(conversationId: number): Promise<Message[]> {
@@ -107,6 +118,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
   async function setStatus(channel: StatusChannel, id: number, status: ConversationEntry['status']) {
     await ask(channel, id);
     get().updateConversation(id, { status });
+    await get().fetchConversations();
   }
 
   async function poll(): Promise<void> {
@@ -116,7 +128,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     // A read that fails changes nothing; the next one comes soon.
     await readMessages(id).catch(() => {});
     await get().fetchSession(id);
-    if (isSelected(id) && find(id)?.unreadCount) await get().markAsRead(id);
+    if (isSelected(id) && entryOf(id)?.unreadCount) await get().markAsRead(id);
   }
 
   /** One after the other: a customer reads them in the order in which they were written. */
@@ -134,7 +146,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       } catch (error) {
         console.error('Failed to send message', error);
         set({ outgoing: [...others(), { ...message, failure: errorText(error) }] });
-        tellUnsent(find(conversationId));
+        tellUnsent(entryOf(conversationId));
       }
     });
     sendings.set(conversationId, sending);
@@ -150,6 +162,9 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
   return {
     conversations: [],
+    search: '',
+    filter: 'all',
+    hasOlder: false,
     selectedConversationId: null,
     messages: [],
     unreadSince: null,
@@ -165,11 +180,24 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       set({ loading: false });
     },
 
+    find(wanted) {
+      limit = PAGE_SIZE;
+      set(wanted);
+      void get().fetchConversations();
+    },
+
+    showOlder() {
+      limit += PAGE_SIZE;
+      void get().fetchConversations();
+    },
+
     async selectConversation(id) {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
       await logged('Failed to select conversation', async () => {
-        const unread = find(id)?.unreadCount ?? 0;
+        if (!entryOf(id)) await get().fetchConversations(); // an old one, or one that was just begun
+        if (isSelected(id) && !entryOf(id)) return get().closeConversation();
+        const unread = entryOf(id)?.unreadCount ?? 0;
         const received = (await readMessages(id)).filter(({ direction }) => direction === 'in');
         if (isSelected(id) && unread > 0) set({ unreadSince: received.slice(-unread)[0]?.id ?? null });
         await get().fetchSession(id);
@@ -199,9 +227,9 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       }
       // Nobody reads in a window that is minimised or covered.
       const isRead = isOpen && document.visibilityState === 'visible';
-      const unread = find(conversationId)?.unreadCount ?? 0;
+      const unread = entryOf(conversationId)?.unreadCount ?? 0;
       const unreadCount = isRead ? 0 : unread + (direction === 'in' ? 1 : 0);
-      setConversations(change(conversationId, { lastMessageAt: sentAt, unreadCount }));
+      get().updateConversation(conversationId, { lastMessageAt: sentAt, unreadCount });
       // Whoever has the conversation open reads along, and the next list must know.
       if (isRead && direction === 'in') void get().markAsRead(conversationId);
     },
@@ -209,12 +237,16 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     updateMessage: (id, content) =>
       set(({ messages }) => ({ messages: messages.map((each) => (each.id === id ? { ...each, content } : each)) })),
 
-    updateConversation: (id, changes) => setConversations(change(id, changes)),
+    updateConversation: (id, changes) =>
+      set(({ conversations }) => ({
+        conversations: conversations.map((each) => (each.id === id ? { ...each, ...changes } : each)),
+      })),
 
     async markAsRead(id) {
       await logged('Failed to mark as read', async () => {
         await ask(IpcChannel.CONVERSATIONS_MARK_AS_READ, id);
         get().updateConversation(id, { unreadCount: 0 });
+        set({ totalUnread: await ask(IpcChannel.CONVERSATIONS_COUNT_UNREAD) });
       });
     },
 
@@ -262,7 +294,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
         await get().fetchConversations();
         const id = get().selectedConversationId;
         if (id !== null) {
-          if (find(id)) await readMessages(id);
+          if (entryOf(id)) await readMessages(id);
           else get().closeConversation();
         }
         return answer;
@@ -287,9 +319,6 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 });
 
 type StatusChannel = 'conversations:transferToHuman' | 'conversations:returnToBot' | 'conversations:resolve';
-
-const countUnread = (conversations: ConversationEntry[]) =>
-  conversations.reduce((sum, { status, unreadCount }) => sum + (status === 'bot' ? 0 : unreadCount), 0);
 
 /** Two hundred customers at once ask for the list two hundred times: one reading answers all who ask while another runs. */
 function atOnce(read: () => Promise<void>): () => Promise<void> {

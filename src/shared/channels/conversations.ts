@@ -16,9 +16,23 @@ export interface ConversationEntry extends Pick<
 /** How much of the history stays: nothing, a week or thirty days. */
 export type KeptHistory = 'all' | '7days' | '1month';
 
+export type ConversationFilter = 'all' | 'bot' | 'human' | 'unread' | 'resolved';
+
+export interface ConversationQuery {
+  /** Part of the customer's name or phone. */
+  search?: string;
+  filter?: ConversationFilter;
+  /** How many at most: there are years of them. */
+  limit?: number;
+  /** One that is open on the screen is answered too, wherever it would stand. */
+  openId?: number | null;
+}
+
 export interface ConversationsChannels {
-  /** The latest message first. */
-  'conversations:list': () => ConversationEntry[];
+  /** The latest message first; without a limit the newest hundred. */
+  'conversations:list': (query?: ConversationQuery) => ConversationEntry[];
+  /** The unread messages that a person should see: those that the attendant answers don't count. */
+  'conversations:countUnread': () => number;
   'conversations:get': (
     conversationId: number,
   ) => (typeof conversations.$inferSelect & { customer: Customer | null }) | null;

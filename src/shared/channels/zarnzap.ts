@@ -22,4 +22,7 @@ export interface ZarnZapChannels {
   'zarnzap:downloadAndOpen': () => Outcome;
 }
 
-export interface ZarnZapEvents {}
+export interface ZarnZapEvents {
+  /** Paired, or back after an outage. */
+  'zarnzap:connected': undefined;
+}

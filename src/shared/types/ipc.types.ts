@@ -58,6 +58,7 @@ export const IpcChannel = {
   CUSTOMERS_RECALCULATE_STATS: 'customers:recalculateStats',
 
   CONVERSATIONS_LIST: 'conversations:list',
+  CONVERSATIONS_COUNT_UNREAD: 'conversations:countUnread',
   CONVERSATIONS_GET: 'conversations:get',
   CONVERSATIONS_GET_MESSAGES: 'conversations:getMessages',
   CONVERSATIONS_SEND_MESSAGE: 'conversations:sendMessage',

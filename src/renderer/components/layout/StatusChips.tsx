@@ -88,7 +88,10 @@ type Look = Pick<ChipProps, 'tone' | 'text' | 'tooltip'>;
 
 /** It answers customers only where they can write to it. */
 function useBotLook(aiEnabled: boolean): Look {
-  const whatsapp = useRequest(IpcChannel.ZARNZAP_GET_SESSION_STATUS, [], { every: 30_000 });
+  const whatsapp = useRequest(IpcChannel.ZARNZAP_GET_SESSION_STATUS, [], {
+    reloadOn: ['zarnzap:connected'],
+    every: 30_000,
+  });
   if (!aiEnabled) return { tone: 'neutral', text: 'Bot Inativo', tooltip: 'Garçom Virtual desligado' };
   return whatsapp.data?.status === 'CONNECTED'
     ? { tone: 'success', text: 'Bot Ativo', tooltip: 'Respondendo clientes no WhatsApp' }

@@ -1,7 +1,7 @@
 import { parseDbDate } from '@renderer/lib/format';
 import type { Tone } from '@renderer/ui';
-import type { ConversationEntry } from '@shared/channels/conversations';
-import { mentions, searchedPhone } from '@shared/utils/search';
+import type { ConversationEntry, ConversationFilter } from '@shared/channels/conversations';
+import { mentions, phoneDigits, searchedPhone } from '@shared/utils/search';
 import { formatDistance } from 'date-fns/formatDistance';
 import { ptBR } from 'date-fns/locale/pt-BR';
 import { Bot, Check, Hand, type LucideIcon, UserRound } from 'lucide-react';
@@ -35,8 +35,6 @@ export const STATUS_LOOKS: Readonly<Record<ConversationEntry['status'], StatusLo
   resolved: { badge: '✅ Resolvido', tone: 'success', icon: Check, meaning: 'Resolvida', avatar: 'tint-muted' },
 };
 
-export type ConversationFilter = 'all' | 'bot' | 'human' | 'unread' | 'resolved';
-
 export const CONVERSATION_FILTERS: readonly { value: ConversationFilter; label: string }[] = [
   { value: 'all', label: 'Todas' },
   { value: 'bot', label: 'Bot' },
@@ -55,7 +53,7 @@ const PASSES: Record<ConversationFilter, (conversation: ConversationEntry) => bo
 
 export const nameOf = ({ customerName }: ConversationEntry): string => customerName || 'Cliente';
 
-/** A search looks in names, and in phones however they are typed. */
+/** Of those that are here already: the back end finds the others in the same way. */
 export function findConversations(
   conversations: ConversationEntry[],
   search: string,
@@ -65,7 +63,8 @@ export function findConversations(
   return conversations.filter(
     (conversation) =>
       PASSES[filter](conversation) &&
-      (mentions(nameOf(conversation), search) || (phone && conversation.customerPhone?.includes(phone))),
+      (mentions(nameOf(conversation), search) ||
+        (phone && phoneDigits(conversation.customerPhone ?? '').includes(phone))),
   );
 }
 

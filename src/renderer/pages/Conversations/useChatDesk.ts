@@ -34,6 +34,7 @@ export function useChatDesk(): void {
     return () => {
       stops.forEach((stop) => stop());
       desk().stopPolling();
+      desk().find({ search: '', filter: 'all' });
       document.removeEventListener('visibilitychange', readOpenOne);
     };
   }, [on]);
@@ -43,13 +44,12 @@ export function useChatDesk(): void {
 function useLinkedConversation(): void {
   const [query, setQuery] = useSearchParams();
   const linkedId = Number(query.get('id'));
-  const isKnown = useConversationStore(({ conversations }) => conversations.some(({ id }) => id === linkedId));
 
   useEffect(() => {
-    if (!isKnown) return;
+    if (!linkedId) return;
     void useConversationStore.getState().selectConversation(linkedId);
     setQuery({}, { replace: true });
-  }, [isKnown, linkedId, setQuery]);
+  }, [linkedId, setQuery]);
 }
 
 /** Left to the browser, a dropped file would take the place of the whole program. */

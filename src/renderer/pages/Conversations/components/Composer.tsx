@@ -45,7 +45,7 @@ export function Composer({ conversationId }: { conversationId: number }) {
   }
 
   return (
-    <footer className="border-line border-t">
+    <footer className="border-line @container border-t">
       {file && (
         <PendingFile
           file={file}
@@ -59,7 +59,7 @@ export function Composer({ conversationId }: { conversationId: number }) {
           }}
         />
       )}
-      <div className="flex items-end gap-1 p-2">
+      <div className="flex items-end gap-1 p-2 @max-xs:flex-wrap">
         <Popover
           label="Emojis"
           side="top"
@@ -114,9 +114,16 @@ export function Composer({ conversationId }: { conversationId: number }) {
           onKeyDown={onKeyDown}
           onPaste={onPaste}
           onFocus={() => setShowsEmojis(false)}
-          className="field-sizing-content max-h-36 min-h-11 resize-none placeholder:whitespace-nowrap"
+          className="field-sizing-content max-h-36 min-h-11 resize-none placeholder:whitespace-nowrap @max-xs:order-first @max-xs:basis-full"
         />
-        <IconButton icon={SendHorizontal} label="Enviar" variant="primary" disabled={isBlank} onClick={send} />
+        <IconButton
+          icon={SendHorizontal}
+          label="Enviar"
+          variant="primary"
+          disabled={isBlank}
+          onClick={send}
+          className="ml-auto"
+        />
       </div>
     </footer>
   );

@@ -4,11 +4,11 @@ import { isOverlayOpen } from '@renderer/lib/overlays';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useNow } from '@renderer/lib/useNow';
 import { useConversationStore } from '@renderer/stores/conversation-store';
-import { IconButton, SearchInput } from '@renderer/ui';
+import { Button, IconButton, SearchInput } from '@renderer/ui';
 import { Bot, MessageCirclePlus, Settings2, Trash2 } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 
-import { CONVERSATION_FILTERS, type ConversationFilter, findConversations } from '../conversation-labels';
+import { CONVERSATION_FILTERS, findConversations } from '../conversation-labels';
 import { AiSimulatorModal } from './AiSimulatorModal';
 import { BotSettingsModal } from './BotSettingsModal';
 import { ClearConversationsModal } from './ClearConversationsModal';
@@ -17,15 +17,17 @@ import { NewConversationModal } from './NewConversationModal';
 
 type OpenDialog = 'simulator' | 'new' | 'persona' | 'clear';
 
-/** All conversations, the latest message first. Ctrl+F searches, Alt with an arrow opens the next one from anywhere. */
+/** The conversations, the latest message first. Ctrl+F searches, Alt with an arrow opens the next one from anywhere. */
 export function ConversationList({ className }: { className?: string }) {
   const conversations = useConversationStore((state) => state.conversations);
   const selectedConversationId = useConversationStore((state) => state.selectedConversationId);
   const outgoing = useConversationStore((state) => state.outgoing);
   const loading = useConversationStore((state) => state.loading);
   const selectConversation = useConversationStore((state) => state.selectConversation);
-  const [search, setSearch] = useState('');
-  const [filter, setFilter] = useState<ConversationFilter>('all');
+  const search = useConversationStore((state) => state.search);
+  const filter = useConversationStore((state) => state.filter);
+  const hasOlder = useConversationStore((state) => state.hasOlder);
+  const { find, showOlder } = useConversationStore.getState();
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const mayManage = useMayManage();
   const now = useNow(30_000);
@@ -86,7 +88,7 @@ export function ConversationList({ className }: { className?: string }) {
           label="Buscar conversa (Ctrl+F)"
           placeholder="Buscar..."
           value={search}
-          onChange={setSearch}
+          onChange={(typed) => find({ search: typed })}
           onKeyDown={onSearchKey}
         />
         <div className="-mx-1 flex flex-wrap gap-x-0.5">
@@ -95,7 +97,7 @@ export function ConversationList({ className }: { className?: string }) {
               key={value}
               type="button"
               aria-pressed={value === filter}
-              onClick={() => setFilter(value)}
+              onClick={() => find({ filter: value })}
               className={joinClasses(
                 'touch-area h-7 rounded-full px-1.5 text-xs font-semibold transition-colors select-none',
                 value === filter ? 'bg-brand text-on-brand' : 'text-muted hover:bg-sunken hover:text-ink',
@@ -120,7 +122,14 @@ export function ConversationList({ className }: { className?: string }) {
             />
           </li>
         ))}
-        {shown.length === 0 && (
+        {hasOlder && (
+          <li className="p-3 text-center">
+            <Button size="sm" onClick={showOlder}>
+              Mostrar mais antigas
+            </Button>
+          </li>
+        )}
+        {shown.length === 0 && !hasOlder && (
           <li className="text-muted px-4 py-10 text-center">
             {loading && conversations.length === 0 ? 'Carregando...' : 'Nenhuma conversa encontrada.'}
           </li>

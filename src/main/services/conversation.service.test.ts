@@ -1,0 +1,71 @@
+import { db, sqlite } from '@main/db';
+import { conversations, customers, messages, orders } from '@shared/db/schema';
+import type { ConversationStatus } from '@shared/types/values';
+import { freshDatabase } from '@tests/support/database';
+import { beforeEach, expect, test } from 'vitest';
+
+import { conversationService } from './conversation.service';
+import { restaurantService } from './restaurant.service';
+
+beforeEach(() => freshDatabase());
+
+let lastPhone = 11_980_000_000;
+
+function addChat(name: string, status: ConversationStatus, sentAt?: string, unreadCount = 0): number {
+  const customerId = db
+    .insert(customers)
+    .values({ name, phone: `55${++lastPhone}` })
+    .returning()
+    .get().id;
+  const { id } = db.insert(conversations).values({ customerId, status, unreadCount }).returning().get();
+  if (sentAt) db.insert(messages).values({ conversationId: id, direction: 'in', content: 'Oi', sentAt }).run();
+  return id;
+}
+
+test('the list holds the newest as they came, the search finds all, and the open one is always there', () => {
+  const marina = addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
+  addChat('', 'bot', '2026-01-10T23:00:00.000Z');
+  addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z'); // the clock was put right
+  addChat('Ana', 'active'); // just begun by staff
+  const names = (query?: Parameters<typeof conversationService.list>[0]) =>
+    conversationService.list(query).map(({ customerName }) => customerName);
+  expect(names()).toEqual(['Ana', 'Rui', '', 'Marina']);
+  expect(names({ limit: 2 })).toEqual(['Ana', 'Rui']);
+  expect(names({ limit: 2, openId: marina })).toEqual(['Ana', 'Rui', 'Marina']);
+  expect(names({ limit: 1, search: 'marína' })).toEqual(['Marina']);
+  expect(names({ search: '(11) 98000-0001' })).toEqual(['Marina']);
+  expect(names({ search: 'cliente' })).toEqual(['']);
+  expect(names({ filter: 'human' })).toEqual(['Ana', 'Rui']);
+});
+
+test('only what a person should see counts as unread', () => {
+  for (const [index, status] of (['bot', 'active', 'transferred', 'resolved'] as const).entries()) {
+    addChat(status, status, '2026-01-10T20:00:00.000Z', 10 ** index);
+  }
+  restaurantService.update({ aiEnabled: true });
+  expect(conversationService.countUnread()).toBe(110);
+  restaurantService.update({ aiEnabled: false }); // nobody answers but people
+  expect(conversationService.countUnread()).toBe(111);
+});
+
+test('clearing keeps what is recent, and sales go on meanwhile', async () => {
+  const old = addChat('Marina', 'resolved', '2020-01-10T20:00:00.000Z');
+  const recent = addChat('Rui', 'active', new Date().toISOString());
+  db.insert(orders).values({ source: 'whatsapp', conversationId: old }).run();
+  sqlite.exec(`INSERT INTO messages (conversation_id, direction, content, sent_at)
+    WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n LIMIT 5000) SELECT ${old}, 'in', 'Oi', '2020-01-10 20:00:00' FROM n`);
+  const clearing = conversationService.clear({ period: '7days' });
+  let deletedCount: number | undefined;
+  const seen = new Set<number>();
+  void clearing.then((answer) => (deletedCount = answer.deletedCount));
+  while (deletedCount === undefined) {
+    await new Promise(setImmediate);
+    seen.add(db.select({ id: messages.id }).from(messages).all().length);
+  }
+  expect(deletedCount).toBe(5001);
+  expect(seen.size).toBeGreaterThan(3);
+  expect(conversationService.list().map(({ id }) => id)).toEqual([recent]);
+  expect(db.select().from(orders).get()).toMatchObject({ conversationId: null });
+  expect(await conversationService.clear({ period: 'all' })).toEqual({ deletedCount: 1 });
+  expect(conversationService.list()).toEqual([]);
+});
