@@ -151,7 +151,7 @@ test('the report prints with the sections that were chosen', async () => {
   await ask('cash:print', { sessionId });
   expect(print.mock.calls.map(([, , sections]) => sections)).toEqual([
     { showPaymentMethods: true, showChannels: false, showExpenses: true, showReconciliation: true },
-    { showChannels: true },
+    { showPaymentMethods: true, showChannels: true, showExpenses: true, showReconciliation: true },
     {},
   ]);
   await expect(ask('cash:print', { sessionId: 0 })).rejects.toThrow('ID da sessão é obrigatório.');

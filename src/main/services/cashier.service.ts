@@ -1,5 +1,5 @@
 import { db, transaction } from '@main/db';
-import { readSetting, writeRequestedSetting } from '@main/db/settings';
+import { readSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import { type CashCategory, type CashSettings, type SessionOrder, type StaffMember } from '@shared/channels/cash';
@@ -17,6 +17,7 @@ import {
 import { cents } from '@shared/schemas/fields';
 import type { CashMovement, CashSession } from '@shared/types/records';
 import type { StaffRole } from '@shared/types/values';
+import type { Changes } from '@shared/utils/changes';
 import { formatMoney, roundToCents, sumMoney } from '@shared/utils/money';
 import { amountToCollect } from '@shared/utils/order-totals';
 import { and, asc, desc, eq, getTableColumns, inArray } from 'drizzle-orm';
@@ -25,6 +26,7 @@ import type { z } from 'zod';
 import { guessGuard } from './auth/guess-guard';
 import { findSession, getSessionTotals, salesOf } from './cash/session-totals';
 import { statements } from './cash/statements';
+import { changeSetting } from './configuration.service';
 import { isReceived } from './finance/sales';
 import { loggerService } from './logger.service';
 import { createdAt } from './orders/created-at';
@@ -240,10 +242,12 @@ export class CashierService {
     return { cashBlindMode: readSetting('cash_blind_mode'), cashReportConfig: readSetting('cash_report_config') };
   }
 
-  saveSettings({ cashBlindMode, cashReportConfig }: Partial<CashSettings>): void {
+  saveSettings({ cashBlindMode, cashReportConfig }: Changes<CashSettings>): void {
     transaction(() => {
-      if (cashBlindMode !== undefined) writeRequestedSetting('cash_blind_mode', cashBlindMode);
-      if (cashReportConfig !== undefined) writeRequestedSetting('cash_report_config', cashReportConfig);
+      if (cashBlindMode !== undefined) changeSetting('cash_blind_mode', cashBlindMode);
+      if (cashReportConfig !== undefined) {
+        changeSetting('cash_report_config', { ...readSetting('cash_report_config'), ...cashReportConfig });
+      }
     });
   }
 

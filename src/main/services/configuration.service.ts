@@ -19,11 +19,16 @@ class ConfigurationService {
       for (const [key, given] of Object.entries(changes) as [keyof Configuration, unknown][]) {
         if (!OPEN_TO_SCREENS.test(key)) throw new Refusal(`Configuração inválida: ${key}`);
         const value = typeof given === 'string' ? given.trim().replace(/^"([^"]*)"$/, '$1') : given;
-        writeRequestedSetting(key, value);
-        afterCommit(() => announce('settings:updated', { key, value }));
+        changeSetting(key, value);
       }
     });
   }
+}
+
+/** Keeps what a screen asks for, and lets every other screen know. */
+export function changeSetting(key: string, value: unknown): void {
+  writeRequestedSetting(key, value);
+  afterCommit(() => announce('settings:updated', { key, value }));
 }
 
 export const configurationService = new ConfigurationService();

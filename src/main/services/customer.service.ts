@@ -1,5 +1,6 @@
-import { db, transaction } from '@main/db';
+import { afterCommit, db, transaction } from '@main/db';
 import { isPhone, mentions, phoneMentions } from '@main/db/conditions';
+import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { namesColumns, readInput } from '@main/utils/read-input';
 import type { Conversation, CustomerOrder, CustomerPage } from '@shared/channels/customers';
@@ -19,7 +20,7 @@ import { roundToCents } from '@shared/utils/money';
 import { searchedPhone } from '@shared/utils/search';
 import { and, asc, count, desc, eq, getTableColumns, ne, or, type SQL, sql } from 'drizzle-orm';
 
-import { mergeAddresses } from './customers/addresses';
+import { changeAddresses, mergeAddresses } from './customers/addresses';
 import { leaveFormerNumbers, UNNAMED } from './customers/chats';
 import { createdAt as orderCreatedAt } from './orders/created-at';
 
@@ -68,7 +69,8 @@ export class CustomerService {
     if (!namesColumns(changes)) return this.get(id);
     return transaction(() => {
       if (changes.phone !== undefined) refuseTakenPhone(id, changes.phone);
-      const changed = write(id, changes);
+      const addresses = changes.addresses && changeAddresses(this.get(id)?.addresses ?? '[]', changes.addresses);
+      const changed = write(id, { ...changes, addresses });
       if (changed && changes.phone !== undefined) {
         leaveFormerNumbers(changed, (phone) => this.findByPhone(phone) ?? this.register({ phone, name: UNNAMED }));
       }
@@ -142,8 +144,10 @@ export class CustomerService {
   }
 }
 
-const write = (id: number, changes: Partial<Customer>): Customer | undefined =>
-  db.update(customers).set(changes).where(eq(customers.id, id)).returning().get();
+function write(id: number, changes: Partial<Customer>): Customer | undefined {
+  afterCommit(() => announce('customers:updated', { id }));
+  return db.update(customers).set(changes).where(eq(customers.id, id)).returning().get();
+}
 
 const countCustomers = (conditions: SQL | undefined): number =>
   db.select({ count: count() }).from(customers).where(conditions).get()?.count ?? 0;

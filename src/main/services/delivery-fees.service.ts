@@ -1,10 +1,12 @@
-import { db, transaction } from '@main/db';
-import { readSetting, writeSetting } from '@main/db/settings';
+import { transaction } from '@main/db';
+import { readSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
-import { restaurants } from '@shared/db/schema';
 import { type DeliveryFeeConfig, deliveryFeeConfig } from '@shared/schemas/delivery-fees';
+import { type Changes, withChanges } from '@shared/utils/changes';
+import { isRecord } from '@shared/utils/json';
 
-import { enqueueWebMenu } from './sync/sync-queue';
+import { changeSetting } from './configuration.service';
+import { restaurantService } from './restaurant.service';
 
 const RULES = 'digital_menu_delivery_config';
 
@@ -14,16 +16,19 @@ class DeliveryFeesService {
     return readSetting(RULES) ?? null;
   }
 
+  saveConfig(changes: Changes<DeliveryFeeConfig>): void {
+    transaction(() => this.replaceConfig(isRecord(changes) ? withChanges(this.getConfig() ?? {}, changes) : changes));
+  }
+
   /** The counter charges the restaurant's own fee: a fixed one is the same in both places. */
-  saveConfig(given: unknown): void {
+  replaceConfig(given: unknown): void {
     const parsed = deliveryFeeConfig.safeParse(given);
     if (!parsed.success) throw new Refusal('Regras de entrega inválidas: confira os valores informados');
-    const { mode, fee, maxRadiusKm } = parsed.data;
+    const { mode, fee, maxRadiusKm, ranges } = parsed.data;
+    const rules = ranges ? { ...parsed.data, ranges: ranges.toSorted((a, b) => a.maxKm - b.maxKm) } : parsed.data;
     transaction(() => {
-      writeSetting(RULES, parsed.data);
-      const own = { deliveryFee: mode === 'fixed' ? fee : undefined, deliveryRadiusKm: maxRadiusKm };
-      enqueueWebMenu();
-      if (own.deliveryFee !== undefined || own.deliveryRadiusKm !== undefined) db.update(restaurants).set(own).run();
+      changeSetting(RULES, rules);
+      restaurantService.update({ deliveryFee: mode === 'fixed' ? fee : undefined, deliveryRadiusKm: maxRadiusKm });
     });
   }
 }

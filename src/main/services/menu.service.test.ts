@@ -82,7 +82,7 @@ describe('a product and its options', () => {
       extras: [{ name: 'Orégano', maxQuantity: 3 }],
     }).id;
 
-  test('a save changes what it knows by its id, adds what is new and deletes what is gone', () => {
+  test('a save changes what it names by its id, adds what is new and deletes what it says is gone', () => {
     const id = withOptions();
     const [dough, crust] = menuService.getProduct(id)!.extraGroups;
     const [thin, thick] = dough!.items;
@@ -90,7 +90,14 @@ describe('a product and its options', () => {
     menuService.updateProduct({
       id,
       extraGroups: [
-        { id: dough!.id, name: 'Massa', items: [{ id: thin!.id, name: 'Finíssima' }] },
+        {
+          id: dough!.id,
+          items: [
+            { id: thin!.id, name: 'Finíssima' },
+            { id: thick!.id, removed: true },
+          ],
+        },
+        { id: crust!.id, removed: true },
         // Moved here from the other group: under its old id it would pull the other group's option along.
         { name: 'Ponto', items: [{ id: thick!.id, name: 'Grossa', price: 1 }] },
       ],
@@ -126,7 +133,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(id)).toMatchObject({ ...sold, name: 'Margherita especial', extraGroups, extras });
 
     menuService.updateProduct({ id, extraGroups: [], extras: null });
-    expect(menuService.getProduct(id)).toMatchObject({ extraGroups: [], extras: [] });
+    expect(menuService.getProduct(id)).toMatchObject({ extraGroups, extras });
   });
 
   test.each([

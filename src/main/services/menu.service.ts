@@ -24,6 +24,7 @@ import {
 } from '@shared/schemas/menu';
 import type { Category, Product } from '@shared/types/records';
 import type { SyncAction, SyncEntityType } from '@shared/types/values';
+import { withEntries } from '@shared/utils/changes';
 import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
 
 import { loggerService } from './logger.service';
@@ -130,8 +131,8 @@ export class MenuService {
     return transaction(() => {
       const product = changeProduct(id, columns, user);
       if (!product) return null;
-      if (extraGroups !== undefined) saveExtraGroups(id, extraGroups ?? []);
-      if (extras !== undefined) saveExtras(id, extras ?? []);
+      if (extraGroups) saveExtraGroups(id, withEntries(readExtraGroups(id), extraGroups));
+      if (extras) saveExtras(id, withEntries(readExtras(id), extras));
       queue('product', id, 'upsert', 'Erro ao enfileirar sync de produto');
       return product;
     });

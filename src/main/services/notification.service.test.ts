@@ -76,10 +76,10 @@ test('a test notice shows and sounds whatever the preferences say', async () => 
 test('what a saved record lacks is off; one that cannot be read was never saved', async () => {
   const announced = recordAnnouncements();
   const { updateAvailable: _, ...events } = DEFAULT_NOTIFICATIONS_CONFIG.events;
-  await save({ events: events as NotificationsConfig['events'] });
+  writeRawSetting('notifications_config', JSON.stringify({ ...DEFAULT_NOTIFICATIONS_CONFIG, events }));
   notificationsService.notifyUpdateAvailable('1.1.0');
   notificationsService.notifyBirthdaysToday(0);
-  expect(announced.map(({ event }) => event)).toEqual(['notifications_config:updated']);
+  expect(announced).toEqual([]);
 
   writeRawSetting('notifications_config', '{"sounds":');
   expect(await ipcDispatcher.dispatch('notifications:getConfig')).toEqual(DEFAULT_NOTIFICATIONS_CONFIG);

@@ -6,6 +6,8 @@ import { readInput } from '@main/utils/read-input';
 import type { Notice, NoticeData } from '@shared/channels/notifications';
 import type { ReturnedItem } from '@shared/channels/tables';
 import { type NotificationsConfig, notificationsConfig } from '@shared/schemas/notifications';
+import { type Changes, withChanges } from '@shared/utils/changes';
+import { isRecord } from '@shared/utils/json';
 import { formatMoney } from '@shared/utils/money';
 import { formatDecimal } from '@shared/utils/stock';
 
@@ -58,8 +60,8 @@ export class NotificationsService {
     return readSetting('notifications_config');
   }
 
-  updateSettings(request: NotificationsConfig): void {
-    const config = readInput(notificationsConfig, request);
+  updateSettings(changes: Changes<NotificationsConfig>): void {
+    const config = readInput(notificationsConfig, isRecord(changes) && withChanges(this.getSettings(), changes));
     writeSetting('notifications_config', config);
     afterCommit(() => announce('notifications_config:updated', config));
   }

@@ -1,8 +1,11 @@
-import { db, transaction } from '@main/db';
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
 import { namesColumns, readInput } from '@main/utils/read-input';
 import { restaurants } from '@shared/db/schema';
 import { type RestaurantChange, restaurantChange } from '@shared/schemas/restaurant';
 import type { Restaurant } from '@shared/types/records';
+import { withChanges } from '@shared/utils/changes';
+import { parseJson } from '@shared/utils/json';
 import { eq } from 'drizzle-orm';
 
 import { loggerService } from './logger.service';
@@ -21,11 +24,20 @@ class RestaurantService {
       const current = this.get();
       if (!current) db.insert(restaurants).values(profile).run();
       else if (namesColumns(profile)) {
-        db.update(restaurants).set(profile).where(eq(restaurants.id, current.id)).run();
+        const openingHours = profile.openingHours && withDays(current.openingHours, profile.openingHours);
+        db.update(restaurants)
+          .set({ ...profile, openingHours })
+          .where(eq(restaurants.id, current.id))
+          .run();
       }
       enqueueWebMenu();
+      afterCommit(() => announce('restaurant:updated', null));
     });
   }
 }
+
+/** Somebody else may have closed another day meanwhile. */
+const withDays = (stored: string, changed: string): string =>
+  JSON.stringify(withChanges(parseJson(stored) ?? {}, parseJson(changed) as object));
 
 export const restaurantService = new RestaurantService();

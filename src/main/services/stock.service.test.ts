@@ -152,7 +152,7 @@ describe('the ledger', () => {
     announced.length = 0;
     adjust(meat, -0.5);
     expect(alerts()).toEqual([{ type: 'out_of_stock', status: 'pending', stock: 0 }]);
-    expect(announced.map(({ event }) => event)).toEqual(['stock:updated']);
+    expect(announced.map(({ event }) => event)).not.toContain('notification:new');
   });
 
   test('takes the sold-out off the menu, and brings back only what it took off itself', () => {

@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { TeamMember } from '@shared/channels/comanda';
@@ -20,11 +21,13 @@ export class TeamService {
   async add(request: NewTeamMember): Promise<{ id: number }> {
     const { pin, ...member } = readInput(newTeamMember, request);
     const hash = await bcrypt.hash(pin, PASSWORD_COST);
-    return db
+    const added = db
       .insert(waiters)
       .values({ ...member, pin: hash })
       .returning({ id: waiters.id })
       .get();
+    announce('team:updated', null);
+    return added;
   }
 
   async change(request: TeamMemberChange): Promise<void> {
@@ -35,12 +38,14 @@ export class TeamService {
       .set({ ...member, pin: hash, updatedAt: new Date().toISOString() })
       .where(eq(waiters.id, id))
       .run();
+    announce('team:updated', null);
   }
 
   remove(id: number): void {
     const order = db.select({ id: orders.id }).from(orders).where(eq(orders.waiterId, id)).limit(1).get();
     if (order) throw new Refusal('Esta pessoa já lançou pedidos: em vez de remover, deixe-a inativa');
     db.delete(waiters).where(eq(waiters.id, id)).run();
+    announce('team:updated', null);
   }
 }
 

@@ -1,6 +1,7 @@
 import type { ChannelName, Channels, EventName } from '@shared/channels';
 import { useCallback, useEffect, useRef, useState } from 'react';
 
+import { isDesktop } from './desktop';
 import { errorText, orThrow, type Succeeded } from './errors';
 import { useIpc } from './ipc';
 
@@ -18,7 +19,7 @@ export interface RequestState<Data> {
 export interface RequestOptions {
   /** Asks again whenever one of these events arrives. */
   reloadOn?: readonly EventName[];
-  /** Asks again after so many milliseconds. Browsers on the network hear no events and need it. */
+  /** Asks again after so many milliseconds. Browsers on the network hear no events: they ask every minute in their place. */
   every?: number;
   /** Shows the last answer while other arguments load: pages and filters of one list, never another customer's data. */
   keepPrevious?: boolean;
@@ -56,7 +57,11 @@ export function useLoad<Args extends unknown[], Data>(
   name: string,
   args: Args | null,
   ask: (...args: Args) => Promise<Data>,
-  { reloadOn = [], every, keepPrevious = false }: RequestOptions = {},
+  {
+    reloadOn = [],
+    every = reloadOn.length > 0 && !isDesktop() ? 60_000 : undefined,
+    keepPrevious,
+  }: RequestOptions = {},
 ): RequestState<Data> {
   const { on } = useIpc();
   const key = JSON.stringify([name, args]);

@@ -67,6 +67,6 @@ export interface AiChannels {
 
 export interface AiEvents {
   /** One for each key that was written. */
-  'settings:updated': { key: keyof Configuration; value: unknown };
+  'settings:updated': { key: string; value: unknown };
   'ai_session:updated': { conversationId: number };
 }

@@ -3,6 +3,7 @@ import type { CashMovementRequest, MovementCancellation, CashReportConfig } from
 import type { Outcome } from '../types/outcome';
 import type { CashMovement, CashSession, Order } from '../types/records';
 import type { StaffRole } from '../types/values';
+import type { Changes } from '../utils/changes';
 
 export type CashCategory = typeof cashCategories.$inferSelect;
 
@@ -110,7 +111,7 @@ export interface CashChannels {
   'cash:sessionOrders': (session: { sessionId: number }) => SessionOrder[];
   'cash:history': (page?: { limit?: number }) => PastCashSession[];
   'cash:getSettings': () => CashSettings;
-  'cash:saveSettings': (settings: Partial<CashSettings>) => { success: true };
+  'cash:saveSettings': (changes: Changes<CashSettings>) => { success: true };
 }
 
 export interface CashEvents {}

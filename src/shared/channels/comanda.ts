@@ -18,6 +18,7 @@ export interface ComandaChannels {
 }
 
 export interface ComandaEvents {
+  'team:updated': null;
   /** A waiter asks at the counter for a table's bill. */
   'comanda:bill_request': { tableNumber: number; waiterName: string };
 }

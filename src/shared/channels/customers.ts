@@ -30,6 +30,7 @@ export interface CustomersChannels {
   'customers:get': (id: number) => Customer | undefined;
   /** A phone that is known already updates its customer. */
   'customers:create': (customer: NewCustomer) => Customer;
+  /** `addresses` names the changed ones alone: the new, and the `removed`. */
   'customers:update': (change: CustomerChange) => Customer | undefined;
   'customers:delete': (id: number) => { success: true };
   'customers:block': (block: CustomerBlock) => Customer | undefined;
@@ -40,4 +41,6 @@ export interface CustomersChannels {
   'customers:recalculateStats': (id: number | string) => { totalOrders: number; totalSpent: number } | null;
 }
 
-export interface CustomersEvents {}
+export interface CustomersEvents {
+  'customers:updated': { id: number };
+}

@@ -1,18 +1,18 @@
 import type { DeliveryFeeConfig } from '../schemas/delivery-fees';
 import type { DigitalMenuCoupon, DigitalMenuNotice } from '../schemas/promotions';
 import type { Outcome } from '../types/outcome';
+import type { Changes, EntryChange } from '../utils/changes';
 
 export interface DigitalMenuChannels {
   /** `active`: the owner hasn't paused it. `connected`: the restaurant has one, and it answered when last asked. */
   'digitalMenu:getStatus': () => { active: boolean; connected: boolean };
   'digitalMenu:setStatus': (status: { active: boolean }) => Outcome;
   'digitalMenu:getCoupons': () => DigitalMenuCoupon[];
-  /** The whole list takes the place of the stored one. */
-  'digitalMenu:saveCoupons': (coupons: DigitalMenuCoupon[]) => Outcome;
+  'digitalMenu:saveCoupons': (changes: EntryChange<DigitalMenuCoupon>[]) => Outcome;
   'digitalMenu:getNotifications': () => DigitalMenuNotice[];
-  'digitalMenu:saveNotifications': (notices: DigitalMenuNotice[]) => Outcome;
+  'digitalMenu:saveNotifications': (changes: EntryChange<DigitalMenuNotice>[]) => Outcome;
   'digitalMenu:getDeliveryConfig': () => DeliveryFeeConfig | null;
-  'digitalMenu:saveDeliveryConfig': (config: DeliveryFeeConfig) => Outcome;
+  'digitalMenu:saveDeliveryConfig': (changes: Changes<DeliveryFeeConfig>) => Outcome;
 
   'license:scheduleSupport': (request: { email: string; phone: string; subject: string }) => Outcome;
   'license:updateSlug': (request: { restaurantName: string }) => Outcome<{ slug: string }>;

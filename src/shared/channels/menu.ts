@@ -79,4 +79,6 @@ export interface MenuChannels {
   'ifood:adjustProductsStatus': (change: { productIds: number[]; active: boolean }) => Outcome;
 }
 
-export interface MenuEvents {}
+export interface MenuEvents {
+  'menu:updated': null;
+}

@@ -1,4 +1,6 @@
 import type { NotificationsConfig } from '../schemas/notifications';
+import type { Changes } from '../utils/changes';
+
 /** What each kind of notice tells the screens. */
 export interface NoticeData {
   new_order: { id: number | string; source: string; total: number };
@@ -50,7 +52,9 @@ export type Notice = {
 
 export interface NotificationsChannels {
   'notifications:getConfig': () => NotificationsConfig;
-  'notifications:updateConfig': (config: NotificationsConfig) => { success: true } | { success: false; error: string };
+  'notifications:updateConfig': (
+    changes: Changes<NotificationsConfig>,
+  ) => { success: true } | { success: false; error: string };
   'notification:test': (type: 'new_order' | 'new_message') => { success: true };
 }
 

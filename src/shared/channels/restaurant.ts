@@ -4,8 +4,10 @@ import type { Restaurant } from '../types/records';
 
 export interface RestaurantChannels {
   'restaurant:get': () => Restaurant | undefined;
-  /** What is left out keeps its value. */
+  /** What is left out keeps its value, also a day of `openingHours`. */
   'restaurant:update': (fields: RestaurantChange) => Outcome;
 }
 
-export interface RestaurantEvents {}
+export interface RestaurantEvents {
+  'restaurant:updated': null;
+}

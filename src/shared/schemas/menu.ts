@@ -153,17 +153,19 @@ export const extraGroupItemChange = changeOf(extraGroupItemColumns);
 export const newExtraGroup = extraGroupColumns.extend({ productId: id });
 export const newExtraGroupItem = extraGroupItemColumns.extend({ groupId: id });
 
-/** What comes with a product: a stored row carries its id, a new one none. A missing list changes nothing. */
+/** What comes with a product: a stored row carries its id, a new one none. What a change doesn't name stays as it is. */
+const removed = z.literal(true).optional();
 const nestedLists = {
   extraGroups: z
     .array(
       extraGroupColumns.partial().extend({
         id: id.nullish(),
-        items: z.array(extraGroupItemColumns.partial().extend({ id: id.nullish() })).nullish(),
+        removed,
+        items: z.array(extraGroupItemColumns.partial().extend({ id: id.nullish(), removed })).nullish(),
       }),
     )
     .nullish(),
-  extras: z.array(extraColumns.partial().extend({ id: id.nullish() })).nullish(),
+  extras: z.array(extraColumns.partial().extend({ id: id.nullish(), removed })).nullish(),
 };
 
 export const newProduct = productColumns.extend(nestedLists);

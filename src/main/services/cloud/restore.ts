@@ -147,7 +147,7 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>): void {
   if (current) db.update(restaurants).set(profile).where(eq(restaurants.id, current.id)).run();
   else db.insert(restaurants).values(profile).run();
 
-  if (fees && !Array.isArray(fees)) attemptPart('as regras de entrega', () => deliveryFeesService.saveConfig(fees));
+  if (fees && !Array.isArray(fees)) attemptPart('as regras de entrega', () => deliveryFeesService.replaceConfig(fees));
   restoreList('digital_menu_coupons', cloud.couponsJson);
   restoreList('digital_menu_notifications', cloud.notificationsJson);
 }

@@ -1,5 +1,6 @@
 import type { CustomerAddress } from '@shared/channels/customers';
 import { parseAddresses } from '@shared/utils/addresses';
+import { withChanges } from '@shared/utils/changes';
 
 /** New addresses go first and the known ones stay; the courier goes to the newest that asks for it. */
 export function mergeAddresses(known: string, added: string | undefined): string {
@@ -16,3 +17,11 @@ const isSamePlace = (one: CustomerAddress, other: CustomerAddress): boolean => p
 
 const placeOf = ({ street, number, complement, neighborhood }: CustomerAddress): string =>
   [street, number, complement, neighborhood].map((part) => (part ?? '').trim().toLowerCase()).join('|');
+
+/** The other addresses stay; where the courier goes from now on, they don't go to any other. */
+export function changeAddresses(stored: string, changed: string): string {
+  const changes = parseAddresses(changed);
+  const takesOver = changes.some((address) => address.default);
+  const known = parseAddresses(stored).map((address) => (takesOver ? { ...address, default: false } : address));
+  return JSON.stringify(withChanges({ addresses: known }, { addresses: changes }).addresses);
+}

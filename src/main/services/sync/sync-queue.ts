@@ -1,5 +1,6 @@
-import { db } from '@main/db';
+import { afterCommit, db } from '@main/db';
 import { readSetting } from '@main/db/settings';
+import { announce } from '@main/events';
 import { extraGroupItems, integrations, menuSyncQueue, productExtraGroups, products } from '@shared/db/schema';
 import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
 import { and, eq, not, sql } from 'drizzle-orm';
@@ -29,6 +30,7 @@ export function enqueueSync(
   action: SyncAction,
   urgency: Urgency = 'soon',
 ): void {
+  tellScreens();
   const platforms = getActivePlatforms();
   for (const entityId of [entityIds].flat()) {
     if (entityType === 'product' && action === 'upsert' && isIngredient(entityId)) continue;
@@ -41,6 +43,7 @@ export function enqueueSync(
 
 /** Dishes stand elsewhere in the menu. iFood hears of each of them, the others take the menu whole. */
 export function enqueueMoved(productIds: readonly number[]): void {
+  tellScreens();
   const menu: Target = { entityType: 'all', entityId: 0 };
   for (const platform of getActivePlatforms()) {
     const targets = platform === 'ifood' ? productIds.map((id) => product({ id })) : [menu];
@@ -50,6 +53,7 @@ export function enqueueMoved(productIds: readonly number[]): void {
 
 /** Another menu came from one of the places: all others get it. iFood may list its dishes already. */
 export function enqueueImported(from: SyncPlatform): void {
+  tellScreens();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
     if (platform === 'ifood') enqueueListing(platform);
     else enqueueMenu(platform);
@@ -66,6 +70,8 @@ export function enqueueMenu(platform: SyncPlatform): void {
 /** A menu came from elsewhere: the place gets it once its own one was recognised, though it be paired later. */
 export const enqueueListing = (platform: SyncPlatform): void =>
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', 'now');
+
+const tellScreens = () => afterCommit(() => announce('menu:updated', null));
 
 /** Nobody sells them. One that was a dish until now is noted as deleted. */
 const isIngredient = (productId: number): boolean =>

@@ -95,6 +95,7 @@ export function changeTable(request: TableChange): void {
       .set({ ...change, updatedAt: new Date().toISOString() })
       .where(eq(tables.id, id))
       .run();
+    tellOfTables();
   });
 }
 
@@ -110,7 +111,6 @@ export function deleteTable(id: number): void {
 export function changeTableStatus(request: { tableId: number; status: DiningTable['status'] }): void {
   const { tableId, status } = readInput(tableStatusChange, request);
   changeTable({ id: tableId, status });
-  tellOfTables();
 }
 
 /** It was cleaned: the next guests may sit down. */

@@ -2,28 +2,40 @@ import { Badge, Button, Field, IconButton, TextInput } from '@renderer/ui';
 import type { CustomerAddress } from '@shared/channels/customers';
 import { deliveryAddress } from '@shared/utils/addresses';
 import { Plus, X } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import type { KeyboardEvent } from 'react';
 
-interface AddressListProps {
+export interface AddressListProps {
   addresses: CustomerAddress[];
   onChange: (addresses: CustomerAddress[]) => void;
+  /** The address that is being typed: it belongs to the customer as soon as they are saved. */
+  draft: AddressDraft;
+  onDraft: (draft: AddressDraft) => void;
 }
 
 const EMPTY = { street: '', number: '', neighborhood: '', complement: '' };
 
-export function AddressList({ addresses, onChange }: AddressListProps) {
-  const [isAdding, setIsAdding] = useState(false);
-  const [draft, setDraft] = useState(EMPTY);
-  const [isIncomplete, setIsIncomplete] = useState(false);
+export const NO_DRAFT = { isOpen: false, isChecked: false, fields: EMPTY };
+export type AddressDraft = typeof NO_DRAFT;
+
+const isComplete = ({ fields }: AddressDraft): boolean =>
+  Boolean(fields.street && fields.number && fields.neighborhood);
+
+/** With what is typed and not added yet; undefined while a part of it is missing. */
+export function withDraft(addresses: CustomerAddress[], draft: AddressDraft): CustomerAddress[] | undefined {
+  if (!draft.isOpen || Object.values(draft.fields).every((text) => !text.trim())) return addresses;
+  if (!isComplete(draft)) return undefined;
+  return [...addresses, { ...draft.fields, id: Date.now(), default: addresses.length === 0 }];
+}
+
+export function AddressList({ addresses, onChange, draft, onDraft }: AddressListProps) {
+  const { isOpen: isAdding, isChecked, fields } = draft;
   const destination = deliveryAddress(addresses);
 
   function add() {
-    const isComplete = Boolean(draft.street && draft.number && draft.neighborhood);
-    setIsIncomplete(!isComplete);
-    if (!isComplete) return;
-    onChange([...addresses, { ...draft, id: Date.now(), default: addresses.length === 0 }]);
-    setDraft(EMPTY);
-    setIsAdding(false);
+    const added = isComplete(draft) && withDraft(addresses, draft);
+    if (!added) return onDraft({ ...draft, isChecked: true });
+    onChange(added);
+    onDraft(NO_DRAFT);
   }
 
   function addOnEnter(event: KeyboardEvent) {
@@ -34,10 +46,10 @@ export function AddressList({ addresses, onChange }: AddressListProps) {
   }
 
   const field = (name: keyof typeof EMPTY, label: string, required = true) => (
-    <Field label={label} required={required} error={required && isIncomplete && !draft[name] ? 'Preencha' : undefined}>
+    <Field label={label} required={required} error={required && isChecked && !fields[name] ? 'Preencha' : undefined}>
       <TextInput
-        value={draft[name]}
-        onChange={(text) => setDraft({ ...draft, [name]: text })}
+        value={fields[name]}
+        onChange={(text) => onDraft({ ...draft, fields: { ...fields, [name]: text } })}
         onKeyDown={addOnEnter}
         autoComplete="off"
       />
@@ -49,7 +61,7 @@ export function AddressList({ addresses, onChange }: AddressListProps) {
       <header className="mb-2 flex items-center justify-between">
         <h3 className="text-lg font-bold">Endereços</h3>
         {!isAdding && (
-          <Button size="sm" icon={Plus} onClick={() => setIsAdding(true)}>
+          <Button size="sm" icon={Plus} onClick={() => onDraft({ ...draft, isOpen: true })}>
             Adicionar
           </Button>
         )}
@@ -63,7 +75,7 @@ export function AddressList({ addresses, onChange }: AddressListProps) {
             {field('complement', 'Comp.', false)}
           </div>
           <div className="mt-3 flex justify-end gap-2">
-            <Button onClick={() => setIsAdding(false)}>Cancelar</Button>
+            <Button onClick={() => onDraft({ ...draft, isOpen: false })}>Cancelar</Button>
             <Button variant="primary" onClick={add}>
               Incluir
             </Button>

@@ -1,19 +1,20 @@
 import { formatCurrency } from '@renderer/lib';
 import { Checkbox, Field, Metric, TextArea, TextInput } from '@renderer/ui';
-import type { CustomerFields } from '@shared/schemas/customers';
+import type { CustomerAddress } from '@shared/channels/customers';
 import type { Customer } from '@shared/types/records';
-import { parseAddresses } from '@shared/utils/addresses';
 import { Star } from 'lucide-react';
 
-import { AddressList } from './AddressList';
+import { AddressList, type AddressListProps } from './AddressList';
 
-interface CustomerFormProps {
+export type Profile = Omit<Customer, 'addresses'> & { addresses: CustomerAddress[] };
+
+interface CustomerFormProps extends Pick<AddressListProps, 'draft' | 'onDraft'> {
   /** As it will be once the changes are saved. */
-  customer: Customer;
-  onChange: (change: CustomerFields) => void;
+  customer: Profile;
+  onChange: (change: Partial<Profile>) => void;
 }
 
-export function CustomerForm({ customer, onChange }: CustomerFormProps) {
+export function CustomerForm({ customer, onChange, ...newAddress }: CustomerFormProps) {
   return (
     <div className="flex flex-col gap-5">
       <div className="grid gap-4 sm:grid-cols-2">
@@ -31,10 +32,7 @@ export function CustomerForm({ customer, onChange }: CustomerFormProps) {
         <Metric label="Total Pedidos" value={customer.totalOrders} />
         <Metric label="Total Gasto" value={formatCurrency(customer.totalSpent)} />
       </div>
-      <AddressList
-        addresses={parseAddresses(customer.addresses)}
-        onChange={(addresses) => onChange({ addresses: JSON.stringify(addresses) })}
-      />
+      <AddressList {...newAddress} addresses={customer.addresses} onChange={(addresses) => onChange({ addresses })} />
       <Field label="Notas Internas">
         <TextArea
           value={customer.notes ?? ''}

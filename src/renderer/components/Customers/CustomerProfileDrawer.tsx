@@ -1,14 +1,17 @@
 import { formatPhone, orToast, useIpc, useRequest } from '@renderer/lib';
-import { Button, Drawer, IconButton, type Tab, Tabs, usePending } from '@renderer/ui';
-import type { CustomerFields } from '@shared/schemas/customers';
+import { useChanges } from '@renderer/lib/useChanges';
+import { Button, Drawer, IconButton, type Tab, Tabs, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
+import { parseAddresses } from '@shared/utils/addresses';
+import { changesOf } from '@shared/utils/changes';
 import { RotateCw } from 'lucide-react';
 import { useState } from 'react';
 
+import { NO_DRAFT, withDraft } from './AddressList';
 import { CustomerAvatar } from './CustomerAvatar';
 import { CustomerConversations } from './CustomerConversations';
-import { CustomerForm } from './CustomerForm';
+import { CustomerForm, type Profile } from './CustomerForm';
 import { CustomerMarks } from './CustomerMarks';
 import { CustomerOrders } from './CustomerOrders';
 
@@ -32,19 +35,26 @@ interface CustomerProfileDrawerProps {
 /** What the restaurant knows of a customer: who they are, what they ordered and what was said. */
 export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, onClose }: CustomerProfileDrawerProps) {
   const { invoke } = useIpc();
-  // Only these are sent: an address that the attendant has taken down meanwhile stays.
-  const [changes, setChanges] = useState<CustomerFields>({});
+  const stored = useRequest(IpcChannel.CUSTOMERS_GET, [customer.id], { reloadOn: ['customers:updated'] }).data;
+  const current = stored ?? customer;
+  const profile: Profile = { ...current, addresses: parseAddresses(current.addresses) };
+  const { values, hasChanged, change } = useChanges(profile);
+  const [draft, setDraft] = useState(NO_DRAFT);
   const orders = useRequest(IpcChannel.CUSTOMERS_GET_ORDERS, [customer.id]);
   const conversations = useRequest(IpcChannel.CUSTOMERS_GET_CONVERSATIONS, [customer.id]);
   const figures = useRequest(IpcChannel.CUSTOMERS_RECALCULATE_STATS, [customer.id]);
   const history = [orders, conversations, figures];
 
   const [saving, save] = usePending(async () => {
-    const answer = await orToast(
-      invoke(IpcChannel.CUSTOMERS_UPDATE, { ...changes, id: customer.id }),
-      'Erro ao salvar cliente',
-    );
-    if (answer === false) return;
+    const addresses = withDraft(values.addresses, draft);
+    if (!addresses) {
+      onTabChange('data');
+      setDraft({ ...draft, isChecked: true });
+      return toast.error('Complete o novo endereço, ou cancele-o.');
+    }
+    const changes = changesOf(profile, { ...values, addresses });
+    const request = { ...changes, addresses: changes.addresses && JSON.stringify(changes.addresses), id: customer.id };
+    if ((await orToast(invoke(IpcChannel.CUSTOMERS_UPDATE, request), 'Erro ao salvar cliente')) === false) return;
     onUpdate();
     onClose();
   });
@@ -66,7 +76,7 @@ export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, on
       }
       onClose={onClose}
       onSubmit={save}
-      closeOnBackdrop={Object.keys(changes).length === 0}
+      closeOnBackdrop={!hasChanged && !draft.isOpen}
       busy={saving}
       footer={
         <>
@@ -83,8 +93,10 @@ export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, on
         <Tabs label="Perfil do cliente" tabs={TABS} value={tab} onChange={onTabChange}>
           {tab === 'data' && (
             <CustomerForm
-              customer={{ ...customer, ...figures.data, ...changes }}
-              onChange={(change) => setChanges({ ...changes, ...change })}
+              customer={{ ...values, ...figures.data }}
+              onChange={change}
+              draft={draft}
+              onDraft={setDraft}
             />
           )}
           {tab === 'orders' && <CustomerOrders request={orders} />}

@@ -18,7 +18,7 @@ export interface QuickConfig {
 /** The header's switches: what they show is what the back end goes by. */
 export function useQuickConfig() {
   const { invoke } = useIpc();
-  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   const configuration = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'] });
   // What was just switched, until the back end has it.
   const [switched, setSwitched] = useState<Partial<QuickConfig>>({});

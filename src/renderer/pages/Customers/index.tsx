@@ -101,6 +101,7 @@ export default function CustomersPage() {
 
   const list = useRequest(IpcChannel.CUSTOMERS_LIST, [{ search, ...conditionsOf(filter), page, limit: PAGE_SIZE }], {
     keepPrevious: true,
+    reloadOn: ['customers:updated'],
   });
 
   return (

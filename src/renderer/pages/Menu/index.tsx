@@ -258,9 +258,9 @@ export default function MenuPage() {
         categories={categories}
         defaultCategoryId={selectedCategory?.id}
         onClose={closeDialog}
-        onSave={async (values) => {
+        onSave={async (values, changes) => {
           const id = dialog?.name === 'product' ? dialog.product?.id : undefined;
-          if (await productActions.save(id, values)) closeDialog();
+          if (await (id ? productActions.update(id, changes) : productActions.create(values))) closeDialog();
         }}
       />
       <MenuImportModal isOpen={dialog?.name === 'import'} onClose={closeDialog} onImportSuccess={reload} />

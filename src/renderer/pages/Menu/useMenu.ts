@@ -4,12 +4,14 @@ import { useCallback, useMemo, useState } from 'react';
 
 import { inOrder, useQuickEditStore } from './quick-edits';
 
+const LIVE = { reloadOn: ['menu:updated'] } as const;
+
 /** The categories and the chosen one's products, in the order in which they were dragged. */
 export function useMenu() {
-  const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, []);
+  const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], LIVE);
   // Undefined until the first category is known; null when the chosen one was deleted.
   const [selectedId, setSelectedId] = useState<number | null>();
-  const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, selectedId ? [selectedId] : null);
+  const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, selectedId ? [selectedId] : null, LIVE);
   const { reload: reloadCategories } = categories;
   const { reload: reloadProducts } = products;
   const categoryOrder = useQuickEditStore((edits) => edits.categoryOrder);

@@ -3,10 +3,13 @@ import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { ProductDetails } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
+import type { Changes } from '@shared/utils/changes';
 
 import { complain, say } from '../../components/Menu/notices';
-import type { ProductFormResult } from './components/product-form';
+import type { ProductFields } from './components/product-form';
 import { useQuickEditStore } from './quick-edits';
+
+const NOT_SAVED = 'Erro ao salvar produto. Verifique se o Código PDV já existe.';
 
 export function useProductActions(reload: () => Promise<void>) {
   const { invoke } = useIpc();
@@ -23,15 +26,21 @@ export function useProductActions(reload: () => Promise<void>) {
     return product ? { ...product, ...useQuickEditStore.getState().pendingChanges.get(id) } : null;
   }
 
-  async function save(id: number | undefined, values: ProductFormResult): Promise<boolean> {
-    const request = id
-      ? invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...values })
-      : invoke(IpcChannel.MENU_CREATE_PRODUCT, values);
-    const saved = await orReason(request, 'Erro ao salvar produto. Verifique se o Código PDV já existe.');
+  async function create(product: ProductFields): Promise<boolean> {
+    if (!(await orReason(invoke(IpcChannel.MENU_CREATE_PRODUCT, product), NOT_SAVED))) return false;
+    say('Produto criado com sucesso!');
+    void reload();
+    return true;
+  }
+
+  /** With what the page shows of it and hasn't saved yet: the dialog showed it too. */
+  async function update(id: number, changes: Changes<ProductFields>): Promise<boolean> {
+    const edited = { ...useQuickEditStore.getState().pendingChanges.get(id), ...changes };
+    const saved = await orReason(invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...edited }), NOT_SAVED);
     if (saved === false) return false;
-    if (id) dropFields(id, values);
+    dropFields(id, edited);
     if (saved === null) complain('Este produto não existe mais.');
-    else say(id ? 'Produto atualizado com sucesso!' : 'Produto criado com sucesso!');
+    else say('Produto atualizado com sucesso!');
     void reload();
     return true;
   }
@@ -84,5 +93,5 @@ export function useProductActions(reload: () => Promise<void>) {
     if (imagePath) setProductField(id, 'imagePath', imagePath);
   }
 
-  return { read, save, remove, setAvailable, move, changeImage };
+  return { read, create, update, remove, setAvailable, move, changeImage };
 }

@@ -31,7 +31,8 @@ export function useOpenOrders(search: string) {
 
 /** Whether sales need an open register, and whether there is one. */
 export function useCashRegister() {
-  const needsRegister = useRequest(IpcChannel.RESTAURANT_GET, []).data?.useCashControl ?? false;
+  const needsRegister =
+    useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] }).data?.useCashControl ?? false;
   const current = useRequest(IpcChannel.CASH_CURRENT, needsRegister ? [] : null, { every: REFRESH_MS });
   // Until it is known, an open register must not pass for a closed one: the next sale may be a key press away.
   const isKnown = current.data !== undefined || current.error !== undefined;

@@ -9,21 +9,22 @@ export interface Catalog {
   serviceFeePercent: number;
 }
 
-/** What the counter sells, read once. All of it or nothing: without the fees a delivery would be too cheap. */
+/** What the counter sells, as it is now. All of it or nothing: without the fees a delivery would be too cheap. */
 export function useCatalog() {
-  const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, []);
-  const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, []);
-  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], { reloadOn: ['menu:updated'] });
+  const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, [], { reloadOn: ['menu:updated'] });
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   const requests = [categories, products, restaurant];
 
-  const catalog: Catalog | undefined = requests.every(({ loading, error }) => !loading && !error)
-    ? {
-        categories: categories.data ?? [],
-        products: products.data ?? [],
-        deliveryFee: restaurant.data?.deliveryFee ?? 0,
-        serviceFeePercent: restaurant.data?.serviceFeePercent ?? 0,
-      }
-    : undefined;
+  const catalog: Catalog | undefined =
+    categories.data && products.data && restaurant.data
+      ? {
+          categories: categories.data,
+          products: products.data,
+          deliveryFee: restaurant.data.deliveryFee,
+          serviceFeePercent: restaurant.data.serviceFeePercent,
+        }
+      : undefined;
   return {
     catalog,
     failed: requests.some(({ error }) => error),

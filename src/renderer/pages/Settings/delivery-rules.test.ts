@@ -19,14 +19,13 @@ test('stored rules are taken as they are: no example prices slip in, and what ot
   expect(readDeliveryRules(stored, restaurant)).toMatchObject({ ...stored, fee: 0, ranges: [] });
 });
 
-test('ranges stand by distance, and one with the same bound behind the older one', () => {
+test('ranges stand by distance, and a bound has one fee', () => {
   const ranges = [7, 3, 5].reduce(
     (list, maxKm) => addRange(list, { maxKm, fee: 1 }),
     addRange([], { maxKm: 5, fee: 2 }),
   );
   expect(ranges.map(({ maxKm, fee }) => [maxKm, fee])).toEqual([
     [3, 1],
-    [5, 2],
     [5, 1],
     [7, 1],
   ]);

@@ -34,6 +34,6 @@ export function readDeliveryRules(stored: DeliveryFeeConfig | null, restaurant: 
   };
 }
 
-/** The nearest first; of two with the same bound, the older one. */
+/** The nearest first. A bound has one fee: the newer one. */
 export const addRange = (ranges: DistanceRange[], range: DistanceRange): DistanceRange[] =>
-  [...ranges, range].toSorted((a, b) => a.maxKm - b.maxKm);
+  [...ranges.filter(({ maxKm }) => maxKm !== range.maxKm), range].toSorted((a, b) => a.maxKm - b.maxKm);

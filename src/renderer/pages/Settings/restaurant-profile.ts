@@ -16,8 +16,6 @@ export const profileSchema = z.object({
   addressCity: z.string(),
   addressState: z.string(),
   farewellMessage: z.string(),
-  /** As stored: hours that were never set stay so until somebody changes them. */
-  openingHours: z.string(),
 });
 
 /** What the restaurant tab edits; every other column belongs to another screen. */
@@ -36,5 +34,4 @@ export const readProfile = (stored: Restaurant): Profile => ({
   addressCity: stored.addressCity ?? '',
   addressState: stored.addressState ?? '',
   farewellMessage: stored.farewellMessage ?? '',
-  openingHours: stored.openingHours,
 });

@@ -63,7 +63,7 @@ interface DiningRoomProps {
 }
 
 function DiningRoom({ tables, reload, layout, onConfigure }: DiningRoomProps) {
-  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   const { table: openTable, open, close } = useOpenTable();
   const [view, setView] = useState<(typeof VIEWS)[number]['value']>('grid');
   const [filters, setFilters] = useState(UNFILTERED);

@@ -36,7 +36,8 @@ test('an option is known by its name: published again, it is the one that iFood 
   const options = payloadOf(before.id).options;
   expect(payloadOf(before.id).products[0].optionGroups).toMatchObject([{ min: 0, max: 3 }]);
 
-  menuService.updateProduct({ id: before.id, extras: [{ name: ' MEL' }, { name: 'AÇAÍ ' }] });
+  const former = menuService.getProduct(before.id)!.extras.map(({ id }) => ({ id, removed: true as const }));
+  menuService.updateProduct({ id: before.id, extras: [...former, { name: ' MEL' }, { name: 'AÇAÍ ' }] });
   expect(payloadOf(before.id).options.map(({ id }) => id)).toEqual(options.map(({ id }) => id).toReversed());
   expect(payloadOf(after.id).options[0]!.id).not.toBe(options[1]!.id);
   // iFood keeps these ids: they can never be made in another way.

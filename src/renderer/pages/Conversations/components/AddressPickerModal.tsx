@@ -1,10 +1,8 @@
-import { cn, useIpc, useRequest } from '@renderer/lib';
+import { cn, orToast, useIpc, useRequest } from '@renderer/lib';
 import { Button, Dialog, Field, Loaded, TextInput, toast, usePending } from '@renderer/ui';
 import type { CustomerAddress } from '@shared/channels/customers';
 import { IpcChannel } from '@shared/types/ipc.types';
-import type { Customer } from '@shared/types/records';
 import { parseAddresses } from '@shared/utils/addresses';
-import { parseJson } from '@shared/utils/json';
 import { Check, Plus } from 'lucide-react';
 import { useState } from 'react';
 
@@ -20,7 +18,7 @@ interface AddressPickerModalProps {
 
 /** Where the order goes: one of the customer's addresses, or a new one, which is kept with the customer. */
 export function AddressPickerModal(props: AddressPickerModalProps) {
-  const customer = useRequest(IpcChannel.CUSTOMERS_GET, [props.customerId]);
+  const customer = useRequest(IpcChannel.CUSTOMERS_GET, [props.customerId], { reloadOn: ['customers:updated'] });
   return customer.data ? (
     <AddressDialog {...props} addresses={parseAddresses(customer.data.addresses)} />
   ) : (
@@ -48,16 +46,12 @@ function AddressDialog({
   const [saving, save] = usePending(async () => {
     const address = trimmed(typed);
     if (REQUIRED.some((name) => !address[name])) return toast.error('Preencha rua, número e bairro');
-    try {
-      // The attendant may have taken one down meanwhile.
-      const added = addAddress(await invoke(IpcChannel.CUSTOMERS_GET, customerId), address);
-      await invoke(IpcChannel.CUSTOMERS_UPDATE, { id: customerId, addresses: JSON.stringify(added) });
-      toast.success('Endereço salvo!');
-      onSelect(added.at(-1)!);
-    } catch (error) {
-      console.error('Erro ao salvar endereço:', error);
-      toast.error('Erro ao salvar endereço');
-    }
+    // Orders go there from now on.
+    const added = { ...address, id: Date.now(), label: address.label || 'Novo Endereço', default: true };
+    const change = { id: customerId, addresses: JSON.stringify([added]) };
+    if (!(await orToast(invoke(IpcChannel.CUSTOMERS_UPDATE, change), 'Erro ao salvar endereço'))) return;
+    toast.success('Endereço salvo!');
+    onSelect(added);
   });
 
   const field = (name: keyof NewAddress, label: string, placeholder: string, isWide = false) => (
@@ -162,12 +156,3 @@ function AddressButton({ address, isSelected, onClick }: AddressButtonProps) {
 
 const trimmed = (typed: NewAddress) =>
   Object.fromEntries(Object.entries(typed).map(([name, text]) => [name, text.trim()])) as NewAddress;
-
-/** The new one is where orders go from now on. */
-function addAddress(customer: Customer | undefined, address: NewAddress): CustomerAddress[] {
-  const stored = customer?.addresses || '[]';
-  // Older data holds plain text, which a list would take the place of.
-  if (!customer || !Array.isArray(parseJson(stored))) throw new Error(`Endereços ilegíveis: ${stored}`);
-  const others = parseAddresses(stored).map((other) => ({ ...other, default: false }));
-  return [...others, { ...address, id: Date.now(), label: address.label || 'Novo Endereço', default: true }];
-}

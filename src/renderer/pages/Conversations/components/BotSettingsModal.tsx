@@ -1,5 +1,6 @@
 import { cn, errorText, isDesktop, orToast, resolveImageUrl, useIpc, useRequest } from '@renderer/lib';
 import { isFailure } from '@renderer/lib/errors';
+import { useChanges } from '@renderer/lib/useChanges';
 import { Button, Dialog, Field, IconButton, Loaded, TextInput, toast, usePending } from '@renderer/ui';
 import type { Configuration } from '@shared/channels/ai';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -15,7 +16,7 @@ interface BotSettingsModalProps {
 
 /** Who the attendant is: its name, its manner, what it must know of the house, and the photos of the menu it sends. */
 export function BotSettingsModal({ onClose }: BotSettingsModalProps) {
-  const config = useRequest(IpcChannel.AI_GET_CONFIG, []);
+  const config = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'] });
   return config.data ? (
     <Persona config={config.data} onClose={onClose} />
   ) : (
@@ -27,12 +28,16 @@ export function BotSettingsModal({ onClose }: BotSettingsModalProps) {
 
 function Persona({ config, onClose }: BotSettingsModalProps & { config: Configuration }) {
   const { invoke } = useIpc();
-  const [name, setName] = useState(config.ai_bot_name || 'João');
-  const [traits, setTraits] = useState(config.ai_bot_personalities);
-  const [notes, setNotes] = useState(config.ai_bot_description);
+  const { values, changes, change } = useChanges({
+    ai_bot_name: config.ai_bot_name || 'João',
+    ai_bot_personalities: config.ai_bot_personalities,
+    ai_bot_description: config.ai_bot_description,
+  });
+  const { ai_bot_name: name, ai_bot_personalities: traits, ai_bot_description: notes } = values;
 
   const [saving, save] = usePending(async () => {
-    const persona = { ai_bot_name: name, ai_bot_personalities: traits, ai_bot_description: notes };
+    // The name that is shown until somebody gives one is kept with the first save.
+    const persona = config.ai_bot_name ? changes : { ...changes, ai_bot_name: name };
     if (!(await orToast(invoke(IpcChannel.AI_UPDATE_CONFIG, persona), 'Erro ao salvar'))) return;
     toast.success('Configurações salvas com sucesso!');
     onClose();
@@ -40,7 +45,7 @@ function Persona({ config, onClose }: BotSettingsModalProps & { config: Configur
 
   function toggle(id: string) {
     const chosen = toggleTrait(traits, id);
-    if (chosen) setTraits(chosen);
+    if (chosen) change({ ai_bot_personalities: chosen });
     else toast.warning('Selecione no máximo 5 palavras-chave de personalidade', { id: 'traits' });
   }
 
@@ -65,7 +70,12 @@ function Persona({ config, onClose }: BotSettingsModalProps & { config: Configur
     >
       <div className="space-y-5">
         <Field label="Nome do Atendente">
-          <TextInput value={name} onChange={setName} placeholder="Ex: Beatriz" autoComplete="off" />
+          <TextInput
+            value={name}
+            onChange={(typed) => change({ ai_bot_name: typed })}
+            placeholder="Ex: Beatriz"
+            autoComplete="off"
+          />
         </Field>
         <MenuPhotos stored={config.ai_menu_images} />
 
@@ -110,7 +120,7 @@ function Persona({ config, onClose }: BotSettingsModalProps & { config: Configur
         <Field label="Observações e Peculiaridades (Opcional)">
           <TextInput
             value={notes}
-            onChange={setNotes}
+            onChange={(typed) => change({ ai_bot_description: typed })}
             placeholder="Ex: Restaurante vegano; Não fazemos meia-pizza..."
             autoComplete="off"
           />

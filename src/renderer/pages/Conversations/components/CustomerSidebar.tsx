@@ -12,7 +12,13 @@ import { streetLine } from '../address-lines';
 
 /** Who the customer of the open conversation is. */
 export function CustomerSidebar({ customerId }: { customerId: number }) {
-  const { data: customer, error, reload } = useRequest(IpcChannel.CUSTOMERS_GET, [customerId]);
+  const {
+    data: customer,
+    error,
+    reload,
+  } = useRequest(IpcChannel.CUSTOMERS_GET, [customerId], {
+    reloadOn: ['customers:updated'],
+  });
   const [tab, setTab] = useState<ProfileTab | null>(null);
   if (!customer) {
     return error ? (

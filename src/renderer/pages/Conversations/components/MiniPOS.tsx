@@ -31,7 +31,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const updateSession = useConversationStore((state) => state.updateSession);
   const clearSession = useConversationStore((state) => state.clearSession);
   const session = useConversationStore((state) => state.activeSession);
-  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   const [hasFailed, setHasFailed] = useState(false);
   const [opened, setOpened] = useState<Opened | null>(null);
   const [idOf] = useState(requestIds);

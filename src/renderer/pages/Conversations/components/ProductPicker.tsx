@@ -16,7 +16,7 @@ interface ProductPickerProps {
 
 /** Takes the place of the order while a product is looked for. Enter takes the first one found. */
 export function ProductPicker({ onSelect, onClose }: ProductPickerProps) {
-  const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, []);
+  const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, [], { reloadOn: ['menu:updated'] });
   const [search, setSearch] = useState('');
   const list = useRef<HTMLUListElement>(null);
   const shown = findProducts(products.data ?? [], search);

@@ -1,5 +1,6 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { orReason, useIpc } from '@renderer/lib';
+import { useChanges } from '@renderer/lib/useChanges';
 import { Button, Dialog, Field, TextInput, toast, usePending } from '@renderer/ui';
 import type { CashCategory } from '@shared/channels/cash';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -21,16 +22,22 @@ const SIDES = [
 
 export function UpsertCategoryModal({ initialData, onClose, onSuccess }: UpsertCategoryModalProps) {
   const { invoke } = useIpc();
-  const [name, setName] = useState(initialData?.name ?? '');
-  const [type, setType] = useState<CashCategory['type']>(initialData?.type ?? 'expense');
-  const [showInPos, setShowInPos] = useState(initialData?.showInPos ?? false);
+  const { values, changes, change } = useChanges<Pick<CashCategory, 'name' | 'type' | 'showInPos'>>({
+    name: initialData?.name ?? '',
+    type: initialData?.type ?? 'expense',
+    showInPos: initialData?.showInPos ?? false,
+  });
+  const { name, type, showInPos } = values;
   const [isChecked, setIsChecked] = useState(false);
   const [saving, save] = usePending(send);
 
   async function send() {
     setIsChecked(true);
     if (!name.trim()) return;
-    const request = invoke(IpcChannel.FINANCIAL_UPSERT_CATEGORY, { id: initialData?.id, name, type, showInPos });
+    const request = invoke(
+      IpcChannel.FINANCIAL_UPSERT_CATEGORY,
+      initialData ? { ...changes, id: initialData.id } : values,
+    );
     if (!(await orReason(request, 'Erro ao salvar'))) return;
     toast.success(initialData ? 'Categoria atualizada' : 'Categoria criada');
     onClose();
@@ -56,14 +63,14 @@ export function UpsertCategoryModal({ initialData, onClose, onSuccess }: UpsertC
           required
           error={isChecked && !name.trim() ? 'Informe o nome da categoria' : undefined}
         >
-          <TextInput value={name} onChange={setName} />
+          <TextInput value={name} onChange={(typed) => change({ name: typed })} />
         </Field>
-        <SideChoice label="Tipo" sides={SIDES} value={type} onChange={setType} />
+        <SideChoice label="Tipo" sides={SIDES} value={type} onChange={(side) => change({ type: side })} />
         <ToggleRow
           label="Visível no PDV"
           sublabel="Exibir no módulo de caixa"
           checked={showInPos}
-          onChange={setShowInPos}
+          onChange={(isShown) => change({ showInPos: isShown })}
         />
       </div>
     </Dialog>

@@ -1,5 +1,6 @@
 import { orReason, useIpc, useRequest } from '@renderer/lib';
 import { today } from '@renderer/lib/periods';
+import { useChanges } from '@renderer/lib/useChanges';
 import { Button, Dialog, Field, MoneyInput, Select, TextInput, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { FinancialRecord } from '@shared/types/records';
@@ -31,7 +32,7 @@ const STATUSES = [
 export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRecordModalProps) {
   const { invoke } = useIpc();
   const categories = useRequest(IpcChannel.FINANCIAL_GET_CATEGORIES, []).data?.categories ?? [];
-  const [record, setRecord] = useState({
+  const { values, changes, change } = useChanges({
     type: initialData?.type ?? 'payable',
     description: initialData?.description ?? '',
     amount: initialData?.amount ?? null,
@@ -42,13 +43,14 @@ export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRec
   const [isChecked, setIsChecked] = useState(false);
   const [saving, save] = usePending(send);
   const firstField = useRef<HTMLInputElement>(null);
-  const change = (fields: Partial<typeof record>) => setRecord((last) => ({ ...last, ...fields }));
-  const { type, description, amount, dueDate, categoryId, status } = record;
+  const { type, description, amount, dueDate, categoryId, status } = values;
 
   async function send() {
     setIsChecked(true);
     if (!description.trim() || amount === null || !dueDate) return;
-    const request = { ...record, id: initialData?.id, amount, netAmount: amount };
+    const request = initialData
+      ? { ...changes, id: initialData.id, amount: changes.amount ?? undefined }
+      : { ...values, amount };
     if (!(await orReason(invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, request), 'Erro ao salvar'))) return;
     toast.success(initialData ? 'Lançamento atualizado' : 'Novo lançamento criado');
     onClose();

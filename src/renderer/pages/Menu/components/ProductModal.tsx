@@ -3,18 +3,18 @@ import { Badge, Button, Dialog, Tabs, toast } from '@renderer/ui';
 import type { ProductDetails } from '@shared/channels/menu';
 import { productFormSchema } from '@shared/schemas/menu';
 import type { Category } from '@shared/types/records';
+import type { Changes } from '@shared/utils/changes';
 import { useEffect, useState } from 'react';
 import { type FieldErrors, type Resolver, useForm, useWatch } from 'react-hook-form';
 
 import { ExtraGroups } from './ExtraGroups';
 import {
+  changesOfProduct,
   firstError,
   PRODUCT_TYPE_LABELS,
   type ProductControl,
   type ProductFields,
-  type ProductFormResult,
   toFormValues,
-  withoutUntouched,
 } from './product-form';
 import { ProductBasics } from './ProductBasics';
 
@@ -27,7 +27,7 @@ export interface ProductModalProps {
   isOpen: boolean;
   onClose: () => void;
   /** Waits for the answer; the page closes the dialog when the product is kept. */
-  onSave: (product: ProductFormResult) => unknown;
+  onSave: (product: ProductFields, changes: Changes<ProductFields>) => unknown;
 }
 
 export function ProductModal({ isOpen, ...rest }: ProductModalProps) {
@@ -44,10 +44,11 @@ function ProductForm({
   onClose,
   onSave,
 }: Omit<ProductModalProps, 'isOpen'>) {
+  const [before] = useState(() => toFormValues(product, defaultCategoryId));
   const form = useForm<ProductFields>({
     // What it lets be missing is always there in this form.
     resolver: zodResolver(productFormSchema) as Resolver<ProductFields>,
-    defaultValues: toFormValues(product, defaultCategoryId),
+    defaultValues: before,
     // Done below, once the tab that holds the field is there.
     shouldFocusError: false,
   });
@@ -78,7 +79,7 @@ function ProductForm({
       description={<Summary control={control} categories={categories} />}
       size="xl"
       onClose={onClose}
-      onSubmit={handleSubmit((values) => onSave(withoutUntouched(values, dirtyFields)), showFirstError)}
+      onSubmit={handleSubmit((values) => onSave(values, changesOfProduct(before, values, dirtyFields)), showFirstError)}
       busy={isSubmitting}
       initialFocus={() => {
         setFocus('name');

@@ -1,13 +1,11 @@
 import { expect, test } from 'vitest';
 
-import { firstError, toFormValues, withoutUntouched } from './product-form';
+import { changesOfProduct, firstError, toFormValues } from './product-form';
 
-test('sales made while a product is open are not undone by its save', () => {
-  const values = { ...toFormValues(undefined, 1), name: 'Pizza', stockQuantity: 9, available: false, costPrice: 4 };
-  const saved = withoutUntouched(values, { available: true });
-  expect(saved).toMatchObject({ name: 'Pizza', available: false });
-  expect(saved).not.toHaveProperty('stockQuantity');
-  expect(saved).not.toHaveProperty('costPrice');
+test('what changes while a product is open is not undone by its save, nor is the cost that its recipe brought', () => {
+  const opened = toFormValues(undefined, 1);
+  const saved = changesOfProduct(opened, { ...opened, name: 'Pizza', costPrice: 4 }, { costPrice: false });
+  expect(saved).toEqual({ name: 'Pizza' });
 });
 
 test('the first mistake is found wherever it is', () => {

@@ -1,5 +1,6 @@
 import type { ProductDetails } from '@shared/channels/menu';
 import type { ProductFormValues } from '@shared/schemas/menu';
+import { type Changes, changesOf } from '@shared/utils/changes';
 import type { UseFormReturn } from 'react-hook-form';
 
 export const PRODUCT_TYPE_LABELS = {
@@ -23,19 +24,15 @@ export type ProductFields = Required<ProductFormValues>;
 export type ProductFormState = UseFormReturn<ProductFields>;
 export type ProductControl = ProductFormState['control'];
 
-/** Sales and purchases change these while a product's dialog is open: only what was typed is sent back. */
-const MOVING_FIELDS = ['stockQuantity', 'available', 'costPrice'] as const;
-type MovingField = (typeof MOVING_FIELDS)[number];
-
-export type ProductFormResult = Omit<ProductFormValues, MovingField> & Partial<Pick<ProductFormValues, MovingField>>;
-
-export function withoutUntouched(
+/** Sales, purchases and other people change a product while its dialog is open: only what was changed there is sent. */
+export function changesOfProduct(
+  before: ProductFields,
   values: ProductFields,
-  touched: Partial<Record<MovingField, boolean>>,
-): ProductFormResult {
-  const result: ProductFormResult = { ...values };
-  for (const field of MOVING_FIELDS) if (!touched[field]) delete result[field];
-  return result;
+  touched: { costPrice?: boolean },
+): Changes<ProductFields> {
+  const { costPrice, ...changes } = changesOf(before, values);
+  // A recipe that was saved meanwhile has brought its own cost.
+  return touched.costPrice ? { ...changes, costPrice } : changes;
 }
 
 export function toFormValues(product: ProductDetails | undefined, categoryId: number): ProductFields {

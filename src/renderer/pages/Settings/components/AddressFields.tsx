@@ -8,7 +8,7 @@ import type { Profile } from '../restaurant-profile';
 export function AddressFields({ form }: { form: UseFormReturn<Profile> }) {
   const { control, formState, setValue, setFocus } = form;
   const { searching, typePostalCode } = usePostalCode(
-    (name, text) => setValue(name, text, { shouldValidate: formState.isSubmitted }),
+    (name, text) => setValue(name, text, { shouldDirty: true, shouldValidate: formState.isSubmitted }),
     (address) => {
       if (!address) {
         toast.warning('CEP não localizado nas bases públicas. Preencha os campos manualmente.');

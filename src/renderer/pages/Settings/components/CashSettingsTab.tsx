@@ -1,18 +1,20 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
+import { useChanges } from '@renderer/lib/useChanges';
 import { Card, Loaded, toast } from '@renderer/ui';
 import type { CashSettings } from '@shared/channels/cash';
 import { type CashReportConfig, DEFAULT_CASH_REPORT_CONFIG as DEFAULT_SECTIONS } from '@shared/schemas/cash';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { useState } from 'react';
 
 import { CashCategories } from './CashCategories';
 import { SaveBar } from './SaveBar';
 
 export default function CashSettingsTab() {
   // Settings that couldn't be read must not look like the usual ones: the next save would replace them.
-  const settings = useRequest(IpcChannel.CASH_GET_SETTINGS, []);
-  return <Loaded request={settings}>{(stored) => <CashSettingsForm stored={stored} />}</Loaded>;
+  const settings = useRequest(IpcChannel.CASH_GET_SETTINGS, [], { reloadOn: ['settings:updated'] });
+  return (
+    <Loaded request={settings}>{(stored) => <CashSettingsForm stored={stored} onSaved={settings.reload} />}</Loaded>
+  );
 }
 
 const SECTIONS: { key: keyof CashReportConfig; label: string; sublabel: string }[] = [
@@ -38,14 +40,20 @@ const SECTIONS: { key: keyof CashReportConfig; label: string; sublabel: string }
   },
 ];
 
-function CashSettingsForm({ stored }: { stored: CashSettings }) {
+function CashSettingsForm({ stored, onSaved }: { stored: CashSettings; onSaved: () => Promise<void> }) {
   const { invoke } = useIpc();
-  const [cashBlindMode, setCashBlindMode] = useState(stored.cashBlindMode);
-  const [sections, setSections] = useState({ ...DEFAULT_SECTIONS, ...stored.cashReportConfig });
+  const form = useChanges({
+    cashBlindMode: stored.cashBlindMode,
+    cashReportConfig: { ...DEFAULT_SECTIONS, ...stored.cashReportConfig },
+  });
+  const { cashBlindMode, cashReportConfig: sections } = form.values;
 
   async function save() {
-    const request = invoke(IpcChannel.CASH_SAVE_SETTINGS, { cashBlindMode, cashReportConfig: sections });
-    if (await orToast(request, 'Erro ao salvar configurações')) toast.success('Configurações salvas!');
+    const request = invoke(IpcChannel.CASH_SAVE_SETTINGS, form.changes);
+    if (!(await orToast(request, 'Erro ao salvar configurações'))) return;
+    toast.success('Configurações salvas!');
+    await onSaved();
+    form.forget();
   }
 
   return (
@@ -62,7 +70,7 @@ function CashSettingsForm({ stored }: { stored: CashSettings }) {
                   : 'Desativado — Valores esperados e resumo completo são exibidos ao operador.'
               }
               checked={cashBlindMode}
-              onChange={setCashBlindMode}
+              onChange={(isBlind) => form.change({ cashBlindMode: isBlind })}
             />
           </Card>
           <Card title="Relatório de Fechamento" description="O tamanho do cupom segue a impressora configurada.">
@@ -72,7 +80,7 @@ function CashSettingsForm({ stored }: { stored: CashSettings }) {
                   key={key}
                   {...row}
                   checked={sections[key]}
-                  onChange={(isShown) => setSections((last) => ({ ...last, [key]: isShown }))}
+                  onChange={(isShown) => form.change({ cashReportConfig: { ...sections, [key]: isShown } })}
                 />
               ))}
             </div>

@@ -12,8 +12,8 @@ import { roleLabel, TeamMemberModal } from './TeamMemberModal';
 export default function ComandaTab() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);
-  const team = useRequest(IpcChannel.COMANDA_LIST_WAITERS, []);
-  const [edited, setEdited] = useState<TeamMember | 'new' | null>(null);
+  const team = useRequest(IpcChannel.COMANDA_LIST_WAITERS, [], { reloadOn: ['team:updated'] });
+  const [edited, setEdited] = useState<number | 'new' | null>(null);
 
   async function remove({ id, name }: TeamMember) {
     const confirmed = await confirm({
@@ -50,7 +50,7 @@ export default function ComandaTab() {
                 <Member
                   key={member.id}
                   member={member}
-                  onEdit={() => setEdited(member)}
+                  onEdit={() => setEdited(member.id)}
                   onRemove={() => remove(member)}
                 />
               ))}
@@ -60,7 +60,7 @@ export default function ComandaTab() {
       </Loaded>
       {edited && (
         <TeamMemberModal
-          member={edited === 'new' ? undefined : edited}
+          member={team.data?.find(({ id }) => id === edited)}
           onClose={() => setEdited(null)}
           onSaved={team.reload}
         />

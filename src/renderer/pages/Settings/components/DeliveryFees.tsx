@@ -92,7 +92,7 @@ function DistanceFees({ ranges, onChange }: DistanceFeesProps) {
         fee: range.fee,
       }))}
       removeLabel="Excluir faixa"
-      onRemove={(index) => onChange(ranges.toSpliced(index, 1))}
+      onRemove={(index) => onChange(ranges.filter(({ maxKm: bound }) => bound !== ranges[index]!.maxKm))}
       addLabel="Adicionar Faixa"
       onAdd={add}
       note={
@@ -127,7 +127,7 @@ function NeighborhoodFees({ zones, onChange }: NeighborhoodFeesProps) {
       toast.error('Informe o nome do bairro');
       return;
     }
-    onChange([...zones, { bairro, taxa: fee ?? 0 }]);
+    onChange([...zones.filter((zone) => !isSame(zone, bairro)), { bairro, taxa: fee ?? 0 }]);
     setName('');
     setFee(null);
     toast.success(`Bairro ${bairro} adicionado!`);
@@ -143,7 +143,7 @@ function NeighborhoodFees({ zones, onChange }: NeighborhoodFeesProps) {
         fee: zone.taxa,
       }))}
       removeLabel="Excluir bairro"
-      onRemove={(index) => onChange(zones.toSpliced(index, 1))}
+      onRemove={(index) => onChange(zones.filter((zone) => !isSame(zone, zones[index]!.bairro)))}
       addLabel="Adicionar Bairro"
       onAdd={add}
     >
@@ -156,6 +156,9 @@ function NeighborhoodFees({ zones, onChange }: NeighborhoodFeesProps) {
     </FeeList>
   );
 }
+
+const isSame = ({ bairro }: DeliveryRules['zones'][number], other: string): boolean =>
+  bairro.trim().toLowerCase() === other.trim().toLowerCase();
 
 interface FeeListProps {
   title: string;

@@ -2,6 +2,7 @@ import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { Button, Card, Loaded } from '@renderer/ui';
 import type { DigitalMenuCoupon, DigitalMenuNotice } from '@shared/schemas/promotions';
 import { IpcChannel } from '@shared/types/ipc.types';
+import type { EntryChange } from '@shared/utils/changes';
 import { Bike } from 'lucide-react';
 import { useNavigate } from 'react-router';
 
@@ -15,22 +16,21 @@ import { Notices } from './digital-menu/Notices';
 export default function DigitalMenuTab() {
   const { invoke } = useIpc();
   const navigate = useNavigate();
-  // Each list is saved as a whole: one that couldn't be read must not look empty, or the next save would empty it.
-  const coupons = useRequest(IpcChannel.DIGITAL_MENU_GET_COUPONS, []);
-  const notices = useRequest(IpcChannel.DIGITAL_MENU_GET_NOTIFICATIONS, []);
+  const coupons = useRequest(IpcChannel.DIGITAL_MENU_GET_COUPONS, [], { reloadOn: ['settings:updated'] });
+  const notices = useRequest(IpcChannel.DIGITAL_MENU_GET_NOTIFICATIONS, [], { reloadOn: ['settings:updated'] });
 
-  async function saveCoupons(list: DigitalMenuCoupon[]): Promise<boolean> {
-    const saved = await orToast(invoke(IpcChannel.DIGITAL_MENU_SAVE_COUPONS, list), 'Erro ao salvar cupons');
+  async function saveCoupon(change: EntryChange<DigitalMenuCoupon>): Promise<boolean> {
+    const saved = await orToast(invoke(IpcChannel.DIGITAL_MENU_SAVE_COUPONS, [change]), 'Erro ao salvar cupons');
     if (!saved) return false;
-    coupons.setData(() => list);
+    await coupons.reload();
     void syncWebMenu('Cupons salvos', 'Cupons salvos e sincronizados com a nuvem!');
     return true;
   }
 
-  async function saveNotices(list: DigitalMenuNotice[]): Promise<boolean> {
-    const request = invoke(IpcChannel.DIGITAL_MENU_SAVE_NOTIFICATIONS, list);
+  async function saveNotice(change: EntryChange<DigitalMenuNotice>): Promise<boolean> {
+    const request = invoke(IpcChannel.DIGITAL_MENU_SAVE_NOTIFICATIONS, [change]);
     if (!(await orToast(request, 'Erro ao salvar notificações'))) return false;
-    notices.setData(() => list);
+    await notices.reload();
     void syncWebMenu('Notificações e promoções salvas', 'Notificações e promoções salvas na nuvem!');
     return true;
   }
@@ -55,9 +55,9 @@ export default function DigitalMenuTab() {
         {(couponList) => (
           <>
             <Loaded request={notices}>
-              {(noticeList) => <Notices notices={noticeList} coupons={couponList} onSave={saveNotices} />}
+              {(noticeList) => <Notices notices={noticeList} coupons={couponList} onSave={saveNotice} />}
             </Loaded>
-            <Coupons coupons={couponList} onSave={saveCoupons} />
+            <Coupons coupons={couponList} onSave={saveCoupon} />
           </>
         )}
       </Loaded>

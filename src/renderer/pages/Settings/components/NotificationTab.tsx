@@ -5,6 +5,7 @@ import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Card, Loaded, Slider, toast } from '@renderer/ui';
 import type { NotificationsConfig, NotificationSwitch } from '@shared/schemas/notifications';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { type Changes, withChanges } from '@shared/utils/changes';
 import { Play } from 'lucide-react';
 
 const EVENT_SWITCHES: { name: NotificationSwitch; label: string; sublabel: string }[] = [
@@ -20,8 +21,8 @@ export default function NotificationTab() {
   const { invoke } = useIpc();
   const config = useRequest(IpcChannel.NOTIFICATIONS_GET_CONFIG, [], { reloadOn: ['notifications_config:updated'] });
 
-  async function save(changed: NotificationsConfig) {
-    config.setData(() => changed);
+  async function save(changed: Changes<NotificationsConfig>) {
+    config.setData((last) => withChanges(last, changed));
     const id = 'notifications';
     const request = invoke(IpcChannel.NOTIFICATIONS_UPDATE_CONFIG, changed);
     if (await orToast(request, 'Erro ao salvar configurações', { id })) toast.success('Configurações salvas', { id });
@@ -42,20 +43,20 @@ export default function NotificationTab() {
                     label="Sons Global"
                     sublabel="Ativa todos os alertas sonoros"
                     checked={current.sounds}
-                    onChange={(sounds) => void save({ ...current, sounds })}
+                    onChange={(sounds) => void save({ sounds })}
                   />
                   <ToggleRow
                     label="Notificações OS"
                     sublabel="Exibe popups nativos do Windows"
                     checked={current.system}
-                    onChange={(system) => void save({ ...current, system })}
+                    onChange={(system) => void save({ system })}
                   />
                   <Slider
                     label="Volume Global do Sistema"
                     unit="%"
                     value={current.volume}
                     onChange={(volume) => config.setData((last) => ({ ...last, volume }))}
-                    onCommit={(volume) => void save({ ...current, volume })}
+                    onCommit={(volume) => void save({ volume })}
                   />
                 </div>
               </Card>
@@ -78,7 +79,7 @@ export default function NotificationTab() {
                     label={label}
                     sublabel={sublabel}
                     checked={current.events[name]}
-                    onChange={(on) => void save({ ...current, events: { ...current.events, [name]: on } })}
+                    onChange={(on) => void save({ events: { [name]: on } })}
                   />
                 ))}
               </div>

@@ -1,54 +1,63 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
-import { isFailure, orToast } from '@renderer/lib/errors';
+import { orThrow, orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
+import { useChanges } from '@renderer/lib/useChanges';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Card, Field, Loaded, MoneyInput, NumberInput } from '@renderer/ui';
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';
-import { useState } from 'react';
 
-import { DEFAULT_RADIUS_KM, type DeliveryRules, readDeliveryRules } from '../delivery-rules';
+import { DEFAULT_RADIUS_KM, readDeliveryRules } from '../delivery-rules';
 import { syncWebMenu } from '../sync-web-menu';
 import { DeliveryFees } from './DeliveryFees';
 import { SaveBar } from './SaveBar';
 
-type Service = Pick<Restaurant, 'useCashControl' | 'deliveryEnabled' | 'minOrderValue' | 'serviceFeePercent'>;
-
 export default function OperationsTab() {
-  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   // Rules that couldn't be read must not look like none: the next save would replace them.
-  const fees = useRequest(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, []);
+  const fees = useRequest(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, [], { reloadOn: ['settings:updated'] });
+  const reload = () => Promise.all([restaurant.reload(), fees.reload()]);
   return (
     <Loaded request={restaurant}>
       {(stored) =>
-        stored && <Loaded request={fees}>{(config) => <OperationsForm restaurant={stored} config={config} />}</Loaded>
+        stored && (
+          <Loaded request={fees}>
+            {(config) => <OperationsForm restaurant={stored} config={config} onSaved={reload} />}
+          </Loaded>
+        )
       }
     </Loaded>
   );
 }
 
-function OperationsForm({ restaurant, config }: { restaurant: Restaurant; config: DeliveryFeeConfig | null }) {
+interface OperationsFormProps {
+  restaurant: Restaurant;
+  config: DeliveryFeeConfig | null;
+  onSaved: () => Promise<unknown>;
+}
+
+function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
   const { invoke } = useIpc();
-  const [service, setService] = useState<Service>({
+  const serviceForm = useChanges({
     useCashControl: restaurant.useCashControl,
     deliveryEnabled: restaurant.deliveryEnabled,
     minOrderValue: restaurant.minOrderValue,
     serviceFeePercent: restaurant.serviceFeePercent,
   });
-  const [rules, setRules] = useState(() => readDeliveryRules(config, restaurant));
-  const changeService = (change: Partial<Service>) => setService((last) => ({ ...last, ...change }));
-  const changeRules = (change: Partial<DeliveryRules>) => setRules((last) => ({ ...last, ...change }));
+  const rulesForm = useChanges(readDeliveryRules(config, restaurant));
+  const { values: service, change: changeService } = serviceForm;
+  const { values: rules, change: changeRules } = rulesForm;
 
   async function store() {
-    // The counter and the AI attendant charge one fee; in the other modes it stays what it was.
-    const ownFee = rules.mode === 'fixed' ? { deliveryFee: rules.fee } : {};
-    const answer = await invoke(IpcChannel.RESTAURANT_UPDATE, {
-      ...service,
-      ...ownFee,
-      deliveryRadiusKm: rules.maxRadiusKm,
-    });
-    return isFailure(answer) ? answer : invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, rules);
+    if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
+    // The first rules are kept with all that is shown of them.
+    const changes = config ? rulesForm.changes : rules;
+    if (rulesForm.hasChanged) await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes));
+    await onSaved();
+    serviceForm.forget();
+    rulesForm.forget();
+    return true;
   }
 
   async function save() {

@@ -3,10 +3,14 @@ import { OpeningHoursEditor } from '@renderer/components/shared/OpeningHoursEdit
 import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { readWeek } from '@renderer/lib/opening-hours';
+import { useChanges } from '@renderer/lib/useChanges';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Button, Card, FormField, Loaded, TextArea, TextInput, toast } from '@renderer/ui';
+import type { RestaurantChange } from '@shared/schemas/restaurant';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';
+import { changesOf } from '@shared/utils/changes';
+import { parseJson } from '@shared/utils/json';
 import { ExternalLink, Link } from 'lucide-react';
 import { Controller, useForm } from 'react-hook-form';
 
@@ -18,19 +22,37 @@ import { LogoField } from './LogoField';
 import { SaveBar } from './SaveBar';
 
 export default function RestaurantTab() {
-  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
-  return <Loaded request={restaurant}>{(stored) => stored && <ProfileForm stored={stored} />}</Loaded>;
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
+  return (
+    <Loaded request={restaurant}>
+      {(stored) => stored && <ProfileForm stored={stored} onSaved={restaurant.reload} />}
+    </Loaded>
+  );
 }
 
-function ProfileForm({ stored }: { stored: Restaurant }) {
+function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => Promise<void> }) {
   const { invoke } = useIpc();
-  const form = useForm({ resolver: zodResolver(profileSchema), defaultValues: readProfile(stored) });
+  const form = useForm({
+    resolver: zodResolver(profileSchema),
+    defaultValues: readProfile(stored),
+    // What others save shows here, but for what is being typed.
+    values: readProfile(stored),
+    resetOptions: { keepDirtyValues: true },
+  });
+  const hours = useChanges(readWeek(stored.openingHours));
   const { control, handleSubmit, formState, getValues } = form;
   const webMenu = useWebMenuLink();
 
   async function save(profile: Profile) {
-    const saved = await orToast(invoke(IpcChannel.RESTAURANT_UPDATE, profile), 'Erro ao salvar');
-    if (saved) await syncWebMenu('Configurações do restaurante salvas');
+    const changes: RestaurantChange = changesOf(readProfile(stored), profile);
+    // Beside kept days, one that was never set is closed: the first change keeps all that are shown.
+    const keptDays = parseJson(stored.openingHours) ?? {};
+    if (hours.hasChanged) changes.openingHours = JSON.stringify(changesOf(keptDays, hours.values));
+    if (!(await orToast(invoke(IpcChannel.RESTAURANT_UPDATE, changes), 'Erro ao salvar'))) return;
+    form.reset(profile);
+    await onSaved();
+    hours.forget();
+    await syncWebMenu('Configurações do restaurante salvas');
   }
 
   return (
@@ -79,16 +101,7 @@ function ProfileForm({ stored }: { stored: Restaurant }) {
           title="Horário de Funcionamento"
           description="Defina o expediente para automatizar a disponibilidade do bot."
         >
-          <Controller
-            control={control}
-            name="openingHours"
-            render={({ field }) => (
-              <OpeningHoursEditor
-                value={readWeek(field.value)}
-                onChange={(week) => field.onChange(JSON.stringify(week))}
-              />
-            )}
-          />
+          <OpeningHoursEditor value={hours.values} onChange={hours.change} />
         </Card>
       </div>
       <SaveBar type="submit" loading={formState.isSubmitting}>

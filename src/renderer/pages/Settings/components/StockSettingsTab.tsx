@@ -13,7 +13,7 @@ const COST_METHODS = [
 /** Every change is saved at once. */
 export default function StockSettingsTab() {
   const { invoke } = useIpc();
-  const settings = useRequest(IpcChannel.STOCK_GET_SETTINGS, []);
+  const settings = useRequest(IpcChannel.STOCK_GET_SETTINGS, [], { reloadOn: ['stock:updated'] });
 
   async function save(changed: Partial<StockSettings>) {
     settings.setData((last) => ({ ...last, ...changed }));

@@ -5,6 +5,7 @@ import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { Button, Card, EmptyState, HeadCell, Loaded, TableFrame, TableHead, toast } from '@renderer/ui';
 import type { TableSummary } from '@shared/channels/tables';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { changesOf } from '@shared/utils/changes';
 import { Plus, QrCode } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 
@@ -17,8 +18,8 @@ const COLUMNS = ['Nº', 'Identificador (Label)', 'Lugares', 'Formato', 'Área do
 export default function TablesSettingsTab() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((state) => state.confirm);
-  const request = useRequest(IpcChannel.TABLES_LIST, []);
-  const [edited, setEdited] = useState<EditedTable | null>(null);
+  const request = useRequest(IpcChannel.TABLES_LIST, [], { reloadOn: ['tables:updated'] });
+  const [edited, setEdited] = useState<{ before: EditedTable; now: EditedTable } | null>(null);
   const [showsQrCodes, setShowsQrCodes] = useState(false);
   const tables = request.data ?? [];
 
@@ -42,10 +43,14 @@ export default function TablesSettingsTab() {
   async function save(event: FormEvent) {
     event.preventDefault();
     if (!edited) return;
-    const change = { ...edited, number: edited.number ?? 0, seats: edited.seats ?? 1 };
-    if (!(await orReason(invoke(IpcChannel.TABLES_UPDATE, change), 'Erro ao atualizar'))) return;
-    toast.success('Mesa atualizada');
-    await request.reload();
+    const fields = { ...edited.now, number: edited.now.number ?? 0, seats: edited.now.seats ?? 1 };
+    const changes = changesOf(edited.before, fields);
+    if (Object.keys(changes).length > 0) {
+      const change = invoke(IpcChannel.TABLES_UPDATE, { ...changes, id: fields.id });
+      if (!(await orReason(change, 'Erro ao atualizar'))) return;
+      toast.success('Mesa atualizada');
+      await request.reload();
+    }
     setEdited(null);
   }
 
@@ -98,20 +103,20 @@ export default function TablesSettingsTab() {
                   </TableHead>
                   <tbody>
                     {tables.map((table) =>
-                      edited?.id === table.id ? (
+                      edited?.now.id === table.id ? (
                         <TableEditRow
                           key={table.id}
-                          table={edited}
+                          table={edited.now}
                           status={table.status}
                           columns={COLUMNS.length}
-                          onChange={setEdited}
+                          onChange={(now) => setEdited({ ...edited, now })}
                           onCancel={() => setEdited(null)}
                         />
                       ) : (
                         <TableRowView
                           key={table.id}
                           table={table}
-                          onEdit={() => setEdited(editable(table))}
+                          onEdit={() => setEdited({ before: editable(table), now: editable(table) })}
                           onRemove={() => remove(table)}
                         />
                       ),
@@ -128,7 +133,7 @@ export default function TablesSettingsTab() {
   );
 }
 
-/** Only what is edited here is saved: its place and its status may change meanwhile. */
+/** What is edited here: a table has its place on the map and its status besides. */
 const editable = ({ id, number, label, seats, shape, area }: TableSummary): EditedTable => ({
   id,
   number,

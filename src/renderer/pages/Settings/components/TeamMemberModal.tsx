@@ -1,5 +1,6 @@
 import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { orToast, useIpc } from '@renderer/lib';
+import { useChanges } from '@renderer/lib/useChanges';
 import { Field, Select, TextInput, toast } from '@renderer/ui';
 import type { TeamMember } from '@shared/channels/comanda';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -28,18 +29,17 @@ interface TeamMemberModalProps {
 
 export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalProps) {
   const { invoke } = useIpc();
-  const [name, setName] = useState(member?.name ?? '');
+  const { name: storedName = '', role: storedRole = 'operator', active: isStillActive = true } = member ?? {};
+  const { values, changes, change } = useChanges({ name: storedName, role: storedRole, active: isStillActive });
+  const { name, role, active } = values;
   const [pin, setPin] = useState('');
-  const [role, setRole] = useState<StaffRole>(member?.role ?? 'operator');
-  const [active, setActive] = useState(member?.active ?? true);
   const firstField = useRef<HTMLInputElement>(null);
 
   async function save() {
     if (!name.trim() || (!member && !pin)) return toast.error('Nome e PIN são obrigatórios');
-    const data = { name, role, active };
     const request = member
-      ? invoke(IpcChannel.COMANDA_UPDATE_WAITER, { id: member.id, data: { ...data, pin } })
-      : invoke(IpcChannel.COMANDA_ADD_WAITER, { ...data, pin });
+      ? invoke(IpcChannel.COMANDA_UPDATE_WAITER, { id: member.id, data: { ...changes, pin } })
+      : invoke(IpcChannel.COMANDA_ADD_WAITER, { ...values, pin });
     if (!(await orToast<{ success: boolean }>(request, 'Erro ao salvar membro da equipe'))) return;
     toast.success(member ? 'Membro da equipe atualizado' : 'Membro adicionado');
     onClose();
@@ -58,7 +58,12 @@ export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalPro
       {() => (
         <div className="space-y-4">
           <Field label="Nome do Colaborador">
-            <TextInput ref={firstField} value={name} onChange={setName} placeholder="Ex: João da Silva" />
+            <TextInput
+              ref={firstField}
+              value={name}
+              onChange={(typed) => change({ name: typed })}
+              placeholder="Ex: João da Silva"
+            />
           </Field>
           <Field
             label="PIN de Acesso"
@@ -76,10 +81,10 @@ export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalPro
           </Field>
           <div className="grid gap-4 sm:grid-cols-2">
             <Field label="Cargo">
-              <Select options={ROLES} value={role} onChange={setRole} />
+              <Select options={ROLES} value={role} onChange={(chosen) => change({ role: chosen })} />
             </Field>
             <Field label="Status">
-              <Select options={STATUSES} value={active} onChange={setActive} />
+              <Select options={STATUSES} value={active} onChange={(isActive) => change({ active: isActive })} />
             </Field>
           </div>
         </div>

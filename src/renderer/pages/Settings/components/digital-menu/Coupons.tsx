@@ -1,6 +1,7 @@
 import { cn } from '@renderer/lib/cn';
 import { Badge, Cell, TableRow } from '@renderer/ui';
 import type { DigitalMenuCoupon } from '@shared/schemas/promotions';
+import type { EntryChange } from '@shared/utils/changes';
 import { formatDay } from '@shared/utils/dates';
 import { formatMoney } from '@shared/utils/money';
 import { TicketPercent } from 'lucide-react';
@@ -12,13 +13,13 @@ import { usePromotions } from './usePromotions';
 
 interface CouponsProps {
   coupons: DigitalMenuCoupon[];
-  /** Takes the whole new list, and answers whether it is kept. */
-  onSave: (coupons: DigitalMenuCoupon[]) => Promise<boolean>;
+  /** Takes a new one or what changed of one, and answers whether it is kept. */
+  onSave: (change: EntryChange<DigitalMenuCoupon>) => Promise<boolean>;
 }
 
 /** The codes for which customers pay less. */
 export function Coupons({ coupons, onSave }: CouponsProps) {
-  const { open, dialog, add, actionsOf } = usePromotions(coupons, EMPTY_COUPON, onSave);
+  const { open, dialog, add, actionsOf } = usePromotions(EMPTY_COUPON, onSave);
 
   return (
     <>
@@ -44,7 +45,7 @@ export function Coupons({ coupons, onSave }: CouponsProps) {
           ))}
         </PromotionTable>
       </PromotionCard>
-      {dialog && <NewCouponDialog {...dialog} coupons={coupons} onCreate={(coupon) => add([...coupons, coupon])} />}
+      {dialog && <NewCouponDialog {...dialog} coupons={coupons} onCreate={add} />}
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { cn } from '@renderer/lib/cn';
 import { Badge, Cell, TableRow } from '@renderer/ui';
 import type { DigitalMenuCoupon, DigitalMenuNotice } from '@shared/schemas/promotions';
+import type { EntryChange } from '@shared/utils/changes';
 import { BellRing } from 'lucide-react';
 
 import { EMPTY_NOTICE, hasEnded } from '../../promotions';
@@ -12,13 +13,13 @@ interface NoticesProps {
   notices: DigitalMenuNotice[];
   /** Those that a notice may offer. */
   coupons: DigitalMenuCoupon[];
-  /** Takes the whole new list, and answers whether it is kept. */
-  onSave: (notices: DigitalMenuNotice[]) => Promise<boolean>;
+  /** Takes a new one or what changed of one, and answers whether it is kept. */
+  onSave: (change: EntryChange<DigitalMenuNotice>) => Promise<boolean>;
 }
 
 /** What the web menu tells everybody who opens it. */
 export function Notices({ notices, coupons, onSave }: NoticesProps) {
-  const { open, dialog, add, actionsOf } = usePromotions(notices, EMPTY_NOTICE, onSave);
+  const { open, dialog, add, actionsOf } = usePromotions(EMPTY_NOTICE, onSave);
 
   return (
     <>
@@ -44,7 +45,7 @@ export function Notices({ notices, coupons, onSave }: NoticesProps) {
           ))}
         </PromotionTable>
       </PromotionCard>
-      {dialog && <NewNoticeDialog {...dialog} coupons={coupons} onCreate={(notice) => add([notice, ...notices])} />}
+      {dialog && <NewNoticeDialog {...dialog} coupons={coupons} onCreate={add} />}
     </>
   );
 }

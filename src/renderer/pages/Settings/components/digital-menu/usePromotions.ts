@@ -1,19 +1,20 @@
 import { usePending } from '@renderer/ui';
+import type { EntryChange } from '@shared/utils/changes';
 import { useState } from 'react';
 
-/** A list of coupons or notices, which is saved as a whole, and the one that is being written. */
-export function usePromotions<Promotion extends { active: boolean }, Draft>(
-  promotions: Promotion[],
+/** What can be done with coupons or notices, one at a time, and the one that is being written. */
+export function usePromotions<Promotion extends { id: string; active: boolean }, Draft>(
   emptyDraft: Draft,
-  onSave: (promotions: Promotion[]) => Promise<boolean>,
+  onSave: (change: EntryChange<Promotion>) => Promise<boolean>,
 ) {
   const [isOpen, setIsOpen] = useState(false);
   const [draft, setDraft] = useState(emptyDraft);
-  const [saving, save] = usePending(onSave);
+  const [saving, save] = usePending((change: { id: string; active?: boolean; removed?: true }) =>
+    onSave(change as EntryChange<Promotion>),
+  );
 
-  /** Takes the list with the new one in it. */
-  async function add(next: Promotion[]) {
-    if (!(await onSave(next))) return;
+  async function add(promotion: Promotion) {
+    if (!(await onSave(promotion as EntryChange<Promotion>))) return;
     setIsOpen(false);
     setDraft(emptyDraft);
   }
@@ -27,10 +28,10 @@ export function usePromotions<Promotion extends { active: boolean }, Draft>(
       onClose: () => setIsOpen(false),
     },
     add,
-    actionsOf: (promotion: Promotion) => ({
+    actionsOf: ({ id, active }: Promotion) => ({
       disabled: saving,
-      onSwitch: () => save(promotions.map((each) => (each === promotion ? { ...each, active: !each.active } : each))),
-      onRemove: () => save(promotions.filter((each) => each !== promotion)),
+      onSwitch: () => save({ id, active: !active }),
+      onRemove: () => save({ id, removed: true }),
     }),
   };
 }

@@ -1,0 +1,127 @@
+import { tabPath } from '@renderer/pages/Settings/tab-path';
+import type { Invoke } from '@shared/channels';
+import { openPage } from '@tests/support/hub';
+import { openRestaurant } from '@tests/support/restaurant';
+import type { Page } from 'puppeteer-core';
+import { beforeAll, expect, test } from 'vitest';
+
+/** In each of these somebody opens a form, somebody else saves the same record, and then the first one saves. */
+let page: Page;
+let ask: Invoke;
+
+beforeAll(async () => {
+  const restaurant = await openRestaurant();
+  ask = restaurant.ask;
+  page = await openPage(restaurant.hub.url);
+}, 60_000);
+
+async function open(path: string): Promise<void> {
+  await page.evaluate((hash) => (location.hash = hash), path);
+}
+const openTab = async (tab: string) => {
+  await open(tabPath(tab));
+  await page.locator(`::-p-xpath(//h1[contains(., "${tab}")])`).wait();
+};
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
+const type = (label: string, text: string) => page.locator(`::-p-aria([name="${label}"][role="textbox"])`).fill(text);
+const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
+const valueOf = (selector: string) => page.$eval(selector, (field) => (field as HTMLInputElement).value);
+
+test('the restaurant: a day that was closed meanwhile stays closed, and a new phone stays and shows', async () => {
+  const day = { open: '18:00', close: '23:00', active: true };
+  const week = Object.fromEntries(['seg', 'ter', 'qua', 'qui', 'sex', 'sab', 'dom'].map((name) => [name, day]));
+  await ask('restaurant:update', { name: 'Cantina', addressZip: '01310100', openingHours: JSON.stringify(week) });
+  await openTab('Restaurante');
+  await page.locator('input[name=name]').fill('Cantina da Ana');
+  await press('Domingo: aberto');
+
+  await ask('restaurant:update', { phone: '1133330000', openingHours: JSON.stringify({ seg: { active: false } }) });
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('input[name=phone]')?.value !== '');
+  expect(await valueOf('input[name=name]')).toBe('Cantina da Ana');
+  await press('Salvar Dados do Restaurante');
+  await see('Configurações do restaurante salvas');
+
+  const saved = (await ask('restaurant:get'))!;
+  expect(saved).toMatchObject({ name: 'Cantina da Ana', phone: '1133330000' });
+  expect(JSON.parse(saved.openingHours)).toEqual({
+    ...week,
+    seg: { ...day, active: false },
+    dom: { ...day, active: false },
+  });
+});
+
+test('the operations: saving the service fee leaves the delivery fees alone, and the tables charge it at once', async () => {
+  await ask('digitalMenu:saveDeliveryConfig', { mode: 'fixed', fee: 7, zones: [{ bairro: 'Centro', taxa: 4 }] });
+  await openTab('Operações');
+  await type('Taxa de Serviço (%)', '12');
+  await ask('digitalMenu:saveDeliveryConfig', { fee: 9, zones: [{ bairro: 'Savassi', taxa: 6 }] });
+  await ask('restaurant:update', { minOrderValue: 20 });
+  await press('Salvar Configurações de Operação');
+  await see('Configurações de operações e entrega salvas');
+
+  expect(await ask('restaurant:get')).toMatchObject({ serviceFeePercent: 12, minOrderValue: 20, deliveryFee: 9 });
+  expect(await ask('digitalMenu:getDeliveryConfig')).toMatchObject({
+    fee: 9,
+    zones: [{ bairro: 'Centro' }, { bairro: 'Savassi' }],
+  });
+});
+
+test('a coupon that was withdrawn stays withdrawn when another one is switched off', async () => {
+  const coupon = { type: 'fixed', value: 5, minOrder: 0, maxDiscount: 0, description: '', active: true } as const;
+  await ask('digitalMenu:saveCoupons', [
+    { ...coupon, id: '1', code: 'SEXTOU' },
+    { ...coupon, id: '2', code: 'NATAL' },
+  ]);
+  await openTab('Cardápio Digital');
+  await see('2 de 2 ativos');
+  await ask('digitalMenu:saveCoupons', [{ id: '1', active: false }]);
+  await see('1 de 2 ativos');
+  await page.locator('::-p-xpath(//tr[contains(., "NATAL")]//button[. = "Ativo"])').click();
+  await see('0 de 2 ativos');
+  expect((await ask('digitalMenu:getCoupons')).map(({ active }) => active)).toEqual([false, false]);
+});
+
+test('the team: whoever was dismissed isn’t taken back by a new name', async () => {
+  const added = await ask('comanda:addWaiter', { name: 'Rui', pin: '4321' });
+  if (!added.success) throw new Error(added.error);
+  await openTab('Equipe & Comanda');
+  await press('Editar Rui');
+  await type('Nome do Colaborador', 'Rui Lima');
+  await ask('comanda:updateWaiter', { id: added.id, data: { active: false } });
+  await press('Salvar Acesso');
+  await see('Membro da equipe atualizado');
+  expect((await ask('comanda:listWaiters')).at(-1)).toMatchObject({ name: 'Rui Lima', active: false });
+});
+
+test('the register’s report and blind mode are changed apart', async () => {
+  await openTab('Caixa');
+  await press('Modo Cego no Fechamento');
+  await ask('cash:saveSettings', { cashReportConfig: { showChannels: true } });
+  await press('Salvar Configurações');
+  await see('Configurações salvas!');
+  expect(await ask('cash:getSettings')).toMatchObject({
+    cashBlindMode: false,
+    cashReportConfig: { showChannels: true, showExpenses: true },
+  });
+});
+
+test('a dish: a price that was raised stays when its description is saved, with the options of both', async () => {
+  const { id: categoryId } = await ask('menu:createCategory', { name: 'Pizzas' });
+  const { id } = await ask('menu:createProduct', {
+    categoryId,
+    name: 'Calabresa',
+    price: 40,
+    extraGroups: [{ name: 'Massa', items: [{ name: 'Fina', price: 0 }] }],
+  });
+  await open('#/menu');
+  await press('Editar produto');
+  await type('Descrição', 'Com cebola');
+  await ask('menu:updateProduct', { id, price: 45, extraGroups: [{ name: 'Borda', items: [] }] });
+  await press('Salvar Produto');
+  await see('Produto atualizado com sucesso!');
+  expect(await ask('menu:getProduct', id)).toMatchObject({
+    description: 'Com cebola',
+    price: 45,
+    extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }, { name: 'Borda' }],
+  });
+});
