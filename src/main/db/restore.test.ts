@@ -6,7 +6,14 @@ import Database from 'better-sqlite3';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { applyMigrations, MIGRATIONS_FOLDER } from './migrations';
-import { closeIntoOneFile, finishInterruptedRestore, incomingFile, prepareIncoming, replaceDatabase } from './restore';
+import {
+  closeIntoOneFile,
+  finishInterruptedRestore,
+  incomingFile,
+  prepareIncoming,
+  replaceDatabase,
+  takeOverTies,
+} from './restore';
 
 /** Once the process has died, no step of it reaches the disk any more. */
 const life = vi.hoisted(() => ({ stepsToLive: Infinity }));
@@ -143,3 +150,44 @@ test('what a backup still had before it is neither printed nor answered again af
   expect(read('SELECT cart || state FROM ai_sessions')).toEqual(['[]{"greeted":true}']);
   restored.close();
 });
+
+test.each([false, true])(
+  'after a restore every place hears of the menu, and no number is given again (damage: %s)',
+  async (isDamaged) => {
+    const menu = `INSERT INTO integrations (provider) VALUES ('ifood'), ('ninefood');
+    INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
+    INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40);`;
+    const present = new Database(file);
+    applyMigrations(present);
+    present.exec(`${menu} UPDATE products SET external_code = 'item:1:prod';
+    INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
+    INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
+    DELETE FROM products WHERE id = 9`);
+    present.close();
+    if (isDamaged) fs.writeFileSync(file, 'nada');
+    const backup = new Database(incomingFile(file));
+    applyMigrations(backup);
+    backup.exec(menu);
+    backup.close();
+    await prepareIncoming(incomingFile(file));
+    takeOverTies(file);
+
+    const restored = new Database(incomingFile(file));
+    const read = (query: string) => restored.prepare(query).pluck().all();
+    const told = read(
+      `SELECT platform || ' ' || entity_type || ' ' || entity_id || ' ' || action FROM menu_sync_queue ORDER BY 1`,
+    );
+    const offSale = isDamaged ? [] : ['ifood product 2 delete'];
+    expect(told).toEqual([
+      'digital_menu all 0 upsert',
+      'ifood category 1 upsert',
+      'ifood product 1 upsert',
+      ...offSale,
+      'ninefood all 0 upsert',
+    ]);
+    expect(read('SELECT external_code FROM products')).toEqual([isDamaged ? null : 'item:1:prod']);
+    restored.exec(`INSERT INTO products (category_id, name, price) VALUES (1, 'Novo', 1)`);
+    expect(read('SELECT max(id) FROM products')[0]).toBeGreaterThan(9);
+    restored.close();
+  },
+);

@@ -31,6 +31,7 @@ export async function prepareIncoming(file: string): Promise<void> {
       applyMigrations(database);
       readEveryTable(database);
       forgetWhatWasDone(database);
+      tellOfMenu(database);
     } finally {
       database.close();
     }
@@ -53,6 +54,20 @@ function forgetWhatWasDone(database: Database.Database): void {
     );
     UPDATE messages SET awaits_answer = 0 WHERE awaits_answer;
     UPDATE ai_sessions SET cart = '[]', state = iif(state LIKE '%"greeted":true%', '{"greeted":true}', '{}');
+  `);
+}
+
+/** Every place that sells the menu still has the one of the time that is undone. */
+function tellOfMenu(database: Database.Database): void {
+  database.exec(`
+    INSERT OR REPLACE INTO menu_sync_queue (platform, entity_type, entity_id, action, can_wait, scheduled_for)
+      SELECT 'ifood', 'category', id, 'upsert', 0, datetime('now') FROM categories
+        WHERE EXISTS (SELECT 1 FROM integrations WHERE provider = 'ifood')
+      UNION ALL SELECT 'ifood', 'product', id, 'upsert', 1, datetime('now') FROM products
+        WHERE product_type <> 'ingredient' AND EXISTS (SELECT 1 FROM integrations WHERE provider = 'ifood')
+      UNION ALL SELECT 'ninefood', 'all', 0, 'upsert', 1, datetime('now')
+        WHERE EXISTS (SELECT 1 FROM integrations WHERE provider = 'ninefood')
+      UNION ALL SELECT 'digital_menu', 'all', 0, 'upsert', 1, datetime('now');
   `);
 }
 
@@ -105,6 +120,43 @@ export async function replaceDatabase(file: string): Promise<void> {
   syncFolder(dirname(file));
   discardDatabase(previousFile(file));
 }
+
+/** More than a menu grows between two backups. */
+const SKIPPED_NUMBERS = 1000;
+
+/**
+ * What is known outside outlives the time that is undone: numbers that were given are never given again, a dish is still
+ * its item at iFood, and one that isn't here any more is no longer sold there. To be called when the present database is
+ * closed, and before the incoming one takes its place.
+ */
+export function takeOverTies(file: string): void {
+  const incoming = new Database(incomingFile(file), { fileMustExist: true });
+  try {
+    incoming.prepare('ATTACH ? AS present').run(file);
+    incoming.transaction(() => incoming.exec(TAKE_OVER_TIES))();
+  } catch (error) {
+    console.warn('[DB] O que o banco atual sabia dos canais de venda não pôde ser lido:', error);
+    incoming.exec(`UPDATE sqlite_sequence SET seq = seq + ${SKIPPED_NUMBERS}`);
+  } finally {
+    incoming.close();
+  }
+}
+
+const TAKE_OVER_TIES = `
+  UPDATE main.sqlite_sequence AS given SET seq = max(seq, coalesce(
+    (SELECT seq FROM present.sqlite_sequence AS later WHERE later.name = given.name), 0));
+  INSERT INTO main.sqlite_sequence (name, seq)
+    SELECT name, seq FROM present.sqlite_sequence WHERE name NOT IN (SELECT name FROM main.sqlite_sequence);
+
+  UPDATE main.products AS dish SET external_code = later.external_code
+    FROM present.products AS later WHERE later.id = dish.id AND instr(later.external_code, ':') > 0;
+  UPDATE main.categories AS category SET ifood_category_id = later.ifood_category_id
+    FROM present.categories AS later WHERE later.id = category.id AND later.ifood_category_id IS NOT NULL;
+
+  INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, external_code, scheduled_for)
+    SELECT 'ifood', 'product', id, 'delete', external_code, datetime('now') FROM present.products
+    WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
+`;
 
 /** To be called before the database is opened: opening creates an empty one where the file is missing. */
 export async function finishInterruptedRestore(file: string = databaseFile): Promise<void> {

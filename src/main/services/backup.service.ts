@@ -14,6 +14,7 @@ import {
   keepDamagedCopy,
   replaceDatabase,
   takeOverSetting,
+  takeOverTies,
 } from '../db/restore';
 import { readRawSetting, readSetting } from '../db/settings';
 import { relaunchSoon } from '../shell/system';
@@ -117,6 +118,7 @@ export class BackupService {
         throw error;
       }
       try {
+        takeOverTies(sqlite.name);
         await replaceDatabase(sqlite.name);
         loggerService.info('Backup', `Database restored from: ${backup.filename}`);
       } catch (error) {

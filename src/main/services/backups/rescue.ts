@@ -1,5 +1,5 @@
 import { databaseFile } from '@main/db/database-file';
-import { keepDamagedCopy, replaceDatabase } from '@main/db/restore';
+import { keepDamagedCopy, replaceDatabase, takeOverTies } from '@main/db/restore';
 import { codeOf, Refusal } from '@main/utils/errors';
 import type { BackupFile } from '@shared/channels/backup';
 import { parseJson } from '@shared/utils/json';
@@ -29,6 +29,7 @@ export async function findWholeBackup(): Promise<BackupFile | undefined> {
 /** Puts the backup that was laid ready in the damaged database's place. */
 export async function replaceDamagedDatabase(): Promise<void> {
   keepDamagedCopy(databaseFile);
+  takeOverTies(databaseFile);
   await replaceDatabase(databaseFile);
 }
 
