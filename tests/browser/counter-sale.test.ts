@@ -143,7 +143,9 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
 test('a refused sale keeps its cart, and one that was left by mistake comes back', async () => {
   await open('/pos?type=delivery');
   await type(SEARCH, 'cola', 'Enter');
-  await field('Cliente para Entrega').fill('11 98765-4321');
+  await seeControl('Quantidade de Cola');
+  await pressWithControl('Enter');
+  await type('Cliente para Entrega', '11 98765-4321');
   await press('+ CADASTRAR NOVO CLIENTE');
   await field('Nome').fill('José');
   expect(await findBarriers(page)).toEqual([]);
@@ -167,4 +169,23 @@ test('a refused sale keeps its cart, and one that was left by mistake comes back
   const [delivery] = await ask('orders:list');
   expect(delivery).toMatchObject({ total: 14, deliveryFee: 7.5, paymentStatus: 'pending', customer: { name: 'José' } });
   expect(delivery!.addressSnapshot).toContain('Rua das Flores, 12');
+});
+
+test('an order that is on its way when its screen is left is sent once, and calls nobody back', async () => {
+  await ask('tables:generate', 1);
+  await open('/pos?mode=table&table=1&origin=/tables');
+  await type(SEARCH, 'cola', 'Enter');
+  await seeControl('Quantidade de Cola');
+  const isTold = see('Pedido enviado com sucesso!');
+  await page.evaluate(() => {
+    (document.querySelector('[title="Ctrl+Enter"]') as HTMLElement).click();
+    dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    location.hash = '/customers';
+  });
+  await isTold;
+  expect(await page.evaluate(() => [location.hash, document.body.innerText.includes('Recuperar')])).toEqual([
+    '#/customers',
+    false,
+  ]);
+  expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });

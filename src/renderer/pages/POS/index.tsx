@@ -3,7 +3,6 @@ import { PaymentModal, type CloseBillResult } from '@renderer/components/Orders/
 import { addLine, type CartLine } from '@renderer/components/Sale/cart';
 import { useOptions } from '@renderer/components/Sale/useOptions';
 import { cn, formatCurrency, orReason, useIpc } from '@renderer/lib';
-import { requestIds } from '@renderer/lib/request-ids';
 import { Button, ErrorState, LoadingScreen, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { lineTotal } from '@shared/utils/order-totals';
@@ -14,51 +13,54 @@ import { useLocation, useNavigate } from 'react-router';
 import { type Catalog, useCatalog } from './catalog';
 import { CartPanel } from './components/CartPanel';
 import { ProductPicker } from './components/ProductPicker';
-import { recoveredSale, useRecovery } from './left-sale';
-import { finalizeRequest, type Sale, startSale, totalsOf } from './sale';
+import { useSale } from './left-sale';
+import { finalizeRequest, startSale, totalsOf } from './sale';
 import { useSaleKeys } from './useSaleKeys';
 
 export default function POSPage() {
-  const { search } = useLocation();
+  const { search, state } = useLocation();
+  const { recovery = '' } = (state ?? {}) as { recovery?: number };
   const { catalog, failed, reload } = useCatalog();
-  if (catalog) return <CounterSale key={search} catalog={catalog} query={new URLSearchParams(search)} />;
+  if (catalog) return <CounterSale key={search + recovery} catalog={catalog} query={new URLSearchParams(search)} />;
   return failed ? <ErrorState message="Erro ao carregar dados do PDV" onRetry={reload} /> : <LoadingScreen />;
 }
 
 function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchParams }) {
   const { invoke } = useIpc();
   const navigate = useNavigate();
-  const [sale, setSale] = useState<Sale>(() => recoveredSale() ?? startSale(query));
+  const { sale, idOf, change, send, isLeft } = useSale(() => startSale(query));
   const [search, setSearch] = useState('');
   const [isPaying, setIsPaying] = useState(false);
   const [showsCart, setShowsCart] = useState(false);
-  const [idOf] = useState(requestIds);
-  const forgetCart = useRecovery(sale);
   const searchField = useRef<HTMLInputElement>(null);
+  const customerField = useRef<HTMLInputElement>(null);
 
   const { subtotal, deliveryFee, total } = totalsOf(sale, catalog.deliveryFee);
   const leave = () => void navigate(query.get('origin') || '/orders', { state: { comesFrom: '/pos' } });
-  const change = (changes: Partial<Sale>) => setSale((earlier) => ({ ...earlier, ...changes }));
 
-  const add = useCallback((line: CartLine) => {
-    setSale((earlier) => ({ ...earlier, lines: addLine(earlier.lines, line) }));
-    toast.success(`${line.productName} adicionado`, { id: 'added', duration: 1500 });
-    setSearch('');
-  }, []);
+  const add = useCallback(
+    (line: CartLine) => {
+      change(({ lines }) => ({ lines: addLine(lines, line) }));
+      toast.success(`${line.productName} adicionado`, { id: 'added', duration: 1500 });
+      setSearch('');
+    },
+    [change],
+  );
   const { pick, dialog } = useOptions(add);
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
     const order = { ...request.order, requestId: idOf(request) };
-    if (!(await orReason(invoke(IpcChannel.POS_FINALIZE, { ...request, order }), 'Erro ao processar pedido'))) return;
+    const answer = orReason(invoke(IpcChannel.POS_FINALIZE, { ...request, order }), 'Erro ao processar pedido');
+    if (!(await send(answer))) return;
     toast.success('Pedido enviado com sucesso!', repeatChange(payment, request.order.total));
-    forgetCart();
-    leave();
+    if (!isLeft()) leave();
   }
 
   const [sending, finish] = usePending(() => {
     if (sale.lines.length === 0) return toast.error('Carrinho vazio');
     if (sale.orderType === 'delivery' && !sale.customer) {
+      customerField.current?.focus();
       return toast.error('Selecione ou cadastre o cliente para entrega');
     }
     return sale.orderType === 'table' ? sell() : setIsPaying(true);
@@ -99,7 +101,8 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
         <CartPanel
           sale={sale}
           restaurantFee={catalog.deliveryFee}
-          onChange={change}
+          onChange={(changes) => change(() => changes)}
+          customerField={customerField}
           onFinish={finish}
           finishing={sending}
           onShowProducts={() => setShowsCart(false)}

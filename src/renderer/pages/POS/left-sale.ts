@@ -1,37 +1,67 @@
+import { requestIds } from '@renderer/lib/request-ids';
 import { toast } from '@renderer/ui';
-import { useEffect, useRef } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 
 import type { Sale } from './sale';
 
+/** A sale with what names its request: taken up again, it still is the same order. */
+interface Cart {
+  sale: Sale;
+  idOf: ReturnType<typeof requestIds>;
+}
+
 /** On its way back to the screen, which starts with it. */
-let recovered: Sale | null = null;
-export const recoveredSale = (): Sale | null => recovered;
+let recovered: Cart | null = null;
 
 /**
- * One key leaves the screen, and ten dishes take a minute to type: whoever left them by mistake can fetch them back.
- * Returns what to call once the sale is made.
+ * What is being sold on this screen. One key leaves it, and ten dishes take a minute to type: whoever left them by mistake
+ * can fetch them back. What was sent goes its way without them.
  */
-export function useRecovery(sale: Sale): () => void {
+export function useSale(begin: () => Sale) {
   const { pathname, search } = useLocation();
   const navigate = useNavigate();
-  const left = useRef<() => void>(undefined);
-  const isSold = useRef(false);
+  const [cart, setCart] = useState<Cart>(() => recovered ?? { sale: begin(), idOf: requestIds() });
+  const isSent = useRef(false);
+  const isGone = useRef(false);
+  const [address] = useState(() => window.location.href);
+  // This screen stands until the next one has loaded.
+  const isLeft = () => isGone.current || window.location.href !== address;
+  const offerBack = useRef<(title: string) => void>(undefined);
   useEffect(() => {
-    left.current = () => {
-      if (isSold.current || sale.lines.length === 0) return;
+    offerBack.current = (title) => {
+      if (cart.sale.lines.length === 0) return;
       const recover = () => {
-        recovered = sale;
-        void navigate(pathname + search);
+        recovered = cart;
+        // A sale that was begun meanwhile makes room, and can be fetched back itself.
+        void navigate(pathname + search, { state: { recovery: Date.now() } });
       };
-      toast.message('Pedido descartado', { duration: 10_000, action: { label: 'Recuperar', onClick: recover } });
+      toast.message(title, { duration: 10_000, action: { label: 'Recuperar', onClick: recover } });
     };
   });
 
   useEffect(() => {
     recovered = null;
-    return () => left.current?.();
+    isGone.current = false;
+    return () => {
+      isGone.current = true;
+      if (!isSent.current) offerBack.current?.('Pedido descartado');
+    };
   }, []);
 
-  return () => (isSold.current = true);
+  const change = useCallback(
+    (changes: (sale: Sale) => Partial<Sale>) =>
+      setCart(({ sale, idOf }) => ({ sale: { ...sale, ...changes(sale) }, idOf })),
+    [],
+  );
+
+  /** Answers whether it was sold. */
+  async function send(request: Promise<unknown>): Promise<boolean> {
+    isSent.current = true;
+    isSent.current = Boolean(await request);
+    if (!isSent.current && isLeft()) offerBack.current?.('O pedido não foi enviado');
+    return isSent.current;
+  }
+
+  return { ...cart, change, send, isLeft };
 }

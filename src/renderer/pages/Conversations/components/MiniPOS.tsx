@@ -23,6 +23,9 @@ import { ProductPicker } from './ProductPicker';
 
 type Opened = 'products' | 'address' | 'payment';
 
+/** Whoever looks into another chat before the answer comes back to the same sale. */
+const namedSales = new Map<number, ReturnType<typeof requestIds>>();
+
 /** A small counter beside the chat. The attendant and whoever sits here work on one cart: each sees what the other does. */
 export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const { id, customerId } = conversation;
@@ -34,7 +37,6 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   const [hasFailed, setHasFailed] = useState(false);
   const [opened, setOpened] = useState<Opened | null>(null);
-  const [idOf] = useState(requestIds);
   const close = () => setOpened(null);
 
   const load = useCallback(() => fetchSession(id).then((isRead) => setHasFailed(!isRead)), [fetchSession, id]);
@@ -78,11 +80,14 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
 
   async function sell(payment: CloseBillResult) {
     const request = finalizeRequest(order, conversation, payment);
+    const idOf = namedSales.get(id) ?? requestIds();
+    namedSales.set(id, idOf);
     const sale = { ...request, order: { ...request.order, requestId: idOf(request) } };
     if (!(await orToast(invoke(IpcChannel.POS_FINALIZE, sale), 'Erro ao finalizar pedido'))) return;
     toast.success('Pedido finalizado com sucesso!', repeatChange(payment, request.order.total));
     close();
-    if (!(await clearSession(id))) toast.error('O pedido foi feito, mas o carrinho não pôde ser esvaziado');
+    if (await clearSession(id)) namedSales.delete(id);
+    else toast.error('O pedido foi feito, mas o carrinho não pôde ser esvaziado');
   }
 
   function finish() {

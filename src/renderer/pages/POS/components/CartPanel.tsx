@@ -14,6 +14,7 @@ import {
 } from '@renderer/ui';
 import { lineTotal } from '@shared/utils/order-totals';
 import { ArrowLeft, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
+import type { Ref } from 'react';
 
 import { type Sale, totalsOf } from '../sale';
 import { DeliveryCustomer } from './DeliveryCustomer';
@@ -23,6 +24,7 @@ interface CartPanelProps {
   /** The restaurant's fee; only deliveries pay it. */
   restaurantFee: number;
   onChange: (changes: Partial<Sale>) => void;
+  customerField: Ref<HTMLInputElement>;
   onFinish: () => void;
   finishing: boolean;
   /** Where there is room for one side only, leads back to the products. */
@@ -37,7 +39,15 @@ const ORDER_TYPES = [
 ] as const;
 
 /** The sale as it stands, and the one button that ends it. */
-export function CartPanel({ sale, restaurantFee, onChange, onFinish, finishing, onShowProducts }: CartPanelProps) {
+export function CartPanel({
+  sale,
+  restaurantFee,
+  onChange,
+  customerField,
+  onFinish,
+  finishing,
+  onShowProducts,
+}: CartPanelProps) {
   const { orderType, lines } = sale;
   const { subtotal, deliveryFee, total } = totalsOf(sale, restaurantFee);
 
@@ -81,7 +91,11 @@ export function CartPanel({ sale, restaurantFee, onChange, onFinish, finishing, 
           </Field>
         )}
         {orderType === 'delivery' && (
-          <DeliveryCustomer customer={sale.customer} onChoose={(customer) => onChange({ customer })} />
+          <DeliveryCustomer
+            searchField={customerField}
+            customer={sale.customer}
+            onChoose={(customer) => onChange({ customer })}
+          />
         )}
       </header>
 

@@ -4,7 +4,7 @@ import { Button, IconButton, SearchInput, Spinner } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
 import { MapPinOff, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { type Ref, useEffect, useState } from 'react';
 
 import { NewCustomerModal } from '../../../components/Customers/NewCustomerModal';
 import { addressSnapshot } from '../sale';
@@ -12,12 +12,13 @@ import { addressSnapshot } from '../sale';
 interface DeliveryCustomerProps {
   customer: Customer | null;
   onChoose: (customer: Customer | null) => void;
+  searchField: Ref<HTMLInputElement>;
 }
 
 const SHORTEST_SEARCH = 3;
 
 /** Whom the order is delivered to: found by name or phone, or registered on the spot. */
-export function DeliveryCustomer({ customer, onChoose }: DeliveryCustomerProps) {
+export function DeliveryCustomer({ customer, onChoose, searchField }: DeliveryCustomerProps) {
   const [search, setSearch] = useState('');
   const [isRegistering, setIsRegistering] = useState(false);
 
@@ -32,6 +33,7 @@ export function DeliveryCustomer({ customer, onChoose }: DeliveryCustomerProps) 
         <ChosenCustomer customer={customer} onClear={() => choose(null)} onAddAddress={() => setIsRegistering(true)} />
       ) : (
         <CustomerSearch
+          field={searchField}
           search={search}
           onSearch={setSearch}
           onChoose={choose}
@@ -78,13 +80,14 @@ function ChosenCustomer({ customer, onClear, onAddAddress }: ChosenCustomerProps
 }
 
 interface CustomerSearchProps {
+  field: Ref<HTMLInputElement>;
   search: string;
   onSearch: (search: string) => void;
   onChoose: (customer: Customer) => void;
   onRegister: () => void;
 }
 
-function CustomerSearch({ search, onSearch, onChoose, onRegister }: CustomerSearchProps) {
+function CustomerSearch({ field, search, onSearch, onChoose, onRegister }: CustomerSearchProps) {
   const settled = useSettled(search, 300);
   const isLongEnough = settled.length >= SHORTEST_SEARCH;
   const answer = useRequest(IpcChannel.CUSTOMERS_LIST, isLongEnough ? [{ search: settled }] : null, {
@@ -96,6 +99,7 @@ function CustomerSearch({ search, onSearch, onChoose, onRegister }: CustomerSear
   return (
     <>
       <SearchInput
+        ref={field}
         label="Cliente para Entrega"
         placeholder="Buscar por nome ou telefone..."
         value={search}
