@@ -95,6 +95,8 @@ export const SETTINGS = {
   backup_schedule: setting(z.string(), '0 3 * * *'),
   backup_keep_days: setting(daysToKeep, 30),
   backup_folder: setting(z.string(), ''),
+  /** When the data were last brought back from a backup, in milliseconds since 1970. */
+  backup_restored_at: setting(z.number(), 0),
   log_keep_days: setting(daysToKeep, 30),
   log_folder: setting(z.string(), ''),
 

@@ -147,6 +147,7 @@ test('what a backup still had before it is neither printed nor answered again af
   expect(read('SELECT kind FROM outbox')).toEqual(['status']);
   expect(read('SELECT status FROM conversations')).toEqual(['transferred', 'transferred', 'bot']);
   expect(read('SELECT id FROM messages WHERE awaits_answer')).toEqual([]);
+  expect(read("SELECT value > 0 FROM settings WHERE key = 'backup_restored_at'")).toEqual([1]);
   expect(read('SELECT cart || state FROM ai_sessions')).toEqual(['[]{"greeted":true}']);
   restored.close();
 });

@@ -54,6 +54,8 @@ function forgetWhatWasDone(database: Database.Database): void {
     );
     UPDATE messages SET awaits_answer = 0 WHERE awaits_answer;
     UPDATE ai_sessions SET cart = '[]', state = iif(state LIKE '%"greeted":true%', '{"greeted":true}', '{}');
+    -- WhatsApp may deliver again what was written until now.
+    REPLACE INTO settings (key, value) VALUES ('backup_restored_at', ${Date.now()});
   `);
 }
 

@@ -168,6 +168,13 @@ describe('a customer writes', () => {
     expect(heard()).toEqual([]);
   });
 
+  test('what WhatsApp delivers again after a restore is left to a person', async () => {
+    writeSetting('backup_restored_at', Date.now());
+    whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
+    await vi.waitFor(() => expect(stored()).toHaveLength(1));
+    expect([chat().status, stored()[0]!.awaitsAnswer]).toEqual(['transferred', false]);
+  });
+
   test('a name that nobody could read costs neither the message nor the list', async () => {
     const names = ['\u202Eaib\n', ' \u0000 ', 'M'.repeat(5000)];
     names.forEach((name, index) => whatsapp.write(`${phone}${index}`, { text: 'Oi', name }));

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { db, transaction } from '@main/db';
+import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { conversations, customers, messages } from '@shared/db/schema';
@@ -50,8 +51,10 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   const chat = openChat(address, readableName(name), now);
   // An old order isn't cooked hours later because the hub is back.
   const isLate = now.getTime() - writtenAt > STANDS_FOR_MS;
+  // Delivered again, it may have been answered in the time that a restore undid.
+  const isFromBeforeRestore = writtenAt <= readSetting('backup_restored_at');
   const wantsToBeForgotten = plain(text.trim()) === FORGET_ME;
-  const needsPerson = isLate || wantsToBeForgotten;
+  const needsPerson = isLate || isFromBeforeRestore || wantsToBeForgotten;
   const { id: messageId } = db
     .insert(messages)
     .values({
@@ -72,6 +75,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
     .run();
   if (wantsToBeForgotten) handOver(chat, 'O cliente pediu para excluir os dados dele (EXCLUIR MEUS DADOS).');
   else if (isLate) handOver(chat, 'O cliente escreveu enquanto o ZarnFood estava desligado.');
+  else if (isFromBeforeRestore) handOver(chat, 'O cliente escreveu antes de um backup ser restaurado.');
   return { chat, messageId };
 }
 
