@@ -391,6 +391,9 @@ describe('a count', () => {
       { name: 'Junho', totalProducts: 3, lines: [{ productId: meat, countedQuantity: 8 }] },
     ]);
 
+    expect(() => menuService.updateProduct({ id: meat, stockUnit: 'g' })).toThrow(
+      'O balanço "Junho" conta este item em kg',
+    );
     stockService.submitStockCount(
       count,
       [

@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { Refusal } from '@main/utils/errors';
 import type { Product } from '@shared/types/records';
 import { unitsIn } from '@shared/utils/stock';
 import { sql } from 'drizzle-orm';
@@ -7,6 +8,10 @@ import { sql } from 'drizzle-orm';
 export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>, unit: string): void {
   const factor = unitsIn(stockUnit, unit);
   if (!factor || factor === 1) return;
+  const count = db.get<{ name: string } | undefined>(sql`
+    SELECT name FROM stock_counts, json_each(notes) AS line
+    WHERE status IN ('draft', 'completed') AND json_extract(line.value, '$.productId') = ${id}`);
+  if (count) throw new Refusal(`O balanço "${count.name}" conta este item em ${stockUnit}. Aprove-o antes.`);
   db.run(sql`
     UPDATE products SET
       stock_quantity = round(stock_quantity * ${factor}, 6),
