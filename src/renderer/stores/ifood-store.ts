@@ -12,8 +12,6 @@ interface IFoodState extends MarketplaceState {
   connectionStatus: IFoodStatus | null;
   settings: IntegrationSettings | null;
   isWidgetEnabled: boolean;
-  /** Since when no order has come through; null while all is well. */
-  ifoodError: string | null;
   /** Those of both marketplaces, the newest first. */
   disputes: Dispute[];
   pendingDisputesCount: number;
@@ -29,7 +27,6 @@ interface IFoodState extends MarketplaceState {
   setWidgetEnabled: (isWidgetEnabled: boolean) => Promise<boolean>;
   /** Keys that aren't given stay as they are. */
   updateSettings: (changes: IntegrationSettings) => Promise<boolean>;
-  setIfoodError: (since: string | null) => void;
 }
 
 export const useIfoodStore = create<IFoodState>()((set, get) => ({
@@ -41,7 +38,6 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
   connectionStatus: null,
   settings: null,
   isWidgetEnabled: false,
-  ifoodError: null,
   disputes: [],
   pendingDisputesCount: 0,
   resolvedUnreadCount: 0,
@@ -107,8 +103,6 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
       await ask(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: changes });
       set(({ settings }) => ({ settings: { ...settings, ...changes } }));
     }),
-
-  setIfoodError: (ifoodError) => set({ ifoodError }),
 }));
 
 function statusOf(operations: IFoodOperation[]): MerchantStatus | undefined {

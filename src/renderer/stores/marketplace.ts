@@ -11,6 +11,8 @@ export type MerchantStatus = 'open' | 'closed';
 export interface MarketplaceState {
   /** Whether the restaurant takes orders there now; null until somebody knows. */
   merchantStatus: MerchantStatus | null;
+  /** Since when no order has come through; null while all is well. */
+  offlineSince: string | null;
   loading: boolean;
   /** Why the last operation failed. */
   error: string | null;
@@ -54,6 +56,7 @@ export function createMarketplaceState(
 
   return {
     merchantStatus: null,
+    offlineSince: null,
     loading: false,
     error: null,
     lastManualChangeAt: null,

@@ -98,4 +98,7 @@ export interface NineFoodChannels {
 
 export interface NineFoodEvents {
   '99food:statusChanged': Partial<NineFoodStatus>;
+  /** New orders have not arrived since then. */
+  '99food:connectionError': { since: string };
+  '99food:pollingSuccess': null;
 }

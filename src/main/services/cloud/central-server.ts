@@ -1,4 +1,5 @@
 import { APP_CONFIG } from '@main/config/app.config';
+import { PartnerClock } from '@main/utils/clock';
 import { messageOf, Refusal } from '@main/utils/errors';
 import { cloudAccount } from '@shared/schemas/cloud-account';
 import { readJson } from '@shared/utils/json';
@@ -56,6 +57,8 @@ export interface CloudProfileChange {
 
 /** Speaks to the one server behind every restaurant. It never throws: what went wrong is in the answer. */
 export class CentralServer {
+  /** What the server dates goes by it, also what it hands on of others. */
+  readonly clock = new PartnerClock();
   private readonly baseUrl: string;
   private readonly fetch: typeof globalThis.fetch;
   private readonly patience: number;
@@ -108,6 +111,7 @@ export class CentralServer {
         body: body && JSON.stringify(body),
         signal: silence.signal,
       });
+      this.clock.set(response.headers.get('date'));
       const parts: Uint8Array[] = [];
       for await (const part of response.body ?? []) {
         timer.refresh();

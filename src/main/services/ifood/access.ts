@@ -65,7 +65,7 @@ export function getStatus(): Omit<IFoodStatus, 'lastPollSuccess'> {
 }
 
 export const expiryAfter = (seconds: number | null | undefined): string =>
-  new Date(Date.now() + (seconds || TOKEN_LASTS_S) * 1000).toISOString();
+  new Date(centralServer.clock.now() + (seconds || TOKEN_LASTS_S) * 1000).toISOString();
 
 function renew({ refreshToken }: IntegrationRecord): Promise<Renewal> | undefined {
   return refreshToken ? askForToken(decrypt(refreshToken)) : undefined;

@@ -7,6 +7,7 @@ import { IFoodLogger } from '@main/utils/ifood-logger';
 import { isRecord, parseJson } from '@shared/utils/json';
 
 import { loggerService } from '../logger.service';
+import { ifoodClock } from '../marketplaces/deadlines';
 import { ensureValidToken, ifood } from './access';
 
 /** Paths that begin with a slash are appended to it. */
@@ -22,8 +23,11 @@ export function path(parts: TemplateStringsArray, ...ids: string[]): string {
 }
 
 /** Every call to iFood ends: one that hangs would hold up all orders behind it. */
-export const fetchIfood = (tag: string, url: string, request: LoggedRequest = {}): Promise<Response> =>
-  HttpLogger.fetch(tag, url, { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), ...request });
+export async function fetchIfood(tag: string, url: string, request: LoggedRequest = {}): Promise<Response> {
+  const response = await HttpLogger.fetch(tag, url, { signal: AbortSignal.timeout(LONGEST_ANSWER_MS), ...request });
+  ifoodClock.set(response.headers.get('date'));
+  return response;
+}
 
 /** Tries again where another try may help. What iFood has decided (a 400, 401, 404...) comes back at once. */
 export async function fetchWithRetry(
@@ -76,7 +80,7 @@ export async function askIfood(
   { method = 'POST', body, isPatient, type }: Question = {},
 ): Promise<IFoodAnswer> {
   const token = await ensureValidToken();
-  if (!token) throw new Refusal('Falha no token');
+  if (!token) throw new Refusal('O iFood não está conectado. Verifique a integração nas configurações.');
   const url = IFOOD_BASE_URL + path;
   const start = Date.now();
   const response = await (isPatient ? fetchWithRetry : fetchIfood)('IFood', url, {
@@ -104,6 +108,7 @@ function refusalText(status: number, text: string): string {
   if (status >= 500) return 'O iFood está com problemas. Tente de novo em instantes.';
   const answer = parseJson(text);
   const { message, error } = isRecord(answer) ? answer : {};
-  const reason = [message, isRecord(error) ? error.message : error].find((each) => typeof each === 'string' && each);
-  return typeof reason === 'string' ? reason : text || `O iFood recusou (${status}).`;
+  const { message: inner, description } = isRecord(error) ? error : {};
+  const reason = [message, inner, description, error].find((each) => typeof each === 'string' && each);
+  return typeof reason === 'string' ? reason : `O iFood recusou (código ${status}).`;
 }

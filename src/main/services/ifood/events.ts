@@ -8,6 +8,7 @@ import { isFinalStatus } from '@shared/utils/status.utils';
 import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
 import { markCancellationRequest } from '../marketplaces/cancellation-requests';
+import { ifoodClock } from '../marketplaces/deadlines';
 import type { Effect, MarketplaceEvent } from '../marketplaces/event-pass';
 import type { IncomingOrder } from '../marketplaces/intake';
 import { OrderEvents } from '../marketplaces/order-events';
@@ -28,6 +29,7 @@ export interface IFoodEvent extends MarketplaceEvent {
 
 const ifoodOrders = new OrderEvents({
   name: 'iFood',
+  clock: ifoodClock,
   integration: ifood,
   fetchOrder,
   confirmsAtOnce: ({ autoConfirm }) => readSetting('global_auto_confirm') || autoConfirm === true,

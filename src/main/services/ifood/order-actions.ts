@@ -1,4 +1,3 @@
-import { Refusal } from '@main/utils/errors';
 import type { CancellationReason } from '@shared/channels/ifood-orders';
 import type { OrderStatus } from '@shared/types/values';
 import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
@@ -115,7 +114,7 @@ export async function respondToCancellationRequest(request: {
   else clearCancellationRequest(id);
 }
 
-/** The code that only the customer knows. iFood's refusal is handed on as it came: its reader takes the message out. */
+/** The code that only the customer knows. */
 export async function validateOrderCode(handOver: {
   externalOrderId: string;
   code: string;
@@ -124,11 +123,10 @@ export async function validateOrderCode(handOver: {
   const { externalOrderId, code, type } = handOver;
   const isPickup = type === 'pickup';
   const action = isPickup ? 'validatePickupCode' : 'validateDeliveryCode';
-  const { ok, text } = await askIfood(path`/order/v1.0/orders/${externalOrderId}/${action}`, {
+  await tellIfood(path`/order/v1.0/orders/${externalOrderId}/${action}`, {
     type: `ORDER_CODE_VALIDATE_${isPickup ? 'PICKUP' : 'DELIVERY'}`,
     body: isPickup ? { pickupCode: code } : { deliveryCode: code },
   });
-  if (!ok) throw new Refusal(text);
   loggerService.info(
     'IFood',
     `Código de ${isPickup ? 'pickup' : 'delivery'} validado para o pedido ${externalOrderId}`,

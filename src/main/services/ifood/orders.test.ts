@@ -9,6 +9,7 @@ import {
   customers,
   financialRecordItems,
   financialRecords,
+  orderDisputes,
   orderItemExtras,
   orderItems,
   orders,
@@ -21,6 +22,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { cashierService } from '../cashier.service';
 import { logsFolder } from '../logging/log-files';
+import { ifoodClock } from '../marketplaces/deadlines';
 import { storedForm } from '../marketplaces/integration';
 import { ifood } from './access';
 import { IFOOD_BASE_URL } from './api';
@@ -265,6 +267,29 @@ test.each([
   knows('x%2F..%2Fy', { ...DETAILS, orderStatus: there });
   const [told] = await Promise.allSettled([ifoodService.updateOrderStatus('x/../y', status)]);
   expect(told.status).toBe(isDone ? 'fulfilled' : 'rejected');
+});
+
+test.each([
+  [{ message: 'Código expirado' }, 'Código expirado'],
+  [{ error: { code: 'X', message: 'Código incorreto' } }, 'Código incorreto'],
+  [{ error: { code: 'X' } }, 'O iFood recusou (código 400).'],
+  ['<html>Bad Request</html>', 'O iFood recusou (código 400).'],
+])('a code that is refused with %j says why in words', async (body, shown) => {
+  answers.set('POST /order/v1.0/orders/a/validateDeliveryCode', { status: 400, body });
+  const handOver = ifoodService.validateOrderCode({ externalOrderId: 'a', code: '1234', type: 'delivery' });
+  await expect(handOver).rejects.toMatchObject({ message: shown });
+});
+
+test('a deadline is as far away as iFood means it, whatever the clock here shows', () => {
+  const [hour, minute] = [3_600_000, 60_000];
+  ifoodClock.set(new Date(Date.now() + hour));
+  const expiresAt = new Date(Date.now() + hour + 9 * minute).toISOString();
+  db.insert(orderDisputes)
+    .values({ externalDisputeId: 'd', orderId: 'a', action: 'CANCELLATION', status: 'PENDING', expiresAt })
+    .run();
+  const [dispute] = ifoodService.listDisputes();
+  expect((Date.parse(dispute!.expiresAt!) - Date.now()) / minute).toBeCloseTo(9, 1);
+  ifoodClock.set(new Date());
 });
 
 test('the code that hands over the food is shown, and stands in no log', async () => {

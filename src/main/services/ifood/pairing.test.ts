@@ -100,7 +100,7 @@ test('the same store keeps its settings; a status set while its pairing is lost 
   there.pairing.revoke();
   ifood.update({ tokenExpiresAt: null });
   expect(await ifoodService.ensureValidToken()).toBeNull();
-  await expect(confirm()).rejects.toThrow('token');
+  await expect(confirm()).rejects.toThrow('não está conectado');
   await pair();
   expect(ifoodService.getStatus().settings).toMatchObject({ autoConfirm: true, autoLaunchReceivables: true });
 
@@ -150,7 +150,7 @@ test('a token that iFood stops taking before its time costs one call', async () 
 
 test('an expired sign-in at the central server costs no pairing; a permission that was taken back does', async () => {
   await pair();
-  const expire = () => ifood.update({ tokenExpiresAt: new Date().toISOString() });
+  const expire = () => ifood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
   expire();
   cloudAccountService.saveStoreData({ token: 'vencido' });
   expect(await ifoodService.ensureValidToken()).toBeNull();

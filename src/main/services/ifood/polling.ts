@@ -1,4 +1,3 @@
-import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { IFoodLogger } from '@main/utils/ifood-logger';
 import { recordsOf } from '@shared/utils/json';
@@ -11,18 +10,21 @@ import { askIfood, fetchIfood, IFOOD_BASE_URL } from './api';
 import { forLog, type IFoodEvent, prepareEvent, readEvents } from './events';
 
 const POLL_EVERY_MS = 30_000;
-/** A hiccup is over by the next pass. */
-const FAILURES_BEFORE_ALARM = 3;
 
 export const ordersPolling = new Polling({
   what: 'pedidos do iFood',
   everyMs: POLL_EVERY_MS,
   pass: pollOrders,
-  onOutcome: tellOfConnection,
+  channel: 'ifood',
+  getStatus,
 });
 
 async function pollOrders(): Promise<boolean | undefined> {
   if (ifood.getSettings().pollingPaused) return undefined;
+  if (ifood.isElsewhere) {
+    ordersPolling.stop();
+    return undefined;
+  }
   const events = await keepInTouch('ifood', pullEvents);
   return handleEvents({ provider: 'ifood', prepare: prepareEvent, acknowledge }, events);
 }
@@ -53,10 +55,4 @@ async function acknowledge(events: IFoodEvent[]): Promise<void> {
     body: events.map(({ id }) => ({ id })),
   });
   if (!ok) throw new Error(`HTTP ${status}`);
-}
-
-function tellOfConnection(failures: number, since: Date): void {
-  if (failures === 0) announce('ifood:pollingSuccess', null);
-  if (failures >= FAILURES_BEFORE_ALARM) announce('ifood:connectionError', { since: since.toISOString() });
-  if (failures <= 1) announce('ifood:statusChanged', { ...getStatus(), lastPollSuccess: failures === 0 });
 }

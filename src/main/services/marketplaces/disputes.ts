@@ -1,5 +1,6 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
+import { whenClockMoves } from '@main/utils/clock';
 import type { Dispute, DisputeCounts, DisputeDetails, DisputeEvent } from '@shared/channels/disputes';
 import { orderDisputeEvents, orderDisputes, orders } from '@shared/db/schema';
 import { type DisputeStage, stageOf } from '@shared/utils/disputes';
@@ -11,6 +12,7 @@ import { unbookPayout } from '../finance/payouts';
 import { notificationsService } from '../notification.service';
 import { addToSpending } from '../orders/status-changes';
 import { followCancellation, clearCancellationRequest, markCancellationRequest } from './cancellation-requests';
+import { byOurClock } from './deadlines';
 import { changeOrder, findByExternalId } from './orders';
 
 type Entry = Pick<DisputeEvent, 'source' | 'status'> & { message?: string | null; metadata?: unknown };
@@ -127,8 +129,10 @@ export function acknowledgeDispute(id: number, entry?: Entry): void {
   });
 }
 
-export const findDispute = (externalDisputeId: string): Dispute | undefined =>
-  db.select().from(orderDisputes).where(eq(orderDisputes.externalDisputeId, externalDisputeId)).get();
+export function findDispute(externalDisputeId: string): Dispute | undefined {
+  const dispute = db.select().from(orderDisputes).where(eq(orderDisputes.externalDisputeId, externalDisputeId)).get();
+  return dispute && byOurClock(dispute);
+}
 
 /** Newest first, each with its order. */
 export function listDisputes(condition: SQL): Dispute[] {
@@ -144,12 +148,12 @@ export function listDisputes(condition: SQL): Dispute[] {
     .where(inArray(orders.externalId, db.select({ id: orderDisputes.orderId }).from(orderDisputes).where(condition)))
     .all();
   const orderOf = new Map(found.map((order) => [order.externalId, order]));
-  return disputes.map((dispute) => ({ ...dispute, order: orderOf.get(dispute.orderId) }));
+  return disputes.map((dispute) => ({ ...byOurClock(dispute), order: orderOf.get(dispute.orderId) }));
 }
 
 export function getDispute(id: number): DisputeDetails | null {
   const dispute = db.select().from(orderDisputes).where(eq(orderDisputes.id, id)).get();
-  return dispute ? { ...dispute, order: findByExternalId(dispute.orderId), events: eventsOf(id) } : null;
+  return dispute ? { ...byOurClock(dispute), order: findByExternalId(dispute.orderId), events: eventsOf(id) } : null;
 }
 
 /** Newest first. */
@@ -164,7 +168,12 @@ export const eventsOf = (disputeId: number): DisputeEvent[] =>
 export function countDisputes(condition: SQL): DisputeCounts {
   const now = new Date();
   const { status, expiresAt, acknowledged } = orderDisputes;
-  const disputes = db.select({ status, expiresAt, acknowledged }).from(orderDisputes).where(and(condition)).all();
+  const disputes = db
+    .select({ status, expiresAt, acknowledged })
+    .from(orderDisputes)
+    .where(and(condition))
+    .all()
+    .map(byOurClock);
   const isAt = (stage: DisputeStage) => (dispute: (typeof disputes)[number]) => stageOf(dispute, now) === stage;
   return {
     pending: disputes.filter(isAt('restaurant')).length,
@@ -186,3 +195,4 @@ function addDisputeEvent(disputeId: number, { source, status, message, metadata 
 }
 
 const tellOfDisputes = () => announce('disputes:updated', null);
+whenClockMoves(tellOfDisputes);

@@ -1,4 +1,6 @@
 import { db, transaction } from '@main/db';
+import { steadyNow } from '@main/utils/clock';
+import { isRefusal } from '@main/utils/errors';
 import { inParallel } from '@main/utils/in-parallel';
 import { handledEvents } from '@shared/db/schema';
 import { groupBy } from '@shared/utils/group-by';
@@ -12,6 +14,9 @@ export interface MarketplaceEvent {
   id: string;
   orderId: string | null;
 }
+
+/** The code of a refusal that says nothing of the connection: the marketplace itself hasn't got everything yet. */
+export const TO_COME = 'marketplace_event_to_come';
 
 /** What is written here when an event is dealt with. It waits for nothing. */
 export type Effect = () => void;
@@ -35,7 +40,7 @@ const REMEMBERED_MS = 7 * 24 * 60 * 60_000;
  * Deals with what a marketplace has sent: each order's events one after another, and those of others beside them, so that
  * none waits for an answer that another needs. What an event changes is kept together with the mark that it was dealt
  * with, so that it changes nothing a second time: not after a lost acknowledgement, nor after a power cut. An event that
- * fails comes again, and those of its order behind it wait for it. Answers whether none has failed.
+ * fails comes again, and those of its order behind it wait for it. Answers whether nothing failed on the way.
  */
 export async function handleEvents<Event extends MarketplaceEvent>(
   feed: Feed<Event>,
@@ -50,7 +55,7 @@ export async function handleEvents<Event extends MarketplaceEvent>(
         await handleOnce(feed, event, ofOneOrder.slice(index + 1));
         handled.add(event);
       } catch (error) {
-        isWhole = false;
+        if (!isRefusal(error, TO_COME)) isWhole = false;
         const { id, orderId } = event;
         loggerService.error('Marketplaces', `O evento ${id} do pedido ${orderId} falhou e virá de novo`, error);
         return;
@@ -64,7 +69,7 @@ export async function handleEvents<Event extends MarketplaceEvent>(
       loggerService.warn('Marketplaces', 'Eventos tratados não puderam ser confirmados e virão de novo', error);
     });
     db.delete(handledEvents)
-      .where(lt(handledEvents.handledAt, Date.now() - REMEMBERED_MS))
+      .where(lt(handledEvents.handledAt, steadyNow() - REMEMBERED_MS))
       .run();
   }
   return isWhole;
@@ -91,4 +96,4 @@ const isHandled = (provider: Provider, { id }: MarketplaceEvent): boolean =>
     .get() !== undefined;
 
 const remember = (provider: Provider, { id }: MarketplaceEvent) =>
-  db.insert(handledEvents).values({ provider, eventId: id, handledAt: Date.now() }).run();
+  db.insert(handledEvents).values({ provider, eventId: id, handledAt: steadyNow() }).run();

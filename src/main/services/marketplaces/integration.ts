@@ -7,6 +7,7 @@ import type { Settings } from '@shared/settings';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { eq, sql } from 'drizzle-orm';
 
+import { centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 
 export type IntegrationRecord = typeof integrations.$inferSelect;
@@ -222,7 +223,7 @@ export class Integration {
 const endsSoon = (record: IntegrationRecord): boolean => timeLeft(record) < RENEW_BEFORE_MS;
 
 const timeLeft = ({ tokenExpiresAt }: IntegrationRecord): number =>
-  (tokenExpiresAt ? Date.parse(tokenExpiresAt) : 0) - Date.now();
+  (tokenExpiresAt ? Date.parse(tokenExpiresAt) : 0) - centralServer.clock.now();
 
 export const storedForm = ({ accessToken, refreshToken, expiresAt }: Tokens) => ({
   accessToken: encrypt(accessToken),

@@ -1,3 +1,5 @@
+import type { PartnerClock } from '@main/utils/clock';
+import { Refusal } from '@main/utils/errors';
 import type { IntegrationSettings } from '@shared/channels/ifood';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
@@ -8,7 +10,7 @@ import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
 import { followCancellation } from './cancellation-requests';
-import type { Effect } from './event-pass';
+import { type Effect, TO_COME } from './event-pass';
 import { type IncomingOrder, takeIn } from './intake';
 import type { Integration } from './integration';
 import { conclude, findByExternalId, followStatus } from './orders';
@@ -16,6 +18,8 @@ import { payoutTerms } from './payout-terms';
 
 interface Marketplace {
   name: string;
+  /** By which its events are dated. */
+  clock: PartnerClock;
   integration: Integration;
   /** Undefined when the marketplace doesn't know the order, or not yet. Fails when that can't be told. */
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
@@ -27,7 +31,7 @@ interface Marketplace {
   onConfirmedThere?: (order: Order) => void;
 }
 
-const DETAILS_TO_COME = 'A plataforma ainda não tem os detalhes do pedido';
+const detailsToCome = () => new Refusal('A plataforma ainda não tem os detalhes do pedido', { code: TO_COME });
 const DETAILS_TAKE_MS = 10 * 60_000;
 /** By then somebody should look at the marketplace's own page. */
 const UNREAD_BEFORE_NOTICE_MS = 60_000;
@@ -48,7 +52,7 @@ export class OrderEvents {
     if (known) return () => over || this.confirmIfWanted(known);
     try {
       const incoming = await this.marketplace.fetchOrder(orderId);
-      if (!incoming) throw new Error(DETAILS_TO_COME);
+      if (!incoming) throw detailsToCome();
       this.unread.delete(orderId);
       return () => {
         const { order } = takeIn(incoming, { over });
@@ -60,11 +64,20 @@ export class OrderEvents {
     }
   }
 
-  private tellOfUnread(orderId: string): void {
-    const since = this.unread.get(orderId) ?? performance.now();
+  /** What happened to an order that the event doesn't name may be told better the next time, or else to people. */
+  prepareNameless(eventId: string): Effect {
+    this.tellOfUnread(eventId, 'sem número');
+    if (this.unread.get(eventId) !== Infinity)
+      throw new Refusal('O evento não diz de que pedido fala', { code: TO_COME });
+    this.unread.delete(eventId);
+    return () => {};
+  }
+
+  private tellOfUnread(id: string, name = id): void {
+    const since = this.unread.get(id) ?? performance.now();
     const isLate = performance.now() - since > UNREAD_BEFORE_NOTICE_MS;
-    this.unread.set(orderId, isLate ? Infinity : since);
-    if (isLate) notificationsService.notifyUnreadOrder(this.marketplace.name, orderId);
+    this.unread.set(id, isLate ? Infinity : since);
+    if (isLate) notificationsService.notifyUnreadOrder(this.marketplace.name, name);
   }
 
   /**
@@ -72,11 +85,11 @@ export class OrderEvents {
    * `since` is when the marketplace said so.
    */
   async prepareStatus(orderId: string, status: OrderStatus, since: Date): Promise<Effect> {
-    const { fetchOrder, onConfirmedThere } = this.marketplace;
+    const { clock, fetchOrder, onConfirmedThere } = this.marketplace;
     const isKnown = findByExternalId(orderId) !== undefined;
     const missing = isKnown ? undefined : await fetchOrder(orderId);
-    const isFresh = Date.now() - since.getTime() < DETAILS_TAKE_MS;
-    if (!isKnown && !missing && isFresh) throw new Error(DETAILS_TO_COME);
+    const isFresh = clock.now() - since.getTime() < DETAILS_TAKE_MS;
+    if (!isKnown && !missing && isFresh) throw detailsToCome();
     return () => {
       if (missing) takeIn(missing, { over: isFinalStatus(status) });
       if (status === 'cancelled') return followCancellation(orderId);

@@ -1,3 +1,4 @@
+import { announce } from '@main/events';
 import { repeat } from '@main/utils/repeat';
 
 import { loggerService } from '../logger.service';
@@ -8,9 +9,13 @@ interface PollingOptions {
   everyMs: number;
   /** Answers whether all went well; undefined when nobody was asked. */
   pass: () => Promise<boolean | undefined>;
-  /** Called after every failure, with how many there were in a row and since when; with 0 once that is over. */
-  onOutcome: (failures: number, since: Date) => void;
+  channel: 'ifood' | '99food';
+  /** How the store stands, but for this. */
+  getStatus: () => object;
 }
+
+/** A hiccup is over by then. */
+const FAILING_BEFORE_ALARM_MS = 60_000;
 
 /** Looks for news every so often, and never twice at once. */
 export class Polling {
@@ -60,6 +65,15 @@ export class Polling {
     if (isWell && this.failures === 0) return;
     if (this.failures === 0) this.failingSince = new Date();
     this.failures = isWell ? 0 : this.failures + 1;
-    this.options.onOutcome(this.failures, this.failingSince);
+    this.tellOfConnection();
+  }
+
+  private tellOfConnection(): void {
+    const { channel, everyMs, getStatus } = this.options;
+    const since = this.failingSince.toISOString();
+    if (this.failures === 0) announce(`${channel}:pollingSuccess`, null);
+    if ((this.failures - 1) * everyMs >= FAILING_BEFORE_ALARM_MS) announce(`${channel}:connectionError`, { since });
+    if (this.failures <= 1)
+      announce(`${channel}:statusChanged`, { ...getStatus(), lastPollSuccess: this.failures === 0 });
   }
 }

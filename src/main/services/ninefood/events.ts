@@ -3,6 +3,7 @@ import type { OrderStatus } from '@shared/types/values';
 import { isRecord, type JsonRecord, recordsOf } from '@shared/utils/json';
 import { isFinalStatus } from '@shared/utils/status.utils';
 
+import { centralServer } from '../cloud/central-server';
 import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
 import type { Effect, MarketplaceEvent } from '../marketplaces/event-pass';
@@ -24,6 +25,7 @@ export interface NineFoodEvent extends MarketplaceEvent {
 
 export const ninefoodOrders = new OrderEvents({
   name: '99Food',
+  clock: centralServer.clock,
   integration: ninefood,
   fetchOrder,
   // With 1, somebody confirms them on 99Food's tablet.
@@ -89,8 +91,11 @@ export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effe
       later.some((each) => isFinalStatus(statusOf(each) ?? '')),
     );
   }
-  if (handler) loggerService.error('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
-  else loggerService.debug('99Food', `Evento não tratado explicitamente: ${type}`, payload);
+  if (handler) {
+    loggerService.warn('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
+    return ninefoodOrders.prepareNameless(event.id);
+  }
+  loggerService.debug('99Food', `Evento não tratado explicitamente: ${type}`, payload);
   return () => {};
 }
 

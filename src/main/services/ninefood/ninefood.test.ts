@@ -135,6 +135,27 @@ describe('orders', () => {
     expect(waiting).toMatchObject([{ payload: { message: expect.stringContaining(order.id) } }]);
   });
 
+  test('an event that names no order is no lost connection, holds up no other, and people hear of it before it goes', async () => {
+    central.behave(
+      '/api/99food/events',
+      { status: 200, body: { success: true, events: [{ id: 'x', eventType: 'orderNew' }] } },
+      3,
+    );
+    const acknowledged = () => central.requests.filter(({ path }) => path.endsWith('/events/ack')).length;
+    const before = acknowledged();
+    const notices = recordAnnouncements();
+    const clock = vi.spyOn(performance, 'now');
+    for (const seconds of [10, 40, 80]) {
+      expect(acknowledged()).toBe(before);
+      clock.mockReturnValue(seconds * 1000);
+      await ordersPolling.poll();
+      expect(ninefoodService.getStatus().lastPollSuccess).toBe(true);
+    }
+    clock.mockRestore();
+    expect(acknowledged()).toBe(before + 1);
+    expect(notices.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
+  });
+
   test('a finished order is owed once, whatever its end is called', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const paid = place({ pay_type: 4 });
@@ -308,7 +329,7 @@ describe('the store', () => {
   });
 
   test('an expired sign-in at the central server costs no pairing; a permission that was taken back does', async () => {
-    const expire = () => ninefood.update({ tokenExpiresAt: new Date().toISOString() });
+    const expire = () => ninefood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
     expire();
     cloudAccountService.saveStoreData({ token: 'vencido' });
     expect(await ninefood.ensureValidToken()).toBeNull();

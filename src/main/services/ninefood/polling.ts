@@ -1,4 +1,3 @@
-import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
@@ -19,9 +18,8 @@ export const ordersPolling = new Polling({
   what: 'pedidos da 99Food',
   everyMs: POLL_EVERY_MS,
   pass: pollOrders,
-  onOutcome: (failures) => {
-    if (failures <= 1) announce('99food:statusChanged', { ...getStatus(), lastPollSuccess: failures === 0 });
-  },
+  channel: '99food',
+  getStatus,
 });
 
 const queue = z.object({ success: z.literal(true), events: z.unknown() });

@@ -1,5 +1,4 @@
 import { billOf } from '@renderer/pages/Orders/bill';
-import { refusalText } from '@renderer/pages/Orders/components/HandshakeModal';
 import type { Order } from '@shared/types/records';
 import { expect, test } from 'vitest';
 
@@ -79,10 +78,3 @@ test("a bill's lines hold their extras, which a marketplace's amounts hold alrea
     billOf({ source, items } as ShownOrder).orders[0]!.items.map(({ amount }) => amount);
   expect([amountsFrom('counter'), amountsFrom('ifood')]).toEqual([[50], [40]]);
 });
-
-test.each([
-  ['{"message":"Código expirado"}', 'Código expirado'],
-  ['{"code":"X"}', '{"code":"X"}'],
-  ['', 'Código inválido ou erro na validação.'],
-  ['Falha ao obter token iFood.', 'Falha na comunicação com o servidor.'],
-])('a refused code: %s', (error, shown) => expect(refusalText(error)).toBe(shown));

@@ -5,6 +5,7 @@ import { formatTime } from '@renderer/lib/format';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useRequest } from '@renderer/lib/useRequest';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
+import { useNineFoodStore } from '@renderer/stores/ninefood-store';
 import { IconButton, LoadingScreen } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Menu, Search } from 'lucide-react';
@@ -55,7 +56,7 @@ export function AppLayout() {
         onOpenProfile={() => setDialog('profile')}
       />
       <div className="flex min-w-0 flex-1 flex-col">
-        <ConnectionWarning />
+        <ConnectionWarnings />
         <Header digitalMenu={digitalMenu.data} onOpenMenu={() => setMenuOpen(true)} onOpenDialog={setDialog} />
         <div className="notices-place mx-4 h-11 shrink-0 lg:mx-6" />
         <main className="relative min-h-0 flex-1 overflow-y-auto px-4 pb-4 lg:px-6">
@@ -118,12 +119,21 @@ function Header({ digitalMenu, onOpenMenu, onOpenDialog }: HeaderProps) {
 }
 
 /** Orders that don't arrive are worse than any that do: nobody may overlook this. */
-function ConnectionWarning() {
-  const since = useIfoodStore((state) => state.ifoodError);
-  if (since === null) return null;
+function ConnectionWarnings() {
+  const ifood = useIfoodStore((state) => state.offlineSince);
+  const ninefood = useNineFoodStore((state) => state.offlineSince);
+  return (
+    <>
+      {ifood !== null && <ConnectionWarning name="iFood" since={ifood} />}
+      {ninefood !== null && <ConnectionWarning name="99Food" since={ninefood} />}
+    </>
+  );
+}
+
+function ConnectionWarning({ name, since }: { name: string; since: string }) {
   return (
     <p role="alert" className="bg-danger text-on-brand px-4 py-2 text-center font-semibold">
-      📡 iFood offline desde {Number.isNaN(Date.parse(since)) ? since : formatTime(since)}. Novos pedidos não estão
+      📡 {name} offline desde {Number.isNaN(Date.parse(since)) ? since : formatTime(since)}. Novos pedidos não estão
       sendo recebidos.
     </p>
   );

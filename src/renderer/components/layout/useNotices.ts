@@ -24,11 +24,13 @@ export function useNotices(): void {
       on('disputes:updated', () => void useIfoodStore.getState().countPendingDisputes()),
       on('ifood:statusChanged', () => void useIfoodStore.getState().fetchStatus()),
       on('99food:statusChanged', () => void readNineFood()),
-      on('ifood:connectionError', ({ since }) => useIfoodStore.getState().setIfoodError(since)),
+      on('ifood:connectionError', ({ since }) => useIfoodStore.setState({ offlineSince: since })),
       on('ifood:pollingSuccess', () => {
-        useIfoodStore.getState().setIfoodError(null);
+        useIfoodStore.setState({ offlineSince: null });
         void useIfoodStore.getState().fetchStatus();
       }),
+      on('99food:connectionError', ({ since }) => useNineFoodStore.setState({ offlineSince: since })),
+      on('99food:pollingSuccess', () => useNineFoodStore.setState({ offlineSince: null })),
     ];
     void useConversationStore.getState().fetchConversations();
     void useIfoodStore.getState().countPendingDisputes();

@@ -2,7 +2,6 @@ import { useIpc } from '@renderer/lib';
 import { Button, Dialog, Field, TextInput, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Order } from '@shared/types/records';
-import { isRecord, parseJson } from '@shared/utils/json';
 import { ShieldCheck } from 'lucide-react';
 import { useState } from 'react';
 
@@ -33,10 +32,10 @@ export function HandshakeModal({ order, onClose, onSuccess }: HandshakeModalProp
         code,
         type,
       });
-      if (!answer.success) return setError(refusalText(answer.error));
+      if (!answer.success) return setError(answer.error);
     } catch (failure) {
       console.error('Erro ao validar o código:', failure);
-      return setError(NO_CONNECTION);
+      return setError('Falha na comunicação com o servidor.');
     }
     toast.success(`Código de ${handOver} validado com sucesso!`);
     await onSuccess();
@@ -88,14 +87,4 @@ export function HandshakeModal({ order, onClose, onSuccess }: HandshakeModalProp
       </p>
     </Dialog>
   );
-}
-
-const NO_CONNECTION = 'Falha na comunicação com o servidor.';
-
-/** iFood refuses with a JSON body; any other text tells of a failure on the way there. */
-export function refusalText(error: string): string {
-  if (!error) return 'Código inválido ou erro na validação.';
-  const body = parseJson(error);
-  if (body === undefined) return NO_CONNECTION;
-  return (isRecord(body) && typeof body.message === 'string' && body.message) || error;
 }
