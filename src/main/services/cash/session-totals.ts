@@ -7,7 +7,7 @@ import { groupBy } from '@shared/utils/group-by';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { and, asc, count, eq, sql } from 'drizzle-orm';
 
-import { isReceived, sumOf } from '../finance/sales';
+import { isReceived, receivedAmount, sumOf } from '../finance/sales';
 
 /** An open session follows its orders as they stand; one that was counted keeps what it had sold by then. */
 export function getSessionTotals(sessionId: number): SessionTotals {
@@ -57,8 +57,7 @@ export const salesOf = (sessionId: number): ShiftSales[] =>
     .select({
       method: sql<string>`${orders.paymentMethod}`,
       source: orders.source,
-      // The rest of it was paid to the marketplace.
-      total: sumOf(sql`${orders.total} - ${orders.paidOnline}`),
+      total: sumOf(receivedAmount),
       count: count(),
     })
     .from(orders)

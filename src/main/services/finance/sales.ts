@@ -32,6 +32,9 @@ export const holdsMoney = not(
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
+/** The rest of an order may have been paid to its marketplace. */
+export const receivedAmount = sql`${orders.total} - ${orders.paidOnline}`;
+
 /** A marketplace pays out the others, and the books have them as payouts. */
 export const isReceivedHere = and(isReceived, notInArray(orders.paymentMethod, ['ifood_online', ...PAID_AT_NINEFOOD]))!;
 

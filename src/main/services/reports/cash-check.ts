@@ -5,7 +5,7 @@ import { roundToCents } from '@shared/utils/money';
 import { and, count, desc, eq, getTableColumns, sql } from 'drizzle-orm';
 
 import { isWithin, type Period } from '../finance/period';
-import { isCancelled, isReceived, sumOf } from '../finance/sales';
+import { isCancelled, isReceived, receivedAmount, sumOf } from '../finance/sales';
 import { readPeriod } from './sales';
 
 export async function cashierCheck(request: ReportPeriod): Promise<CashierCheck> {
@@ -13,7 +13,7 @@ export async function cashierCheck(request: ReportPeriod): Promise<CashierCheck>
   const ofPeriod = isWithin(period, orders.createdAt);
   const [payments, [cancelled], sessions] = await Promise.all([
     reader
-      .select({ method: sql<string>`${orders.paymentMethod}`, total: sumOf(orders.total), count: count() })
+      .select({ method: sql<string>`${orders.paymentMethod}`, total: sumOf(receivedAmount), count: count() })
       .from(orders)
       .where(and(ofPeriod, isReceived))
       .groupBy(orders.paymentMethod),

@@ -1,5 +1,6 @@
 import { formatCurrency, paymentMethodLabel } from '@renderer/lib';
 import { Badge, SegmentedControl } from '@renderer/ui';
+import { noteFor } from '@shared/utils/order-totals';
 import { MapPin, Wallet } from 'lucide-react';
 
 import { areaLine, streetLine } from '../address-lines';
@@ -18,7 +19,8 @@ interface OrderDetailsProps {
 
 /** How the customer gets the order and pays for it, as far as it is known. */
 export function OrderDetails({ order, onChangeType, onOpenAddress }: OrderDetailsProps) {
-  const { orderId, orderType, address, paymentMethod, changeFor } = order;
+  const { orderId, orderType, address, paymentMethod } = order;
+  const note = noteFor(order);
   return (
     <section aria-labelledby="order-details" className="space-y-2 pt-1">
       <h3 id="order-details" className="text-muted text-xs font-bold uppercase">
@@ -59,7 +61,7 @@ export function OrderDetails({ order, onChangeType, onOpenAddress }: OrderDetail
           <div>
             <p className="text-muted text-sm">Pagamento</p>
             <p className="font-semibold capitalize">{paymentMethodLabel(paymentMethod)}</p>
-            {changeFor !== null && changeFor > 0 && <p className="text-sm">Troco para: {formatCurrency(changeFor)}</p>}
+            {note && <p className="text-sm">Troco para: {formatCurrency(note)}</p>}
           </div>
         </div>
       )}
