@@ -162,6 +162,32 @@ test('without a connection it says so, keeps what was written, and goes on by it
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
+test('an order that waits for the network when its waiter signs out is still theirs', async () => {
+  await ask('comanda:addWaiter', { name: 'Léo', pin: '8765' });
+  await signIn();
+  await pressTable(9);
+  await press('Adicionar');
+  await press('Adicionar Portuguesa');
+  await page.locator('::-p-text(Ver Sacola)').click();
+  // Its own way alone is cut: the next waiter signs in before it arrives.
+  const network = await page.createCDPSession();
+  await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/api/orders' }] });
+  network.on('Fetch.requestPaused', ({ requestId }) => {
+    void network.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionReset' }).catch(() => {});
+  });
+  await press('Enviar para Cozinha');
+  await see('O pedido vai sozinho');
+  await press('Voltar');
+  await press('Voltar');
+  await press('Sair');
+  await see('Pedido a caminho (mesa 9).');
+  for (const digit of '8765') await press(digit);
+  await press('Entrar');
+  await see('Enviando o pedido da mesa 9');
+  await network.detach();
+  await expect.poll(() => ordersOf(9), { timeout: 15_000 }).toMatchObject([{ externalCustomerName: 'Garçom: Rui' }]);
+}, 60_000);
+
 test('what the kitchen refuses comes back to the waiter, and a cart left by mistake too', async () => {
   await signIn();
   await pressTable(8);

@@ -16,9 +16,7 @@ export function Comanda() {
   const path = usePath();
   const place = placeAt(path);
   const isSignedIn = place.page !== 'login';
-  useEffect(() => {
-    if (isSignedIn) sendWaitingCarts();
-  }, [isSignedIn]);
+  useEffect(sendWaitingCarts, [isSignedIn]);
   useEffect(() => {
     if (isSignedIn) giveUpLeftCarts();
   }, [isSignedIn, path]);

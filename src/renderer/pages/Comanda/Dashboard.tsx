@@ -2,6 +2,7 @@ import { browserSession } from '@renderer/lib/browser-session';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { History, LayoutGrid, LogOut, type LucideIcon, RefreshCw, UserRound } from 'lucide-react';
 
+import { tellOfWaitingCarts } from './carts';
 import { PressableIcon } from './components/PressableIcon';
 import { Loading } from './components/Spinner';
 import { TableTile } from './components/TableTile';
@@ -18,6 +19,7 @@ export function WaiterDashboardPage() {
   function signOut() {
     browserSession.forget();
     leave();
+    tellOfWaitingCarts();
   }
 
   return (

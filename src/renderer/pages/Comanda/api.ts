@@ -18,12 +18,14 @@ interface Details<C extends Call> {
   /** The table's number or the order's id. */
   of?: number;
   body?: Parameters<WaiterApi[C]>[0];
+  /** The session of somebody else, who asked for this before they signed out. */
+  session?: string;
 }
 
 /** Asks the restaurant's computer. Whatever fails has a text for the waiter. */
-export async function ask<C extends Call>(call: C, { of, body }: Details<C> = {}): Promise<Answer<C>> {
+export async function ask<C extends Call>(call: C, { of, body, session }: Details<C> = {}): Promise<Answer<C>> {
   const [method, path] = call.split(' ') as [string, string];
-  const token = browserSession.token();
+  const token = session ?? browserSession.token();
   const { ok, status, text } = await reach(COMANDA_API_BASE + path.replace(/:\w+/, String(of)), {
     method,
     body: JSON.stringify(body),
@@ -33,7 +35,7 @@ export async function ask<C extends Call>(call: C, { of, body }: Details<C> = {}
   if (status === 401 && call !== 'POST /auth') {
     // Somebody may have signed in while this was on its way.
     if (browserSession.token() === token) browserSession.expire();
-    askForPin();
+    if (!session) askForPin();
     throw new SessionExpired();
   }
   const answer = parseJson(text);

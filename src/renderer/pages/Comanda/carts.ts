@@ -1,3 +1,4 @@
+import { browserSession } from '@renderer/lib/browser-session';
 import { errorText } from '@renderer/lib/refusals';
 import { newId } from '@renderer/lib/request-ids';
 import { parseJson } from '@shared/utils/json';
@@ -24,6 +25,8 @@ export interface Cart {
   requestId?: string;
   /** When the waiter sent it, while nobody knows yet whether it has arrived. */
   sentAt?: number;
+  /** Whose order it is, also when somebody else has the phone by the time that it arrives. */
+  sentBy?: { user: string | null; session: string | null };
   /** Why it was sent in vain. */
   refusal?: string;
 }
@@ -35,6 +38,7 @@ const KEY = 'zarncomanda_carts';
 /** A phone that finds the network again the next morning must not wake up the kitchen with last night's order. */
 const SENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'Ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
+const SENDER_IS_OUT = 'A sessão de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
 const MAY_HAVE_ARRIVED = 'Pode já ter chegado à cozinha. Confira a conta da mesa antes de enviar de novo.';
 
 /** The orders that this phone hasn't handed over yet. They outlive a reload. */
@@ -74,7 +78,8 @@ export function changeLine(tableNumber: number, productId: number, change: Parti
 export function sendCart(tableNumber: number): void {
   const cart = useCarts.getState()[tableNumber];
   if (!cart || cart.sentAt) return;
-  put(tableNumber, { ...cart, requestId: cart.requestId ?? newId(), sentAt: Date.now() });
+  const sentBy = { user: browserSession.user(), session: browserSession.token() };
+  put(tableNumber, { ...cart, requestId: cart.requestId ?? newId(), sentAt: Date.now(), sentBy });
   void deliver(tableNumber);
 }
 
@@ -82,6 +87,12 @@ export function sendCart(tableNumber: number): void {
 export const stopSending = (tableNumber: number): void => takeBack(tableNumber, MAY_HAVE_ARRIVED);
 
 export const discardCart = (tableNumber: number): void => put(tableNumber, undefined);
+
+/** For whoever signs out: what they have sent goes on without them. */
+export function tellOfWaitingCarts(): void {
+  const tables = Object.entries(useCarts.getState()).flatMap(([number, cart]) => (cart?.sentAt ? [number] : []));
+  if (tables.length > 0) notify.error(`Pedido a caminho (mesa ${tables.join(', ')}). Não feche esta página.`);
+}
 
 /** Sends what was on its way when the connection, the session or the page ended. */
 export function sendWaitingCarts(): void {
@@ -92,23 +103,27 @@ onReturn(sendWaitingCarts);
 const underway = new Set<string>();
 
 async function deliver(tableNumber: number): Promise<void> {
-  const { requestId = '', sentAt = 0, lines } = useCarts.getState()[tableNumber]!;
+  const { requestId = '', sentAt = 0, sentBy, lines } = useCarts.getState()[tableNumber]!;
   if (underway.has(requestId)) return;
+  // Whoever had to type their PIN again has a new session.
+  const session = sentBy?.user === browserSession.user() ? undefined : (sentBy?.session ?? undefined);
+  if (!session && !browserSession.token()) return;
   if (Date.now() - sentAt > SENT_FOR_MS) return takeBack(tableNumber, TOO_LATE);
 
   underway.add(requestId);
   // Whoever stopped it meanwhile has a cart of their own again.
   const isStillSent = () => useCarts.getState()[tableNumber]?.requestId === requestId;
   try {
-    await ask('POST /orders', { body: { tableNumber, items: lines, notes: '', requestId } });
+    await ask('POST /orders', { body: { tableNumber, items: lines, notes: '', requestId }, session });
     if (isStillSent()) put(tableNumber, undefined);
     notify.success('Pedido enviado com sucesso!');
     if (isOpen(tableNumber)) returnTo(tablePath(tableNumber));
     else askAgain();
   } catch (error) {
-    const comesAgain = error instanceof NoConnection || error instanceof SessionExpired;
-    if (error instanceof SessionExpired) notify.error(error);
-    if (!comesAgain && isStillSent()) takeBack(tableNumber, errorText(error));
+    const isOut = error instanceof SessionExpired;
+    if (isOut && !session) notify.error(error);
+    const comesAgain = error instanceof NoConnection || (isOut && !session);
+    if (!comesAgain && isStillSent()) takeBack(tableNumber, isOut ? SENDER_IS_OUT : errorText(error));
   } finally {
     underway.delete(requestId);
   }
