@@ -43,18 +43,16 @@ test('a filter chosen on the second page starts on its first, and a link chooses
   await see('Página 1 de 2');
 });
 
-test('a profile saves what was changed in it, and nothing that others changed meanwhile', async () => {
+test('a profile saves what was changed and typed in it, and nothing that others changed meanwhile', async () => {
   const { id } = await find('Cliente 16');
   await page.locator('tbody tr').click();
   await type('Notas Internas', 'Sem cebola');
   await press('Adicionar');
   await type('Rua', 'Rua das Flores');
-  await press('Incluir');
-  await see('Nenhum endereço cadastrado.');
+  await press('Salvar Alterações');
+  await see('Complete o novo endereço, ou cancele-o.');
   await type('Nº', '10');
   await type('Bairro', 'Centro');
-  await press('Incluir');
-  await see('Rua das Flores, 10');
   expect(await findBarriers(page)).toEqual([]);
 
   await ask('customers:update', { id, name: 'Dona Flor' });
@@ -72,4 +70,12 @@ test('a phone that is somebody else’s is refused, and what was typed stays', a
   await press('Salvar Alterações');
   await see('Erro ao salvar cliente: Este telefone já é do cliente Cliente 1');
   expect(await page.$eval('input[type=tel]', (field) => (field as HTMLInputElement).value)).toBe('11900001001');
+});
+
+test('a customer who asks for it is deleted, after a question', async () => {
+  await press('Excluir Cliente');
+  await see('Excluir os dados deste cliente?');
+  await press('Excluir');
+  await see('Dados do cliente excluídos');
+  expect(await ask('customers:list', { search: 'Dona Flor' })).toMatchObject({ totalCount: 0 });
 });

@@ -11,8 +11,11 @@ sqlite.function('phone_digits', { deterministic: true }, phoneDigits);
 export const mentions = (column: SQLWrapper, search: string): SQL =>
   sql`instr(plain(${column}), ${plain(search.trim())})`;
 
-export const phoneMentions = (column: SQLWrapper, digits: string): SQL =>
-  sql`instr(phone_digits(${column}), ${digits})`;
+/** Ten digits may be a part of a mobile's eleven, or the whole of it without the ninth. */
+export const phoneMentions = (column: SQLWrapper, digits: string): SQL => {
+  const isPart = sql`instr(phone_digits(${column}), ${digits})`;
+  return phoneDigits(digits) === digits ? isPart : sql`(${isPart} OR ${isPhone(column, digits)})`;
+};
 
 export const isPhone = (column: SQLWrapper, phone: string): SQL => sql`phone_digits(${column}) = ${phoneDigits(phone)}`;
 

@@ -23,7 +23,6 @@ import { backupService } from './backup.service';
 import { customerService } from './customer.service';
 import { loggerService } from './logger.service';
 import { restaurantService } from './restaurant.service';
-import { findCustomer } from './whatsapp/addresses';
 import { attend } from './whatsapp/attendance';
 import { addressOf, type Chat, findChat, keepSent, markAnswered, messageColumns, setStatus } from './whatsapp/chats';
 import { messageTypeOf } from './whatsapp/media';
@@ -121,7 +120,7 @@ class ConversationService {
       const digits = phone.replace(/\D/g, '');
       const isForeign = /^\s*\+(?!55)/.test(phone);
       const customer =
-        findCustomer(digits) ??
+        customerService.findByPhone(digits) ??
         customerService.register({
           phone: isForeign ? `+${digits}` : digits,
           name: name ?? '',

@@ -67,12 +67,40 @@ test('one person is one customer, however their phone is typed, and is found as 
   const other = customerService.register({ phone: '(11) 98000-0120', name: 'Ana 0119' });
   expect(() => customerService.update({ id: other.id, phone: '11 980000119' })).toThrow('já é do cliente José');
 
+  // WhatsApp leaves out the ninth digit of older numbers.
+  expect(customerService.findByPhone('551180000119')?.id).toBe(jose.id);
+  expect(customerService.findByPhone('1130000119')).toBeUndefined();
+
   const found = (search: string) => customerService.list({ search }).data.map(({ name }) => name);
   expect(found('jose')).toEqual(['José']);
   expect(found('(11) 98000-0119')).toEqual(['José']);
   expect(found('+55 11 98000')).toEqual(['Ana 0119', 'José']);
   expect(found('0119')).toEqual(['Ana 0119', 'José']);
+  expect(found('11 8000-0119')).toEqual(['José']);
   expect(found('%')).toEqual([]);
+});
+
+test('a mobile that older data has twice is whoever is written the same way', () => {
+  const add = (phone: string) => db.insert(customers).values({ phone }).returning().get().id;
+  const [long, short] = [add('11980000119'), add('1180000119')];
+  expect(customerService.findByPhone('551180000119')?.id).toBe(short);
+  expect(customerService.findByPhone('+55 (11) 98000-0119')?.id).toBe(long);
+});
+
+test('addresses change one by one: those that somebody else has added stay', () => {
+  const { id } = customerService.register({ phone: '11', addresses: JSON.stringify([home, work]) });
+  const { street, number } = home;
+  const changed = customerService.update({
+    id,
+    addresses: JSON.stringify([
+      { street, number, removed: true },
+      { id: 3, street: 'Rua C', number: '30', default: true },
+    ]),
+  });
+  expect(JSON.parse(changed!.addresses)).toMatchObject([
+    { street: 'Rua B', default: false },
+    { street: 'Rua C', default: true },
+  ]);
 });
 
 test.each([
@@ -87,7 +115,7 @@ test.each([
 
 test('figures are counted again from the orders, which keep their customer', () => {
   const { id } = customerService.register({ phone: '11' });
-  const other = customerService.register({ phone: '12', name: 'Rui' });
+  customerService.register({ phone: '12', name: 'Rui' });
   const store = (total: number, status: 'delivered' | 'cancelled' | 'new') =>
     db.insert(orders).values({ source: 'ifood', customerId: id, total, status }).returning().get().id;
   store(0.1, 'delivered');
@@ -98,8 +126,5 @@ test('figures are counted again from the orders, which keep their customer', () 
   expect(customerService.recalculateStats(id)).toEqual({ totalOrders: 3, totalSpent: 0.3 });
   expect(customerService.get(id)).toMatchObject({ totalOrders: 3, totalSpent: 0.3 });
   expect(customerService.getOrders(id).map(({ items }) => items.length)).toEqual([1, 0, 0]);
-  expect(() => customerService.delete(id)).toThrow('tem pedidos ou conversas');
   expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
-  customerService.delete(other.id);
-  expect(customerService.get(other.id)).toBeUndefined();
 });

@@ -17,11 +17,12 @@ import {
 } from '@shared/schemas/customers';
 import type { Customer, OrderItem } from '@shared/types/records';
 import { roundToCents } from '@shared/utils/money';
-import { searchedPhone } from '@shared/utils/search';
+import { dialledDigits, searchedPhone } from '@shared/utils/search';
 import { and, asc, count, desc, eq, getTableColumns, ne, or, type SQL, sql } from 'drizzle-orm';
 
 import { changeAddresses, mergeAddresses } from './customers/addresses';
 import { leaveFormerNumbers, UNNAMED } from './customers/chats';
+import { eraseCustomer } from './customers/erasure';
 import { createdAt as orderCreatedAt } from './orders/created-at';
 
 /** One customer for each phone, whichever channel they order through and however it is written there. */
@@ -49,8 +50,12 @@ export class CustomerService {
 
   findByPhone(phone: string): Customer | undefined {
     // Written as it is stored, it is found without looking at all of them.
-    const find = (condition: SQL) => db.select().from(customers).where(condition).orderBy(asc(customers.id)).get();
-    return find(eq(customers.phone, phone)) ?? find(isPhone(customers.phone, phone));
+    const find = (condition: SQL) => db.select().from(customers).where(condition).orderBy(asc(customers.id)).all();
+    const [known] = find(eq(customers.phone, phone));
+    if (known) return known;
+    const found = find(isPhone(customers.phone, phone));
+    // Older data may have one mobile twice, with and without its ninth digit.
+    return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
   }
 
   /** Registering a known phone again updates its customer, and adds to their addresses. */
@@ -79,12 +84,10 @@ export class CustomerService {
   }
 
   delete(id: number): void {
-    const refersToThem = (table: typeof orders | typeof conversations) =>
-      db.select({ id: table.id }).from(table).where(eq(table.customerId, id)).limit(1).get();
-    if (refersToThem(orders) || refersToThem(conversations)) {
-      throw new Refusal('Este cliente tem pedidos ou conversas e não pode ser excluído');
-    }
-    db.delete(customers).where(eq(customers.id, id)).run();
+    transaction(() => {
+      eraseCustomer(id);
+      afterCommit(() => announce('customers:updated', { id }));
+    });
   }
 
   block(request: CustomerBlock): Customer | undefined {

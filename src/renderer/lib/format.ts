@@ -1,6 +1,6 @@
 import { parseUtc } from '@shared/utils/dates';
 import { formatMoney, parseTypedMoney } from '@shared/utils/money';
-import { phoneDigits } from '@shared/utils/search';
+import { dialledDigits } from '@shared/utils/search';
 
 export { formatQuantity } from '@shared/utils/quantity';
 export { PAYMENT_METHOD_LABELS, paymentMethodLabel } from '@shared/utils/payment-methods';
@@ -42,6 +42,6 @@ export const formatDateTime = inLocalTime(
 /** "(11) 98765-4321"; a number of another form is shown as it is. */
 export function formatPhone(phone: string | null | undefined): string {
   // No area begins with 0: "0800" numbers stay whole.
-  const parts = /^([1-9]\d)(\d{4,5})(\d{4})$/.exec(phoneDigits(phone ?? ''));
+  const parts = /^([1-9]\d)(\d{4,5})(\d{4})$/.exec(dialledDigits(phone ?? ''));
   return parts ? `(${parts[1]}) ${parts[2]}-${parts[3]}` : (phone ?? '');
 }

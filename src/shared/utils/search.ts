@@ -9,15 +9,20 @@ export function plain(text: string): string {
 export const mentions = (text: string | null | undefined, search: string): boolean =>
   plain(text ?? '').includes(plain(search.trim()));
 
+/** A phone without the country's 55 or the 0 that is dialled before another city's ("0800" is none). */
+const withoutPrefix = (phone: string): string =>
+  phone.replace(/[^\d+]+/g, '').replace(/^\+55|^55(?=\d{10,11}$)|^0(?=[1-9]{2}\d{8,9}$)/, '');
+
+/** Its digits, however it was typed. What has none is no phone and stays as it is. */
+export const dialledDigits = (phone: string): string => withoutPrefix(phone).replaceAll('+', '') || phone.trim();
+
 /**
- * One phone in one form, however it was typed: its digits, without the country's 55 or the 0 that is dialled before
- * another city's ("0800" is none). What has no digits is no phone and stays as it is.
+ * One phone in one form. A mobile is the same with and without its ninth digit, which WhatsApp leaves out of older
+ * numbers; landlines begin with 2 to 5.
  */
-export function phoneDigits(phone: string): string {
-  const dialled = phone.replace(/[^\d+]+/g, '').replace(/^\+55|^55(?=\d{10,11}$)|^0(?=[1-9]{2}\d{8,9}$)/, '');
-  return dialled.replaceAll('+', '') || phone.trim();
-}
+export const phoneDigits = (phone: string): string =>
+  dialledDigits(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9') || phone);
 
 /** The digits of a search that may be for a phone; "Mesa 12" isn't. */
 export const searchedPhone = (search: string): string | undefined =>
-  /^[\s()+.-]*\d[\d\s()+.-]*$/.test(search) ? phoneDigits(search) : undefined;
+  /^[\s()+.-]*\d[\d\s()+.-]*$/.test(search) ? dialledDigits(search) : undefined;

@@ -73,7 +73,7 @@ export function readWebOrder(record: unknown): ReadOrder {
     // Whoever sits at a table is served at once, and pays at the end.
     table: { status: 'confirmed', tableNumber: parseInt(order.tableNumber) || null },
     pickup: {},
-    delivery: { addressSnapshot: `${address}, Bairro: ${neighborhood}` },
+    delivery: { addressSnapshot: address ? `${address}, Bairro: ${neighborhood}` : neighborhood || null },
   };
   return {
     request: {

@@ -100,12 +100,12 @@ const findOrder = (externalId: string) =>
 function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOrder['customer']>): number {
   const known = customerService.findByPhone(phone);
   if (known) return known.id;
-  const home = { id: '1', street: address || 'Endereço não informado', number: '', neighborhood, default: true };
+  const home = { id: '1', street: address, number: '', neighborhood, default: true };
   return customerService.register({
     name,
     phone: withCountry(phone),
     tags: JSON.stringify(['web-cardapio']),
-    addresses: JSON.stringify([home]),
+    addresses: JSON.stringify(address ? [home] : []),
   }).id;
 }
 

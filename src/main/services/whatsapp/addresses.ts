@@ -1,7 +1,6 @@
 import { db } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { conversations } from '@shared/db/schema';
-import type { Customer } from '@shared/types/records';
 import { and, desc, eq, isNotNull } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
@@ -21,17 +20,6 @@ function internationalForm(phone: string): string {
   return isNational ? `55${digits}` : digits;
 }
 
-/**
- * The customer with a phone, in whatever form it is stored. WhatsApp leaves out the ninth digit of older mobile
- * numbers, which everybody else dials.
- */
-export function findCustomer(phone: string): Customer | undefined {
-  const known = customerService.findByPhone(phone);
-  if (known) return known;
-  const [, country = '', area, ninth, subscriber] = /^(55)?(\d\d)(9)?([6-9]\d{7})$/.exec(phone) ?? [];
-  return subscriber ? customerService.findByPhone(`${country}${area}${ninth ? '' : '9'}${subscriber}`) : undefined;
-}
-
 const found = new Map<string, string>();
 
 /** Where a message to a phone goes: to the address from which its customer last wrote, else to the number's own. */
@@ -49,7 +37,7 @@ export async function addressFor(phone: string): Promise<string> {
 }
 
 function lastAddressOf(phone: string): string | null | undefined {
-  const customer = findCustomer(phone.replace(/[^\d+]/g, ''));
+  const customer = customerService.findByPhone(phone);
   if (!customer) return undefined;
   return db
     .select({ address: conversations.externalId })

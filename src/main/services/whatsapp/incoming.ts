@@ -15,7 +15,7 @@ import { customerService } from '../customer.service';
 import { UNNAMED } from '../customers/chats';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
-import { digitsOf, findCustomer, isPerson } from './addresses';
+import { digitsOf, isPerson } from './addresses';
 import { attend, expectFile } from './attendance';
 import { type Chat, findChat, handOver, messageColumns, STANDS_FOR_MS } from './chats';
 import type { IncomingMessage } from './client';
@@ -103,7 +103,7 @@ function openChat(address: string, name: string, now: Date): Chat {
 
 function findSender(address: string, name: string, createdAt: string): Customer {
   const phone = digitsOf(address);
-  const known = customerByAddress(address) ?? findCustomer(phone);
+  const known = customerByAddress(address) ?? customerService.findByPhone(phone);
   if (!known) return customerService.register({ phone, name, createdAt });
   const isUnnamed = !known.name || known.name === UNNAMED;
   if (isUnnamed && name !== UNNAMED) db.update(customers).set({ name }).where(eq(customers.id, known.id)).run();

@@ -1,11 +1,13 @@
 import { formatPhone, orToast, useIpc, useRequest } from '@renderer/lib';
 import { useChanges } from '@renderer/lib/useChanges';
+import { useMayManage } from '@renderer/lib/useMayManage';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { Button, Drawer, IconButton, type Tab, Tabs, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
 import { parseAddresses } from '@shared/utils/addresses';
 import { changesOf } from '@shared/utils/changes';
-import { RotateCw } from 'lucide-react';
+import { RotateCw, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 
 import { NO_DRAFT, withDraft } from './AddressList';
@@ -35,6 +37,8 @@ interface CustomerProfileDrawerProps {
 /** What the restaurant knows of a customer: who they are, what they ordered and what was said. */
 export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, onClose }: CustomerProfileDrawerProps) {
   const { invoke } = useIpc();
+  const confirm = useConfirmStore((store) => store.confirm);
+  const mayManage = useMayManage();
   const stored = useRequest(IpcChannel.CUSTOMERS_GET, [customer.id], { reloadOn: ['customers:updated'] }).data;
   const current = stored ?? customer;
   const profile: Profile = { ...current, addresses: parseAddresses(current.addresses) };
@@ -59,6 +63,21 @@ export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, on
     onClose();
   });
 
+  async function remove() {
+    const isSure = await confirm({
+      title: 'Excluir os dados deste cliente?',
+      description:
+        'Nome, telefone, endereços e conversas são apagados e não voltam. Os pedidos continuam nos relatórios, sem dizer de quem foram.',
+      confirmText: 'Excluir',
+      variant: 'danger',
+    });
+    if (!isSure) return;
+    if (!(await orToast(invoke(IpcChannel.CUSTOMERS_DELETE, customer.id), 'Erro ao excluir cliente'))) return;
+    toast.success('Dados do cliente excluídos');
+    onUpdate();
+    onClose();
+  }
+
   return (
     <Drawer
       size="lg"
@@ -80,6 +99,11 @@ export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, on
       busy={saving}
       footer={
         <>
+          {mayManage && (
+            <Button icon={Trash2} onClick={remove} disabled={saving} className="text-danger mr-auto">
+              Excluir Cliente
+            </Button>
+          )}
           <Button onClick={onClose} disabled={saving}>
             Cancelar
           </Button>

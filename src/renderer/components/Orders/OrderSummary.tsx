@@ -133,7 +133,8 @@ function CustomerCard({ order }: { order: ShownOrder }) {
 
 function DestinationCard({ order }: { order: Order }) {
   const { orderType, addressSnapshot, deliveryObservations } = order;
-  const place = addressSnapshot ? formatAddress(addressSnapshot) : 'Consumo Local';
+  const nowhere = orderType === 'delivery' ? 'Sem endereço' : 'Consumo Local';
+  const place = addressSnapshot ? formatAddress(addressSnapshot) : nowhere;
   return (
     <Fact title="Tipo / Entrega">
       <p className="font-semibold uppercase">{orderTypeLabel(order)}</p>

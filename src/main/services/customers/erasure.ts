@@ -1,0 +1,104 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
+import { afterCommit, db } from '@main/db';
+import { isAmong } from '@main/db/conditions';
+import { announce } from '@main/events';
+import { Refusal } from '@main/utils/errors';
+import {
+  aiSessions,
+  aiUsageLogs,
+  conversations,
+  customers,
+  messages,
+  orderDisputeEvents,
+  orderDisputes,
+  orderItems,
+  orders,
+  outbox,
+} from '@shared/db/schema';
+import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
+import { and, eq, inArray, isNotNull, or, sql } from 'drizzle-orm';
+
+import { loggerService } from '../logger.service';
+
+/** "[IFOOD #1234]" is the order's name there, and no person's. */
+const marker = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
+
+/** What names the person goes, inside its caller's transaction; what the restaurant sold and was paid stays. */
+export function eraseCustomer(id: number): void {
+  const chats = db.select({ id: conversations.id }).from(conversations).where(eq(conversations.customerId, id)).all();
+  const chatIds = chats.map((chat) => chat.id);
+  const ordered = db
+    .select({ id: orders.id, status: orders.status, externalId: orders.externalId })
+    .from(orders)
+    .where(or(eq(orders.customerId, id), isAmong(orders.conversationId, chatIds)))
+    .all();
+  if (ordered.some(({ status }) => ACTIVE_STATUSES.some((active) => active === status))) {
+    throw new Refusal('Este cliente tem um pedido em andamento. Conclua-o antes de excluir os dados.');
+  }
+  eraseFromOrders(ordered);
+  eraseChats(chatIds);
+  db.delete(customers).where(eq(customers.id, id)).run();
+}
+
+function eraseFromOrders(ordered: { id: number; externalId: string | null }[]): void {
+  const ids = ordered.map((order) => order.id);
+  db.update(orders)
+    .set({
+      customerId: null,
+      conversationId: null,
+      externalCustomerName: null,
+      externalCustomerPhone: null,
+      customerDocument: null,
+      addressSnapshot: null,
+      deliveryObservations: null,
+      notes: marker,
+    })
+    .where(isAmong(orders.id, ids))
+    .run();
+  db.update(orderItems).set({ notes: null }).where(isAmong(orderItems.orderId, ids)).run();
+  db.delete(outbox)
+    .where(and(eq(outbox.kind, 'message'), isAmong(outbox.orderId, ids)))
+    .run();
+
+  const complaints = inArray(
+    orderDisputes.orderId,
+    ordered.flatMap(({ externalId }) => externalId ?? []),
+  );
+  const disputes = db.select({ id: orderDisputes.id }).from(orderDisputes).where(complaints);
+  db.update(orderDisputeEvents).set({ message: null }).where(inArray(orderDisputeEvents.disputeId, disputes)).run();
+  db.update(orderDisputes).set({ message: null }).where(complaints).run();
+}
+
+function eraseChats(ids: number[]): void {
+  const theirs = isAmong(messages.conversationId, ids);
+  const files = db
+    .selectDistinct({ path: messages.mediaPath })
+    .from(messages)
+    .where(and(theirs, isNotNull(messages.mediaPath)))
+    .all();
+  const sessions = db.select({ id: aiSessions.id }).from(aiSessions).where(isAmong(aiSessions.conversationId, ids));
+  db.update(aiUsageLogs).set({ sessionId: null }).where(inArray(aiUsageLogs.sessionId, sessions)).run();
+  db.delete(aiSessions).where(isAmong(aiSessions.conversationId, ids)).run();
+  db.delete(messages).where(theirs).run();
+  db.delete(conversations).where(isAmong(conversations.id, ids)).run();
+  for (const id of ids) afterCommit(() => announce('conversation:updated', { id, status: 'resolved' }));
+
+  // What went to several customers lies there once.
+  const paths = files.map(({ path }) => path!);
+  const kept = db.selectDistinct({ path: messages.mediaPath }).from(messages).where(inArray(messages.mediaPath, paths));
+  const needed = new Set(kept.all().map(({ path }) => path));
+  for (const path of paths.filter((each) => !needed.has(each))) {
+    afterCommit(() => void deleteFile(path));
+  }
+}
+
+async function deleteFile(path: string): Promise<void> {
+  try {
+    await rm(join(userDataFolder, path), { force: true });
+  } catch (error) {
+    loggerService.error('Customers', 'Um arquivo de um cliente excluído não pôde ser apagado', error);
+  }
+}
