@@ -135,10 +135,8 @@ export const productColumns = z.object({
   productType: productType.optional(),
   stockUnit: text('Unidade de medida').optional(),
   costPrice: money('Preço de custo').optional(),
-  avgCostPrice: number('Custo médio').optional(),
   minStockThreshold: number('Estoque mínimo').optional(),
   maxStockThreshold: number('Estoque máximo').optional(),
-  lastStockUpdate: text('Atualização do estoque').nullish(),
   ncmCode: text('Código NCM').nullish(),
   eanBarcode: text('Código EAN').nullish(),
 });
