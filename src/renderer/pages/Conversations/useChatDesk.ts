@@ -30,6 +30,11 @@ export function useChatDesk(): void {
       on('ai_session:updated', ({ conversationId }) => {
         if (conversationId === desk().selectedConversationId) void desk().fetchSession(conversationId);
       }),
+      // Its cart costs what the menu says now.
+      on('menu:updated', () => {
+        const { selectedConversationId: id, fetchSession } = desk();
+        if (id !== null) void fetchSession(id);
+      }),
     ];
     return () => {
       stops.forEach((stop) => stop());

@@ -14,7 +14,7 @@ import { type Catalog, useCatalog } from './catalog';
 import { CartPanel } from './components/CartPanel';
 import { ProductPicker } from './components/ProductPicker';
 import { useSale } from './left-sale';
-import { finalizeRequest, startSale, totalsOf } from './sale';
+import { atMenuPrices, finalizeRequest, startSale, totalsOf } from './sale';
 import { useSaleKeys } from './useSaleKeys';
 
 export default function POSPage() {
@@ -28,7 +28,8 @@ export default function POSPage() {
 function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchParams }) {
   const { invoke } = useIpc();
   const navigate = useNavigate();
-  const { sale, idOf, change, send, isLeft } = useSale(() => startSale(query));
+  const { sale: begun, idOf, change, send, isLeft } = useSale(() => startSale(query));
+  const sale = atMenuPrices(begun, catalog.products);
   const [search, setSearch] = useState('');
   const [isPaying, setIsPaying] = useState(false);
   const [showsCart, setShowsCart] = useState(false);

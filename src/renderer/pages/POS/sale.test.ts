@@ -2,7 +2,7 @@ import { addLine, type CartLine, changeLine } from '@renderer/components/Sale/ca
 import type { Customer } from '@shared/types/records';
 import { expect, test } from 'vitest';
 
-import { addressSnapshot, finalizeRequest, type Sale, startSale, totalsOf } from './sale';
+import { addressSnapshot, atMenuPrices, finalizeRequest, type Sale, startSale, totalsOf } from './sale';
 
 const bacon = { name: 'Bacon', price: 5, quantity: 1 };
 const egg = { name: 'Ovo', price: 0, quantity: 1 };
@@ -23,6 +23,11 @@ test.each([
 ])('two more with %s', (_what, changes, quantities) => {
   const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
   expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
+});
+
+test('a cart that has stood for a while costs what the menu says now; its extras, and what is off the menu, stay', () => {
+  const sale = { ...startSale(new URLSearchParams()), lines: [burger, { ...burger, productId: null }] };
+  expect(totalsOf(atMenuPrices(sale, [{ id: 1, price: 20 }]), 0).total).toBe(25 + 34.9);
 });
 
 test('a line of which none is left is gone', () => {

@@ -1,5 +1,6 @@
 import type { CloseBillResult } from '@renderer/components/Orders/PaymentModal';
 import type { CartLine } from '@renderer/components/Sale/cart';
+import type { ProductSummary } from '@shared/channels/menu';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import type { Customer } from '@shared/types/records';
 import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
@@ -21,6 +22,13 @@ export function startSale(query: URLSearchParams): Sale {
   const isTable = query.get('mode') === 'table' && tableNumber !== null;
   const orderType = isTable ? 'table' : query.get('type') === 'delivery' ? 'delivery' : 'pickup';
   return { orderType, tableNumber, lines: [], discount: 0, pickupName: '', customer: null };
+}
+
+/** What is charged is what the menu says by now, however long the cart has stood: the cashier must see the same. */
+export function atMenuPrices(sale: Sale, products: Pick<ProductSummary, 'id' | 'price'>[]): Sale {
+  const prices = new Map(products.map(({ id, price }) => [id, price]));
+  const lines = sale.lines.map((line) => ({ ...line, unitPrice: prices.get(line.productId ?? 0) ?? line.unitPrice }));
+  return { ...sale, lines };
 }
 
 export function totalsOf({ orderType, lines, discount }: Sale, restaurantFee: number) {
