@@ -34,6 +34,7 @@ import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
 import { isOnTheMenu } from './menu/on-the-menu';
 import { placeIn, placeOfNew } from './menu/places';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
+import { recalcAllRecipeCosts } from './stock/costs';
 import { followDialog } from './stock/ledger';
 import { convertUnit } from './stock/units';
 import { enqueueMoved, enqueueSync } from './sync/sync-queue';
@@ -268,6 +269,8 @@ function deleteProducts(which: SQL): void {
   refuseBrokenLink('Há estoque ou compras registrados. Desative em vez de excluir.', () =>
     db.delete(products).where(inArray(products.id, ids)).run(),
   );
+  // What was made with them costs less now.
+  recalcAllRecipeCosts();
 }
 
 function findOrCreateCategory(name: string): number {

@@ -6,6 +6,7 @@ import { invoiceXml } from '@tests/support/invoice';
 import { eq } from 'drizzle-orm';
 import { beforeEach, describe, expect, test } from 'vitest';
 
+import { menuService } from './menu.service';
 import { purchaseService } from './purchase.service';
 import { supplierService } from './supplier.service';
 
@@ -84,6 +85,18 @@ describe('an order', () => {
     expect(purchaseService.generateFromSuggestions([{ productId: beer, quantity: 2 }])).toMatchObject([
       { totalCost: 10 },
     ]);
+  });
+
+  test('follows a product that is counted in another unit, and refuses who still reads the old one', () => {
+    const productId = addProduct('Arroz');
+    const [order, other] = [1, 2].map(() => buy([{ ...rice, productId, unit: 'KG' }]));
+    purchaseService.receiveOrder(arrival(order!, 4));
+    const { updatedAt } = purchaseService.get(other!);
+    menuService.updateProduct({ id: productId, stockUnit: 'g' });
+    expect(() => purchaseService.receiveOrder({ ...arrival(other!, 10), updatedAt })).toThrow('mudou em outra tela');
+    purchaseService.receiveOrder(arrival(order!, 6000, 0.0035));
+    expect(read(productId)).toMatchObject({ stockQuantity: 10_000, avgCostPrice: 0.0035 });
+    expect(purchaseService.get(order!)).toMatchObject({ status: 'received', items: [{ totalCost: 35, unit: 'g' }] });
   });
 
   test('that can’t be received whole is not received at all', () => {
@@ -250,6 +263,24 @@ describe('an invoice', () => {
     const detergent = { ...soda, name: 'Detergente' };
     expect(matched({ lines: [grape!, lemon!, renamed, detergent] })).toEqual([2, 1, 3, null]);
     expect(matched({ lines: [renamed, detergent], cnpj: '98765432000111' })).toEqual([null, null]);
+    expect(
+      matched({
+        lines: [
+          { ...soda, code: '003', name: 'Água' },
+          { ...detergent, code: '003' },
+        ],
+      }),
+    ).toEqual([3, null]);
+  });
+
+  test('in boxes says nothing of a bottle’s price', () => {
+    const productId = addProduct('Cerveja', { stockUnit: 'un' });
+    const boxes = { ...soda, name: 'Cerveja', cost: 54, unit: 'CX' };
+    const { supplierId } = purchaseService.createFromNFe(invoiceXml({ lines: [soda, boxes] }), [
+      { itemIndex: 0, productId },
+      { itemIndex: 1, productId },
+    ]);
+    expect(supplierService.get(supplierId!).products).toMatchObject([{ unitCost: 4 }]);
   });
 
   test.each([

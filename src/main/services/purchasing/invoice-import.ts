@@ -5,6 +5,7 @@ import type { NFeItem, ParsedNFe } from '@shared/channels/purchase';
 import { products, purchaseOrderItems, purchaseOrders } from '@shared/db/schema';
 import { type InvoiceMatch, invoiceMatches } from '@shared/schemas/purchasing';
 import type { PurchaseOrder } from '@shared/types/records';
+import { unitsIn } from '@shared/utils/stock';
 import { and, eq, isNotNull, ne, or } from 'drizzle-orm';
 import type { z } from 'zod';
 
@@ -43,7 +44,9 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       const choice = choices.find(({ itemIndex }) => itemIndex === index);
       const productId = choice ? productFor(item, choice, newProducts) : null;
       if (productId && supplierId) {
-        const { itemCode: supplierProductCode, itemName: supplierProductName, unitCost } = item;
+        const { itemCode: supplierProductCode, itemName: supplierProductName } = item;
+        const product = db.select().from(products).where(eq(products.id, productId)).get();
+        const unitCost = product && costPer(product.stockUnit, item);
         supplierService.linkProduct({
           supplierId,
           productId,
@@ -90,20 +93,29 @@ function productFor(item: NFeItem, { productId, createNew, newProductData }: Mat
   return id;
 }
 
-function createProduct(item: NFeItem, { name, stockUnit, ...columns }: NonNullable<Match['newProductData']>): number {
+/** Undefined where the invoice counts in boxes: what a bottle costs is known once somebody has said how many are in one. */
+function costPer(stockUnit: string, { unit, unitCost }: NFeItem): number | undefined {
+  if ((unit || 'un').toLowerCase() === stockUnit.toLowerCase()) return unitCost;
+  const perUnit = unitsIn(unit, stockUnit);
+  return perUnit && unitCost / perUnit;
+}
+
+function createProduct(item: NFeItem, { name, ...columns }: NonNullable<Match['newProductData']>): number {
+  const stockUnit = columns.stockUnit || item.unit || 'un';
+  const cost = costPer(stockUnit, item);
   return refuseBrokenLink('Esta categoria não existe mais.', () =>
     db
       .insert(products)
       .values({
         ...columns,
         name: name || item.itemName,
-        stockUnit: stockUnit || item.unit || 'un',
+        stockUnit,
         // Nobody has said yet what it sells for.
         available: columns.productType === 'ingredient',
         sortOrder: placeIn(columns.categoryId),
         manageStock: true,
-        costPrice: item.unitCost,
-        avgCostPrice: item.unitCost,
+        costPrice: cost,
+        avgCostPrice: cost,
         eanBarcode: barcodeOf(item),
         // A dish that goes by this code already keeps it for itself.
         externalCode: columns.productType !== 'ingredient' && findOwner(item.itemCode) ? null : item.itemCode || null,

@@ -13,12 +13,19 @@ export const barcodeOf = ({ itemEan }: Pick<NFeItem, 'itemEan'>): string | null 
 /** Finds for each line of an invoice the product that it seems to be. */
 export const matchItems = (items: NFeItem[], supplierId?: number): MatchedNFeItem[] =>
   items.map((item) => {
-    const productId = findLinked(item, supplierId) ?? findSimilar(item);
+    const { itemCode, itemName } = item;
+    const isShared = items.some((other) => other.itemCode === itemCode && other.itemName !== itemName);
+    const productId =
+      findLinked(item, supplierId, isShared) ?? findSimilar(isShared ? { ...item, itemCode: '' } : item);
     return { ...item, productId, matchStatus: productId ? 'matched' : 'unmatched' };
   });
 
 /** What was chosen for the supplier's item the last time. Of several goods under one code, the name tells which. */
-function findLinked({ itemCode, itemName }: NFeItem, supplierId: number | undefined): number | undefined {
+function findLinked(
+  { itemCode, itemName }: NFeItem,
+  supplierId: number | undefined,
+  isShared: boolean,
+): number | undefined {
   if (!itemCode || !supplierId) return undefined;
   const { productId, supplierProductCode, supplierProductName, updatedAt } = productSuppliers;
   const links = db
@@ -27,7 +34,7 @@ function findLinked({ itemCode, itemName }: NFeItem, supplierId: number | undefi
     .where(and(eq(productSuppliers.supplierId, supplierId), eq(supplierProductCode, itemCode)))
     .orderBy(desc(updatedAt))
     .all();
-  return (links.length === 1 ? links[0] : links.find(({ name }) => name === itemName))?.productId;
+  return (links.length === 1 && !isShared ? links[0] : links.find(({ name }) => name === itemName))?.productId;
 }
 
 /** A code that came with a supplier's invoice says nothing of anybody else's goods. */

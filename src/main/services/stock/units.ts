@@ -31,4 +31,16 @@ export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>
     UPDATE product_suppliers SET
       unit_cost = unit_cost / ${factor}, min_order_quantity = min_order_quantity * ${factor}
     WHERE product_id = ${id}`);
+  // Whoever is receiving one of them still reads the old unit: the change refuses their receipt.
+  db.run(sql`
+    UPDATE purchase_orders SET updated_at = ${new Date().toISOString()}
+    WHERE status IN ('draft', 'partial')
+      AND id IN (SELECT purchase_order_id FROM purchase_order_items WHERE product_id = ${id})`);
+  db.run(sql`
+    UPDATE purchase_order_items SET
+      quantity_ordered = round(quantity_ordered * ${factor}, 6),
+      quantity_received = round(quantity_received * ${factor}, 6),
+      unit_cost = unit_cost / ${factor}, unit = ${unit}
+    WHERE product_id = ${id} AND lower(unit) = lower(${stockUnit})
+      AND purchase_order_id IN (SELECT id FROM purchase_orders WHERE status IN ('draft', 'partial'))`);
 }
