@@ -2,6 +2,7 @@ import { db, sqlite } from '@main/db';
 import { conversations, customers, messages, orders } from '@shared/db/schema';
 import type { ConversationStatus } from '@shared/types/values';
 import { freshDatabase } from '@tests/support/database';
+import { eq } from 'drizzle-orm';
 import { beforeEach, expect, test } from 'vitest';
 
 import { conversationService } from './conversation.service';
@@ -18,7 +19,10 @@ function addChat(name: string, status: ConversationStatus, sentAt?: string, unre
     .returning()
     .get().id;
   const { id } = db.insert(conversations).values({ customerId, status, unreadCount }).returning().get();
-  if (sentAt) db.insert(messages).values({ conversationId: id, direction: 'in', content: 'Oi', sentAt }).run();
+  if (!sentAt) return id;
+  const message = { conversationId: id, direction: 'in', content: 'Oi', sentAt } as const;
+  const { id: lastMessageId } = db.insert(messages).values(message).returning().get();
+  db.update(conversations).set({ lastMessageId }).where(eq(conversations.id, id)).run();
   return id;
 }
 
@@ -26,7 +30,7 @@ test('the list holds the newest as they came, the search finds all, and the open
   const marina = addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
   addChat('', 'bot', '2026-01-10T23:00:00.000Z');
   addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z'); // the clock was put right
-  addChat('Ana', 'active'); // just begun by staff
+  conversationService.start({ phone: '11 98000-9999', name: 'Ana' }); // nothing has been said yet
   const names = (query?: Parameters<typeof conversationService.list>[0]) =>
     conversationService.list(query).map(({ customerName }) => customerName);
   expect(names()).toEqual(['Ana', 'Rui', '', 'Marina']);

@@ -132,13 +132,18 @@ class ConversationService {
         .where(and(eq(conversations.customerId, customer.id), eq(conversations.provider, 'whatsapp')))
         .orderBy(sql`${conversations.status} = 'resolved'`, desc(conversations.id))
         .get();
-      const lastMessageAt = new Date().toISOString();
+      // It stands beside the newest, though nothing has been said yet.
+      const lastMessageId = db
+        .select({ id: max(messages.id) })
+        .from(messages)
+        .get()?.id;
+      const begun = { status: 'active', lastMessageAt: new Date().toISOString(), lastMessageId } as const;
       if (!known) {
-        const fields = { customerId: customer.id, status: 'active', lastMessageAt } as const;
+        const fields = { customerId: customer.id, ...begun };
         return db.insert(conversations).values(fields).returning({ id: conversations.id }).get();
       }
       if (known.status === 'resolved') {
-        db.update(conversations).set({ status: 'active', lastMessageAt }).where(eq(conversations.id, known.id)).run();
+        db.update(conversations).set(begun).where(eq(conversations.id, known.id)).run();
       }
       return { id: known.id };
     });
@@ -201,12 +206,6 @@ function isFoundBy(search: string): SQL | undefined {
   return or(mentions(shownName, search), digits ? phoneMentions(customers.phone, digits) : undefined);
 }
 
-/** By their latest message as it came, whatever the clock showed. One that staff have just begun has none yet. */
-const newestFirst = sql`coalesce(
-  (SELECT max(${messages.id}) FROM ${messages} WHERE ${messages.conversationId} = ${conversations.id}),
-  iif(${conversations.status} = 'active', 1e15, 0)
-) DESC`;
-
 const readEntries = (condition: SQL | undefined, limit: number): ConversationEntry[] =>
   db
     .select({
@@ -223,7 +222,7 @@ const readEntries = (condition: SQL | undefined, limit: number): ConversationEnt
     .from(conversations)
     .leftJoin(customers, eq(customers.id, conversations.customerId))
     .where(condition)
-    .orderBy(newestFirst, desc(conversations.id))
+    .orderBy(desc(conversations.lastMessageId), desc(conversations.id))
     .limit(limit)
     .all();
 

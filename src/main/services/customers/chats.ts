@@ -37,7 +37,10 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
       .set({ customerId: holderOf(chat.number).id, status })
       .where(eq(conversations.id, chat.id))
       .run();
-    db.update(aiSessions).set({ cart: '[]', state: '{}' }).where(eq(aiSessions.conversationId, chat.id)).run();
+    db.update(aiSessions)
+      .set({ cart: '[]', state: '{"greeted":true}' })
+      .where(eq(aiSessions.conversationId, chat.id))
+      .run();
     db.update(orders)
       .set({ conversationId: own.id })
       .where(and(eq(orders.conversationId, chat.id), eq(orders.customerId, id)))

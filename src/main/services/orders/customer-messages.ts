@@ -54,7 +54,10 @@ async function send(phone: string, conversationId: number, status: OrderStatus):
     .returning()
     .get();
   // What is said about a delivery goes on in its chat, until that one is idle.
-  db.update(conversations).set({ lastMessageAt: sentAt }).where(eq(conversations.id, conversationId)).run();
+  db.update(conversations)
+    .set({ lastMessageAt: sentAt, lastMessageId: message.id })
+    .where(eq(conversations.id, conversationId))
+    .run();
   announce('message:received', message);
 }
 

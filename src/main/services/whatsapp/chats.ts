@@ -57,7 +57,10 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
       .values({ ...sent, conversationId, direction: 'out', sentAt })
       .returning(messageColumns)
       .get();
-    db.update(conversations).set({ lastMessageAt: sentAt }).where(eq(conversations.id, conversationId)).run();
+    db.update(conversations)
+      .set({ lastMessageAt: sentAt, lastMessageId: message.id })
+      .where(eq(conversations.id, conversationId))
+      .run();
     afterCommit(() => announce('message:received', message));
     return message;
   });

@@ -70,7 +70,12 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
     .returning({ id: messages.id })
     .get();
   db.update(conversations)
-    .set({ lastMessageAt: now.toISOString(), unreadCount: chat.unreadCount + 1, externalId: address })
+    .set({
+      lastMessageAt: now.toISOString(),
+      lastMessageId: messageId,
+      unreadCount: chat.unreadCount + 1,
+      externalId: address,
+    })
     .where(eq(conversations.id, chat.id))
     .run();
   if (wantsToBeForgotten) handOver(chat, 'O cliente pediu para excluir os dados dele (EXCLUIR MEUS DADOS).');

@@ -30,6 +30,8 @@ export const conversations = sqliteTable('conversations', {
   /** The chat's address at WhatsApp, as the customer wrote from it: answers go there. */
   externalId: text('external_id'),
   lastMessageAt: text('last_message_at'),
+  /** Chats stand in this order: a clock may be put back between two messages. */
+  lastMessageId: integer('last_message_id'),
   unreadCount: integer('unread_count').notNull().default(0),
   createdAt: text('created_at').notNull().default(now),
 });
