@@ -82,6 +82,8 @@ export const SETTINGS = {
   /** Where the central server still keeps the tokens of a marketplace that was disconnected. */
   marketplace_removals: setting(z.array(z.string()), []),
 
+  /** What dishes cost as they came back from the cloud, by their numbers, until the marketplaces' prices were looked up. */
+  restored_prices: setting(z.record(z.string(), z.number()), {}),
   /** Names that a marketplace lists, and several dishes here may be meant: those aren't published a second time. */
   unclear_dishes: setting(z.record(z.string(), z.array(z.string())), {}),
 

@@ -37,7 +37,7 @@ import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu
 import { recalcAllRecipeCosts } from './stock/costs';
 import { followDialog } from './stock/ledger';
 import { convertUnit } from './stock/units';
-import { enqueueMoved, enqueueSync } from './sync/sync-queue';
+import { enqueueImported, enqueueMoved, enqueueSync } from './sync/sync-queue';
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
 
@@ -165,7 +165,7 @@ export class MenuService {
     transaction(() => {
       for (const { id, ...columns } of changes) changeProduct(id, columns);
       const ids = changes.map(({ id }) => id);
-      queue('product', ids, 'upsert', 'Erro ao enfileirar sync de produto (batch)');
+      enqueueSync('product', ids, 'upsert', 'now');
     });
   }
 
@@ -195,7 +195,7 @@ export class MenuService {
         categoryIds.set(categoryName, categoryId);
         insertProduct({ ...product, categoryId, needsPreparation: needsPreparation ?? true });
       }
-      queue('all', 0, 'upsert', 'Erro ao enfileirar sync de importacao de cardapio');
+      enqueueImported();
     });
   }
 

@@ -19,6 +19,7 @@ import { deliveryFeesService } from '../delivery-fees.service';
 import { loggerService } from '../logger.service';
 import { clearMenu } from '../menu/clear-menu';
 import { returningNumbers } from '../menu/numbers';
+import { isOnTheMenu } from '../menu/on-the-menu';
 import { enqueueListing, enqueueWebMenu } from '../sync/sync-queue';
 
 const text = z.string().nullish();
@@ -124,6 +125,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     enqueueWebMenu();
     // An account that never had a menu says nothing of what the marketplaces sell.
     if (!menu.data.some((category) => category.products?.length)) return;
+    const dishes = db.select().from(products).where(isOnTheMenu).all();
+    writeSetting('restored_prices', Object.fromEntries(dishes.map(({ id, price }) => [id, price])));
     enqueueListing('ifood');
     enqueueListing('ninefood');
   });

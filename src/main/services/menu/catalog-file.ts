@@ -17,7 +17,7 @@ import {
 } from '@shared/schemas/menu';
 import { z } from 'zod';
 
-import { enqueueWebMenu } from '../sync/sync-queue';
+import { enqueueImported } from '../sync/sync-queue';
 import { settleCodes } from './codes';
 
 const INVALID = 'Falha na importação: formato inválido';
@@ -70,7 +70,7 @@ export function importCatalog(json: string): void {
     transaction(() => {
       addToMenu(file);
       settleCodes();
-      enqueueWebMenu();
+      enqueueImported();
     });
   } catch (error) {
     throw new Refusal(INVALID, { cause: error });

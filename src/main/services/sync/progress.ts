@@ -45,8 +45,11 @@ export function followPass(provider: SyncProviderName) {
     begin(changes: QueuedChange[], current: number, total: number): void {
       isNews ||= changes.some(({ attempts }) => attempts === 0);
       isFollowed ||= changes.some(({ attempts }) => attempts > 0);
-      const step = `Sincronizando ${LABELS[changes[0]!.entityType]} (${current}/${total})...`;
-      progress = { inProgress: true, step, current, total };
+      const what = `Sincronizando ${LABELS[changes[0]!.entityType]}`;
+      progress =
+        total === 1
+          ? { inProgress: true, step: `${what}...` }
+          : { inProgress: true, step: `${what} (${current}/${total})...`, current, total };
       show();
     },
     end(failure: unknown): void {

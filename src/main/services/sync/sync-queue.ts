@@ -51,8 +51,8 @@ export function enqueueMoved(productIds: readonly number[]): void {
   }
 }
 
-/** Another menu came from one of the places: all others get it. iFood may list its dishes already. */
-export function enqueueImported(from: SyncPlatform): void {
+/** A menu came from one of the places, or from a file or photos: all others get it. iFood may list its dishes already. */
+export function enqueueImported(from?: SyncPlatform): void {
   tellScreens();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
     if (platform === 'ifood') enqueueListing(platform);

@@ -219,6 +219,7 @@ test('on a computer restored from the cloud, each dish is the one that the marke
   cloudAccountService.saveStoreData({ token: central.accounts[0]!.token });
   restoreFromCloud(menu);
   add('Novo');
+  menuService.updateProduct({ id: renamed, price: 8 });
   pairWithIfood(); // only now: what was edited before waits for it
   await ninefoodService.connect({});
   await after(5);
@@ -230,7 +231,7 @@ test('on a computer restored from the cloud, each dish is the one that the marke
     extraGroups: [{ items: [{ price: 2, ifoodPrice: 3 }] }],
   });
   expect(menuService.getProduct(quibe)).toMatchObject({ name: 'Quibe', ifoodPrice: 9, ninefoodPrice: null });
-  expect(onSale()).toEqual(['Do portal 8', 'Guaraná 8', 'Novo 50', 'Pastel 7', 'Quibe 9']);
+  expect(onSale()).toEqual(['Do portal 8', 'Guaraná 8', 'Novo 50', 'Pastel 8', 'Quibe 9']);
   expect(there.catalog.items.map(({ id }) => id)).toEqual(expect.arrayContaining(items));
   expect(ninefood.catalog.menu.items.find((item) => item.app_item_id === String(drink.id))!.price).toBe(1000);
   expect(menuService.getProduct(renamed)!.name).toBe('Pastel');
@@ -238,6 +239,15 @@ test('on a computer restored from the cloud, each dish is the one that the marke
     { title: 'O iFood lista pratos não reconhecidos', message: 'Do portal: não está no cardápio daqui.' },
   ]);
   expect(queued()).toEqual([]);
+});
+
+test('a store that sold at iFood before it was paired here gets no dish twice, and keeps its prices there', async () => {
+  there.catalog.fillWithSample();
+  const [calabresa] = [add('Calabresa', 45), add('Nova')];
+  await after(5);
+  await after(5);
+  expect(onSale()).toEqual(['Calabresa 49.9', 'Guaraná 2L 14', 'Margherita 52.9', 'Nova 50']);
+  expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
 test('a dish that may be one of several there is not doubled: it waits until they are told apart', async () => {

@@ -2,7 +2,7 @@ import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { syncCategory } from './categories';
 import { autoMatchCatalog, downloadCatalogFromIfood, recogniseIfoodMenu } from './download';
 import { IFOOD } from './item-payload';
-import { publishProduct, syncProduct, takeOffSale } from './publishing';
+import { publishProduct, syncChange, syncProduct, takeOffSale } from './publishing';
 import { syncLocalToIfood } from './upload';
 
 /** The menu at iFood. It keeps nothing between calls: any instance does. */
@@ -14,6 +14,7 @@ export class IFoodCatalogService {
 
   readonly publishProduct = publishProduct;
   readonly syncProduct = syncProduct;
+  readonly syncChange = syncChange;
   readonly syncCategory = syncCategory;
 
   readonly takeOffSale = takeOffSale;

@@ -71,7 +71,6 @@ const saveCode = (productId: number, externalCode: string | null): void =>
 export async function syncProduct(productId: number): Promise<void> {
   const product = readOffer(productId)?.product;
   if (!product) return;
-  if (!IFOOD.tieOf(product) && readSetting('unclear_dishes').ifood?.length) await refuseUnclear(product);
   const publish = async () => publishProduct(product, await ensureCategory(product.categoryId));
   try {
     await publish();
@@ -82,7 +81,23 @@ export async function syncProduct(productId: number): Promise<void> {
   }
 }
 
-/** Somebody may have told the dishes apart since, here or there. */
+/** The same for a change here. A dish that iFood may list already isn't put there a second time. */
+export async function syncChange(productId: number): Promise<void> {
+  const product = readOffer(productId)?.product;
+  const isNew = product && !IFOOD.tieOf(product);
+  if (isNew && (isFirst() || readSetting('unclear_dishes').ifood?.length)) await refuseUnclear(product);
+  await syncProduct(productId);
+}
+
+/** The store may have sold at iFood long before it was paired here. */
+const isFirst = (): boolean =>
+  db
+    .select({ id: products.id })
+    .from(products)
+    .where(and(isOnTheMenu, sql`instr(${products.externalCode}, ':') > 0`))
+    .limit(1)
+    .get() === undefined;
+
 async function refuseUnclear(product: Product): Promise<void> {
   await autoMatchCatalog();
   const isTied = IFOOD.tieOf(readOffer(product.id)?.product ?? product) !== '';

@@ -1,7 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { db } from '@main/db';
-import { writeSetting } from '@main/db/settings';
 import { isRefusal, messageOf, Refusal, textFor } from '@main/utils/errors';
 import type { UploadedMenu } from '@shared/channels/ifood-catalog';
 import { categories, products } from '@shared/db/schema';
@@ -42,7 +41,6 @@ export const syncLocalToIfood = (): Promise<UploadedMenu> =>
 async function upload(report: Report): Promise<UploadedMenu> {
   report({ step: 'Lendo o cardápio do iFood...' });
   await recogniseIfoodMenu();
-  writeSetting('unclear_dishes', {}); // what isn't ours goes
   const tied = readTiedDishes();
   const before = await fetchCatalogWithItems();
   const listed = new Set(before.flatMap(({ items }) => items.map(({ id }) => id)));

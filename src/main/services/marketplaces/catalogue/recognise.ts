@@ -2,6 +2,7 @@ import { db, transaction } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { categories, extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
+import { SYNC_PLATFORMS, type SyncPlatform } from '@shared/types/values';
 import { groupBy } from '@shared/utils/group-by';
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
@@ -34,14 +35,14 @@ interface Recognised {
  * as it is, each dish would stand there twice. Does nothing where no such menu has come.
  */
 export async function recogniseRestored(from: Marketplace, readMenu: () => Promise<ListedCategory[]>): Promise<void> {
-  const isAsked = () => changesFor(from.platform).filter(({ entityType }) => entityType === 'listing');
-  if (isAsked().length === 0) return;
+  if (asked(from.platform).length === 0) return;
   const menu = await readMenu();
   const options = menu.flatMap((category) => category.products.flatMap(({ groups }) => groups.flatMap(optionsOf)));
   const pictures = await keepPictures(options.flatMap(({ picture }) => picture ?? []));
   transaction(() => {
     const { unknown, unclear } = recognise(from, menu, pictures);
-    settle(isAsked());
+    settle(asked(from.platform));
+    if (!SYNC_PLATFORMS.some((platform) => asked(platform).length > 0)) writeSetting('restored_prices', {});
     enqueueMenu(from.platform);
     const lines = [
       ...unclear.map(({ name }) => `${name}: há mais de um com este nome. Dê a cada um o seu.`),
@@ -50,6 +51,8 @@ export async function recogniseRestored(from: Marketplace, readMenu: () => Promi
     if (lines.length > 0) notificationsService.notifyOfMenu(`O ${from.name} lista pratos não reconhecidos`, lines);
   });
 }
+
+const asked = (platform: SyncPlatform) => changesFor(platform).filter(({ entityType }) => entityType === 'listing');
 
 const optionsOf = ({ options }: { options: ListedOption[] }) => options;
 
@@ -126,7 +129,7 @@ const signsHere = (product: Product, category: string): Signs => ({
   code: ownCode(product.externalCode) ?? String(product.id),
 });
 
-/** A price that is the same here goes on following the one here. */
+/** A price that was the same here goes on following the one here, which may have changed since the menu came. */
 function takePrices(
   { priceColumn, knowsExtras }: Marketplace,
   entry: ListedProduct,
@@ -136,7 +139,8 @@ function takePrices(
   const columns = (there: ListedOption, here: { price: number }) => ({
     [priceColumn]: there.price === here.price ? null : there.price,
   });
-  db.update(products).set(columns(entry, dish)).where(eq(products.id, dish.id)).run();
+  const price = readSetting('restored_prices')[dish.id] ?? dish.price;
+  db.update(products).set(columns(entry, { price })).where(eq(products.id, dish.id)).run();
 
   const takeOptions = (
     table: typeof extraGroupItems | typeof productExtras,

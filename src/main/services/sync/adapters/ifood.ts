@@ -15,7 +15,7 @@ export const ifoodAdapter: Adapter = {
     if (entityType === 'listing') await catalog.recogniseRestored();
     else if (entityType === 'category') await catalog.syncCategory(entityId);
     else if (action === 'delete') await catalog.takeOffSale(externalCode);
-    else await catalog.syncProduct(entityId);
+    else await catalog.syncChange(entityId);
   },
   isOutage: (error) => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED),
 };
