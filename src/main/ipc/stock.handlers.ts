@@ -61,7 +61,7 @@ export function registerStockHandlers(): void {
 
   handle(IpcChannel.STOCK_GET_RECIPE, (_event, productId) => stockService.getProductRecipe(productId));
   handle(IpcChannel.STOCK_SAVE_RECIPE, (_event, { productId, items }) => {
-    stockService.saveProductRecipe(productId, items);
+    stockService.changeProductRecipe(productId, items);
     return SUCCESS;
   });
   handle(IpcChannel.STOCK_RECALC_RECIPE_COST, (_event, productId) => {

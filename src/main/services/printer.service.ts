@@ -1,5 +1,5 @@
 import { db } from '@main/db';
-import { readSetting, writeSetting } from '@main/db/settings';
+import { readSetting } from '@main/db/settings';
 import { beforeQuit } from '@main/shell/system';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
@@ -13,6 +13,7 @@ import type { CashSession, Order, Restaurant } from '@shared/types/records';
 import type { OrderPaper } from '@shared/types/values';
 import { isSerialPath } from '@shared/utils/serial-path';
 
+import { changeSetting } from './configuration.service';
 import { loggerService } from './logger.service';
 import { cashReport } from './printing/cash-report';
 import { CONNECTION_CHECK, encodeDocument } from './printing/escpos';
@@ -92,7 +93,7 @@ export class PrinterService {
 
   async setPrinterMode(mode: PrinterMode): Promise<void> {
     if (!PRINTER_MODES.includes(mode)) throw new Refusal('Invalid mode');
-    writeSetting('printer_mode', mode);
+    changeSetting('printer_mode', mode);
     if (mode === 'single') await this.disconnectKitchen();
     else if (!this.isKitchenConnected()) await this.connectSaved('kitchen');
   }

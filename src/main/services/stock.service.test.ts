@@ -262,6 +262,23 @@ describe('recipes', () => {
     expect(read(burger).costPrice).toBe(0);
   });
 
+  test('a recipe that two people change at once has the lines of both, and each ingredient once', () => {
+    const [burger, meat, flour, cheese] = ['Burger', 'Carne', 'Farinha', 'Queijo'].map((name) => addProduct(name));
+    stockService.saveProductRecipe(burger!, [
+      { ingredientId: meat!, quantity: 2 },
+      { ingredientId: flour!, quantity: 1 },
+    ]);
+    const [ofMeat, ofFlour] = stockService.getProductRecipe(burger!);
+    const added = { ingredientId: cheese!, quantity: 0.1 };
+    stockService.changeProductRecipe(burger!, [{ id: ofMeat!.id, quantity: 3 }, added]);
+    stockService.changeProductRecipe(burger!, [{ id: ofFlour!.id, removed: true }, added]);
+    stockService.changeProductRecipe(burger!, [{ id: ofFlour!.id, quantity: 5 }]);
+    expect(stockService.getProductRecipe(burger!)).toMatchObject([
+      { id: ofMeat!.id, ingredientId: meat, quantity: 3 },
+      { ingredientId: cheese, quantity: 0.1 },
+    ]);
+  });
+
   test('follow an ingredient’s typed cost at once, and the same amount when it is counted in another unit', () => {
     const flour = addProduct('Farinha', { stockQuantity: 5, costPrice: 4, avgCostPrice: 4, minStockThreshold: 1 });
     const pizza = addProduct('Pizza');

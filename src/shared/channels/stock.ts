@@ -11,6 +11,7 @@ import type {
 } from '../schemas/stock';
 import type { SettingsNamed } from '../settings';
 import type { Product, StockMovement, Supplier } from '../types/records';
+import type { EntryChange } from '../utils/changes';
 
 export type StockSettings = SettingsNamed<'stock'>;
 
@@ -159,7 +160,8 @@ export interface StockChannels {
   'stock:getSettings': () => StockSettings;
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];
-  'stock:saveRecipe': (recipe: { productId: number; items: RecipeItem[] }) => { success: true };
+  /** Only the lines that changed: a new one has no id, one that goes is `removed`. */
+  'stock:saveRecipe': (recipe: { productId: number; items: EntryChange<RecipeItem>[] }) => { success: true };
   'stock:recalcRecipeCost': (productId: number) => { success: true };
 }
 

@@ -45,6 +45,8 @@ const stockAdjustment = z.object({
 export const stockBatch = z.object({ items: z.array(stockAdjustment), requestId });
 
 export const recipeItem = z.object({
+  /** A stored line's. */
+  id: recordId.optional(),
   ingredientId: recordId,
   /** What one unit of the product consumes. */
   quantity: quantity('Quantidade do ingrediente', 0),

@@ -23,6 +23,10 @@ export const dialledDigits = (phone: string): string => withoutPrefix(phone).rep
 export const phoneDigits = (phone: string): string =>
   dialledDigits(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9') || phone);
 
+/** By a part of its digits. Ten of them may also be a whole mobile without its ninth. */
+export const phoneMentions = (phone: string, digits: string): boolean =>
+  phoneDigits(phone).includes(digits) || (digits.length === 10 && phoneDigits(phone) === phoneDigits(digits));
+
 /** The digits of a search that may be for a phone; "Mesa 12" isn't. */
 export const searchedPhone = (search: string): string | undefined =>
   /^[\s()+.-]*\d[\d\s()+.-]*$/.test(search) ? dialledDigits(search) : undefined;

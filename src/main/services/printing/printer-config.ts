@@ -1,8 +1,9 @@
-import { readRawSetting, writeSetting } from '@main/db/settings';
+import { readRawSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import { type PrinterConfig, printerConfig } from '@shared/schemas/printer';
 
+import { changeSetting } from '../configuration.service';
 import type { Paper } from './escpos';
 
 /** What a printer is for: in a restaurant with one, it is the main one. */
@@ -22,7 +23,7 @@ export function readPrinterConfig(role: PrinterRole): PrinterConfig | null {
 }
 
 export function changePrinterConfig(role: PrinterRole, changes: PrinterConfig): void {
-  writeSetting(SETTING_KEYS[role], { ...readPrinterConfig(role), ...readInput(printerConfig, changes) });
+  changeSetting(SETTING_KEYS[role], { ...readPrinterConfig(role), ...readInput(printerConfig, changes) });
 }
 
 /** Paper that nobody described is 80 mm wide. */

@@ -4,6 +4,7 @@ import { readInput } from '@main/utils/read-input';
 import type { RecipeLine } from '@shared/channels/stock';
 import { productRecipes, products } from '@shared/db/schema';
 import { type RecipeItem, recipeItem } from '@shared/schemas/stock';
+import { type EntryChange, withEntries } from '@shared/utils/changes';
 import { asc, eq, getTableColumns } from 'drizzle-orm';
 
 import { recalcRecipeCost } from './costs';
@@ -35,6 +36,22 @@ export function saveProductRecipe(productId: number, items: RecipeItem[]): void 
     });
     recalcRecipeCost(productId);
     emitStockUpdated(productId);
+  });
+}
+
+/** Lines that nobody named stay, also those that somebody else has just added. */
+export function changeProductRecipe(productId: number, changes: EntryChange<RecipeItem>[]): void {
+  transaction(() => {
+    const stored = getProductRecipe(productId);
+    const idOf = (ingredientId?: number) => stored.find((line) => line.ingredientId === ingredientId)?.id;
+    // Two people may add one ingredient: it is cooked with once.
+    const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
+    const lines = withEntries<RecipeItem>(stored, named);
+    // What changed of a line that somebody else took out goes with it.
+    saveProductRecipe(
+      productId,
+      lines.filter(({ ingredientId }) => ingredientId !== undefined),
+    );
   });
 }
 

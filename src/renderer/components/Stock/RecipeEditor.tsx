@@ -15,6 +15,7 @@ import {
 } from '@renderer/ui';
 import type { InventoryProduct, RecipeLine } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { changesOf } from '@shared/utils/changes';
 import { mentions } from '@shared/utils/search';
 import { referenceCost } from '@shared/utils/stock';
 import { Save, Trash2 } from 'lucide-react';
@@ -53,6 +54,8 @@ export function RecipeEditor(props: RecipeEditorProps) {
 }
 
 interface Line {
+  /** None until it is stored. */
+  id?: number;
   ingredientId: number;
   name: string;
   unit: string;
@@ -61,7 +64,8 @@ interface Line {
   notes: string;
 }
 
-const toLine = ({ ingredientId, ingredient, unit, quantity, unitCost, notes }: RecipeLine): Line => ({
+const toLine = ({ id, ingredientId, ingredient, unit, quantity, unitCost, notes }: RecipeLine): Line => ({
+  id,
   ingredientId,
   name: ingredient.name,
   unit,
@@ -81,7 +85,7 @@ interface RecipeFormProps extends RecipeEditorProps {
 function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingredients, stored }: RecipeFormProps) {
   const { invoke } = useIpc();
   const [lines, setLines] = useState(() => stored.map(toLine));
-  const [isStored, setStored] = useState(stored.length > 0);
+  const [storedLines, setStoredLines] = useState(lines);
   const [saving, setSaving] = useState(false);
 
   function change(next: Line[]) {
@@ -108,14 +112,14 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
   }
 
   async function store() {
-    const items = lines.map(({ ingredientId, quantity, unit, notes }) => ({ ingredientId, quantity, unit, notes }));
+    const { items = [] } = changesOf({ items: storedLines }, { items: lines });
     await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items });
     toast.success('Ficha Técnica (composição) salva com sucesso!');
     onUnsavedChange(false);
     // Each line is stored with what its ingredient costs now, which may differ from what stood here.
     const kept = await invoke(IpcChannel.STOCK_GET_RECIPE, productId);
     setLines(kept.map(toLine));
-    setStored(kept.length > 0);
+    setStoredLines(kept.map(toLine));
     onCostChange(sumCosts(kept));
   }
 
@@ -189,7 +193,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
         </>
       )}
 
-      {(lines.length > 0 || isStored) && (
+      {(lines.length > 0 || storedLines.length > 0) && (
         <Button icon={Save} variant="primary" className="self-end" disabled={saving} onClick={save}>
           {saving ? 'Gravando Composição...' : 'Salvar Ficha Técnica'}
         </Button>

@@ -5,6 +5,7 @@ import { useAuthStore } from '@renderer/stores/auth-store';
 import { Button, Dialog, Field, Tabs, TextInput, toast } from '@renderer/ui';
 import type { ProfileChange, SessionUser } from '@shared/channels/auth';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { changesOf } from '@shared/utils/changes';
 import { KeyRound, LogOut, UserRound } from 'lucide-react';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { useNavigate } from 'react-router';
@@ -110,10 +111,12 @@ function DataForm({
 }: FormProps<{ name: string; email: string }> & { data: { name: string; email: string } }) {
   const name = data.name.trim();
   const email = data.email.trim();
+  // Another window may have changed the address since: the old one would no longer let its owner in.
+  const changes = changesOf(user, { name, email });
   return (
     <ProfileForm
       check={() => (!name || !email) && 'Preencha nome e e-mail'}
-      change={{ userId: user.id, name, email }}
+      change={{ userId: user.id, name: changes.email ? changes.name : name, email: changes.email }}
       texts={{
         submit: 'Salvar Alterações',
         done: 'Dados atualizados com sucesso!',

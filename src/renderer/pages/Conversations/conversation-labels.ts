@@ -1,7 +1,7 @@
 import { parseDbDate } from '@renderer/lib/format';
 import type { Tone } from '@renderer/ui';
 import type { ConversationEntry, ConversationFilter } from '@shared/channels/conversations';
-import { mentions, phoneDigits, searchedPhone } from '@shared/utils/search';
+import { mentions, phoneMentions, searchedPhone } from '@shared/utils/search';
 import { formatDistance } from 'date-fns/formatDistance';
 import { ptBR } from 'date-fns/locale/pt-BR';
 import { Bot, Check, Hand, type LucideIcon, UserRound } from 'lucide-react';
@@ -63,8 +63,7 @@ export function findConversations(
   return conversations.filter(
     (conversation) =>
       PASSES[filter](conversation) &&
-      (mentions(nameOf(conversation), search) ||
-        (phone && phoneDigits(conversation.customerPhone ?? '').includes(phone))),
+      (mentions(nameOf(conversation), search) || (phone && phoneMentions(conversation.customerPhone ?? '', phone))),
   );
 }
 

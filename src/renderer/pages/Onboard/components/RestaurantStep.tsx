@@ -5,6 +5,7 @@ import { useRequest } from '@renderer/lib/useRequest';
 import { Button, FormField, Loaded, Spinner, TextInput, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Restaurant } from '@shared/types/records';
+import { changesOf } from '@shared/utils/changes';
 import { useForm } from 'react-hook-form';
 
 import { Step } from './Step';
@@ -56,8 +57,9 @@ function ProfileForm({ stored, onDone }: { stored: Restaurant | undefined; onDon
       toast.error('O nome do restaurante é obrigatório');
       return setFocus('name');
     }
-    const serviceFeePercent = stored?.serviceFeePercent || USUAL_SERVICE_FEE;
-    const request = invoke(IpcChannel.RESTAURANT_UPDATE, { ...profile, name: profile.name.trim(), serviceFeePercent });
+    const changes = changesOf(readProfile(stored), { ...profile, name: profile.name.trim() });
+    const serviceFee = stored?.serviceFeePercent ? {} : { serviceFeePercent: USUAL_SERVICE_FEE };
+    const request = invoke(IpcChannel.RESTAURANT_UPDATE, { ...changes, ...serviceFee });
     if (!(await orToast(request, 'Erro ao salvar restaurante'))) return;
     toast.success('Perfil salvo!');
     onDone();

@@ -44,7 +44,7 @@ interface PrinterConfigCardProps {
 export function PrinterConfigCard({ title, target, ports, onReloadPorts }: PrinterConfigCardProps) {
   const channels = CHANNELS[target];
   const { invoke } = useIpc();
-  const config = useRequest(channels.getConfig, []);
+  const config = useRequest(channels.getConfig, [], { reloadOn: ['settings:updated'] });
   const status = useRequest(channels.status, [], { every: 15_000 });
   const [chosenPort, setChosenPort] = useState<string>();
 

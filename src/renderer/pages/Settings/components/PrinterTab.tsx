@@ -36,7 +36,7 @@ const RECEIPT_OPTIONS: { value: ReceiptPrinting; label: string }[] = [
 export default function PrinterTab() {
   const { invoke } = useIpc();
   const ports = useRequest(IpcChannel.PRINTER_LIST_PORTS, []);
-  const mode = useRequest(IpcChannel.PRINTER_GET_MODE, []);
+  const mode = useRequest(IpcChannel.PRINTER_GET_MODE, [], { reloadOn: ['settings:updated'] });
 
   async function changeMode(chosen: PrinterMode) {
     mode.setData(() => ({ mode: chosen }));
