@@ -145,7 +145,7 @@ test('what a backup still had before it is neither printed nor answered again af
   const restored = new Database(incomingFile(file));
   const read = (query: string) => restored.prepare(query).pluck().all();
   expect(read('SELECT kind FROM outbox')).toEqual(['status']);
-  expect(read('SELECT status FROM conversations')).toEqual(['transferred', 'transferred', 'bot']);
+  expect(read('SELECT status || unread_count FROM conversations')).toEqual(['transferred1', 'transferred1', 'bot0']);
   expect(read('SELECT id FROM messages WHERE awaits_answer')).toEqual([]);
   expect(read("SELECT value > 0 FROM settings WHERE key = 'backup_restored_at'")).toEqual([1]);
   expect(read('SELECT cart || state FROM ai_sessions')).toEqual(['[]{"greeted":true}']);

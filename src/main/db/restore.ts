@@ -48,7 +48,7 @@ function forgetWhatWasDone(database: Database.Database): void {
     -- Papers have come out, and would be cooked a second time. Customers have heard how their orders stood.
     DELETE FROM outbox WHERE kind IN ('full', 'kitchen', 'message');
     -- Customers have been answered, and what was in their carts may have been sold: a person asks them first.
-    UPDATE conversations SET status = 'transferred' WHERE status = 'bot' AND (
+    UPDATE conversations SET status = 'transferred', unread_count = max(unread_count, 1) WHERE status = 'bot' AND (
       id IN (SELECT conversation_id FROM messages WHERE awaits_answer)
       OR id IN (SELECT conversation_id FROM ai_sessions WHERE cart <> '[]')
     );
