@@ -62,6 +62,12 @@ export function toastOf(notice: Notice, count = 1): NoticeToast | undefined {
       return { ...last, title: `🔔 ${count} Novos Pedidos`, description: `Último: #${notice.data.id}` };
     case 'new_message':
       return { ...last, title: `💬 ${count} Novas Mensagens`, description: `${last.title}: ${last.description}` };
+    case 'served_elsewhere':
+      return {
+        ...last,
+        title: 'iFood e 99Food em outro computador',
+        description: 'Para receber os pedidos aqui, assuma as lojas nas configurações.',
+      };
     default:
       return { ...last, title: `${last.title} (${count})` };
   }
