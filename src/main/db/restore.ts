@@ -47,6 +47,8 @@ function forgetWhatWasDone(database: Database.Database): void {
   database.exec(`
     -- Papers have come out, and would be cooked a second time. Customers have heard how their orders stood.
     DELETE FROM outbox WHERE kind IN ('full', 'kitchen', 'message');
+    -- Marketplaces may have these: what they refuse now is no reason for an alarm.
+    UPDATE outbox SET started_at = noted_at WHERE kind = 'status';
     -- Customers have been answered, and what was in their carts may have been sold: a person asks them first.
     UPDATE conversations SET status = 'transferred', unread_count = max(unread_count, 1) WHERE status = 'bot' AND (
       id IN (SELECT conversation_id FROM messages WHERE awaits_answer)

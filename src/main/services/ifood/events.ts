@@ -27,7 +27,7 @@ export interface IFoodEvent extends MarketplaceEvent {
   createdAt: Date;
 }
 
-const ifoodOrders = new OrderEvents({
+export const ifoodOrders = new OrderEvents({
   name: 'iFood',
   clock: ifoodClock,
   integration: ifood,

@@ -10,6 +10,7 @@ import { connectOutlet } from '../outlets';
 import { ensureValidToken, getStatus, ifood } from './access';
 import { IFoodCatalogService } from './catalog/catalog.service';
 import { migrateExternalCodes } from './catalog/legacy-codes';
+import { catchUpAfterRestore } from './catch-up';
 import { fetchEvidence, IFOODS_OWN, respondDispute } from './disputes';
 import {
   dispatchOrder,
@@ -54,7 +55,9 @@ export class IFoodService {
     ifood.dropForeignTokens();
     try {
       if (!ifood.isActive()) await lookForStore();
-      else if (!ifood.getSettings().pollingPaused) ordersPolling.start();
+      if (!ifood.isActive()) return;
+      void catchUpAfterRestore();
+      if (!ifood.getSettings().pollingPaused) ordersPolling.start();
     } catch (error) {
       loggerService.warn('IFood', 'Erro no autoStart', error);
     }

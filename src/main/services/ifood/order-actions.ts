@@ -53,11 +53,16 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
 
 /** It may have heard before of what it now refuses: the answer was lost, or somebody pressed the button there. */
 async function isThereAlready(externalOrderId: string, wanted: OrderStatus): Promise<boolean> {
-  const { ok, text } = await askIfood(path`/order/v1.0/orders/${externalOrderId}`, { method: 'GET' });
-  const details = ok ? parseJson(text) : undefined;
-  const status = isRecord(details) ? STATUSES.get(details.orderStatus) : undefined;
+  const status = await readStatus(externalOrderId);
   if (!status || wanted === 'cancelled') return status === 'cancelled';
   return isFinalStatus(status) || !isStatusAdvance(status, wanted);
+}
+
+/** How far the order is there; undefined when iFood doesn't say. */
+export async function readStatus(externalOrderId: string): Promise<OrderStatus | undefined> {
+  const { ok, text } = await askIfood(path`/order/v1.0/orders/${externalOrderId}`, { method: 'GET' });
+  const details = ok ? parseJson(text) : undefined;
+  return isRecord(details) ? STATUSES.get(details.orderStatus) : undefined;
 }
 
 export async function dispatchOrder({ externalOrderId }: { externalOrderId: string }): Promise<void> {

@@ -26,6 +26,7 @@ import { ifoodClock } from '../marketplaces/deadlines';
 import { storedForm } from '../marketplaces/integration';
 import { ifood } from './access';
 import { IFOOD_BASE_URL } from './api';
+import { catchUpAfterRestore } from './catch-up';
 import { ifoodService } from './ifood.service';
 import { readIfoodOrder } from './order-reader';
 import { ordersPolling } from './polling';
@@ -202,6 +203,20 @@ test('an order to be paid at the door stays on the board until somebody has the 
   await poll(event('1', 'PLC', 'a'));
   await poll(event('2', 'DDCR', 'a', { handshakeValidationType: 'CODE' }), event('3', 'CON', 'a'));
   expect(stored()).toMatchObject([{ status: 'delivering', paymentStatus: 'pending', handshakeValidationType: null }]);
+});
+
+test('after a restore, open orders are as far as iFood says, and none is printed again', async () => {
+  const settled = { ...DETAILS, payments: { pending: 0 } };
+  for (const id of ['a', 'b', 'c']) knows(id, settled);
+  await poll(...['a', 'b', 'c'].map((id) => event(id, 'PLC', id)));
+  knows('a', { ...settled, orderStatus: 'CONCLUDED' });
+  knows('b', { ...settled, orderStatus: 'CANCELLED' });
+  knows('c', { ...settled, orderStatus: 'CONFIRMED' });
+  await catchUpAfterRestore();
+  expect(stored().map(({ status }) => status)).toEqual(['new', 'new', 'new']); // nothing was restored
+  writeSetting('backup_restored_at', Date.now() + 1000);
+  await catchUpAfterRestore();
+  expect(stored().map(({ status }) => status)).toEqual(['delivered', 'cancelled', 'new']);
 });
 
 test('what is over when it arrives is booked, and neither printed nor announced', async () => {

@@ -1,4 +1,5 @@
 import { loggerService } from '@main/services/logger.service';
+import { steadyNow } from '@main/utils/clock';
 import { messageOf, Refusal } from '@main/utils/errors';
 import { type RunProgram, runProgram, runScript, temporaryFile, withFile } from '@main/utils/powershell';
 
@@ -111,7 +112,7 @@ export class WindowsSpooler {
   /** Whoever asks while Windows is still looking gets the same answer. */
   async listPrinters(): Promise<string[]> {
     if (this.platform !== 'win32') return [];
-    if (this.listed.length > 0 && Date.now() - this.listedAt < LIST_VALID_MS) return this.listed;
+    if (this.listed.length > 0 && steadyNow() - this.listedAt < LIST_VALID_MS) return this.listed;
     this.listing ??= this.askForPrinters().finally(() => {
       this.listing = undefined;
     });
@@ -154,7 +155,7 @@ export class WindowsSpooler {
   private async askForPrinters(): Promise<string[]> {
     try {
       this.listed = (await this.askPowerShell().catch(() => this.askWmic())).filter(printsReceipts);
-      this.listedAt = Date.now();
+      this.listedAt = steadyNow();
       return this.listed;
     } catch (error) {
       loggerService.warn('PrinterService', `O Windows não listou as impressoras: ${messageOf(error)}`);

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { db } from '@main/db';
+import { steadyNow } from '@main/utils/clock';
 import { isRefusal, messageOf } from '@main/utils/errors';
 import { restaurants } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
@@ -70,8 +71,8 @@ async function find(key: string): Promise<string | undefined> {
 }
 
 async function upload({ name, bytes }: Picture, key: string): Promise<string> {
-  await wait(Math.max(0, lastUploadAt + PAUSE_MS - Date.now()));
-  lastUploadAt = Date.now();
+  await wait(Math.max(0, lastUploadAt + PAUSE_MS - steadyNow()));
+  lastUploadAt = steadyNow();
   const form = new FormData();
   form.set('ext', key);
   form.set('image_file', new Blob([new Uint8Array(bytes)], { type: 'image/jpeg' }), name);

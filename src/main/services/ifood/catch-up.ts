@@ -1,0 +1,37 @@
+import { db, transaction } from '@main/db';
+import { readSetting } from '@main/db/settings';
+import { inParallel } from '@main/utils/in-parallel';
+import { orders } from '@shared/db/schema';
+import { parseUtc } from '@shared/utils/dates';
+import { and, eq, notInArray } from 'drizzle-orm';
+
+import { loggerService } from '../logger.service';
+import { ifoodOrders } from './events';
+import { readStatus } from './order-actions';
+
+const ORDERS_AT_ONCE = 6;
+
+/**
+ * A restored backup has the orders as they were then, and what iFood told of them since doesn't come again. One that iFood
+ * merely counts as confirmed is left to people: its papers would come out a second time.
+ */
+export async function catchUpAfterRestore(): Promise<void> {
+  const restoredAt = readSetting('backup_restored_at');
+  const isOpen = and(eq(orders.source, 'ifood'), notInArray(orders.status, ['delivered', 'cancelled']));
+  const old = db
+    .select()
+    .from(orders)
+    .where(isOpen)
+    .all()
+    .filter(({ createdAt }) => parseUtc(createdAt).getTime() < restoredAt);
+  await inParallel(old, ORDERS_AT_ONCE, async ({ externalId }) => {
+    try {
+      const status = await readStatus(externalId!);
+      if (!status || status === 'confirmed') return;
+      const follow = await ifoodOrders.prepareStatus(externalId!, status, new Date());
+      transaction(follow);
+    } catch (error) {
+      loggerService.warn('IFood', `O pedido ${externalId} não pôde ser conferido no iFood`, error);
+    }
+  });
+}
