@@ -112,6 +112,24 @@ describe('a product and its options', () => {
     expect(db.select().from(extraGroupItems).where(eq(extraGroupItems.groupId, crust!.id)).all()).toEqual([]);
   });
 
+  test('what somebody else has removed meanwhile stays removed, and keeps nobody from saving', () => {
+    const id = withOptions();
+    const { extraGroups, extras } = menuService.getProduct(id)!;
+    const [dough, crust] = [extraGroups[0]!, extraGroups[1]!];
+    const lists = (option: object, group: object, extra: object) => ({
+      extraGroups: [
+        { id: dough.id, items: [{ id: dough.items[0]!.id, ...option }] },
+        { id: crust.id, ...group },
+      ],
+      extras: [{ id: extras[0]!.id, ...extra }],
+    });
+    const removed = { removed: true } as const;
+    menuService.updateProduct({ id, ...lists(removed, removed, removed) });
+    const left = menuService.getProduct(id)!;
+    menuService.updateProduct({ id, price: 55, ...lists({ name: 'Finíssima' }, { name: 'Bordas' }, { price: 7 }) });
+    expect(menuService.getProduct(id)).toEqual({ ...left, price: 55, updatedAt: expect.anything() as string });
+  });
+
   test("another product's group is never taken away from it", () => {
     const owner = withOptions();
     const before = menuService.getProduct(owner);

@@ -31,6 +31,7 @@ export function saveExtraGroups(productId: number, groups: GivenGroup[]): void {
   const newItems: (typeof extraGroupItems.$inferInsert)[] = [];
   for (const { id, items: givenItems, ...columns } of groups) {
     const known = stored.find((group) => group.id === id);
+    if (!known && id && !(columns.name && givenItems)) continue; // removed meanwhile
     const groupId = saveExtraGroup(productId, columns, known);
     const items = compare(known?.items ?? [], givenItems ?? known?.items ?? []);
     if (items.gone.length > 0) db.delete(extraGroupItems).where(inArray(extraGroupItems.id, items.gone)).run();
@@ -67,7 +68,10 @@ export function saveExtras(productId: number, extras: GivenExtra[]): void {
  * How the given list differs from the stored rows. An id that belongs elsewhere, to another product's group say, counts
  * as new. Most of what a dialog sends back is as it was, and costs no write.
  */
-function compare<Given extends { id?: number | null }>(stored: { id: number }[], given: Given[]) {
+function compare<Given extends { id?: number | null; name?: string; price?: number }>(
+  stored: { id: number }[],
+  given: Given[],
+) {
   const storedById = new Map(stored.map((row) => [row.id, row]));
   const givenIds = new Set(given.map(({ id }) => id));
   const difference = {
@@ -77,6 +81,8 @@ function compare<Given extends { id?: number | null }>(stored: { id: number }[],
   };
   for (const row of given) {
     const known = row.id ? storedById.get(row.id) : undefined;
+    // Somebody else has removed it meanwhile: what was changed of it doesn't bring it back.
+    if (!known && row.id && (row.name === undefined || row.price === undefined)) continue;
     if (!known) difference.added.push(row);
     else if (differs(known, row)) difference.changed.push({ ...row, id: known.id });
   }
