@@ -27,6 +27,7 @@ import { ProductSuppliersModal } from '../components/ProductSuppliersModal';
 import { StockAdjustModal } from '../components/StockAdjustModal';
 import { filterInventory, type InventoryFilters } from '../inventory-filters';
 import { PRODUCT_TYPE_BADGES } from '../labels';
+import { formatUnitCost } from '../unit-cost';
 import { READING_FAILURE, useStockRequest } from '../useStockRequest';
 
 const PARTS = [
@@ -195,7 +196,7 @@ function InventoryTable({ products, onAdjust, onEdit, onShowSuppliers }: Invento
               <Cell align="right" className="font-semibold">
                 {formatDecimal(stockQuantity)} {stockUnit}
               </Cell>
-              <Cell align="right">{formatMoney(referenceCost(product))}</Cell>
+              <Cell align="right">{formatUnitCost(referenceCost(product))}</Cell>
               <Cell align="right">{formatMoney(totalValue)}</Cell>
               <Cell align="right">
                 {formatDecimal(product.minStockThreshold)} /{' '}
