@@ -9,7 +9,7 @@ import { and, eq, sql } from 'drizzle-orm';
 import { loggerService } from '../../logger.service';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { addressOf, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
-import { isUnclear } from '../../marketplaces/catalogue/recognise';
+import { explainUnclear, isUnclear } from '../../marketplaces/catalogue/recognise';
 import { Turns } from '../../marketplaces/catalogue/turns';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
@@ -102,7 +102,7 @@ async function refuseUnclear(product: Product): Promise<void> {
   await autoMatchCatalog();
   const isTied = IFOOD.tieOf(readOffer(product.id)?.product ?? product) !== '';
   if (isTied || !isUnclear(IFOOD, product)) return;
-  throw new Refusal(`O iFood já lista ${product.name}, e aqui há mais de um com este nome. Dê a cada um o seu.`);
+  throw new Refusal(explainUnclear(product));
 }
 
 /** For a product that is gone here: by then its item may be another one's. */

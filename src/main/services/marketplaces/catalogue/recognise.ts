@@ -22,14 +22,6 @@ import {
 import { keepPictures } from './pictures';
 import { findExtras, pairByName } from './product-writer';
 
-interface Recognised {
-  matchedCount: number;
-  /** Listed there, and no dish here. */
-  unknown: ListedProduct[];
-  /** Listed there, and several dishes here may be meant. */
-  unclear: ListedProduct[];
-}
-
 /**
  * A menu that came from elsewhere knows nothing of what a marketplace lists already, nor of the prices there: published
  * as it is, each dish would stand there twice. Does nothing where no such menu has come.
@@ -45,73 +37,80 @@ export async function recogniseRestored(from: Marketplace, readMenu: () => Promi
     if (!SYNC_PLATFORMS.some((platform) => asked(platform).length > 0)) writeSetting('restored_prices', {});
     enqueueMenu(from.platform);
     const lines = [
-      ...unclear.map(({ name }) => `${name}: há mais de um com este nome. Dê a cada um o seu.`),
+      ...unclear.map(explainUnclear),
       ...unknown.map(({ name }) => `${name}: não está no cardápio daqui.`),
     ];
     if (lines.length > 0) notificationsService.notifyOfMenu(`O ${from.name} lista pratos não reconhecidos`, lines);
   });
 }
 
+export const explainUnclear = ({ name }: { name: string }): string =>
+  `${name}: há mais de um com este nome, aqui ou lá. Dê um nome a cada um, ou exclua o repetido.`;
+
 const asked = (platform: SyncPlatform) => changesFor(platform).filter(({ entityType }) => entityType === 'listing');
 
 const optionsOf = ({ options }: { options: ListedOption[] }) => options;
 
 /** Ties the dishes here to those that a marketplace lists, and takes over the prices that they have there. */
-export function recognise(from: Marketplace, menu: ListedCategory[], pictures = new Map<string, string>()): Recognised {
-  let listed = menu.flatMap((category) =>
-    category.products.map((product) => ({ product, signs: signsOf(product, category.name) })),
-  );
-  let free = readDishes().map(({ product, category }) => ({ product, signs: signsHere(product, category) }));
-  const matches = new Map<ListedProduct, Product>();
-  const match = (sign: (signs: Signs) => string) => {
-    const [there, here] = [groupBy(listed, ({ signs }) => sign(signs)), groupBy(free, ({ signs }) => sign(signs))];
-    for (const [key, [entry, ...others]] of there) {
-      const [dish, ...more] = here.get(key) ?? [];
-      if (key && entry && dish && others.length + more.length === 0) matches.set(entry.product, dish.product);
-    }
-    const taken = new Set(matches.values());
-    listed = listed.filter(({ product }) => !matches.has(product));
-    free = free.filter(({ product }) => !taken.has(product));
-  };
-
-  match(({ item }) => item);
-  const tied = new Set(matches.values());
-  match(({ code, name }) => JSON.stringify([code, name]));
-  // A former till's numbers say nothing of ours: they are ours where most of them have the right name.
-  const numbers = new Set(free.map(({ signs }) => signs.code));
-  const strangers = listed.filter(({ signs }) => numbers.has(signs.code));
-  if (matches.size - tied.size > strangers.length) match(({ code }) => code);
-  match(({ category, name }) => JSON.stringify([category, name]));
-  match(({ name }) => name);
-  match(({ name, price }) => JSON.stringify([name, price]));
-
+export function recognise(from: Marketplace, menu: ListedCategory[], pictures = new Map<string, string>()) {
+  const { tied, found, ...others } = findSame(menu);
   for (const { name, ifoodCategoryId } of menu) {
     if (ifoodCategoryId) db.update(categories).set({ ifoodCategoryId }).where(eq(categories.name, name)).run();
   }
-  for (const [entry, dish] of matches) {
-    if (entry.externalCode) {
-      const externalCode = tieTo(dish.externalCode, parseExternalCode(entry.externalCode));
-      db.update(products).set({ externalCode }).where(eq(products.id, dish.id)).run();
-    }
-    if (!tied.has(dish)) takePrices(from, entry, dish, pictures);
+  for (const [{ externalCode }, { id, externalCode: stored }] of [...tied, ...found]) {
+    const tie = externalCode && tieTo(stored, parseExternalCode(externalCode));
+    if (tie) db.update(products).set({ externalCode: tie }).where(eq(products.id, id)).run();
   }
-  const newlyTied = [...matches.values()].filter((dish) => !tied.has(dish)).map(({ id }) => id);
-  enqueueSync('product', newlyTied, 'upsert', 'later');
-  const names = new Set(free.map(({ signs }) => signs.name));
-  const isUnclear = ({ signs }: (typeof listed)[number]) => names.has(signs.name);
-  const unclear = listed.filter(isUnclear);
-  const unclearNames = unclear.map(({ signs }) => signs.name);
+  for (const [entry, dish] of found) takePrices(from, entry, dish, pictures);
+  const foundIds = found.map(([, { id }]) => id);
+  enqueueSync('product', foundIds, 'upsert', 'later');
+  const unclearNames = others.unclear.map(({ name }) => plain(name.trim()));
   writeSetting('unclear_dishes', { ...readSetting('unclear_dishes'), [from.platform]: unclearNames });
-  return {
-    matchedCount: matches.size,
-    unknown: listed.filter((entry) => !isUnclear(entry)).map(({ product }) => product),
-    unclear: unclear.map(({ product }) => product),
-  };
+  return { ...others, matchedCount: tied.length + found.length };
 }
 
 /** Published as it is, it might stand there twice. */
 export const isUnclear = ({ platform }: Marketplace, { name }: Product): boolean =>
   readSetting('unclear_dishes')[platform]?.includes(plain(name.trim())) ?? false;
+
+/**
+ * Beside the dishes that are `tied` already, those that are `found` by the surest sign that only they share. Of what is
+ * left there, nothing here has the name of an `unknown` one, and several may be an `unclear` one.
+ */
+function findSame(menu: ListedCategory[]) {
+  let listed = menu.flatMap((category) =>
+    category.products.map((product) => ({ product, signs: signsOf(product, category.name) })),
+  );
+  let free = readDishes().map(({ product, category }) => ({ product, signs: signsHere(product, category) }));
+  const match = (sign: (signs: Signs) => string) => {
+    const [there, here] = [groupBy(listed, ({ signs }) => sign(signs)), groupBy(free, ({ signs }) => sign(signs))];
+    const pairs = [...there].flatMap(([key, entries]): [ListedProduct, Product][] => {
+      const dishes = here.get(key) ?? [];
+      return key && entries.length === 1 && dishes.length === 1 ? [[entries[0]!.product, dishes[0]!.product]] : [];
+    });
+    const taken = new Set<unknown>(pairs.flat());
+    listed = listed.filter(({ product }) => !taken.has(product));
+    free = free.filter(({ product }) => !taken.has(product));
+    return pairs;
+  };
+
+  const tied = match(({ item }) => item);
+  const found = match(({ code, name }) => JSON.stringify([code, name]));
+  // A former till's numbers say nothing of ours: they are ours where most of them have the right name.
+  const codes = new Set(free.map(({ signs }) => signs.code));
+  const strangers = listed.filter(({ signs }) => codes.has(signs.code));
+  if (found.length > strangers.length) found.push(...match(({ code }) => code));
+  found.push(
+    ...match(({ category, name }) => JSON.stringify([category, name])),
+    ...match(({ name }) => name),
+    ...match(({ name, price }) => JSON.stringify([name, price])),
+  );
+
+  const names = new Set(free.map(({ signs }) => signs.name));
+  const left = (isUnclearOne: boolean) =>
+    listed.filter(({ signs }) => names.has(signs.name) === isUnclearOne).map(({ product }) => product);
+  return { tied, found, unknown: left(false), unclear: left(true) };
+}
 
 type Signs = ReturnType<typeof signsOf>;
 
@@ -129,6 +128,8 @@ const signsHere = (product: Product, category: string): Signs => ({
   code: ownCode(product.externalCode) ?? String(product.id),
 });
 
+type Priced = Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>;
+
 /** A price that was the same here goes on following the one here, which may have changed since the menu came. */
 function takePrices(
   { priceColumn, knowsExtras }: Marketplace,
@@ -136,16 +137,19 @@ function takePrices(
   dish: Product,
   pictures: Map<string, string>,
 ): void {
-  const columns = (there: ListedOption, here: { price: number }) => ({
-    [priceColumn]: there.price === here.price ? null : there.price,
+  // One that somebody has set here for this marketplace stays.
+  const columns = (there: ListedOption, here: Priced, price = here.price) => ({
+    [priceColumn]: here[priceColumn] ?? (there.price === price ? null : there.price),
   });
-  const price = readSetting('restored_prices')[dish.id] ?? dish.price;
-  db.update(products).set(columns(entry, { price })).where(eq(products.id, dish.id)).run();
+  db.update(products)
+    .set(columns(entry, dish, readSetting('restored_prices')[dish.id]))
+    .where(eq(products.id, dish.id))
+    .run();
 
   const takeOptions = (
     table: typeof extraGroupItems | typeof productExtras,
     there: ListedOption[],
-    here: { id: number; name: string; price: number; imagePath: string | null }[],
+    here: (Priced & { id: number; name: string; imagePath: string | null })[],
   ) => {
     for (const [option, known] of pairByName(there, here)) {
       if (!known) continue;
