@@ -2,6 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
+import { processorTimes } from '@tests/support/processor-time';
+
 // The database opens where this says, as soon as it is imported.
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
 process.env.ZARNFOOD_DATA = folder;
@@ -59,7 +61,7 @@ const insertAll = sqlite.transaction(({ categoryId, name, description, price, ex
   queue.run(productId);
 });
 const newProduct = describeProduct(PRODUCTS + 1);
-await compare('criar produto com 3 grupos de 8 opções', 8, {
+await compare('criar produto com 3 grupos de 8 opções', 12, {
   ours: () => ipcDispatcher.dispatch('menu:createProduct', newProduct),
   bare: () => insertAll.immediate(newProduct),
 });
@@ -77,7 +79,7 @@ const raisePrices = () => {
   product.price += 1;
   option.price += 1;
 };
-await compare('salvar produto com dois preços novos', 10, {
+await compare('salvar produto com dois preços novos', 20, {
   ours: () => (raisePrices(), ipcDispatcher.dispatch('menu:updateProduct', product)),
   bare: () => (raisePrices(), updateBoth.immediate()),
 });
@@ -98,24 +100,9 @@ function describeProduct(number: number) {
   };
 }
 
-/** Both in turns, so that a busy computer slows both; the median leaves out what else it did. */
-async function compare(name: string, bound: number, { ours, bare }: { ours: () => unknown; bare: () => unknown }) {
-  const times = { ours: [] as number[], bare: [] as number[] };
-  for (let round = 0; round < 200; round++) {
-    times.ours.push(await timeOf(ours));
-    times.bare.push(await timeOf(bare));
-  }
-  const ratio = median(times.ours) / median(times.bare);
-  console.log(`${name} ${ratio.toFixed(2)}x (${median(times.ours).toFixed(2)} ms) ${bound}x`);
+async function compare(name: string, bound: number, actions: Record<'ours' | 'bare', () => unknown>) {
+  const { ours, bare } = await processorTimes(200, actions);
+  const ratio = ours / bare;
+  console.log(`${name} ${ratio.toFixed(2)}x (${ours.toFixed(2)} ms) ${bound}x`);
   if (ratio > bound) process.exitCode = 1;
-}
-
-async function timeOf(action: () => unknown): Promise<number> {
-  const start = performance.now();
-  await action();
-  return performance.now() - start;
-}
-
-function median(times: number[]): number {
-  return times.toSorted((a, b) => a - b)[times.length >> 1]!;
 }

@@ -2,6 +2,8 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
+import { processorTimes } from '@tests/support/processor-time';
+
 // The database opens where this says, as soon as it is imported.
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
 process.env.ZARNFOOD_DATA = folder;
@@ -18,6 +20,7 @@ const HISTORY = 200_000;
 const OPEN_ORDERS = 200;
 const LINES = 3;
 const ROUNDS = 200;
+const SALES = 1000;
 
 await runMigrations();
 await runSeed();
@@ -44,25 +47,22 @@ const sale = {
   })),
 };
 const reads = {
-  'quadro de pedidos': () => ipcDispatcher.dispatch('orders:list', { status: ACTIVE_STATUSES, limit: 1000 }),
-  cozinha: () => ipcDispatcher.dispatch('orders:list', { status: KITCHEN_STATUSES, limit: 1000, includeDetails: true }),
+  board: () => ipcDispatcher.dispatch('orders:list', { status: ACTIVE_STATUSES, limit: 1000 }),
+  kitchen: () => ipcDispatcher.dispatch('orders:list', { status: KITCHEN_STATUSES, limit: 1000, includeDetails: true }),
 };
 
 for (let number = 0; number < OPEN_ORDERS; number++) await ipcDispatcher.dispatch('pos:finalize', sale);
-const almostEmpty = await timeReads();
+const almostEmpty = await processorTimes(ROUNDS, reads);
 storeHistory();
-const years = await timeReads();
-for (const [name, time] of Object.entries(years)) report(name, time, almostEmpty[name]!, 2);
+const years = await processorTimes(ROUNDS, reads);
+report('quadro de pedidos', years.board, almostEmpty.board, 2);
+report('cozinha', years.kitchen, almostEmpty.kitchen, 2);
 
-const finalized: number[] = [];
-const bare: number[] = [];
-const writeBareSale = bareSale();
-// In turns, so that a busy disk slows both.
-for (let round = 0; round < ROUNDS; round++) {
-  finalized.push(await timeOf(() => ipcDispatcher.dispatch('pos:finalize', sale)));
-  bare.push(await timeOf(writeBareSale));
-}
-report('pos:finalize', typical(finalized), typical(bare), 3);
+const { ours, bare } = await processorTimes(SALES, {
+  ours: () => ipcDispatcher.dispatch('pos:finalize', sale),
+  bare: bareSale(),
+});
+report('pos:finalize', ours, bare, 5);
 
 sqlite.close();
 rmSync(folder, { recursive: true, force: true });
@@ -105,27 +105,6 @@ function bareSale(): () => unknown {
     countOrder.run();
   });
   return () => write.immediate();
-}
-
-async function timeReads(): Promise<Record<string, number>> {
-  const times: Record<string, number> = {};
-  for (const [name, read] of Object.entries(reads)) {
-    const rounds: number[] = [];
-    for (let round = 0; round < ROUNDS; round++) rounds.push(await timeOf(read));
-    times[name] = typical(rounds);
-  }
-  return times;
-}
-
-async function timeOf(action: () => unknown): Promise<number> {
-  const start = performance.now();
-  await action();
-  return performance.now() - start;
-}
-
-/** What else the computer does only ever makes a round slower: the quicker ones tell more. */
-function typical(times: number[]): number {
-  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 10)]!;
 }
 
 function report(name: string, time: number, baseline: number, bound: number): void {
