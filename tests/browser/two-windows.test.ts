@@ -50,7 +50,7 @@ test('the restaurant: a day that was closed meanwhile stays closed, and a new ph
   });
 });
 
-test('the operations: saving the service fee leaves the delivery fees alone, and the tables charge it at once', async () => {
+test('the operations: saving the service fee leaves the delivery fees alone', async () => {
   await ask('digitalMenu:saveDeliveryConfig', { mode: 'fixed', fee: 7, zones: [{ bairro: 'Centro', taxa: 4 }] });
   await openTab('Operações');
   await type('Taxa de Serviço (%)', '12');
@@ -64,6 +64,22 @@ test('the operations: saving the service fee leaves the delivery fees alone, and
     fee: 9,
     zones: [{ bairro: 'Centro' }, { bairro: 'Savassi' }],
   });
+});
+
+test('the dining room charges the service fee that holds now', async () => {
+  await ask('cash:open', { pin: '1234', initialFloat: 0 });
+  await ask('tables:generate', 5);
+  const pizza = { productId: null, productName: 'Pizza', unitPrice: 50, quantity: 1 };
+  await ask('tables:addOrder', { tableNumber: 5, items: [pizza] });
+  await open('/tables');
+  await press('Mesa 5, Ocupada, R$\u00a050,00, 0min');
+  await page.locator('::-p-text(Fechar Conta)').click();
+  await see('Serviço (12%)');
+  await ask('restaurant:update', { serviceFeePercent: 10 });
+  await see('Serviço (10%)');
+  expect(await page.$$eval('[role=dialog]', (dialogs) => dialogs.at(-1)!.textContent)).toContain('55,00');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
 });
 
 test('a coupon that was withdrawn stays withdrawn when another one is switched off', async () => {

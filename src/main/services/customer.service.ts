@@ -63,7 +63,7 @@ export class CustomerService {
     const customer = readInput(newCustomer, request);
     return transaction(() => {
       const known = this.findByPhone(customer.phone);
-      if (!known) return db.insert(customers).values(customer).returning().get();
+      if (!known) return seenByAll(db.insert(customers).values(customer).returning().get());
       const addresses = mergeAddresses(known.addresses, customer.addresses);
       return write(known.id, { ...customer, phone: known.phone, addresses }) ?? known;
     });
@@ -148,8 +148,13 @@ export class CustomerService {
 }
 
 function write(id: number, changes: Partial<Customer>): Customer | undefined {
-  afterCommit(() => announce('customers:updated', { id }));
-  return db.update(customers).set(changes).where(eq(customers.id, id)).returning().get();
+  const changed = db.update(customers).set(changes).where(eq(customers.id, id)).returning().get();
+  return changed && seenByAll(changed);
+}
+
+function seenByAll(customer: Customer): Customer {
+  afterCommit(() => announce('customers:updated', { id: customer.id }));
+  return customer;
 }
 
 const countCustomers = (conditions: SQL | undefined): number =>

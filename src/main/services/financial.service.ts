@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 
-import { db, transaction } from '@main/db';
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
 import { documentsFolder, openPath } from '@main/shell/system';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
@@ -19,6 +20,14 @@ import { PAID_AT_NINEFOOD } from './finance/sales';
 import { statementPage } from './finance/statement-page';
 import { loggerService } from './logger.service';
 
+/** Somebody wrote into the books by hand: whoever else has them open sees it. */
+const seenByAll =
+  <Args extends unknown[]>(write: (...args: Args) => void) =>
+  (...args: Args): void => {
+    write(...args);
+    afterCommit(() => announce('financial:updated', null));
+  };
+
 /**
  * The restaurant's books. What the marketplaces pay and take back accompanies something that is done already: none of
  * its failures reaches the caller.
@@ -26,13 +35,13 @@ import { loggerService } from './logger.service';
 export class FinancialService {
   readonly getOrCreateCategory = getOrCreateCategory;
   readonly listCategories = listCategories;
-  readonly upsertCategory = upsertCategory;
-  readonly deleteCategory = deleteCategory;
+  readonly upsertCategory = seenByAll(upsertCategory);
+  readonly deleteCategory = seenByAll(deleteCategory);
 
   readonly getEntries = getEntries;
   readonly getRecordItems = getRecordItems;
-  readonly upsertRecord = upsertRecord;
-  readonly deleteRecord = deleteRecord;
+  readonly upsertRecord = seenByAll(upsertRecord);
+  readonly deleteRecord = seenByAll(deleteRecord);
 
   /** Opens the page in the browser, from which it is printed. Where nothing opens it, it is exported all the same. */
   async exportStatement(request: StatementExport): Promise<{ filePath: string; isOpen: boolean }> {

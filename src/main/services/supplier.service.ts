@@ -1,5 +1,6 @@
-import { db } from '@main/db';
+import { afterCommit, db } from '@main/db';
 import { mentions } from '@main/db/conditions';
+import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { SupplierDetails, SupplierPage } from '@shared/channels/supplier';
@@ -81,22 +82,28 @@ export class SupplierService {
   }
 
   create(supplier: NewSupplier): Supplier {
-    return db.insert(suppliers).values(readInput(supplierColumns, supplier)).returning().get();
+    return seenByAll(db.insert(suppliers).values(readInput(supplierColumns, supplier)).returning().get());
   }
 
   update(id: number, change: SupplierChange): Supplier | undefined {
-    return db
+    const changed = db
       .update(suppliers)
       .set({ ...readInput(supplierChange, change), updatedAt: new Date().toISOString() })
       .where(eq(suppliers.id, id))
       .returning()
       .get();
+    return seenByAll(changed);
   }
 
   /** Purchases and movements may name it: it is only offered no more. */
   delete(id: number): void {
     this.update(id, { active: false });
   }
+}
+
+function seenByAll<Written>(supplier: Written): Written {
+  afterCommit(() => announce('supplier:updated', null));
+  return supplier;
 }
 
 /** Companies' numbers have letters too. */

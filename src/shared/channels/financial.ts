@@ -115,4 +115,7 @@ export interface FinancialChannels {
   'financial:exportDre': (statement: StatementExport) => Outcome<{ filePath: string; isOpen: boolean }>;
 }
 
-export interface FinancialEvents {}
+export interface FinancialEvents {
+  /** Somebody wrote into the books by hand, or changed their categories. */
+  'financial:updated': null;
+}

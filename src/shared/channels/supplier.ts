@@ -33,4 +33,6 @@ export interface SupplierChannels {
   'supplier:search': (search: string) => SupplierPage;
 }
 
-export interface SupplierEvents {}
+export interface SupplierEvents {
+  'supplier:updated': null;
+}

@@ -7,7 +7,8 @@ import type { Supplier } from '@shared/types/records';
 const ALL = 1000;
 
 /** The active suppliers, for a choice among them. */
-export const useSuppliers = () => useRequest(IpcChannel.SUPPLIER_LIST, [{ limit: ALL }]);
+export const useSuppliers = () =>
+  useRequest(IpcChannel.SUPPLIER_LIST, [{ limit: ALL }], { reloadOn: ['supplier:updated'] });
 
 export const supplierOption = ({ id, name, tradeName }: Supplier): Option<number> => ({
   value: id,

@@ -17,7 +17,7 @@ const SIDES = [
 export function CategoriesTab() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);
-  const categories = useRequest(IpcChannel.FINANCIAL_GET_CATEGORIES, []);
+  const categories = useRequest(IpcChannel.FINANCIAL_GET_CATEGORIES, [], { reloadOn: ['financial:updated'] });
   const [dialog, setDialog] = useState<{ category?: CashCategory } | null>(null);
 
   async function remove({ id, name }: CashCategory) {

@@ -10,7 +10,9 @@ import { ArrowDownLeft, ArrowUpRight, FileText, TrendingDown, TrendingUp } from 
 /** What came in and what went out, by category. */
 export function OverviewTab({ period }: { period: ReportPeriod }) {
   // The sums are all that is shown here.
-  const entries = useRequest(IpcChannel.FINANCIAL_GET_RECORDS, [{ ...period, limit: 0 }]);
+  const entries = useRequest(IpcChannel.FINANCIAL_GET_RECORDS, [{ ...period, limit: 0 }], {
+    reloadOn: ['financial:updated'],
+  });
   return (
     <Figures request={entries} failure="Erro ao carregar dados financeiros">
       {({ dreData, totals }) => <Statement period={period} dreData={dreData} totals={totals} />}

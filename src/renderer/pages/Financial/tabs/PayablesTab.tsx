@@ -36,9 +36,11 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
   const [openEntry, setOpenEntry] = useState<FinancialEntry['id'] | null>(null);
   const [dialog, setDialog] = useState<{ record?: FinancialRecord } | null>(null);
 
-  const entries = useRequest(IpcChannel.FINANCIAL_GET_RECORDS, [
-    { ...period, status, limit: PAGE_SIZE, offset: (page - 1) * PAGE_SIZE },
-  ]);
+  const entries = useRequest(
+    IpcChannel.FINANCIAL_GET_RECORDS,
+    [{ ...period, status, limit: PAGE_SIZE, offset: (page - 1) * PAGE_SIZE }],
+    { reloadOn: ['financial:updated'] },
+  );
 
   function show(change: { status?: Filter; page: number }) {
     setList({ of: period, status, ...change });

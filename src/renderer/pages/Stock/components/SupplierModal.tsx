@@ -107,7 +107,9 @@ interface SupplierModalProps {
 
 export function SupplierModal({ supplierId, onClose, onSuccess }: SupplierModalProps) {
   const { invoke } = useIpc();
-  const stored = useRequest(IpcChannel.SUPPLIER_GET, supplierId ? [supplierId] : null);
+  const stored = useRequest(IpcChannel.SUPPLIER_GET, supplierId ? [supplierId] : null, {
+    reloadOn: ['supplier:updated'],
+  });
   const [changes, setChanges] = useState<Partial<Record<FieldName, string>>>({});
   const [isChecked, setIsChecked] = useState(false);
   const textOf = (name: FieldName) => changes[name] ?? stored.data?.[name] ?? '';

@@ -12,7 +12,10 @@ type ListedSupplier = SupplierPage['suppliers'][number];
 
 export function Suppliers() {
   const [page, setPage] = useState(1);
-  const list = useRequest(IpcChannel.SUPPLIER_LIST, [{ page }], { keepPrevious: true });
+  const list = useRequest(IpcChannel.SUPPLIER_LIST, [{ page }], {
+    keepPrevious: true,
+    reloadOn: ['supplier:updated'],
+  });
   /** Without an id for a new one. */
   const [dialog, setDialog] = useState<{ supplierId?: number } | null>(null);
 
