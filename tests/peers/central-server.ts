@@ -17,6 +17,7 @@ export interface CentralAccount {
   ifoodSession?: Record<string, unknown>;
   /** The store at 99Food that the server speaks for. */
   ninefoodShop?: string;
+  ninefoodKeeper?: unknown;
 }
 
 type Route = (body: Record<string, unknown>, account: CentralAccount | undefined, method: string) => Answer;

@@ -56,6 +56,8 @@ export class NinefoodPairing {
 interface Account {
   /** The store that the server keeps for it. */
   ninefoodShop?: string;
+  /** The mark of the computer that serves it. */
+  ninefoodKeeper?: unknown;
 }
 type RelayRoute = (body: Record<string, unknown>, account: Account | undefined, method: string) => Answer;
 
@@ -87,11 +89,12 @@ export function ninefoodRelay({ pairing, orders }: { pairing: NinefoodPairing; o
       return tokenFor(account, shopId ? find(shopId) : pairing.shops[0]);
     }),
     '/api/99food/bind-store': signedIn(({ shopId }, account) => tokenFor(account, find(shopId))),
-    '/api/99food/merchant-tokens': signedIn((_body, account, method) => {
+    '/api/99food/merchant-tokens': signedIn(({ keeper }, account, method) => {
       if (method === 'DELETE') delete account.ninefoodShop;
+      if (method === 'PUT') account.ninefoodKeeper = keeper;
       if (!account.ninefoodShop) return accept({ found: false });
       const answer = tokenFor(account, find(account.ninefoodShop));
-      return { ...answer, body: { ...(answer.body as object), found: true } };
+      return { ...answer, body: { ...(answer.body as object), found: true, keeper: account.ninefoodKeeper } };
     }),
     '/api/99food/events': signedIn(() => orders.readQueue()),
     '/api/99food/events/ack': signedIn(({ eventIds }) => orders.acknowledge(eventIds as string[])),

@@ -1,5 +1,5 @@
 import { announce } from '@main/events';
-import { decrypt, encrypt } from '@main/utils/crypto';
+import { decrypt } from '@main/utils/crypto';
 import type { IFoodStatus } from '@shared/channels/ifood';
 import { z } from 'zod';
 
@@ -9,7 +9,7 @@ import { CloudCopy } from '../marketplaces/cloud-copy';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { text } from '../marketplaces/fields';
 import { Integration, type IntegrationRecord, type Renewal } from '../marketplaces/integration';
-import { notificationsService } from '../notification.service';
+import { keeperOf, noteElsewhere } from '../marketplaces/keeper';
 
 const CALL_LIMIT_MS = 15_000;
 const TOKEN_LASTS_S = 3600;
@@ -95,13 +95,10 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
-/** Only the computer that wrote it can read it. */
-const KEEPER = 'este computador';
-
 /** Another of the restaurant's computers has the store's tokens: people hear of it. */
 export function isKeptElsewhere(copy: CopiedSession | undefined): boolean {
-  const isElsewhere = copy !== undefined && decrypt(copy.keeper ?? '') !== KEEPER;
-  if (ifood.noteElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere('iFood');
+  const isElsewhere = copy !== undefined && keeperOf(copy) !== 'here';
+  noteElsewhere({ name: 'iFood', integration: ifood }, isElsewhere);
   return isElsewhere;
 }
 
@@ -116,6 +113,5 @@ export async function copySession(): Promise<void> {
     tokenExpiresAt: record.tokenExpiresAt,
     status: record.status,
     settings: record.settings,
-    keeper: encrypt(KEEPER),
   });
 }

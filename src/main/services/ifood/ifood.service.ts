@@ -21,7 +21,15 @@ import {
   updateOrderStatus,
   validateOrderCode,
 } from './order-actions';
-import { authenticate, disconnect, generateUserCode, lookForStore, selectMerchant, takeOver } from './pairing';
+import {
+  authenticate,
+  disconnect,
+  generateUserCode,
+  lookForStore,
+  selectMerchant,
+  takeOver,
+  watchForTakeOver,
+} from './pairing';
 import { ordersPolling } from './polling';
 import { getMerchantStatus, setMerchantStatus } from './store';
 
@@ -53,6 +61,7 @@ export class IFoodService {
   async autoStart(): Promise<void> {
     migrateExternalCodes();
     ifood.dropForeignTokens();
+    watchForTakeOver();
     try {
       if (!ifood.isActive()) await lookForStore();
       if (!ifood.isActive()) return;

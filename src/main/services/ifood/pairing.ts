@@ -11,6 +11,7 @@ import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { storedForm, type Tokens } from '../marketplaces/integration';
+import { watchKeeper } from '../marketplaces/keeper';
 import {
   type CopiedSession,
   cloudCopy,
@@ -159,7 +160,11 @@ export async function takeOver(): Promise<void> {
   if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
   takeUp({ ...copy, tokenExpiresAt: null });
   if (!(await ifood.ensureValidToken())) throw new Refusal('O iFood não respondeu. Tente de novo em instantes.');
+  await copySession();
 }
+
+export const watchForTakeOver = () =>
+  watchKeeper({ name: 'iFood', integration: ifood, polling: ordersPolling, readCopy, sign: copySession });
 
 function takeUp(copy: CopiedSession): void {
   const expiresAt = copy.tokenExpiresAt ?? new Date().toISOString();

@@ -5,6 +5,7 @@ import { z } from 'zod';
 import { centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
+import { makeMark } from './keeper';
 
 /** The program's start waits for it. */
 const CALL_LIMIT_MS = 8000;
@@ -41,7 +42,12 @@ export class CloudCopy {
     this.forgetRemoval();
     await this.removal;
     try {
-      const call = { body, token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
+      const call = {
+        body: { ...body, keeper: makeMark() },
+        token: getServerToken(),
+        timeoutMs: CALL_LIMIT_MS,
+        reply: z.unknown(),
+      };
       await centralServer.call('PUT', this.path, call);
     } catch (error) {
       loggerService.warn('Marketplaces', 'A cópia da integração não pôde ser guardada na nuvem', error);

@@ -22,7 +22,7 @@ export const tokenReply = z.object({
   shopName: text,
 });
 
-/** The central server keeps the store's permission by itself: nothing is ever written there. */
+/** The central server keeps the store's permission by itself: only which computer serves the store is written there. */
 export const cloudCopy = new CloudCopy('/api/99food/merchant-tokens');
 
 /** The restaurant's one store at 99Food. */

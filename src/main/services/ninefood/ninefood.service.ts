@@ -11,7 +11,7 @@ import { getStatus, ninefood } from './access';
 import { NineFoodCatalogService } from './catalog/catalog.service';
 import { NINEFOODS_OWN, respondDispute } from './disputes';
 import { updateOrderStatus } from './order-actions';
-import { bindDirect, connect, disconnect, getBindUrl, lookForStore, takeOver } from './pairing';
+import { bindDirect, connect, disconnect, getBindUrl, lookForStore, takeOver, watchForTakeOver } from './pairing';
 import { ordersPolling } from './polling';
 import { simulateOrder } from './simulated-order';
 import { getMerchantStatus, setConfirmMethod, setMerchantStatus } from './store';
@@ -38,6 +38,7 @@ export class NineFoodService {
   /** Takes up the work where the last start left it. Without a connection it begins all the same. */
   async autoStart(): Promise<void> {
     ninefood.dropForeignTokens();
+    watchForTakeOver();
     try {
       if (ninefood.isActive()) ordersPolling.start();
       else await lookForStore();

@@ -282,7 +282,7 @@ describe('the store', () => {
     await ninefoodService.autoStart();
   };
 
-  test('of several, one is chosen; another computer serves it once somebody there says so', async () => {
+  test('of several, one is chosen; a computer that lost its data takes it up again, another one when somebody there says so', async () => {
     const { url } = await ninefoodService.getBindUrl();
     expect((await fetch(url)).ok).toBe(true);
     expect(await ninefoodService.connect()).toMatchObject({
@@ -302,8 +302,15 @@ describe('the store', () => {
       shopName,
       settings: { syncPending: true },
     });
+    await vi.waitFor(() => expect(account.ninefoodKeeper).toBeTruthy());
     await reinstall();
-    expect(ninefoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
+    expect(ninefoodService.getStatus()).toMatchObject({ connected: true, shopId, appShopId });
+
+    await vi.waitFor(async () => {
+      account.ninefoodKeeper = 'de outro'; // until no mark of the pairings above is on its way
+      await reinstall();
+      expect(ninefoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
+    });
     await ninefoodService.takeOver();
     expect(ninefoodService.getStatus()).toMatchObject({ connected: true, pairedElsewhere: false, shopId, appShopId });
   });

@@ -9,7 +9,7 @@ import { loggerService } from '../logger.service';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
-import { notificationsService } from '../notification.service';
+import { keeperOf, noteElsewhere, watchKeeper } from '../marketplaces/keeper';
 import { cloudCopy, ninefood, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
@@ -89,7 +89,7 @@ function replaceStore(
     settings: { ...ninefood.formerSettings(merchantId, text.parse(settings.shopId)), ...settings, syncPending: true },
     ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
   });
-  cloudCopy.forgetRemoval();
+  void sign();
   loggerService.info('99Food', `99Food conectado com sucesso para a loja: ${merchantId}`);
   ordersPolling.start();
 }
@@ -105,19 +105,34 @@ export function disconnect(): void {
   void cloudCopy.tryRemoval();
 }
 
-const copiedStore = tokenReply.extend({ found: z.literal(true), status: text });
+const copiedStore = tokenReply.extend({ found: z.literal(true), status: text, keeper: text });
+const readCopy = () => cloudCopy.read(copiedStore);
+const sign = () => cloudCopy.write({});
 
-/** The central server speaks for the store already: for another computer of the restaurant. */
+export const watchForTakeOver = () =>
+  watchKeeper({ name: '99Food', integration: ninefood, polling: ordersPolling, readCopy, sign });
+
+/**
+ * The central server may speak for the store already. One that was this computer's is taken up again; of any other,
+ * people hear.
+ */
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;
-  const isElsewhere = (await cloudCopy.read(copiedStore)) !== undefined;
-  if (ninefood.noteElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere('99Food');
+  const copy = await readCopy();
+  const isElsewhere = copy !== undefined && keeperOf(copy) !== 'here';
+  noteElsewhere({ name: '99Food', integration: ninefood }, isElsewhere);
+  if (copy && !isElsewhere) takeUp(copy);
 }
 
 /** From now on its orders come here. */
 export async function takeOver(): Promise<void> {
-  const copy = await cloudCopy.read(copiedStore);
+  const copy = await readCopy();
   if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
+  takeUp(copy);
+  await sign();
+}
+
+function takeUp(copy: z.output<typeof copiedStore>): void {
   const { appShopId, shopId, status } = copy;
   replaceStore(
     copy,

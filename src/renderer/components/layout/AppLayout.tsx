@@ -56,7 +56,7 @@ export function AppLayout() {
         onOpenProfile={() => setDialog('profile')}
       />
       <div className="flex min-w-0 flex-1 flex-col">
-        <ConnectionWarnings />
+        <ConnectionWarning />
         <Header digitalMenu={digitalMenu.data} onOpenMenu={() => setMenuOpen(true)} onOpenDialog={setDialog} />
         <div className="notices-place mx-4 h-11 shrink-0 lg:mx-6" />
         <main className="relative min-h-0 flex-1 overflow-y-auto px-4 pb-4 lg:px-6">
@@ -119,22 +119,19 @@ function Header({ digitalMenu, onOpenMenu, onOpenDialog }: HeaderProps) {
 }
 
 /** Orders that don't arrive are worse than any that do: nobody may overlook this. */
-function ConnectionWarnings() {
+function ConnectionWarning() {
   const ifood = useIfoodStore((state) => state.offlineSince);
   const ninefood = useNineFoodStore((state) => state.offlineSince);
-  return (
-    <>
-      {ifood !== null && <ConnectionWarning name="iFood" since={ifood} />}
-      {ninefood !== null && <ConnectionWarning name="99Food" since={ninefood} />}
-    </>
-  );
-}
-
-function ConnectionWarning({ name, since }: { name: string; since: string }) {
+  const offline = [
+    ifood !== null && `iFood offline desde ${timeOf(ifood)}`,
+    ninefood !== null && `99Food offline desde ${timeOf(ninefood)}`,
+  ].filter(Boolean);
+  if (offline.length === 0) return null;
   return (
     <p role="alert" className="bg-danger text-on-brand px-4 py-2 text-center font-semibold">
-      📡 {name} offline desde {Number.isNaN(Date.parse(since)) ? since : formatTime(since)}. Novos pedidos não estão
-      sendo recebidos.
+      📡 {offline.join(', ')}. Novos pedidos não estão sendo recebidos.
     </p>
   );
 }
+
+const timeOf = (since: string): string => (Number.isNaN(Date.parse(since)) ? since : formatTime(since));

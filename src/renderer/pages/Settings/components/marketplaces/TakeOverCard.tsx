@@ -25,8 +25,8 @@ export function TakeOverCard({ marketplace: { name }, takeOver, onDone }: TakeOv
   return (
     <Card title="Vinculada em outro computador" className="max-w-2xl">
       <p className="text-pretty">
-        Os pedidos do {name} chegam em outro computador do restaurante. Para recebê-los aqui, feche o ZarnFood no outro
-        e assuma a loja: com os dois abertos, cada um receberia só uma parte.
+        Os pedidos do {name} chegam em outro computador do restaurante. Se você assumir a loja, eles passam a chegar
+        aqui, e em até dois minutos o outro deixa de recebê-los.
       </p>
       <Button
         {...look('takeOver')}
