@@ -13,15 +13,18 @@ export const mentions = (text: string | null | undefined, search: string): boole
 const withoutPrefix = (phone: string): string =>
   phone.replace(/[^\d+]+/g, '').replace(/^\+55|^55(?=\d{10,11}$)|^0(?=[1-9]{2}\d{8,9}$)/, '');
 
-/** Its digits, however it was typed. What has none is no phone and stays as it is. */
-export const dialledDigits = (phone: string): string => withoutPrefix(phone).replaceAll('+', '') || phone.trim();
+/** What has no digits is no phone and stays as it is. */
+const digitsOr = (dialled: string, phone: string): string => dialled.replaceAll('+', '') || phone.trim();
+
+/** Its digits, however it was typed. */
+export const dialledDigits = (phone: string): string => digitsOr(withoutPrefix(phone), phone);
 
 /**
  * One phone in one form. A mobile is the same with and without its ninth digit, which WhatsApp leaves out of older
  * numbers; landlines begin with 2 to 5.
  */
 export const phoneDigits = (phone: string): string =>
-  dialledDigits(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9') || phone);
+  digitsOr(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
 
 /** By a part of its digits. Ten of them may also be a whole mobile without its ninth. */
 export const phoneMentions = (phone: string, digits: string): boolean =>

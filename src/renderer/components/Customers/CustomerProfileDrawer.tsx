@@ -67,7 +67,7 @@ export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, on
     const isSure = await confirm({
       title: 'Excluir os dados deste cliente?',
       description:
-        'Nome, telefone, endereços e conversas são apagados e não voltam. Os pedidos continuam nos relatórios, sem dizer de quem foram.',
+        'Nome, telefone, endereços e conversas são apagados. Os pedidos continuam nos relatórios, sem dizer de quem foram. Backups já feitos guardam os dados até vencerem.',
       confirmText: 'Excluir',
       variant: 'danger',
     });
