@@ -1,4 +1,5 @@
 import { reader } from '@main/db/reader';
+import { slicesOf } from '@main/db/slices';
 import { readInput } from '@main/utils/read-input';
 import type { ReportsChannels, ReportType } from '@shared/channels/reports';
 import { customers, orders } from '@shared/db/schema';
@@ -10,8 +11,6 @@ import { exportTable, type Slices } from '../exported-files';
 import { isWithin, type Period, periodOf } from '../finance/period';
 import { waitersSalesIn } from './people';
 import { productsSoldIn } from './products';
-
-const ROWS_AT_ONCE = 500;
 
 export async function exportCsv(request: Parameters<ReportsChannels['reports:exportCSV']>[0]): Promise<string> {
   const { type, startDate, endDate } = readInput(csvExport, request);
@@ -42,28 +41,11 @@ async function* stored(
   columns: Record<string, SQLiteColumn>,
   period: Period,
 ): Slices {
-  // Many thousands of numbers would hold up the main thread by themselves: they come as a few texts.
-  const numbered = reader
-    .select({
-      id: table.id,
-      slice: sql`CAST((row_number() OVER (ORDER BY ${table.id}) - 1) / ${ROWS_AT_ONCE} AS INTEGER)`.as('slice'),
-    })
-    .from(table)
-    .where(isWithin(period, table.createdAt))
-    .as('numbered');
-  const slices = await reader
-    .select({ ids: sql<string>`json_group_array(${numbered.id})` })
-    .from(numbered)
-    .groupBy(sql`${numbered.slice}`);
+  const slices = await slicesOf(table, isWithin(period, table.createdAt), 'oldest');
   if (slices.length > 0) yield [Object.keys(columns)];
   const fields = Object.fromEntries(Object.entries(columns).map(([name, column]) => [name, asText(column)]));
-  for (const { ids } of slices) {
-    yield await reader
-      .select(fields)
-      .from(table)
-      .where(sql`${table.id} IN (SELECT value FROM json_each(${ids}))`)
-      .orderBy(asc(table.id))
-      .values();
+  for (const slice of slices) {
+    yield await reader.select(fields).from(table).where(slice).orderBy(asc(table.id)).values();
   }
 }
 

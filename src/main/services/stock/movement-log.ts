@@ -1,11 +1,12 @@
 import { reader } from '@main/db/reader';
+import { slicesOf } from '@main/db/slices';
 import { readInput } from '@main/utils/read-input';
 import type { ListedMovement, MovementLog } from '@shared/channels/stock';
 import { products, stockMovements } from '@shared/db/schema';
 import { recordId } from '@shared/schemas/fields';
 import { type MovementFilters, movementFilters, type StockPeriod, stockPeriod } from '@shared/schemas/stock';
 import type { StockMovement } from '@shared/types/records';
-import { and, count, desc, eq, getTableColumns, lt, type SQL } from 'drizzle-orm';
+import { and, count, desc, eq, getTableColumns, type SQL } from 'drizzle-orm';
 import type { z } from 'zod';
 
 import { isWithin } from '../finance/period';
@@ -48,18 +49,10 @@ export async function getAllMovements(filters?: MovementFilters): Promise<Moveme
   return { movements, total: counted!.total, page, limit };
 }
 
-const ROWS_AT_ONCE = 500;
-
-/** All that pass the filters, some at a time. Each part goes on below the last: counting pages, it would read all again. */
+/** All that pass the filters, some at a time. */
 export async function* walkMovements(filters?: MovementFilters): AsyncGenerator<ListedMovement[]> {
   const passes = isListed(readInput(movementFilters, filters));
-  let isOlder: SQL | undefined;
-  for (;;) {
-    const movements = await readMovements(and(passes, isOlder)).limit(ROWS_AT_ONCE);
-    if (movements.length === 0) return;
-    yield movements;
-    isOlder = lt(stockMovements.id, movements.at(-1)!.id);
-  }
+  for (const slice of await slicesOf(stockMovements, passes, 'newest')) yield await readMovements(slice);
 }
 
 export async function getProductMovements(productId: number, dateRange?: StockPeriod): Promise<StockMovement[]> {
