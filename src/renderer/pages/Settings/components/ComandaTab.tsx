@@ -14,6 +14,7 @@ export default function ComandaTab() {
   const confirm = useConfirmStore((store) => store.confirm);
   const team = useRequest(IpcChannel.COMANDA_LIST_WAITERS, [], { reloadOn: ['team:updated'] });
   const [edited, setEdited] = useState<number | 'new' | null>(null);
+  const editedMember = team.data?.find(({ id }) => id === edited);
 
   async function remove({ id, name }: TeamMember) {
     const confirmed = await confirm({
@@ -58,12 +59,9 @@ export default function ComandaTab() {
           )
         }
       </Loaded>
-      {edited && (
-        <TeamMemberModal
-          member={team.data?.find(({ id }) => id === edited)}
-          onClose={() => setEdited(null)}
-          onSaved={team.reload}
-        />
+      {/* Whoever was removed meanwhile isn't added again as somebody new. */}
+      {(edited === 'new' || editedMember) && (
+        <TeamMemberModal member={editedMember} onClose={() => setEdited(null)} onSaved={team.reload} />
       )}
     </Card>
   );
