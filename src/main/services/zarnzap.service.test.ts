@@ -28,7 +28,7 @@ const { userDataFolder } = await import('@main/config/paths');
 const { writeSetting } = await import('@main/db/settings');
 const { openForSales, line, storedLines } = await import('@tests/support/selling');
 const { recordAnnouncements } = await import('@tests/support/announcements');
-const { getSession } = await import('./ai/session');
+const { getSession, writeSession } = await import('./ai/session');
 const { conversationService } = await import('./conversation.service');
 const { customerService } = await import('./customer.service');
 const { menuService } = await import('./menu.service');
@@ -315,6 +315,18 @@ describe('the attendant takes an order', () => {
     await vi.waitFor(() => expect(heard()).toContain('Cancelado!'), 5000);
     expect([latestOrder().status, getSession(conversationId).cart]).toEqual(['cancelled', []]);
     expect(getSession(conversationId).state.orderData?.orderId).toBeNull();
+  });
+
+  test('once it is delivered, the same chat’s cart is open for the next one', async () => {
+    const pizza = restaurant.addProduct();
+    const conversationId = await greet();
+    place({ items: [{ productId: pizza.id }] });
+    await say('Uma pizza');
+    conversationService.transferToHuman(conversationId);
+    orderService.updateStatus(latestOrder().id, 'delivered');
+    writeSession(conversationId, { cart: [line(pizza, 2)] });
+    expect(getSession(conversationId)).toMatchObject({ cart: [{ quantity: 2 }], state: { greeted: true } });
+    expect(getSession(conversationId).state.orderData).toBeUndefined();
   });
 
   test('asks for what is missing, and keeps the cart when a reply doesn’t mention it', async () => {

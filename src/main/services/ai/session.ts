@@ -2,9 +2,10 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import type { AiSession, BotState, OrderDraft } from '@shared/channels/ai';
 import type { NewOrderLine } from '@shared/channels/orders';
-import { aiSessions } from '@shared/db/schema';
+import { aiSessions, orders } from '@shared/db/schema';
 import { ORDER_TYPES } from '@shared/types/values';
 import { isRecord, parseJson } from '@shared/utils/json';
+import { isFinalStatus } from '@shared/utils/status.utils';
 import { eq } from 'drizzle-orm';
 import { z } from 'zod';
 
@@ -71,14 +72,23 @@ export function findSession(conversationId: number): StoredSession | undefined {
   if (!stored) return undefined;
   const [cart, state] = [readCart(parseJson(stored.cart)), readState(parseJson(stored.state))];
   const { orderData } = state;
-  // What was ordered stays as it was ordered.
-  if (orderData?.orderId) return { id: stored.id, cart, state };
+  // What was ordered stays as it was ordered, until the next order begins.
+  if (orderData?.orderId) {
+    return isOver(orderData.orderId)
+      ? { id: stored.id, cart: [], state: { greeted: state.greeted } }
+      : { id: stored.id, cart, state };
+  }
   const items = orderData?.items?.map(ofNow);
   return {
     id: stored.id,
     cart: cart.map(ofNow),
     state: items ? { ...state, orderData: { ...orderData, items } } : state,
   };
+}
+
+function isOver(orderId: number): boolean {
+  const order = db.select({ status: orders.status }).from(orders).where(eq(orders.id, orderId)).get();
+  return !order || isFinalStatus(order.status);
 }
 
 /** A cart may have been filled hours ago: the customer is told, and pays, what the menu says now. */
@@ -105,19 +115,19 @@ export const isGreeted = (conversationId: number): boolean => findSession(conver
 export function writeSession(conversationId: number, { cart, state }: { cart?: unknown; state?: unknown }): void {
   transaction(() => {
     const session = openSession(conversationId);
-    const lastActivityAt = new Date().toISOString();
-    const changes: Partial<AiSession> = {};
-    if (cart !== undefined) changes.cart = readCart(cart);
-    if (state !== undefined) changes.state = readState(state);
-    else if (changes.cart && session.state.orderData?.items) {
+    const next = {
+      cart: cart === undefined ? session.cart : readCart(cart),
+      state: state === undefined ? session.state : readState(state),
+    };
+    if (state === undefined && next.state.orderData?.items) {
       // The attendant goes by these: what a person puts into the cart must not be forgotten.
-      changes.state = { ...session.state, orderData: { ...session.state.orderData, items: changes.cart } };
+      next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)
       .set({
-        lastActivityAt,
-        ...(changes.cart && { cart: JSON.stringify(changes.cart) }),
-        ...(changes.state && { state: JSON.stringify(changes.state) }),
+        lastActivityAt: new Date().toISOString(),
+        cart: JSON.stringify(next.cart),
+        state: JSON.stringify(next.state),
       })
       .where(eq(aiSessions.id, session.id))
       .run();

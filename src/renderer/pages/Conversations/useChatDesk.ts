@@ -18,6 +18,10 @@ export function useChatDesk(): void {
       // It goes on while nobody sees it.
       if (id !== null && document.visibilityState === 'visible') void selectConversation(id);
     };
+    const readSession = () => {
+      const { selectedConversationId: id, fetchSession } = desk();
+      if (id !== null) void fetchSession(id);
+    };
     void desk().fetchConversations().then(readOpenOne);
     desk().startPolling();
     document.addEventListener('visibilitychange', readOpenOne);
@@ -30,11 +34,9 @@ export function useChatDesk(): void {
       on('ai_session:updated', ({ conversationId }) => {
         if (conversationId === desk().selectedConversationId) void desk().fetchSession(conversationId);
       }),
-      // Its cart costs what the menu says now.
-      on('menu:updated', () => {
-        const { selectedConversationId: id, fetchSession } = desk();
-        if (id !== null) void fetchSession(id);
-      }),
+      // Its cart costs what the menu says now, and another order may begin once one is over.
+      on('menu:updated', readSession),
+      on('order:statusChanged', readSession),
     ];
     return () => {
       stops.forEach((stop) => stop());
