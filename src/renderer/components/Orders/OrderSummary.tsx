@@ -18,7 +18,7 @@ export function OrderSummary({ order }: { order: ShownOrder }) {
   return (
     <div className="space-y-6">
       <Timeline order={order} />
-      <div className="grid gap-x-8 gap-y-6 md:grid-cols-[3fr_2fr]">
+      <div className="grid gap-x-8 gap-y-6 *:min-w-0 md:grid-cols-[3fr_2fr]">
         <section aria-labelledby="order-items">
           <Heading id="order-items">Itens do pedido</Heading>
           <OrderLines lines={order.items ?? []} />

@@ -46,7 +46,7 @@ const COLUMNS: Column<Customer>[] = [
       <div className="flex items-center gap-3">
         <CustomerAvatar name={name} className="max-sm:hidden" />
         <div className="min-w-0">
-          <p className="font-semibold wrap-break-word">{name || 'Sem nome'}</p>
+          <p className="font-semibold wrap-anywhere">{name || 'Sem nome'}</p>
           <p className="text-muted flex items-center gap-1 text-sm">
             {birthday ? (
               <>

@@ -23,6 +23,9 @@ const URGENCY_TINTS: Record<Urgency, string> = {
   late: 'tint-danger',
 };
 
+/** Of any length: beyond the twenty lines that paper holds it scrolls, or the orders below would be out of sight. */
+const WRITTEN = 'max-h-140 overflow-y-auto text-xl wrap-anywhere';
+
 interface KitchenOrderCardProps extends Wait {
   order: KitchenOrder;
   onAdvance: (order: KitchenOrder) => Promise<void>;
@@ -78,7 +81,7 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         {order.notes && (
           <section className="tint-warning tinted mx-4 mb-4 rounded-lg border p-3">
             <h3 className="text-base font-semibold">Observação do Pedido</h3>
-            <p className="text-ink text-xl font-bold wrap-anywhere whitespace-pre-line">{order.notes}</p>
+            <p className={cn('text-ink font-bold whitespace-pre-line', WRITTEN)}>{order.notes}</p>
           </section>
         )}
         {order.isCancelled ? (
@@ -136,11 +139,11 @@ function Line({ line }: { line: OrderLine }) {
           )}
         </p>
         {line.extras.map((extra) => (
-          <p key={extra.id} className="text-muted text-xl wrap-anywhere">
+          <p key={extra.id} className={cn('text-muted', WRITTEN)}>
             {extra.extraName} (x{extra.quantity})
           </p>
         ))}
-        {line.notes && <p className="text-warning text-xl font-bold wrap-anywhere">Obs: {line.notes}</p>}
+        {line.notes && <p className={cn('text-warning font-bold', WRITTEN)}>Obs: {line.notes}</p>}
       </div>
     </li>
   );

@@ -45,7 +45,7 @@ export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps
       header: 'Cliente',
       cell: ({ customerName, paymentMethod, paymentStatus }) => (
         <>
-          <span className="block font-semibold">{customerName || 'Cliente Balcão'}</span>
+          <span className="block font-semibold wrap-anywhere">{customerName || 'Cliente Balcão'}</span>
           <span className="text-muted text-sm">
             {paymentMethodLabel(paymentMethod, 'Pendente')} • {paymentStatus === 'paid' ? 'Pago' : 'Pendente'}
           </span>
