@@ -21,7 +21,6 @@ const central = await startCentralServer({
     {
       ...OWNER,
       slug: 'cantina-da-benta',
-      // Both stores are known there: the hub takes them up as it starts.
       ifoodSession: { ...ifood.pairing.grant(), merchantId: ifood.merchants[0]!.id, status: 'active', settings: {} },
       ninefoodShop: ninefood.pairing.shops[0]!.shopId,
     },
@@ -46,10 +45,15 @@ const { runMigrations, sqlite } = await import('@main/db');
 const { runSeed } = await import('@main/db/seed');
 const { APP_CONFIG } = await import('@main/config/app.config');
 const { openSampleRestaurant } = await import('./sample-restaurant');
+const { makeMark } = await import('@main/services/marketplaces/keeper');
 await runMigrations();
 await runSeed();
 await openSampleRestaurant(OWNER);
 sqlite.close();
+// Both stores are this computer's: the hub takes them up as it starts.
+const account = central.accounts[0]!;
+account.ninefoodKeeper = makeMark();
+account.ifoodSession!.keeper = makeMark();
 
 console.log(`\nConta: ${OWNER.email}, senha "${OWNER.password}", PIN 1234.`);
 console.log(`Escreva ao restaurante como cliente: ${whatsapp.url}\n`);
