@@ -399,6 +399,10 @@ test('a phone on the network can neither open the register nor sell into another
   const inChat = counterSale([pizza], { ...claims, conversationId });
   expect(storedOrder(orderService.finalizeSale(inChat, phone).orderId).source).toBe('whatsapp');
 
+  // Its screen hears of a new price late: the customer has agreed to the old one.
+  expect(() => orderService.finalizeSale({ ...inChat, billTotal: 6.02 }, phone)).toThrow('86,00');
+  expect(storedLines()).toHaveLength(2);
+
   cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
   expect(() => orderService.finalizeSale(inChat, phone)).toThrow('sessão aberta');
 });

@@ -110,7 +110,9 @@ describe('a bill', () => {
 
     expect(pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }] })).toEqual({ fullyPaid: false });
     expect(payment()).toMatchObject({ subtotal: 35, total: 35, isBillPayment: true, paymentMethod: 'pix' });
-    tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Veio fria' });
+    for (const _ of ['sent', 'sent again']) {
+      tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Veio fria', requestId: 'd1' });
+    }
     expect(tableFive()).toMatchObject({ totalAmount: 35 });
 
     expect(pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }], paymentMethod: 'cash' })).toEqual({

@@ -8,6 +8,8 @@ export interface FinalizeSaleRequest {
   items: NewOrderLine[];
   /** Holds back the receipt, not the kitchen's ticket. */
   silent?: boolean;
+  /** What it comes to on the screen: refused when the menu says something else by now. */
+  billTotal?: number;
 }
 
 export interface PosChannels {

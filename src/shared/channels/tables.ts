@@ -68,6 +68,8 @@ export interface CancelItemRequest {
   quantity: number;
   reason: string;
   userName?: string;
+  /** Asked again after a lost answer, it is taken back once. */
+  requestId?: string | null;
 }
 
 export interface PreBillRequest {

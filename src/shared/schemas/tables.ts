@@ -92,6 +92,7 @@ export const itemReturn = z.object({
   quantity: part('Quantidade a devolver'),
   reason: text('Informe o motivo da devolução').trim().min(1, 'Informe o motivo da devolução'),
   userName,
+  requestId,
 });
 
 export const billClosing = z.object({

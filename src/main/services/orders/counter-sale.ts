@@ -34,7 +34,7 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
     // The receipt has a rule of its own here.
     printAutomatically(order, { receipt: !request.silent && wantsSaleReceipt(orderType) });
   };
-  return placeOrder(fields, lines, { sender, print });
+  return placeOrder(fields, lines, { sender, billTotal: request.billTotal, print });
 }
 
 function occupyTable(number: number): void {

@@ -6,6 +6,7 @@ import { loggerService } from '@main/services/logger.service';
 import { notificationsService } from '@main/services/notification.service';
 import { isRefusal, Refusal } from '@main/utils/errors';
 import type { CreateOrderRequest, NewOrderLine } from '@shared/channels/orders';
+import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import type { OrderFields } from '@shared/schemas/orders';
 import type { Order } from '@shared/types/records';
 import type { OrderSource } from '@shared/types/values';
@@ -15,6 +16,7 @@ import { isStatusAdvance } from '@shared/utils/status.utils';
 import { printConfirmedOrder } from './auto-print';
 import { atMenuPrices, findListed, type Listed, sumsOf, withoutMissingProducts, writeLines } from './lines';
 import { type NewOrder, readLines, readNewOrder, type Sender } from './order-fields';
+import { refuseOtherTotal } from './payment';
 import { insertOrder, statements } from './statements';
 import { holdsStock, moveStock, refuseIfShort } from './stock';
 
@@ -29,7 +31,7 @@ export function createOrder(request: CreateOrderRequest, sender: Sender = {}): {
   return placeOrder(readNewOrder(request.order, sender), readLines(request.items), { sender, needsDecision, print });
 }
 
-interface Placing extends Pick<CreateOrderRequest, 'needsDecision'> {
+interface Placing extends Pick<CreateOrderRequest, 'needsDecision'>, Pick<FinalizeSaleRequest, 'billTotal'> {
   sender?: Sender;
   print: (order: Order) => void;
 }
@@ -41,7 +43,7 @@ interface Placing extends Pick<CreateOrderRequest, 'needsDecision'> {
 export function placeOrder(
   fields: NewOrder,
   requestedLines: NewOrderLine[],
-  { sender, needsDecision, print }: Placing,
+  { sender, needsDecision, billTotal, print }: Placing,
 ): { success: true; orderId: number } {
   return transaction(() => {
     refuseMissingTable(fields);
@@ -54,6 +56,7 @@ export function placeOrder(
     refuseIfShort(lines);
 
     const order = insertOrder({ ...fields, ...sumsOf(lines, fields), ...start, cashSessionId });
+    refuseOtherTotal(billTotal, order.total);
     writeLines(order.id, lines);
     if (order.customerId) statements().countOrder.run({ customerId: order.customerId });
     if (holdsStock(order.status)) moveStock(order.id, 'decrement');

@@ -1,4 +1,5 @@
-import { afterCommit, db, transaction } from '@main/db';
+import { afterCommit, db } from '@main/db';
+import { once } from '@main/db/once';
 import { announce } from '@main/events';
 import { notificationsService } from '@main/services/notification.service';
 import { orderService } from '@main/services/order.service';
@@ -16,8 +17,8 @@ import { settle, updateTotals } from './settlement';
 
 /** Takes part of a line off the bill, after it was ordered: it came cold, or nobody had asked for it. */
 export function returnItem(request: CancelItemRequest): void {
-  const { orderItemId, quantity, reason, userName } = readInput(itemReturn, request);
-  transaction(() => {
+  const { orderItemId, quantity, reason, userName, requestId } = readInput(itemReturn, request);
+  once(requestId, () => {
     const stored = db.select().from(orderItems).where(eq(orderItems.id, orderItemId)).get();
     if (!stored) throw new Refusal('Item não encontrado');
     const [order] = orderService.findOrders(and(eq(orders.id, stored.orderId), onOpenBill));

@@ -1,3 +1,4 @@
+import { once } from '@main/db/once';
 import { announce } from '@main/events';
 import { attempt } from '@main/ipc/attempt';
 import { restaurantService } from '@main/services/restaurant.service';
@@ -38,7 +39,7 @@ export const tableRoutes = new Hono<Env>()
   })
   .post('/tables/:number{\\d+}/close-bill', async (c) => {
     const { requestId, ...payment } = await readBody<WaiterPayment>(c);
-    answerOnce(requestId, () => {
+    once(requestId, () => {
       if (tablesService.openOrdersOf(numberOf(c)).length === 0) throw new Refusal('Nenhum pedido pendente');
       tablesService.closeBill({ ...payment, tableNumber: numberOf(c) } as CloseBillRequest);
     });
@@ -50,9 +51,9 @@ export const tableRoutes = new Hono<Env>()
     return answerBill(c, () => tablesService.payItems(request));
   })
   .post('/tables/:number{\\d+}/cancel-item', async (c) => {
-    const { requestId, ...item } = await readBody<CancelItemRequest & { requestId: string }>(c);
+    const item = await readBody<CancelItemRequest>(c);
     const request = { ...item, userName: signatureOf(c) } as CancelItemRequest;
-    return answerBill(c, () => answerOnce(requestId, () => tablesService.returnItem(request)));
+    return answerBill(c, () => tablesService.returnItem(request));
   })
   .post('/tables/:number{\\d+}/print-preconta', async (c) => {
     const bill = await readBody<PreBillRequest>(c);
@@ -69,15 +70,3 @@ const numberOf = (c: Context): number => Number(c.req.param('number'));
 
 /** How a waiter's actions stand in the audit log: under the name that they signed in with. */
 export const signatureOf = (c: Context<Env>): string => `Garçom: ${c.get('user').name}`;
-
-const answered = new Set<string>();
-
-/** A phone that heard no answer asks again: what was done already isn't done twice, nor refused. */
-function answerOnce(requestId: string | undefined, action: () => unknown): void {
-  if (requestId && answered.has(requestId)) return;
-  action();
-  if (!requestId) return;
-  answered.add(requestId);
-  const [oldest] = answered;
-  if (answered.size > 1000) answered.delete(oldest!);
-}

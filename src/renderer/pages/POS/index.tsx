@@ -21,11 +21,21 @@ export default function POSPage() {
   const { search, state } = useLocation();
   const { recovery = '' } = (state ?? {}) as { recovery?: number };
   const { catalog, failed, reload } = useCatalog();
-  if (catalog) return <CounterSale key={search + recovery} catalog={catalog} query={new URLSearchParams(search)} />;
+  if (catalog) {
+    const query = new URLSearchParams(search);
+    return <CounterSale key={search + recovery} catalog={catalog} onRefused={reload} query={query} />;
+  }
   return failed ? <ErrorState message="Erro ao carregar dados do PDV" onRetry={reload} /> : <LoadingScreen />;
 }
 
-function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchParams }) {
+interface CounterSaleProps {
+  catalog: Catalog;
+  /** The menu may have changed: a browser on the network hears of it late. */
+  onRefused: () => unknown;
+  query: URLSearchParams;
+}
+
+function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   const { invoke } = useIpc();
   const navigate = useNavigate();
   const { sale: begun, idOf, change, send, isLeft } = useSale(() => startSale(query));
@@ -51,9 +61,10 @@ function CounterSale({ catalog, query }: { catalog: Catalog; query: URLSearchPar
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    const order = { ...request.order, requestId: idOf(request) };
-    const answer = orReason(invoke(IpcChannel.POS_FINALIZE, { ...request, order }), 'Erro ao processar pedido');
-    if (!(await send(answer))) return;
+    // At other prices it is the same sale still.
+    const order = { ...request.order, requestId: idOf({ begun, payment }) };
+    const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });
+    if (!(await send(orReason(answer, 'Erro ao processar pedido')))) return onRefused();
     toast.success('Pedido enviado com sucesso!', repeatChange(payment, request.order.total));
     if (!isLeft()) leave();
   }

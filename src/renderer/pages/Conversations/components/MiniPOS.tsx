@@ -82,8 +82,9 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
     const request = finalizeRequest(order, conversation, payment);
     const idOf = namedSales.get(id) ?? requestIds();
     namedSales.set(id, idOf);
-    const sale = { ...request, order: { ...request.order, requestId: idOf(request) } };
-    if (!(await orToast(invoke(IpcChannel.POS_FINALIZE, sale), 'Erro ao finalizar pedido'))) return;
+    const named = { ...request.order, requestId: idOf(request) };
+    const sale = { ...request, order: named, billTotal: named.total };
+    if (!(await orToast(invoke(IpcChannel.POS_FINALIZE, sale), 'Erro ao finalizar pedido'))) return void load();
     toast.success('Pedido finalizado com sucesso!', repeatChange(payment, request.order.total));
     close();
     if (await clearSession(id)) namedSales.delete(id);

@@ -1,4 +1,5 @@
 import { formatQuantity, orReason, useIpc } from '@renderer/lib';
+import { requestIds } from '@renderer/lib/request-ids';
 import { Button, Dialog, Field, IconButton, TextArea, toast, usePending } from '@renderer/ui';
 import type { BillLine } from '@shared/channels/tables';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -22,12 +23,14 @@ export function ReturnItemDialog({ line, texts, onClose, onReturned }: ReturnIte
   const most = remainingQuantity(line);
   const [quantity, setQuantity] = useState(most);
   const [reason, setReason] = useState('');
+  const [idOf] = useState(requestIds);
   const reasonField = useRef<HTMLTextAreaElement>(null);
 
   const [sending, confirm] = usePending(async () => {
     if (!reason.trim()) return toast.error(texts.missingReason);
     const item = { orderItemId: line.id, quantity, reason };
-    if (!(await orReason(invoke(IpcChannel.TABLES_CANCEL_ITEM, item), texts.failed))) return;
+    const request = invoke(IpcChannel.TABLES_CANCEL_ITEM, { ...item, requestId: idOf(item) });
+    if (!(await orReason(request, texts.failed))) return;
     toast.success(texts.done);
     await onReturned();
     onClose();
