@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
 import { db, sqlite } from '@main/db';
@@ -63,12 +63,17 @@ test('whoever asks to be forgotten is named nowhere, and the books keep what the
   db.insert(aiUsageLogs).values({ sessionId: session.id, inputTokens: 9, outputTokens: 1, totalTokens: 10 }).run();
   const order = store('delivered', id, chat);
 
+  const log = join(userDataFolder, 'logs/ai-interactions.log');
+  mkdirSync(dirname(log), { recursive: true });
+  writeFileSync(log, 'Sou a Lívia');
+
   customerService.delete(id);
   expect(everything()).not.toMatch(/Lívia|980000119|Acácias|123\.456/);
   expect(db.select().from(orders).all()).toMatchObject([{ id: order, total: 40, notes: '[IFOOD #4711]' }]);
   expect(db.select().from(aiUsageLogs).all()).toHaveLength(1);
   expect(customerService.list().data).toMatchObject([{ name: 'Rui' }]);
   await vi.waitFor(() => expect(existsSync(join(userDataFolder, 'media/photo.jpg'))).toBe(false));
+  await vi.waitFor(() => expect(existsSync(log)).toBe(false));
   expect(existsSync(join(userDataFolder, 'media/menu.jpg'))).toBe(true);
 });
 

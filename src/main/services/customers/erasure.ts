@@ -26,6 +26,9 @@ import { loggerService } from '../logger.service';
 /** "[IFOOD #1234]" is the order's name there, and no person's. */
 const marker = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
 
+/** Chats with the attendant and orders from iFood stand there in full, and no day comes on which these expire. */
+const ENDLESS_LOGS = ['logs/ai-interactions.log', 'logs/ifood-interactions.log'];
+
 /** What names the person goes, inside its caller's transaction; what the restaurant sold and was paid stays. */
 export function eraseCustomer(id: number): void {
   const chats = db.select({ id: conversations.id }).from(conversations).where(eq(conversations.customerId, id)).all();
@@ -41,6 +44,7 @@ export function eraseCustomer(id: number): void {
   eraseFromOrders(ordered);
   eraseChats(chatIds);
   db.delete(customers).where(eq(customers.id, id)).run();
+  for (const log of ENDLESS_LOGS) afterCommit(() => void deleteFile(log));
 }
 
 function eraseFromOrders(ordered: { id: number; externalId: string | null }[]): void {
