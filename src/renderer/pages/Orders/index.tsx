@@ -54,8 +54,7 @@ export default function OrdersPage() {
       createOrderActions({
         invoke,
         reload,
-        showDetails: setDetails,
-        closeDetails: (id) => setDetails((open) => (open?.id === id ? null : open)),
+        setDetails,
         ask: setQuestion,
       }),
     [invoke, reload],

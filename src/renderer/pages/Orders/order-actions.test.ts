@@ -25,7 +25,11 @@ function openBoard(fields: Partial<Order>, { refuses = '' } = {}) {
     serviceFee: 0,
     ...fields,
   } as ShownOrder;
-  const seen = { changes: [] as unknown[], question: null as string | null, details: order as ShownOrder | null };
+  const seen = {
+    changes: [] as unknown[],
+    question: null as string | null,
+    details: { ...order } as ShownOrder | null,
+  };
   let readings = 0;
   const invoke = async (channel: string, request: { status?: Order['status'] }) => {
     if (channel === 'orders:get') return order;
@@ -39,8 +43,7 @@ function openBoard(fields: Partial<Order>, { refuses = '' } = {}) {
     reload: async () => {
       readings++;
     },
-    showDetails: (shown) => (seen.details = shown),
-    closeDetails: () => (seen.details = null),
+    setDetails: (next) => (seen.details = typeof next === 'function' ? next(seen.details) : next),
     ask: (question) => (seen.question = question?.name ?? null),
   });
   return { order, actions, seen, readings: () => readings };
@@ -98,13 +101,15 @@ test('"Pagar na Entrega" neither pays nor moves the order', async () => {
 });
 
 test.each(['orders:updateStatus', 'orders:cancel', 'orders:pay'])(
-  'a refused %s leaves the dialog open and reads the board again',
+  'a refused %s leaves the dialog open, with the order and the board as they are now',
   async (refuses) => {
     const { order, actions, seen, readings } = openBoard({ status: 'ready', orderType: 'delivery' }, { refuses });
-    if (refuses === 'orders:updateStatus') await actions.act(order);
-    if (refuses === 'orders:cancel') await actions.cancel(order, 'Desistiu');
-    if (refuses === 'orders:pay') await actions.pay(order, CASH);
-    expect(seen).toMatchObject({ changes: [], details: order });
+    const shown = { ...order };
+    order.status = 'delivering';
+    if (refuses === 'orders:updateStatus') await actions.act(shown);
+    if (refuses === 'orders:cancel') await actions.cancel(shown, 'Desistiu');
+    if (refuses === 'orders:pay') await actions.pay(shown, CASH);
+    expect(seen).toMatchObject({ changes: [], details: { status: 'delivering' } });
     expect(readings()).toBe(1);
   },
 );

@@ -9,6 +9,7 @@ import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { nextStatus } from '@shared/utils/order-flow';
 import { amountToCollect } from '@shared/utils/order-totals';
+import type { Dispatch, SetStateAction } from 'react';
 
 import type { ShownOrder } from '../../components/Orders/order-details';
 
@@ -21,9 +22,7 @@ export interface Question {
 interface Board {
   invoke: Invoke;
   reload: () => Promise<void>;
-  showDetails: (order: ShownOrder | null) => void;
-  /** Unless another order's are open by now. */
-  closeDetails: (orderId: number) => void;
+  setDetails: Dispatch<SetStateAction<ShownOrder | null>>;
   /** Opens the dialog for a question, or closes it. */
   ask: (question: Question | null) => void;
 }
@@ -32,11 +31,18 @@ interface Board {
 const say = (text: string) => toast.success(text, { id: 'board' });
 
 /** What staff do with an order from the board. Each refusal is shown, and the board then shows how things really are. */
-export function createOrderActions({ invoke, reload, showDetails, closeDetails, ask }: Board) {
-  async function succeeds(request: Promise<Outcome>, failure: string): Promise<boolean> {
+export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
+  /** Another order's may be open by now: those stay. */
+  const updateDetails = (orderId: number, order: ShownOrder | null) =>
+    setDetails((open) => (open?.id === orderId ? order : open));
+
+  async function succeeds(order: ShownOrder, request: Promise<Outcome>, failure: string): Promise<boolean> {
     const isDone = (await orToast(request, failure)) !== false;
-    if (!isDone) await reload();
-    return isDone;
+    if (isDone) return true;
+    // Somebody else was faster: the step that was offered is no more.
+    const [current] = await Promise.all([read(order), reload()]);
+    updateDetails(order.id, current);
+    return false;
   }
 
   /** The order with its items; as the list has it, if it can't be read. */
@@ -55,7 +61,7 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
     if (current?.paymentStatus !== 'paid') return current;
     toast.info(`O pedido #${order.id} já foi pago`);
     ask(null);
-    closeDetails(order.id);
+    updateDetails(order.id, null);
     await reload();
     return null;
   }
@@ -66,7 +72,7 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
   }
 
   async function openDetails(order: ShownOrder) {
-    showDetails(await read(order));
+    setDetails(await read(order));
   }
 
   /** The button of a card or of its details: one step forward, or first what that step needs. */
@@ -83,18 +89,21 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
     return move(order, status);
   }
 
-  async function move({ id }: ShownOrder, status: OrderStatus) {
+  async function move(order: ShownOrder, status: OrderStatus) {
+    const { id } = order;
     const request = invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status });
-    if (!(await succeeds(request, 'Erro ao atualizar status'))) return;
+    if (!(await succeeds(order, request, 'Erro ao atualizar status'))) return;
     say(`Pedido #${id} atualizado`);
-    closeDetails(id);
+    updateDetails(id, null);
     await reload();
   }
 
-  async function cancel({ id }: ShownOrder, reason: string) {
-    if (!(await succeeds(invoke(IpcChannel.ORDERS_CANCEL, { id, reason }), 'Erro ao cancelar pedido'))) return;
+  async function cancel(order: ShownOrder, reason: string) {
+    const { id } = order;
+    const request = invoke(IpcChannel.ORDERS_CANCEL, { id, reason });
+    if (!(await succeeds(order, request, 'Erro ao cancelar pedido'))) return;
     say(`Pedido #${id} cancelado`);
-    closeDetails(id);
+    updateDetails(id, null);
     await reload();
   }
 
@@ -109,11 +118,11 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
     if (!(await readUnpaid(order))) return;
     // The service fee stays the order's own: the dialog was given it as part of the goods.
     const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, billTotal: order.total };
-    const isPaid = await succeeds(invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento');
+    const isPaid = await succeeds(order, invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento');
     // The customer may have ordered more meanwhile.
     if (!isPaid) return askPayment(order);
     ask(null);
-    closeDetails(order.id);
+    updateDetails(order.id, null);
 
     // Somebody else may have moved it while the money was counted.
     const current = await read(order);
@@ -122,7 +131,7 @@ export function createOrderActions({ invoke, reload, showDetails, closeDetails, 
       if (needsCode(current)) ask({ name: 'deliveryCode', order: current });
       else {
         const handOver = invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id: current.id, status: 'delivered' });
-        await succeeds(handOver, 'Erro ao atualizar status');
+        await succeeds(current, handOver, 'Erro ao atualizar status');
       }
     }
     await reload();

@@ -37,8 +37,7 @@ export default function ReportsPage() {
   const orderActions = createOrderActions({
     invoke,
     reload: report.reload,
-    showDetails: setOrder,
-    closeDetails: (id) => setOrder((open) => (open?.id === id ? null : open)),
+    setDetails: setOrder,
     ask: setQuestion,
   });
 
