@@ -347,6 +347,19 @@ describe('the attendant takes an order', () => {
     expect(db.select().from(orders).all()).toEqual([]);
   });
 
+  test('of a dish that has sold out, what was ordered stays, and no more is taken', async () => {
+    const pizza = restaurant.addProduct();
+    await greet();
+    place({ items: [{ productId: pizza.id }] });
+    await say('Uma pizza');
+    menuService.updateProduct({ id: pizza.id, available: false });
+    place({ items: [{ productId: pizza.id, quantity: 3 }] });
+    expect(await say('Quero três')).toContain('Acabou de esgotar: Pizza.');
+    place({});
+    await say('Então só essa');
+    expect(latestOrder().total).toBe(40);
+  });
+
   test('goes by the menu of now, and by what the restaurant offers', async () => {
     restaurantService.update({ deliveryEnabled: false });
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];

@@ -57,8 +57,11 @@ const linesOf = ({ items }: ActiveOrder): OrderDraft['items'] =>
     extras: extras.map((extra) => ({ name: extra.extraName, price: extra.extraPrice, quantity: extra.quantity })),
   }));
 
+const unitsOf = (lines: NewOrderLine[], productId: NewOrderLine['productId']): number =>
+  lines.reduce((sum, line) => sum + (line.productId === productId ? line.quantity : 0), 0);
+
 const soldOutText = (missing: string[]): string =>
-  `Acabou de esgotar: ${missing.join(', ')}. Tirei do seu pedido. Quer outra coisa no lugar?`;
+  `Acabou de esgotar: ${missing.join(', ')}. Não posso mais incluir no seu pedido. Quer outra coisa no lugar?`;
 
 /** `asked` is the order under way as the model knew it: it took its time to answer. */
 export function placeOrder(chat: Chat, { lacksLines, ...draft }: Understood, asked: ActiveOrder | null): Outcome {
@@ -69,13 +72,16 @@ export function placeOrder(chat: Chat, { lacksLines, ...draft }: Understood, ask
   const isDelivery = draft.orderType === 'delivery';
   if (draft.items.length === 0) return { text: EMPTY_CART, draft };
   if (lacksLines) return { text: NOT_ON_THE_MENU, draft };
-  // What is on its way to the kitchen already isn't sold out for them.
-  const isOrdered = ({ productId }: NewOrderLine) => current?.items.some((line) => line.productId === productId);
-  const missingOf = (line: NewOrderLine) => (isOrdered(line) ? [] : soldOutOf(line));
+  // What is on its way to the kitchen already isn't sold out for them, but more of it is.
+  const had = current ? linesOf(current) : [];
+  const isMore = ({ productId }: NewOrderLine) => unitsOf(draft.items, productId) > unitsOf(had, productId);
+  const missingOf = (line: NewOrderLine) => (isMore(line) ? soldOutOf(line) : []);
   const missing = draft.items.flatMap(missingOf);
   if (missing.length > 0) {
-    const items = draft.items.filter((line) => missingOf(line).length === 0);
-    return { text: soldOutText(missing), draft: { ...draft, items } };
+    const kept = draft.items.filter((line) => missingOf(line).length === 0);
+    const isLeftOut = ({ productId }: NewOrderLine) =>
+      unitsOf(draft.items, productId) > 0 && unitsOf(kept, productId) === 0;
+    return { text: soldOutText(missing), draft: { ...draft, items: [...kept, ...had.filter(isLeftOut)] } };
   }
   if (!draft.paymentMethod) return { text: WHICH_PAYMENT, draft };
   if (isDelivery && current?.orderType !== 'delivery' && !restaurantService.get()?.deliveryEnabled) {
