@@ -448,7 +448,14 @@ describe('a person', () => {
   });
 
   test('keeps the chats that are theirs: only what the attendant has finished ends by itself', async () => {
-    const texts = { 'bot done': false, 'bot waiting': true, 'active done': false, 'transferred done': false };
+    const texts = {
+      'bot done': false,
+      'bot waiting': true,
+      'active done': false,
+      'transferred done': false,
+      'bot ordered': false,
+      'bot ordered and began another': false,
+    };
     const longAgo = new Date(Date.now() - 20 * 60_000).toISOString();
     for (const [index, [name, awaitsAnswer]] of Object.entries(texts).entries()) {
       const customerId = db
@@ -458,7 +465,11 @@ describe('a person', () => {
         .get().id;
       const status = name.split(' ')[0] as 'bot';
       const { id } = db.insert(conversations).values({ customerId, status, lastMessageAt: longAgo }).returning().get();
-      db.insert(aiSessions).values({ conversationId: id, state: '{"greeted":true}', lastActivityAt: longAgo }).run();
+      const cart = name.includes('another') ? '[{"productName":"Pizza"}]' : '[]';
+      db.insert(aiSessions)
+        .values({ conversationId: id, cart, state: '{"greeted":true}', lastActivityAt: longAgo })
+        .run();
+      if (name.includes('ordered')) db.insert(orders).values({ source: 'whatsapp', conversationId: id }).run();
       db.insert(messages)
         .values({ conversationId: id, direction: 'in', content: 'Oi', awaitsAnswer, sentAt: longAgo })
         .run();
@@ -469,8 +480,10 @@ describe('a person', () => {
       .from(conversations)
       .all()
       .map(({ status }) => status);
-    expect(statuses).toEqual(['resolved', 'transferred', 'active', 'transferred']);
-    expect(stored().filter(({ content }) => content.includes('inatividade'))).toHaveLength(1);
+    expect(statuses).toEqual(['resolved', 'transferred', 'active', 'transferred', 'resolved', 'resolved']);
+    // Whoever has ordered needs no farewell, unless they may believe that they have ordered twice.
+    const farewells = stored().filter(({ content }) => content.includes('inatividade'));
+    expect(farewells.map(({ conversationId }) => conversationId)).toEqual([1, 6]);
   });
 
   test('starts a chat with a phone in any form, in the conversation that is open', async () => {

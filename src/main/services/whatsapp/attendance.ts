@@ -8,7 +8,7 @@ import { parseUtc } from '@shared/utils/dates';
 import { and, asc, eq, isNotNull, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
-import { clearSession, isGreeted } from '../ai/session';
+import { clearSession, getSession, isGreeted } from '../ai/session';
 import { loggerService } from '../logger.service';
 import { restaurantService } from '../restaurant.service';
 import { addressOf, type Chat, findChat, handOver, keepSent, markAnswered, setStatus, STANDS_FOR_MS } from './chats';
@@ -138,6 +138,9 @@ async function settle(chat: Chat): Promise<void> {
   if (isWaiting) return transaction(() => handOver(chat, 'O cliente escreveu e ninguém respondeu.'));
 
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
+  const { cart, state } = getSession(chat.id);
+  // A cart may be the one of an order that was placed.
+  const hasBegunAnother = cart.length > 0 && !state.orderData?.orderId;
   const hasOrdered = db.select({ id: orders.id }).from(orders).where(eq(orders.conversationId, chat.id)).get();
   // First: whatever they write from now on begins a new conversation.
   transaction(() => {
@@ -145,7 +148,7 @@ async function settle(chat: Chat): Promise<void> {
     clearSession(chat.id);
   });
   const isRecent = passedSince(parseUtc(chat.lastMessageAt ?? '')) < STANDS_FOR_MS;
-  if (hasOrdered || !isRecent) return;
+  if ((hasOrdered && !hasBegunAnother) || !isRecent) return;
   try {
     await sendMessage(addressOf(chat), FAREWELL);
     keepSent(chat.id, { content: FAREWELL, sentBy: 'bot' });
