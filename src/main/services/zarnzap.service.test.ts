@@ -265,6 +265,8 @@ describe('the attendant takes an order', () => {
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });
     const conversationId = await greet();
     const cheese = { ...line(pizza), extras: [{ name: 'Queijo', price: 5, quantity: 1 }] };
+    db.insert(productExtras).values({ productId: pizza.id, name: 'Queijo', price: 8 }).run(); // it was 5
+    const address = { street: 'Rua das Flores', number: '12' };
     const { orderId } = orderService.createOrder({
       items: [cheese],
       order: {
@@ -272,10 +274,9 @@ describe('the attendant takes an order', () => {
         isAi: true,
         customerId: chat().customerId,
         conversationId,
-        orderType: 'pickup',
-        subtotal: 45,
+        orderType: 'delivery',
+        deliveryFee: 7,
         discount: 5,
-        total: 40,
       },
     });
     await say('Obrigado'); // a session that knows nothing yet takes up the order
@@ -283,13 +284,15 @@ describe('the attendant takes an order', () => {
       cart: [{ extras: cheese.extras }] as never,
     });
     place({
+      orderType: 'delivery',
+      address,
       items: [
         { productId: pizza.id, extras: cheese.extras },
         { productId: soda.id, quantity: 2 },
       ],
     });
     await say('Mais duas sodas');
-    expect(latestOrder()).toMatchObject({ id: orderId, subtotal: 59, total: 54 });
+    expect(latestOrder()).toMatchObject({ id: orderId, subtotal: 59, total: 61 });
 
     // It gets ready while the model thinks.
     central.behave('/api/ai/chat', { slow: 150 }, 1);

@@ -89,7 +89,9 @@ export function placeOrder(chat: Chat, { lacksLines, ...draft }: Understood, ask
   }
   if (isDelivery && !draft.address?.street) return { text: WHERE_TO, draft };
 
-  const { items, orderType, deliveryFee, paymentMethod } = draft;
+  const { items, orderType, paymentMethod } = draft;
+  // An order keeps the fee that its customer agreed to.
+  const { deliveryFee } = current?.orderType === orderType ? current : draft;
   const order = {
     source: 'whatsapp',
     isAi: true,

@@ -94,7 +94,7 @@ export function understand(
 const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>
   Object.values(address ?? {}).some(Boolean);
 
-/** A dish that was ordered already keeps the price that it was ordered at. */
+/** A dish that was ordered already keeps the price that it was ordered at, and so does what came with it. */
 function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   const said = wantedLine.safeParse(wanted).data;
   const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 });
@@ -103,7 +103,9 @@ function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
     return [];
   }
   const before = ordered.find(({ productId }) => productId === line.productId);
-  return [{ ...line, unitPrice: before?.unitPrice ?? line.unitPrice }];
+  const orderedAt = (name: string) => before?.extras?.find((extra) => extra.name === name)?.price;
+  const extras = line.extras?.map((extra) => ({ ...extra, price: orderedAt(extra.name) ?? extra.price }));
+  return [{ ...line, unitPrice: before?.unitPrice ?? line.unitPrice, extras }];
 }
 
 /** The first that fits: a debit card is a card too. One without a word more counts as credit, as marketplaces' do. */
