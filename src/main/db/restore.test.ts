@@ -155,12 +155,13 @@ test('what a backup still had before it is neither printed nor answered again af
 test.each([false, true])(
   'after a restore every place hears of the menu, and no number is given again (damage: %s)',
   async (isDamaged) => {
-    const menu = `INSERT INTO integrations (provider) VALUES ('ifood'), ('ninefood');
+    const stores = `INSERT INTO integrations (provider, merchant_id) VALUES ('ifood', 'loja'), ('ninefood', 'loja');`;
+    const menu = `
     INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40);`;
     const present = new Database(file);
     applyMigrations(present);
-    present.exec(`${menu} UPDATE products SET external_code = 'item:1:prod';
+    present.exec(`${stores} ${menu} UPDATE products SET external_code = 'item:1:prod';
     INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
     INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
     DELETE FROM products WHERE id = 9`);
@@ -168,7 +169,8 @@ test.each([false, true])(
     if (isDamaged) fs.writeFileSync(file, 'nada');
     const backup = new Database(incomingFile(file));
     applyMigrations(backup);
-    backup.exec(menu);
+    // One of before the stores were paired, where the present data can say so.
+    backup.exec(isDamaged ? stores + menu : menu);
     backup.close();
     await prepareIncoming(incomingFile(file));
     takeOverTies(file);

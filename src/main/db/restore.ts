@@ -31,7 +31,6 @@ export async function prepareIncoming(file: string): Promise<void> {
       applyMigrations(database);
       readEveryTable(database);
       forgetWhatWasDone(database);
-      tellOfMenu(database);
     } finally {
       database.close();
     }
@@ -58,20 +57,6 @@ function forgetWhatWasDone(database: Database.Database): void {
     UPDATE ai_sessions SET cart = '[]', state = iif(state LIKE '%"greeted":true%', '{"greeted":true}', '{}');
     -- WhatsApp may deliver again what was written until now.
     REPLACE INTO settings (key, value) VALUES ('backup_restored_at', ${Date.now()});
-  `);
-}
-
-/** Every place that sells the menu still has the one of the time that is undone. */
-function tellOfMenu(database: Database.Database): void {
-  database.exec(`
-    INSERT OR REPLACE INTO menu_sync_queue (platform, entity_type, entity_id, action, can_wait, scheduled_for)
-      SELECT 'ifood', 'category', id, 'upsert', 0, datetime('now') FROM categories
-        WHERE EXISTS (SELECT 1 FROM integrations WHERE provider = 'ifood')
-      UNION ALL SELECT 'ifood', 'product', id, 'upsert', 1, datetime('now') FROM products
-        WHERE product_type <> 'ingredient' AND EXISTS (SELECT 1 FROM integrations WHERE provider = 'ifood')
-      UNION ALL SELECT 'ninefood', 'all', 0, 'upsert', 1, datetime('now')
-        WHERE EXISTS (SELECT 1 FROM integrations WHERE provider = 'ninefood')
-      UNION ALL SELECT 'digital_menu', 'all', 0, 'upsert', 1, datetime('now');
   `);
 }
 
@@ -129,20 +114,27 @@ export async function replaceDatabase(file: string): Promise<void> {
 const SKIPPED_NUMBERS = 1000;
 
 /**
- * What is known outside outlives the time that is undone: numbers that were given are never given again, a dish is still
- * its item at iFood, and one that isn't here any more is no longer sold there. To be called when the present database is
- * closed, and before the incoming one takes its place.
+ * What is known outside outlives the time that is undone: numbers that were given are never given again, the stores are
+ * those that are paired now, a dish is still its item at iFood, and one that isn't here any more is no longer sold there.
+ * To be called when the present database is closed, and before the incoming one takes its place.
  */
 export function takeOverTies(file: string): void {
   const incoming = new Database(incomingFile(file), { fileMustExist: true });
+  try {
+    takeOver(incoming, file);
+    incoming.exec(TELL_OF_MENU);
+  } finally {
+    incoming.close();
+  }
+}
+
+function takeOver(incoming: Database.Database, file: string): void {
   try {
     incoming.prepare('ATTACH ? AS present').run(file);
     incoming.transaction(() => incoming.exec(TAKE_OVER_TIES))();
   } catch (error) {
     console.warn('[DB] O que o banco atual sabia dos canais de venda não pôde ser lido:', error);
     incoming.exec(`UPDATE sqlite_sequence SET seq = seq + ${SKIPPED_NUMBERS}`);
-  } finally {
-    incoming.close();
   }
 }
 
@@ -152,6 +144,11 @@ const TAKE_OVER_TIES = `
   INSERT INTO main.sqlite_sequence (name, seq)
     SELECT name, seq FROM present.sqlite_sequence WHERE name NOT IN (SELECT name FROM main.sqlite_sequence);
 
+  DELETE FROM main.integrations WHERE provider IN (SELECT provider FROM present.integrations WHERE merchant_id <> '');
+  INSERT INTO main.integrations (provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings)
+    SELECT provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings
+    FROM present.integrations WHERE merchant_id <> '';
+
   UPDATE main.products AS dish SET external_code = later.external_code
     FROM present.products AS later WHERE later.id = dish.id AND instr(later.external_code, ':') > 0;
   UPDATE main.categories AS category SET ifood_category_id = later.ifood_category_id
@@ -160,6 +157,18 @@ const TAKE_OVER_TIES = `
   INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, external_code, scheduled_for)
     SELECT 'ifood', 'product', id, 'delete', external_code, datetime('now') FROM present.products
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
+`;
+
+/** Every place that sells the menu still has the one of the time that is undone. */
+const TELL_OF_MENU = `
+  INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, can_wait, scheduled_for)
+    SELECT 'ifood', 'category', id, 'upsert', 0, datetime('now') FROM main.categories
+      WHERE EXISTS (SELECT 1 FROM main.integrations WHERE provider = 'ifood')
+    UNION ALL SELECT 'ifood', 'product', id, 'upsert', 1, datetime('now') FROM main.products
+      WHERE product_type <> 'ingredient' AND EXISTS (SELECT 1 FROM main.integrations WHERE provider = 'ifood')
+    UNION ALL SELECT 'ninefood', 'all', 0, 'upsert', 1, datetime('now')
+      WHERE EXISTS (SELECT 1 FROM main.integrations WHERE provider = 'ninefood')
+    UNION ALL SELECT 'digital_menu', 'all', 0, 'upsert', 1, datetime('now');
 `;
 
 /** To be called before the database is opened: opening creates an empty one where the file is missing. */
