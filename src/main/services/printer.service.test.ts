@@ -360,6 +360,15 @@ test('a receipt asks for what is still to be paid, and names change only for cas
   expect(short).toMatch(/DEVOLVER: +R\$ 0.00/);
 });
 
+test('an order whose guests paid every part by itself still says what they had', async () => {
+  const order = storeOrder();
+  const items = order.items.map((item) => ({ ...item, paidQuantity: item.quantity }));
+  await printers.printOrder({ ...order, items, subtotal: 0, deliveryFee: 0, total: 0 }, 'full');
+  expect((await papers())[0]).toMatch(
+    /Guarana(.|\n)*SUBTOTAL: +R\$ 112.00\n PAGO EM PARTES: +R\$ 112.00\n#TOTAL: +R\$ 0.00/,
+  );
+});
+
 test('the bill of what one guest chose, with and without the service fee', async () => {
   const items = [
     { productName: 'Pizza', quantity: 0.5, unitPrice: 50 },

@@ -3,6 +3,7 @@ import type { OrderDetails, OrderLine } from '@shared/channels/orders';
 import type { Order, Restaurant } from '@shared/types/records';
 import { ifoodNumber, sponsorshipsOf } from '@shared/utils/ifood-order';
 import { isRecord, parseJson } from '@shared/utils/json';
+import { sumMoney } from '@shared/utils/money';
 import { amountToCollect, changeFor, linesToPay, noteFor } from '@shared/utils/order-totals';
 
 import {
@@ -24,6 +25,8 @@ import { translateOrderType, translatePaymentMethod, translateSource } from './w
 
 /** The customer's and the counter's copy: prices, payment and where it goes. */
 export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undefined, columns: number): Line[] {
+  const open = linesToPay(order.source, order.items);
+  const settled = open.length > 0 ? [] : settledLines(order);
   return [
     ...header(restaurant),
     separator('=', columns),
@@ -31,9 +34,9 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
     ...identity(order),
     separator('-', columns),
     plain('ITENS:'),
-    ...linesToPay(order.source, order.items).flatMap((item) => orderedItem(item, columns)),
+    ...[...open, ...settled].flatMap((item) => orderedItem(item, columns)),
     separator('-', columns),
-    ...totals(order, columns),
+    ...totals(order, sumMoney(settled.map(({ amount }) => amount)), columns),
     separator('=', columns),
     ...payment(order),
     ...customer(order),
@@ -41,6 +44,13 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
     plain('Obrigado pela preferencia!'),
   ];
 }
+
+/** A table's guests have paid every part by itself, and the order says what they had all the same. */
+const settledLines = ({ source, items }: OrderDetails) =>
+  linesToPay(
+    source,
+    items.map((item) => ({ ...item, paidQuantity: 0 })),
+  );
 
 function header(restaurant: Restaurant | undefined): Line[] {
   const lines = [restaurantName(restaurant)];
@@ -72,14 +82,15 @@ function orderedItem(item: OrderLine & { amount: number }, columns: number): Lin
   return notes ? [...lines, plain(`   Obs: ${stripAccents(notes)}`)] : lines;
 }
 
-function totals(order: Order, columns: number): Line[] {
+function totals(order: Order, paidInParts: number, columns: number): Line[] {
   const charges: [string, number][] = [
     ['PROMOCOES IFOOD:', order.benefits],
     ['TAXA DE SERVICO IFOOD:', order.additionalFees],
     ['TAXA ENTREGA:', order.deliveryFee],
+    ['PAGO EM PARTES:', paidInParts],
   ];
   return [
-    amountLine('SUBTOTAL:', order.subtotal, columns),
+    amountLine('SUBTOTAL:', sumMoney([order.subtotal, paidInParts]), columns),
     ...charges.filter(([, amount]) => amount > 0).map(([label, amount]) => amountLine(label, amount, columns)),
     { ...amountLine('TOTAL:', order.total, columns), tall: true },
   ];
