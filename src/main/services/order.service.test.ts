@@ -308,7 +308,11 @@ describe('paying', () => {
     expect(() => orderService.payOrder({ id, billTotal: 80 })).toThrow('A conta mudou: agora são R$\u00a040,00');
     orderService.payOrder({ id, paymentMethod: 'cash', billTotal: 100 });
     expect(storedOrder(id).total).toBe(100);
-    expect(cashierService.getSessionTotals(restaurant.session.id).expectedCash).toBe(40);
+    const expectedCash = () => cashierService.getSessionTotals(restaurant.session.id).expectedCash;
+    expect(expectedCash()).toBe(40);
+    // The marketplace gives back more than the drawer ever had.
+    db.update(orders).set({ total: 50 }).run();
+    expect(expectedCash()).toBe(0);
   });
 
   test('puts money taken at the door into the open register, and none for a cancelled order', () => {
@@ -338,6 +342,18 @@ describe('money that is taken after a shift has ended', () => {
     const night = cashierService.openSession({ initialFloat: 100, openedBy: 'Léo' });
     orderService.cancelOrder(orderId, 'Veio fria');
     expect([expected(evening.id), expected(night.id)]).toEqual([40, 60]);
+  });
+
+  test('may leave less than nothing on the card machine, and a manager confirms that', () => {
+    const order = { paymentMethod: 'credit', paymentStatus: 'paid' } as const;
+    const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], order));
+    cashierService.closeSession(counted);
+    const { id: sessionId } = cashierService.openSession({ initialFloat: 0, openedBy: 'Rui' });
+    orderService.cancelOrder(orderId, 'Veio fria');
+    cashierService.closeSession(counted);
+    const { expectedCard: finalCard } = cashierService.getSessionTotals(sessionId);
+    const confirmed = cashierService.reconcileSession({ sessionId, finalCard, reconciledBy: 'Ana' });
+    expect(confirmed).toMatchObject({ finalCard: -40, finalDifference: 0 });
   });
 
   test('waits for a register to be open: the shift that was counted expects no more', () => {

@@ -1,6 +1,7 @@
 import { z } from 'zod';
 
-import { cents, recordId, text, wholeNumber } from './fields';
+import { roundToCents } from '../utils/money';
+import { cents, number, recordId, text, wholeNumber } from './fields';
 
 const notes = text('Observações').nullish();
 
@@ -27,10 +28,13 @@ export const countedMoney = z.object({
   notes,
 });
 
+/** More may have been given back by card than was sold. */
+const balance = (field: string) => number(field).transform(roundToCents).default(0);
+
 export const confirmedMoney = z.object({
   finalCash: cents('Dinheiro conferido').default(0),
-  finalCard: cents('Cartão conferido').default(0),
-  finalPix: cents('Pix conferido').default(0),
+  finalCard: balance('Cartão conferido'),
+  finalPix: balance('Pix conferido'),
   finalNotes: notes,
 });
 

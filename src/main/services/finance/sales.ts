@@ -32,8 +32,8 @@ export const holdsMoney = not(
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-/** The rest of an order may have been paid to its marketplace. */
-export const receivedAmount = sql`${orders.total} - ${orders.paidOnline}`;
+/** The rest of an order may have been paid to its marketplace, which may have given some of that back. */
+export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 
 /** A marketplace pays out the others, and the books have them as payouts. */
 export const isReceivedHere = and(isReceived, notInArray(orders.paymentMethod, ['ifood_online', ...PAID_AT_NINEFOOD]))!;

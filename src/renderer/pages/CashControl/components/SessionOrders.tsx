@@ -1,6 +1,7 @@
 import { PAYMENT_METHOD_ICONS } from '@renderer/components/Orders/payment-methods';
 import { cn, formatCurrency, formatTime, paymentMethodLabel } from '@renderer/lib';
 import type { SessionOrder } from '@shared/channels/cash';
+import { amountToCollect } from '@shared/utils/order-totals';
 import { CreditCard, type LucideIcon } from 'lucide-react';
 
 const ICONS: Readonly<Record<string, LucideIcon>> = PAYMENT_METHOD_ICONS;
@@ -22,7 +23,7 @@ export const SessionOrders = ({ orders }: { orders: SessionOrder[] }) => (
           </div>
           <p className="text-right">
             <strong className={cn('block', reasonUncounted(order) ? 'text-muted' : 'text-success')}>
-              {formatCurrency(order.total)}
+              {formatCurrency(amountToCollect(order))}
             </strong>
             <span className="text-muted text-sm">{formatTime(order.createdAt)}</span>
           </p>
