@@ -14,6 +14,7 @@ const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
 const { copySession, getIntegration, ifood } = await import('./access');
 const { ifoodService } = await import('./ifood.service');
+const { menuService } = await import('../menu.service');
 
 const account = central.accounts[0]!;
 const COPY = '/api/ifood/merchant-tokens';
@@ -171,4 +172,15 @@ test('a copy that is older than what is here changes nothing', async () => {
   account.ifoodSession = { merchantId, status: 'active', accessToken: 'velho', tokenExpiresAt: '2020-01-01T00:00:00Z' };
   await ifoodService.autoStart();
   expect(getIntegration()).toEqual(here);
+});
+
+test('another store may list our dishes already: none is put there a second time', async () => {
+  await pair();
+  const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
+  const { id } = menuService.createProduct({ categoryId, name: 'Margherita', price: 50 });
+  await ifoodService.catalog.syncChange(id);
+  there.catalog.fillWithSample(); // the other one's
+  ifoodService.selectMerchant({ merchantId: there.merchants[1]!.id });
+  await ifoodService.catalog.syncChange(id);
+  expect(there.catalog.items.filter(({ name }) => name === 'Margherita')).toHaveLength(1);
 });

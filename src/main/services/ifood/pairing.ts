@@ -24,6 +24,7 @@ import {
   tokenReply,
 } from './access';
 import { askIfood } from './api';
+import { readTiedDishes, untie } from './catalog/ties';
 import { ordersPolling } from './polling';
 
 const CALL_LIMIT_MS = 20_000;
@@ -123,7 +124,11 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
   const id = String(merchantId ?? '').trim();
   if (!id) throw new Refusal('Informe o Merchant ID');
   if (!getIntegration()?.accessToken) throw new Refusal('Sessão expirada. Gere um novo código de 9 dígitos.');
-  ifood.update({ merchantId: id, status: 'active', settings: ifood.formerSettings(id) });
+  transaction(() => {
+    // It may list our dishes already, as other items.
+    if (ifood.isOtherStore(id)) untie(readTiedDishes());
+    ifood.update({ merchantId: id, status: 'active', settings: ifood.formerSettings(id) });
+  });
   loggerService.info('IFood', `Merchant ID selecionado: ${id}`);
   void copySession();
   ordersPolling.start();

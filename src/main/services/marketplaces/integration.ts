@@ -99,6 +99,12 @@ export class Integration {
     return merchantId && ids.includes(merchantId) ? { ...settings, pollingPaused: false } : {};
   }
 
+  /** Not the one with which the restaurant worked until now. */
+  isOtherStore(merchantId: string): boolean {
+    const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
+    return Boolean(known) && known !== merchantId;
+  }
+
   isActive(record = this.get()): boolean {
     return record?.status === 'active' && Boolean(record.accessToken);
   }

@@ -199,6 +199,8 @@ test('each dish goes by one code, here and there: a typed or taken-over one stay
     'Guaraná 2L': String(guarana),
     Margherita: 'PIZ-MAR',
   });
+  peer.catalog.categories = []; // somebody has deleted them there
+  await catalog.syncLocalToIfood();
   expect(menuService.getProduct(margherita)!.externalCode).toBe('PIZ-MAR');
 });
 

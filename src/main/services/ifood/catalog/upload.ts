@@ -5,7 +5,7 @@ import { isRefusal, messageOf, Refusal, textFor } from '@main/utils/errors';
 import type { UploadedMenu } from '@shared/channels/ifood-catalog';
 import { categories, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { and, asc, eq, getTableColumns, inArray } from 'drizzle-orm';
+import { and, asc, eq, getTableColumns } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { exchangeMenu, type Report } from '../../marketplaces/catalogue/exchange';
@@ -23,6 +23,7 @@ import {
 import { recogniseIfoodMenu } from './download';
 import { IFOOD } from './item-payload';
 import { syncProduct } from './publishing';
+import { readTiedDishes, untie } from './ties';
 
 /** iFood takes no burst of changes. */
 const PAUSE_MS = 100;
@@ -119,11 +120,3 @@ const readDishesOnSale = (): Product[] =>
     .where(and(isOnTheMenu, eq(categories.active, true)))
     .orderBy(asc(products.categoryId), asc(products.id))
     .all();
-
-const readTiedDishes = (): Product[] => db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.tieOf);
-
-/** Sent again, they are new there. */
-function untie(dishes: Product[]): void {
-  const ids = dishes.map(({ id }) => id);
-  db.update(products).set({ externalCode: null }).where(inArray(products.id, ids)).run();
-}

@@ -1,0 +1,21 @@
+import { db } from '@main/db';
+import { products } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import { eq } from 'drizzle-orm';
+
+import { ownCode } from '../../menu/external-code';
+import { isOnTheMenu } from '../../menu/on-the-menu';
+import { IFOOD } from './item-payload';
+
+/** Those that are an item at iFood, as far as we know. */
+export const readTiedDishes = (): Product[] => db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.tieOf);
+
+/** Sent again, they are new there, under the codes that they had. */
+export function untie(dishes: Product[]): void {
+  for (const { id, externalCode } of dishes) {
+    db.update(products)
+      .set({ externalCode: ownCode(externalCode) ?? null })
+      .where(eq(products.id, id))
+      .run();
+  }
+}
