@@ -267,12 +267,15 @@ describe('the attendant takes an order', () => {
     const cheese = { ...line(pizza), extras: [{ name: 'Queijo', price: 5, quantity: 1 }] };
     db.insert(productExtras).values({ productId: pizza.id, name: 'Queijo', price: 8 }).run(); // it was 5
     const address = { street: 'Rua das Flores', number: '12' };
+    // Of an evening when the computer's clock was ahead.
+    const { customerId } = chat();
+    db.insert(orders).values({ source: 'whatsapp', customerId, status: 'delivered', createdAt: '2099-01-01' }).run();
     const { orderId } = orderService.createOrder({
       items: [cheese],
       order: {
         source: 'whatsapp',
         isAi: true,
-        customerId: chat().customerId,
+        customerId,
         conversationId,
         orderType: 'delivery',
         deliveryFee: 7,

@@ -12,7 +12,6 @@ import { isFinalStatus } from '@shared/utils/status.utils';
 import { and, desc, eq, notInArray } from 'drizzle-orm';
 
 import { orderService } from '../order.service';
-import { createdAt } from '../orders/created-at';
 import { findChat } from '../whatsapp/chats';
 import { menuText } from './menu-text';
 import { isOpenAt, readHours, scheduleText } from './opening-hours';
@@ -76,7 +75,7 @@ export function findActiveOrder(customerId: number): ActiveOrder | null {
     .select({ id: orders.id })
     .from(orders)
     .where(and(eq(orders.customerId, customerId), eq(orders.isBillPayment, false)))
-    .orderBy(desc(createdAt), desc(orders.id))
+    .orderBy(desc(orders.id))
     .limit(1)
     .get();
   const order = latest && orderService.getOrder(latest.id);
