@@ -84,8 +84,8 @@ export const SETTINGS = {
 
   /** What dishes cost as they came back from the cloud, by their numbers, until the marketplaces' prices were looked up. */
   restored_prices: setting(z.record(z.string(), z.number()), {}),
-  /** Names that a marketplace lists, and several dishes here may be meant: those aren't published a second time. */
-  unclear_dishes: setting(z.record(z.string(), z.array(z.string())), {}),
+  /** Names that a marketplace lists without a dish of ours: one of that name isn't put there a second time. */
+  unmatched_dishes: setting(z.record(z.string(), z.array(z.string())), {}),
 
   /** What was known of a store when its pairing ended, by marketplace. `isLost`: nobody here wanted that. */
   marketplace_former_stores: setting(z.record(z.string(), formerStore), {}),

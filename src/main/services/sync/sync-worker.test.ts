@@ -238,6 +238,10 @@ test('on a computer restored from the cloud, each dish is the one that the marke
   expect(told('notification:new')).toMatchObject([
     { title: 'O iFood lista pratos não reconhecidos', message: 'Do portal: não está no cardápio daqui.' },
   ]);
+  add('Do portal', 9);
+  await after(5);
+  await after(5);
+  expect(onSale()).toEqual(['Do portal 8', 'Guaraná 8', 'Novo 50', 'Pastel 8', 'Quibe 9']);
   expect(queued()).toEqual([]);
 });
 

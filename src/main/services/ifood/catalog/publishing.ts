@@ -85,7 +85,7 @@ export async function syncProduct(productId: number): Promise<void> {
 export async function syncChange(productId: number): Promise<void> {
   const product = readOffer(productId)?.product;
   const isNew = product && !IFOOD.tieOf(product);
-  if (isNew && (isFirst() || readSetting('unclear_dishes').ifood?.length)) await refuseUnclear(product);
+  if (isNew && (isFirst() || readSetting('unmatched_dishes').ifood?.length)) await refuseUnclear(product);
   await syncProduct(productId);
 }
 

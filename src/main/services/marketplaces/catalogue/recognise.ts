@@ -64,14 +64,14 @@ export function recognise(from: Marketplace, menu: ListedCategory[], pictures = 
   for (const [entry, dish] of found) takePrices(from, entry, dish, pictures);
   const foundIds = found.map(([, { id }]) => id);
   enqueueSync('product', foundIds, 'upsert', 'later');
-  const unclearNames = others.unclear.map(({ name }) => plain(name.trim()));
-  writeSetting('unclear_dishes', { ...readSetting('unclear_dishes'), [from.platform]: unclearNames });
+  const unmatched = [...others.unclear, ...others.unknown].map(({ name }) => plain(name.trim()));
+  writeSetting('unmatched_dishes', { ...readSetting('unmatched_dishes'), [from.platform]: unmatched });
   return { ...others, matchedCount: tied.length + found.length };
 }
 
 /** Published as it is, it might stand there twice. */
 export const isUnclear = ({ platform }: Marketplace, { name }: Product): boolean =>
-  readSetting('unclear_dishes')[platform]?.includes(plain(name.trim())) ?? false;
+  readSetting('unmatched_dishes')[platform]?.includes(plain(name.trim())) ?? false;
 
 /**
  * Beside the dishes that are `tied` already, those that are `found` by the surest sign that only they share. Of what is
