@@ -44,6 +44,8 @@ const printerConfig = z.custom<PrinterConfig>(isRecord);
 export const SETTINGS = {
   global_auto_confirm: setting(onOff, false),
   global_auto_print: setting(receiptPrinting, 'none'),
+  /** Which they were when that was last on. */
+  last_receipt_printing: setting(z.enum(['delivery', 'all']), 'all'),
   global_auto_print_kitchen: setting(onOff, false),
   global_delivery_print_copies: setting(copies, 1),
   printer_mode: plainText(z.enum(PRINTER_MODES), 'single'),

@@ -25,6 +25,11 @@ test('screens read their own settings only, and hear of every change', () => {
   ]);
 });
 
+test('receipts that are switched off and on again print for the same orders as before', () => {
+  for (const change of ['delivery', false, true] as const) configurationService.update({ global_auto_print: change });
+  expect(readSetting('global_auto_print')).toBe('delivery');
+});
+
 test('a change with a key of somebody else leaves nothing behind', () => {
   const announced = recordAnnouncements();
   const changes = { global_auto_print: 'all', license_data: { token: 'meu' } } as const;

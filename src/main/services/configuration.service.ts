@@ -1,5 +1,5 @@
 import { afterCommit, transaction } from '@main/db';
-import { readSettings, writeRequestedSetting } from '@main/db/settings';
+import { readSetting, readSettings, writeRequestedSetting, writeSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import type { Configuration, ConfigurationChanges } from '@shared/channels/ai';
 
@@ -19,10 +19,17 @@ class ConfigurationService {
       for (const [key, given] of Object.entries(changes) as [keyof Configuration, unknown][]) {
         if (!OPEN_TO_SCREENS.test(key)) throw new Refusal(`Configuração inválida: ${key}`);
         const value = typeof given === 'string' ? given.trim().replace(/^"([^"]*)"$/, '$1') : given;
-        changeSetting(key, value);
+        changeSetting(key, key === 'global_auto_print' ? receiptPrinting(value) : value);
       }
     });
   }
+}
+
+/** Switched off and on again, receipts print for the same orders as before. */
+function receiptPrinting(given: unknown): unknown {
+  const current = readSetting('global_auto_print');
+  if (current !== 'none') writeSetting('last_receipt_printing', current);
+  return given === true ? readSetting('last_receipt_printing') : given;
 }
 
 /** Keeps what a screen asks for, and lets every other screen know. */

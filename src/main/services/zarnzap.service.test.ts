@@ -310,6 +310,26 @@ describe('the attendant takes an order', () => {
     expect(latestOrder().status).toBe('ready');
   });
 
+  test('for where staff say that its customer lives, though the model still repeats what it was told', async () => {
+    restaurant.addProduct({ name: 'Pizza' });
+    const [wrong, right] = [
+      { street: 'Rua das Flores', number: '12' },
+      { street: 'Rua das Flores', number: '21' },
+    ];
+    const { id } = customerService.register({ phone, name: 'Bia', addresses: JSON.stringify([wrong]) });
+    await greet();
+    central.behave('/api/ai/chat', { slow: 150 }, 1);
+    whatsapp.write(phone, { text: '1 Pizza' });
+    await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toBe('1 Pizza'));
+    customerService.update({ id, name: 'Bianca', addresses: JSON.stringify([{ ...wrong, removed: true }, right]) });
+    await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 1 Pizza'), 5000);
+    await isQuiet();
+    place({ orderType: 'delivery' });
+    await say('Confirmo');
+    expect(JSON.parse(latestOrder().addressSnapshot!)).toMatchObject(right);
+    expect(customerService.get(id)).toMatchObject({ name: 'Bianca', addresses: JSON.stringify([right]) });
+  });
+
   test('cancels it only if it can, and forgets it then', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();

@@ -6,6 +6,7 @@ import { textFor } from '@main/utils/errors';
 import { extractJson } from '@main/utils/json-parser';
 import type { ChatLine } from '@shared/channels/ai';
 import type { ConversationStatus } from '@shared/types/values';
+import { parseAddresses } from '@shared/utils/addresses';
 import { isRecord } from '@shared/utils/json';
 
 import { loggerService } from '../logger.service';
@@ -15,7 +16,7 @@ import { type AiCompletion, aiMetricsService } from './ai-metrics.service';
 import { type ActiveOrder, type AiContext, buildContext, findActiveOrder } from './context-builder';
 import { AiError, type AiQuestion, GeminiProvider } from './gemini-provider';
 import { alreadyTaken, cancelOrder, draftOf, type Outcome, placeOrder, rememberCustomer } from './order-taking';
-import { buildContextData, draftSoFar } from './prompt-builder';
+import { buildContextData, destinationOf, draftSoFar, isSamePlace } from './prompt-builder';
 import { type AiReply, readReply, understand } from './reply';
 import { openSession, writeSession } from './session';
 
@@ -51,7 +52,7 @@ export class AiService {
       context.sessionState = { ...session.state, orderData: draftOf(session, context.activeOrder) };
 
       const completion = await this.ask({ context, text, conversationId, sessionId: session.id });
-      const answer = completion && act(chat, readReply(completion.text), context);
+      const answer = completion && act(chat.id, readReply(completion.text), context);
       if (!answer) return false;
       // A person who takes over while WhatsApp is away has the last word.
       await say(chat, answer.text, () => statusOf(conversationId) === answer.status, messageIds);
@@ -131,14 +132,19 @@ interface Answer {
  * All that comes of a reply is kept together, or nothing. The model took its time: what may have changed meanwhile is
  * read again. Undefined when the conversation isn't the attendant's any more.
  */
-function act(chat: Chat, reply: AiReply, context: AiContext): Answer | undefined {
+function act(conversationId: number, reply: AiReply, context: AiContext): Answer | undefined {
   return transaction(() => {
-    if (statusOf(chat.id) !== 'bot') return undefined;
+    const chat = findChat(conversationId);
+    if (chat?.status !== 'bot') return undefined;
     const session = openSession(chat.id);
     const before = draftOf(session, findActiveOrder(chat.customerId));
-    const address = before.address ?? draftSoFar(context).address;
+    const address = destinationOf(before.address, parseAddresses(chat.customer.addresses));
     const draft = understand(reply, { ...before, address }, context.restaurant);
-    rememberCustomer(chat.customer, reply.orderData?.customerName, draft.address);
+    // The model repeats what it was told, also what staff have corrected since.
+    const told = draftSoFar(context).address;
+    if (isSamePlace(draft.address, told) && !isSamePlace(address, told)) draft.address = address;
+    const name = reply.orderData?.customerName;
+    rememberCustomer(chat.customer, name === context.customer?.name ? undefined : name, draft.address);
 
     const { text = reply.message, draft: kept }: Outcome = carryOut(chat, reply, draft, context.activeOrder);
     if (kept) writeSession(chat.id, { cart: kept.items, state: { orderData: kept, greeted: session.state.greeted } });

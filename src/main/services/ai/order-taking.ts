@@ -1,4 +1,5 @@
-import { db } from '@main/db';
+import { afterCommit, db } from '@main/db';
+import { announce } from '@main/events';
 import type { OrderDraft } from '@shared/channels/ai';
 import type { CustomerAddress } from '@shared/channels/customers';
 import type { NewOrderLine } from '@shared/channels/orders';
@@ -14,7 +15,7 @@ import { restaurantService } from '../restaurant.service';
 import type { Chat } from '../whatsapp/chats';
 import { type ActiveOrder, findActiveOrder } from './context-builder';
 import { soldOutOf } from './menu-lines';
-import { statusLabel } from './prompt-builder';
+import { isSamePlace, type Place, statusLabel } from './prompt-builder';
 import type { AiReply, Understood } from './reply';
 import type { StoredSession } from './session';
 
@@ -149,7 +150,7 @@ export function rememberCustomer({ id, name, addresses }: Customer, said: string
   const called = readableName(said);
   const isName = called.length > 2 && called !== UNNAMED && called !== name;
   const known = parseAddresses(addresses);
-  const isNewPlace = Boolean(place?.street) && !isSame(place, deliveryAddress(known));
+  const isNewPlace = Boolean(place?.street) && !isSamePlace(place, deliveryAddress(known));
   if (!isName && !isNewPlace) return;
   db.update(customers)
     .set({
@@ -159,9 +160,8 @@ export function rememberCustomer({ id, name, addresses }: Customer, said: string
     })
     .where(eq(customers.id, id))
     .run();
+  afterCommit(() => announce('customers:updated', { id }));
 }
-
-type Place = CustomerAddress | null | undefined;
 
 /** The courier goes there from now on. What was known of the same door is replaced. */
 function withPlace(known: CustomerAddress[], place: CustomerAddress): CustomerAddress[] {
@@ -171,8 +171,3 @@ function withPlace(known: CustomerAddress[], place: CustomerAddress): CustomerAd
   const index = others.findIndex(isThere);
   return index === -1 ? [...others, entry] : others.with(index, entry);
 }
-
-const isSame = (one: Place, other: Place): boolean =>
-  (['street', 'number', 'complement', 'neighborhood'] as const).every(
-    (part) => (one?.[part] ?? '') === (other?.[part] ?? ''),
-  );

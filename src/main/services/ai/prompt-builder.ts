@@ -1,4 +1,5 @@
 import type { OrderDraft } from '@shared/channels/ai';
+import type { CustomerAddress } from '@shared/channels/customers';
 import type { Restaurant } from '@shared/types/records';
 import type { OrderType } from '@shared/types/values';
 import { deliveryAddress } from '@shared/utils/addresses';
@@ -58,23 +59,13 @@ export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }
   const known = sessionState.orderData ?? {};
   const items = known.items ?? cart;
   const orderType = known.orderType ?? usualType(restaurant);
-  const address = known.address ?? deliveryAddress(customerAddresses);
   const subtotal = linesTotal(items);
   const deliveryFee = restaurant?.deliveryEnabled ? feeOf(orderType, restaurant) : 0;
   return {
     orderId: known.orderId ?? null,
     items,
     orderType,
-    address: address
-      ? {
-          street: address.street,
-          number: address.number,
-          neighborhood: address.neighborhood,
-          complement: address.complement ?? '',
-          city: address.city ?? '',
-          zip: address.zip ?? '',
-        }
-      : null,
+    address: destinationOf(known.address, customerAddresses),
     paymentMethod: known.paymentMethod || null,
     changeFor: known.changeFor || null,
     subtotal,
@@ -82,6 +73,22 @@ export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }
     total: sumMoney([subtotal, deliveryFee]),
   };
 }
+
+/** Where the chat's order goes: not to an address that staff have taken off the customer's since. */
+export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
+  const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
+  const address = (isGone ? undefined : said) ?? deliveryAddress(known);
+  if (!address) return null;
+  const { street, number, neighborhood, complement = '', city = '', zip = '' } = address;
+  return { street, number, neighborhood, complement, city, zip };
+}
+
+export type Place = CustomerAddress | null | undefined;
+
+export const isSamePlace = (one: Place, other: Place): boolean =>
+  (['street', 'number', 'complement', 'neighborhood'] as const).every(
+    (part) => (one?.[part] ?? '') === (other?.[part] ?? ''),
+  );
 
 /** Of an order whose customer hasn't said how it gets to them. */
 export const usualType = (restaurant: Restaurant | undefined): 'delivery' | 'pickup' =>
