@@ -31,6 +31,7 @@ const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
 const { restoreFromCloud } = await import('../cloud/restore');
 const { ifood } = await import('../ifood/access');
+const { exchangeMenu } = await import('../marketplaces/catalogue/exchange');
 const { storedForm } = await import('../marketplaces/integration');
 const { menuService } = await import('../menu.service');
 const { ninefoodService } = await import('../ninefood/ninefood.service');
@@ -187,6 +188,17 @@ test('a bulk change is due at once, and comes before dishes that only moved, who
   );
   expect(sent.map(Number)).toEqual([ids[2], ids[0], ids[1]]); // the first one stood there before
   expect(there.requests.filter(({ path }) => path.endsWith('/image/upload'))).toEqual([]);
+});
+
+test('while somebody uploads the menu to one place, which may take minutes, the others hear what is sold out', async () => {
+  const id = add('Margherita');
+  await after(5);
+  await exchangeMenu('ifood', async () => {
+    menuService.toggleProductAvailability({ id, available: false });
+    await after(5);
+  });
+  expect(central.webMenu.catalogue!.categories[0]!.products).toMatchObject([{ active: false }]);
+  expect(there.catalog.items).toMatchObject([{ status: 'AVAILABLE' }]);
 });
 
 test('a pass is shown once it takes two seconds, though it is a single upload', () => {

@@ -39,7 +39,7 @@ export function startSyncWorker(): void {
 /** Sends one place what is due there. What becomes due meanwhile finds its place among the rest. */
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
-  const readDue = () => (adapter.isConnected() && !isExchanging() ? dueChangesFor(platform) : []);
+  const readDue = () => (adapter.isConnected() && !isExchanging(adapter.provider) ? dueChangesFor(platform) : []);
   let due = readDue();
   if (due.length === 0) return;
   const progress = followPass(adapter.provider);

@@ -5,10 +5,10 @@ import { announceProgress } from '../../sync/progress';
 
 export type Report = (progress: Pick<SyncProgress, 'step' | 'current' | 'total'>) => void;
 
-let isUnderWay = false;
+let underWay: SyncProviderName | undefined;
 
 /** Until it ends, nobody knows which dishes here are the ones there. */
-export const isExchanging = (): boolean => isUnderWay;
+export const isExchanging = (provider: SyncProviderName): boolean => underWay === provider;
 
 /**
  * Brings in or sends away a whole menu, and shows the screens how far it is. Never two at once: one would read what the
@@ -20,8 +20,8 @@ export async function exchangeMenu<Result>(
   /** What of a pass that ended well people should still look at. */
   problemOf: (result: Result) => string = () => '',
 ): Promise<Result> {
-  if (isUnderWay) throw new Refusal('O cardápio já está sendo enviado ou importado. Aguarde terminar.');
-  isUnderWay = true;
+  if (underWay) throw new Refusal('O cardápio já está sendo enviado ou importado. Aguarde terminar.');
+  underWay = provider;
   const tell = (progress: SyncProgress) => announceProgress(provider, progress);
   try {
     const result = await pass((progress) => tell({ inProgress: true, ...progress }));
@@ -32,6 +32,6 @@ export async function exchangeMenu<Result>(
     tell({ inProgress: false, success: false, error: textFor(error) });
     throw error;
   } finally {
-    isUnderWay = false;
+    underWay = undefined;
   }
 }
