@@ -146,7 +146,7 @@ describe('orders', () => {
     expect(stored()).toHaveLength(1);
   });
 
-  test('one that waited for hours is for a person to confirm, and one for a table that isn’t there keeps waiting', async () => {
+  test('one that waited for hours, or that nobody delivers, is for a person to confirm, and one for a table that isn’t there keeps waiting', async () => {
     writeSetting('global_auto_confirm', true);
     db.update(products).set({ needsPreparation: false }).run();
     const late = order({ type: 'TABLE', tableNumber: '8', name: 'Bia' });
@@ -163,6 +163,15 @@ describe('orders', () => {
       { status: 'ready' },
     ]);
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
+
+    // The web menu goes on offering what the restaurant has switched off.
+    db.update(restaurants).set({ deliveryEnabled: false }).run();
+    order();
+    await webMenu.poll();
+    expect(stored().at(-1)).toMatchObject({
+      status: 'new',
+      notes: expect.stringContaining('entregas estão desligadas'),
+    });
   });
 
   test('its customer hears of every step once, in order, and of none that was refused', async () => {

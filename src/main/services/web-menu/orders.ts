@@ -6,6 +6,7 @@ import { announce } from '@main/events';
 import { passedSince } from '@main/utils/clock';
 import { textFor } from '@main/utils/errors';
 import { orders } from '@shared/db/schema';
+import type { OrderFields } from '@shared/schemas/orders';
 import { isRecord } from '@shared/utils/json';
 import { phoneDigits } from '@shared/utils/search';
 import { and, eq } from 'drizzle-orm';
@@ -15,6 +16,7 @@ import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
 import { noteErrands } from '../orders/outbox';
+import { restaurantService } from '../restaurant.service';
 import { acknowledgeOrders, type WebId, webId } from './api';
 import { type ReadOrder, readWebOrder } from './order-reader';
 
@@ -52,7 +54,7 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
 /** One order here for each order there, however often it comes. All of it is kept, or nothing. */
 function takeIn(record: unknown, firstSeen = Date.now()): void {
   const { request, customer } = readWebOrder(record);
-  const needsDecision = passedSince(firstSeen) > FRESH_FOR_MS;
+  const doubt = doubtOf(request.order, firstSeen);
   transaction(() => {
     const { externalId } = request.order;
     if (findOrder(externalId!)) return;
@@ -60,9 +62,9 @@ function takeIn(record: unknown, firstSeen = Date.now()): void {
     const { orderId } = orderService.createOrder({
       ...request,
       order: { ...request.order, customerId },
-      needsDecision,
+      needsDecision: Boolean(doubt),
     });
-    if (needsDecision) tellOfLateOrder(orderId, firstSeen);
+    if (doubt) tellOfDoubt(orderId, doubt);
     const order = orderService.getOrder(orderId)!;
     // Its customer was told of an order that waits to be looked at.
     if (order.status !== 'new') noteErrands(order, ['status']);
@@ -76,13 +78,22 @@ function takeIn(record: unknown, firstSeen = Date.now()): void {
   });
 }
 
-function tellOfLateOrder(id: number, firstSeen: number): void {
-  const time = new Date(firstSeen).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
-  const advice = `Feito em ${time} e só recebido agora. Fale com o cliente antes de confirmar.`;
+/** Why a person decides, whatever the settings say. The web menu doesn't know that the restaurant has stopped delivering. */
+function doubtOf({ orderType }: OrderFields, firstSeen: number): string | undefined {
+  if (passedSince(firstSeen) > FRESH_FOR_MS) {
+    const time = new Date(firstSeen).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
+    return `Feito em ${time} e só recebido agora.`;
+  }
+  const isOffered = orderType !== 'delivery' || restaurantService.get()?.deliveryEnabled !== false;
+  return isOffered ? undefined : 'É para entrega, e as entregas estão desligadas nas configurações.';
+}
+
+function tellOfDoubt(id: number, doubt: string): void {
+  const advice = `${doubt} Fale com o cliente antes de confirmar.`;
   orderService.addNote(id, advice);
   notificationsService.notifyOfPlatform({
     type: 'warning',
-    title: `Pedido #${id} do cardápio digital esperou demais`,
+    title: `Confira o pedido #${id} do cardápio digital`,
     message: advice,
     data: { orderId: String(id) },
     sound: 'alert',
