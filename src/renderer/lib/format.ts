@@ -3,7 +3,7 @@ import { formatMoney, parseTypedMoney } from '@shared/utils/money';
 import { dialledDigits } from '@shared/utils/search';
 
 export { formatQuantity } from '@shared/utils/quantity';
-export { PAYMENT_METHOD_LABELS, paymentMethodLabel } from '@shared/utils/payment-methods';
+export { orderPaymentLabel, PAYMENT_METHOD_LABELS, paymentMethodLabel } from '@shared/utils/payment-methods';
 
 /** "R$ 1.234,50" */
 export const formatCurrency = formatMoney;

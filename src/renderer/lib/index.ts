@@ -10,6 +10,7 @@ export {
   formatPhone,
   formatQuantity,
   formatTime,
+  orderPaymentLabel,
   parseCurrencyInput,
   parseDbDate,
   PAYMENT_METHOD_LABELS,

@@ -1,3 +1,5 @@
+import type { Order } from '../types/records';
+
 /** What the cashier may choose; the order is the screen's. */
 export const PAYMENT_METHOD_OPTIONS = [
   { code: 'cash', label: 'Dinheiro' },
@@ -40,3 +42,8 @@ export function paymentMethodLabel(method: string | null | undefined, none = 'PE
   const code = method.toLowerCase();
   return Object.hasOwn(PAYMENT_METHOD_LABELS, code) ? PAYMENT_METHOD_LABELS[code]! : method;
 }
+
+/** What guests paid by item stands with their payments: the table's order has no method of its own. */
+export const orderPaymentLabel = ({ paymentMethod, paymentStatus }: Payment, none?: string): string =>
+  paymentMethodLabel(paymentMethod, paymentStatus === 'paid' ? 'Conta da mesa' : none);
+type Payment = Pick<Order, 'paymentMethod' | 'paymentStatus'>;

@@ -1,5 +1,5 @@
 import { Amount, Total } from '@renderer/components/Orders/Amounts';
-import { formatCurrency, formatPhone, formatTime, paymentMethodLabel } from '@renderer/lib';
+import { formatCurrency, formatPhone, formatTime, orderPaymentLabel } from '@renderer/lib';
 import { cn } from '@renderer/lib/cn';
 import { Badge } from '@renderer/ui';
 import type { Order } from '@shared/types/records';
@@ -145,14 +145,14 @@ function DestinationCard({ order }: { order: Order }) {
 }
 
 function PaymentCard({ order }: { order: Order }) {
-  const { paymentMethod, paymentStatus, paidOnline } = order;
+  const { paymentStatus, paidOnline } = order;
   const note = noteFor(order);
   return (
     <Fact
       title="Pagamento"
       mark={paymentStatus === 'paid' ? <Badge tone="success">Pago</Badge> : <Badge tone="warning">Pendente</Badge>}
     >
-      <p className="font-semibold uppercase">{paymentMethodLabel(paymentMethod)}</p>
+      <p className="font-semibold uppercase">{orderPaymentLabel(order)}</p>
       {paidOnline > 0 && <p className="text-muted">{formatCurrency(paidOnline)} pagos online</p>}
       <p className="text-muted">{note ? `Troco para ${formatCurrency(note)}` : 'Sem troco'}</p>
     </Fact>

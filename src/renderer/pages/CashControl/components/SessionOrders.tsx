@@ -1,5 +1,5 @@
 import { PAYMENT_METHOD_ICONS } from '@renderer/components/Orders/payment-methods';
-import { cn, formatCurrency, formatTime, paymentMethodLabel } from '@renderer/lib';
+import { cn, formatCurrency, formatTime, orderPaymentLabel } from '@renderer/lib';
 import type { SessionOrder } from '@shared/channels/cash';
 import { amountToCollect } from '@shared/utils/order-totals';
 import { CreditCard, type LucideIcon } from 'lucide-react';
@@ -18,7 +18,7 @@ export const SessionOrders = ({ orders }: { orders: SessionOrder[] }) => (
             <p className="truncate font-semibold">{order.customerName || 'Cliente Balcão'}</p>
             <p className="text-muted flex items-center gap-1.5 text-sm">
               <Icon aria-hidden className="size-4" />
-              {[paymentMethodLabel(order.paymentMethod), reasonUncounted(order)].filter(Boolean).join(' • ')}
+              {[orderPaymentLabel(order), reasonUncounted(order)].filter(Boolean).join(' • ')}
             </p>
           </div>
           <p className="text-right">

@@ -1,5 +1,5 @@
 import { SourceBadge } from '@renderer/components/Orders/SourceBadge';
-import { formatCurrency, orToast, parseDbDate, paymentMethodLabel } from '@renderer/lib';
+import { formatCurrency, orToast, parseDbDate, orderPaymentLabel } from '@renderer/lib';
 import { historyStatusLabel } from '@renderer/pages/Orders/todays-orders';
 import { Badge, Button, type Column, IconButton, Table } from '@renderer/ui';
 import type { OrderHistoryEntry } from '@shared/channels/reports';
@@ -43,11 +43,11 @@ export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps
     {
       key: 'customer',
       header: 'Cliente',
-      cell: ({ customerName, paymentMethod, paymentStatus }) => (
+      cell: (order) => (
         <>
-          <span className="block font-semibold wrap-anywhere">{customerName || 'Cliente Balcão'}</span>
+          <span className="block font-semibold wrap-anywhere">{order.customerName || 'Cliente Balcão'}</span>
           <span className="text-muted text-sm">
-            {paymentMethodLabel(paymentMethod, 'Pendente')} • {paymentStatus === 'paid' ? 'Pago' : 'Pendente'}
+            {orderPaymentLabel(order, 'Pendente')} • {order.paymentStatus === 'paid' ? 'Pago' : 'Pendente'}
           </span>
         </>
       ),
