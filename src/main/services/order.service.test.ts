@@ -290,6 +290,8 @@ describe('paying', () => {
     [{}, { serviceFee: 4.999 }, { total: 55, serviceFee: 5 }],
     [{}, { discount: 99 }, { total: 0 }],
     [{ paymentMethod: 'pix' }, {}, { paymentMethod: 'pix', total: 50 }],
+    // As a marketplace may have added it up.
+    [{ source: 'ifood', total: 33.989999999999995 }, { billTotal: 33.989999999999995 }, { total: 33.99 }],
     // The platform's own fees and benefits are in no sum of ours.
     [{ source: 'ifood', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 0 }, { total: 45.99 }],
     [{ source: '99food', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 5.99 }, { total: 40 }],

@@ -15,7 +15,7 @@ import { addToSpending } from './status-changes';
 
 /** People have agreed to the sum on the screen: what was ordered or paid since would be missing in the drawer. */
 export function refuseOtherTotal(shown: number | undefined, total: number, due = total): void {
-  if (shown === undefined || shown === total) return;
+  if (shown === undefined || shown === roundToCents(total)) return;
   throw new Refusal(`A conta mudou: agora são ${formatMoney(due)}. Confira com o cliente.`);
 }
 
