@@ -6,6 +6,7 @@ import { deliveryAddress } from '@shared/utils/addresses';
 import { sumMoney } from '@shared/utils/money';
 import { linesTotal } from '@shared/utils/order-totals';
 
+import { isSamePlace, type Place } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
 /** What the central server's instructions read by name: its fields, their order and their form are fixed there. */
@@ -82,13 +83,6 @@ export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft
   const { street, number, neighborhood, complement = '', city = '', zip = '' } = address;
   return { street, number, neighborhood, complement, city, zip };
 }
-
-export type Place = CustomerAddress | null | undefined;
-
-export const isSamePlace = (one: Place, other: Place): boolean =>
-  (['street', 'number', 'complement', 'neighborhood'] as const).every(
-    (part) => (one?.[part] ?? '') === (other?.[part] ?? ''),
-  );
 
 /** Of an order whose customer hasn't said how it gets to them. */
 export const usualType = (restaurant: Restaurant | undefined): 'delivery' | 'pickup' =>

@@ -13,10 +13,18 @@ export function mergeAddresses(known: string, added: string | undefined): string
   return JSON.stringify([...fresh, ...kept]);
 }
 
-const isSamePlace = (one: CustomerAddress, other: CustomerAddress): boolean => placeOf(one) === placeOf(other);
+export type Place = CustomerAddress | null | undefined;
+
+export const isSamePlace = (one: Place, other: Place): boolean => placeOf(one ?? {}) === placeOf(other ?? {});
 
 const placeOf = ({ street, number, complement, neighborhood }: CustomerAddress): string =>
-  [street, number, complement, neighborhood].map((part) => (part ?? '').trim().toLowerCase()).join('|');
+  [street, number, complement, neighborhood]
+    .map((part) =>
+      String(part ?? '')
+        .trim()
+        .toLowerCase(),
+    )
+    .join('|');
 
 /** The other addresses stay; where the courier goes from now on, they don't go to any other. */
 export function changeAddresses(stored: string, changed: string): string {
