@@ -194,3 +194,28 @@ test.each([false, true])(
     restored.close();
   },
 );
+
+test('a restore pairs no store again that was disconnected here, or that another computer serves since', async () => {
+  for (const [path, stores] of [
+    [
+      file,
+      `INSERT INTO settings (key, value) VALUES ('marketplace_former_stores', '{"ifood":{"isLost":true},"ninefood":{"isLost":false}}')`,
+    ],
+    [
+      incomingFile(file),
+      `INSERT INTO integrations (provider, merchant_id) VALUES ('ifood', 'loja'), ('ninefood', 'loja')`,
+    ],
+  ] as const) {
+    const database = new Database(path);
+    applyMigrations(database);
+    database.exec(`${stores}; INSERT INTO categories (id, name) VALUES (1, 'Pizzas')`);
+    database.close();
+  }
+  takeOverTies(file);
+  const restored = new Database(incomingFile(file));
+  const read = (query: string) => restored.prepare(query).pluck().all();
+  expect(read('SELECT provider FROM integrations')).toEqual([]);
+  // One that was lost will be back, and is told of the menu then.
+  expect(read('SELECT platform FROM menu_sync_queue ORDER BY 1')).toEqual(['digital_menu', 'ifood']);
+  restored.close();
+});

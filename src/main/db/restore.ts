@@ -144,7 +144,12 @@ const TAKE_OVER_TIES = `
   INSERT INTO main.sqlite_sequence (name, seq)
     SELECT name, seq FROM present.sqlite_sequence WHERE name NOT IN (SELECT name FROM main.sqlite_sequence);
 
-  DELETE FROM main.integrations WHERE provider IN (SELECT provider FROM present.integrations WHERE merchant_id <> '');
+  DELETE FROM main.integrations WHERE provider IN (
+    SELECT provider FROM present.integrations WHERE merchant_id <> ''
+    UNION SELECT store.key FROM present.settings, json_each(settings.value) AS store
+      WHERE settings.key = 'marketplace_former_stores');
+  REPLACE INTO main.settings SELECT * FROM present.settings
+    WHERE key IN ('marketplace_former_stores', 'marketplace_removals');
   INSERT INTO main.integrations (provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings)
     SELECT provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings
     FROM present.integrations WHERE merchant_id <> '';
@@ -159,15 +164,18 @@ const TAKE_OVER_TIES = `
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
 `;
 
-/** Every place that sells the menu still has the one of the time that is undone. */
+/** Every place that sells the menu still has the one of the time that is undone. A lost pairing will be back. */
 const TELL_OF_MENU = `
+  WITH stores AS (
+    SELECT provider FROM main.integrations
+    UNION SELECT store.key FROM main.settings, json_each(settings.value) AS store
+      WHERE settings.key = 'marketplace_former_stores' AND store.value ->> 'isLost'
+  )
   INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, can_wait, scheduled_for)
-    SELECT 'ifood', 'category', id, 'upsert', 0, datetime('now') FROM main.categories
-      WHERE EXISTS (SELECT 1 FROM main.integrations WHERE provider = 'ifood')
+    SELECT 'ifood', 'category', id, 'upsert', 0, datetime('now') FROM main.categories WHERE 'ifood' IN stores
     UNION ALL SELECT 'ifood', 'product', id, 'upsert', 1, datetime('now') FROM main.products
-      WHERE product_type <> 'ingredient' AND EXISTS (SELECT 1 FROM main.integrations WHERE provider = 'ifood')
-    UNION ALL SELECT 'ninefood', 'all', 0, 'upsert', 1, datetime('now')
-      WHERE EXISTS (SELECT 1 FROM main.integrations WHERE provider = 'ninefood')
+      WHERE product_type <> 'ingredient' AND 'ifood' IN stores
+    UNION ALL SELECT 'ninefood', 'all', 0, 'upsert', 1, datetime('now') WHERE 'ninefood' IN stores
     UNION ALL SELECT 'digital_menu', 'all', 0, 'upsert', 1, datetime('now');
 `;
 
