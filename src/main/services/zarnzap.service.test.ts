@@ -387,11 +387,16 @@ describe('the attendant takes an order', () => {
   });
 
   test('goes by the menu of now, and by what the restaurant offers', async () => {
-    restaurantService.update({ deliveryEnabled: false });
+    restaurantService.update({ minOrderValue: 50 });
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     await greet();
     answerWith({ orderData: { items: [{ productId: pizza.id }, { productId: soda.id }] } });
     await say('Uma pizza e uma soda');
+    place({ orderType: 'delivery', address: { street: 'Rua das Flores', number: '12' } });
+    expect(await say('Confirmo')).toContain('o pedido mínimo é de');
+    restaurantService.update({ deliveryEnabled: false });
+    answerWith({ action: 'PLACE_ORDER' });
+    expect(await say('Confirmo')).toContain('não fazemos entregas');
     menuService.updateProduct({ id: pizza.id, price: 55 });
     menuService.updateProduct({ id: soda.id, available: false });
 
