@@ -20,6 +20,7 @@ import type { StaffRole } from '@shared/types/values';
 import type { Changes } from '@shared/utils/changes';
 import { formatMoney, roundToCents, sumMoney } from '@shared/utils/money';
 import { amountToCollect } from '@shared/utils/order-totals';
+import { paymentMethodLabel } from '@shared/utils/payment-methods';
 import { and, asc, desc, eq, getTableColumns, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
 
@@ -114,7 +115,7 @@ export class CashierService {
         type: 'cashout',
         amount: returned,
         paymentMethod: order.paymentMethod,
-        description: `Estorno do pedido #${orderId} (caixa #${session.id})`,
+        description: `Estorno ${paymentMethodLabel(order.paymentMethod)}: pedido #${orderId} (caixa #${session.id})`,
         orderId,
         createdBy: 'Sistema',
       });
