@@ -164,7 +164,8 @@ test.each([false, true])(
     present.exec(`${stores} ${menu} UPDATE products SET external_code = 'item:1:prod';
     INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
     INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
-    DELETE FROM products WHERE id = 9`);
+    DELETE FROM products WHERE id = 9;
+    INSERT INTO orders (source, external_id, status) VALUES ('ifood', 'a', 'preparing'), ('99food', '1', 'delivered')`);
     present.close();
     if (isDamaged) fs.writeFileSync(file, 'nada');
     const backup = new Database(incomingFile(file));
@@ -189,6 +190,8 @@ test.each([false, true])(
       'ninefood all 0 upsert',
     ]);
     expect(read('SELECT external_code FROM products')).toEqual([isDamaged ? null : 'item:1:prod']);
+    const undone = isDamaged ? [] : ['{"source":"ifood","externalId":"a","status":"preparing"}'];
+    expect(read("SELECT e.value FROM settings s, json_each(s.value) e WHERE s.key = 'undone_orders'")).toEqual(undone);
     restored.exec(`INSERT INTO products (category_id, name, price) VALUES (1, 'Novo', 1)`);
     expect(read('SELECT max(id) FROM products')[0]).toBeGreaterThan(9);
     restored.close();

@@ -162,6 +162,11 @@ const TAKE_OVER_TIES = `
   INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, external_code, scheduled_for)
     SELECT 'ifood', 'product', id, 'delete', external_code, datetime('now') FROM present.products
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
+
+  REPLACE INTO main.settings (key, value) SELECT 'undone_orders',
+      json_group_array(json_object('source', source, 'externalId', external_id, 'status', status))
+    FROM present.orders WHERE source IN ('ifood', '99food') AND status NOT IN ('delivered', 'cancelled')
+      AND external_id NOT LIKE 'SIM%' AND external_id NOT IN (SELECT external_id FROM main.orders WHERE external_id <> '');
 `;
 
 /** Every place that sells the menu still has the one of the time that is undone. A lost pairing will be back. */

@@ -95,10 +95,13 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
 
 export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read(copiedSession);
 
+/** As its keeper sees it. */
+export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
+
 /** Another of the restaurant's computers has the store's tokens: people hear of it. */
 export function isKeptElsewhere(copy: CopiedSession | undefined): boolean {
   const isElsewhere = copy !== undefined && keeperOf(copy) !== 'here';
-  noteElsewhere({ name: 'iFood', integration: ifood }, isElsewhere);
+  noteElsewhere(store, isElsewhere);
   return isElsewhere;
 }
 

@@ -78,7 +78,7 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
       benefits: total.benefits,
       benefitsDetails: JSON.stringify(order.benefits),
       paymentMethod: paymentText(methods),
-      paymentStatus: (payments?.pending ?? methods.length) === 0 ? 'paid' : 'pending',
+      paymentStatus: payments?.pending === 0 ? 'paid' : 'pending',
       // A voucher for a part, and the rest at the door.
       paidOnline: payments?.pending ? Math.max(0, roundToCents(total.orderAmount - payments.pending)) : 0,
       changeFor: methods.find(({ cash }) => cash?.changeFor)?.cash?.changeFor ?? 0,

@@ -198,6 +198,16 @@ test('one that iFood calls off after the delivery is neither sold nor owed, what
   expect(db.select().from(customers).get()).toMatchObject({ totalSpent: 57 });
 });
 
+test('an order without payment details counts as unpaid, and is owed by iFood once it is over', async () => {
+  ifood.update({ settings: { autoLaunchReceivables: true } });
+  knows('a', { ...DETAILS, payments: undefined });
+  await poll(event('1', 'PLC', 'a'));
+  expect(stored()).toMatchObject([{ paymentStatus: 'pending' }]);
+  await poll(event('2', 'CON', 'a'));
+  expect(stored()).toMatchObject([{ status: 'delivered' }]);
+  expect(owed()).toEqual([57]);
+});
+
 test('an order to be paid at the door stays on the board until somebody has the money', async () => {
   knows('a');
   await poll(event('1', 'PLC', 'a'));
@@ -217,6 +227,18 @@ test('after a restore, open orders are as far as iFood says, and none is printed
   writeSetting('backup_restored_at', Date.now() + 1000);
   await catchUpAfterRestore();
   expect(stored().map(({ status }) => status)).toEqual(['delivered', 'cancelled', 'new']);
+});
+
+test('an open order that a restored backup does not know is back, once and as far as it was', async () => {
+  writeSetting('undone_orders', [{ source: 'ifood', externalId: 'a', status: 'preparing' }]);
+  answers.set('GET /order/v1.0/orders/a', { status: 500 });
+  await poll();
+  expect(stored()).toEqual([]);
+  knows('a');
+  await poll();
+  await poll();
+  expect(stored()).toMatchObject([{ externalId: 'a', status: 'preparing' }]);
+  expect(db.select().from(outbox).all()).toEqual([]);
 });
 
 test('what is over when it arrives is booked, and neither printed nor announced', async () => {

@@ -21,6 +21,7 @@ import {
   ifood,
   isKeptElsewhere,
   readCopy,
+  store,
   tokenReply,
 } from './access';
 import { askIfood } from './api';
@@ -168,8 +169,7 @@ export async function takeOver(): Promise<void> {
   await copySession();
 }
 
-export const watchForTakeOver = () =>
-  watchKeeper({ name: 'iFood', integration: ifood, polling: ordersPolling, readCopy, sign: copySession });
+export const watchForTakeOver = () => watchKeeper(store, ordersPolling);
 
 function takeUp(copy: CopiedSession): void {
   const expiresAt = copy.tokenExpiresAt ?? new Date().toISOString();

@@ -3,11 +3,12 @@ import { IFoodLogger } from '@main/utils/ifood-logger';
 import { recordsOf } from '@shared/utils/json';
 
 import { handleEvents } from '../marketplaces/event-pass';
+import { isServedElsewhere } from '../marketplaces/keeper';
 import { Polling } from '../marketplaces/polling';
 import { keepInTouch } from '../outages';
-import { ensureValidToken, getStatus, ifood } from './access';
+import { ensureValidToken, getStatus, ifood, store } from './access';
 import { askIfood, fetchIfood, IFOOD_BASE_URL } from './api';
-import { forLog, type IFoodEvent, prepareEvent, readEvents } from './events';
+import { forLog, type IFoodEvent, ifoodOrders, prepareEvent, readEvents } from './events';
 
 const POLL_EVERY_MS = 30_000;
 
@@ -26,6 +27,8 @@ async function pollOrders(): Promise<boolean | undefined> {
     return undefined;
   }
   const events = await keepInTouch('ifood', pullEvents);
+  if (events.length > 0 && (await isServedElsewhere(store))) return true;
+  await ifoodOrders.takeInUndone('ifood');
   return handleEvents({ provider: 'ifood', prepare: prepareEvent, acknowledge }, events);
 }
 

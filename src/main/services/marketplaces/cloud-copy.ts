@@ -2,7 +2,7 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { repeat } from '@main/utils/repeat';
 import { z } from 'zod';
 
-import { centralServer } from '../cloud/central-server';
+import { type CentralAnswer, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
 import { makeMark } from './keeper';
@@ -19,6 +19,9 @@ export class CloudCopy {
   private readonly path: string;
   private stopTrying: (() => void) | undefined;
   private removal: Promise<boolean> | undefined;
+  private writing = Promise.resolve();
+  /** Whether what this computer wrote last has arrived; undefined while it has written nothing. */
+  hasArrived: boolean | undefined;
 
   constructor(path: string) {
     this.path = path;
@@ -29,6 +32,7 @@ export class CloudCopy {
       await this.tryRemoval();
       return undefined;
     }
+    await this.writing;
     const answer = await centralServer.call('GET', this.path, {
       token: getServerToken(),
       timeoutMs: CALL_LIMIT_MS,
@@ -38,9 +42,14 @@ export class CloudCopy {
   }
 
   /** Nobody waits for it, and the next one brings what this one couldn't. */
-  async write(body: object): Promise<void> {
+  write(body: object): Promise<void> {
     this.forgetRemoval();
+    return (this.writing = this.writing.then(() => this.put(body)));
+  }
+
+  private async put(body: object): Promise<void> {
     await this.removal;
+    this.hasArrived = false;
     try {
       const call = {
         body: { ...body, keeper: makeMark() },
@@ -48,7 +57,7 @@ export class CloudCopy {
         timeoutMs: CALL_LIMIT_MS,
         reply: z.unknown(),
       };
-      await centralServer.call('PUT', this.path, call);
+      this.hasArrived = isDone(await centralServer.call('PUT', this.path, call));
     } catch (error) {
       loggerService.warn('Marketplaces', 'A cópia da integração não pôde ser guardada na nuvem', error);
     }
@@ -92,8 +101,7 @@ export class CloudCopy {
     try {
       const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
       const answer = await centralServer.call('DELETE', this.path, call);
-      if (answer.kind === 'unanswered') return answer.status !== undefined && answer.status < 300;
-      return answer.kind !== 'refused' || answer.status === 404;
+      return isDone(answer) || (answer.kind === 'refused' && answer.status === 404);
     } catch (error) {
       loggerService.warn('Marketplaces', 'A cópia da integração continua na nuvem', error);
       return false;
@@ -104,3 +112,7 @@ export class CloudCopy {
     return readSetting('marketplace_removals').includes(this.path);
   }
 }
+
+/** Whatever it says besides. */
+const isDone = (answer: CentralAnswer<unknown>): boolean =>
+  answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';

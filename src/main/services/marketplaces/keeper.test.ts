@@ -1,11 +1,12 @@
 import { freshDatabase } from '@tests/support/database';
 import { expect, test, vi } from 'vitest';
 
+import { CloudCopy } from './cloud-copy';
 import { Integration, storedForm } from './integration';
-import { makeMark, watchKeeper } from './keeper';
+import { isServedElsewhere, makeMark, watchKeeper } from './keeper';
 import { Polling } from './polling';
 
-test('a computer whose store another one has taken over stops asking for orders, but not for a mark that is on its way', async () => {
+test('a computer whose store another one has taken over takes nothing in, and stops asking', async () => {
   vi.useFakeTimers();
   await freshDatabase();
   const integration = new Integration({ provider: 'ifood', renew: () => undefined, onChange() {}, onRefused() {} });
@@ -15,19 +16,28 @@ test('a computer whose store another one has taken over stops asking for orders,
   const polling = new Polling({ what: 'pedidos', everyMs: 10_000, pass, channel: 'ifood', getStatus: () => ({}) });
   polling.start();
   let keeper: string | null = null;
-  const sign = async () => void (keeper = makeMark());
-  const stop = watchKeeper({ name: 'iFood', integration, polling, readCopy: async () => ({ keeper }), sign });
+  const cloudCopy = new CloudCopy('/copia');
+  const sign = vi.fn<() => Promise<void>>(async () => {
+    keeper = makeMark();
+    cloudCopy.hasArrived = true;
+  });
+  const store = { name: 'iFood', integration, cloudCopy, readCopy: async () => ({ keeper }), sign };
+  const stop = watchKeeper(store, polling);
 
   await vi.advanceTimersByTimeAsync(30_000);
   expect(keeper).toBeTruthy();
+  keeper = null; // a server that keeps no marks
+  expect(await isServedElsewhere(store)).toBe(false);
+  expect(sign).toHaveBeenCalledTimes(1);
+
   keeper = 'de outro';
-  await vi.advanceTimersByTimeAsync(30_000);
-  keeper = makeMark();
+  cloudCopy.hasArrived = false; // it was chosen after the other one, but the server was away
   await vi.advanceTimersByTimeAsync(60_000);
   expect(integration.isActive()).toBe(true);
 
   keeper = 'de outro';
-  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await isServedElsewhere(store)).toBe(true);
+  await vi.advanceTimersByTimeAsync(30_000);
   expect([integration.isActive(), integration.isElsewhere]).toEqual([false, true]);
   pass.mockClear();
   await vi.advanceTimersByTimeAsync(60_000);

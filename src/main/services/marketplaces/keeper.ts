@@ -2,6 +2,7 @@ import { decrypt, encrypt } from '@main/utils/crypto';
 import { repeat } from '@main/utils/repeat';
 
 import { notificationsService } from '../notification.service';
+import type { CloudCopy } from './cloud-copy';
 import type { Integration } from './integration';
 import type { Polling } from './polling';
 
@@ -22,7 +23,7 @@ export const keeperOf = ({ keeper }: Marked): 'here' | 'elsewhere' | undefined =
 interface Store {
   name: string;
   integration: Integration;
-  polling: Polling;
+  cloudCopy: CloudCopy;
   readCopy: () => Promise<Marked | undefined>;
   /** Leaves this computer's mark there. */
   sign: () => Promise<void>;
@@ -34,26 +35,23 @@ export function noteElsewhere({ name, integration }: Pick<Store, 'name' | 'integ
 }
 
 /** Two computers that both ask for orders would each get a part of them: the one that was chosen last goes on alone. */
-export function watchKeeper(store: Store): () => void {
-  let wasElsewhere = false;
-  return repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
-    const isElsewhere = await isServedElsewhere(store);
-    // This one's own mark may be on its way.
-    if (isElsewhere && wasElsewhere) giveWay(store);
-    wasElsewhere = isElsewhere;
+export const watchKeeper = (store: Store, polling: Polling): (() => void) =>
+  repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
+    if (!(await isServedElsewhere(store))) return;
+    polling.stop();
+    store.integration.remove({ isLost: true });
+    noteElsewhere(store, true);
   });
-}
 
-async function isServedElsewhere({ integration, readCopy, sign }: Store): Promise<boolean> {
+/** To be asked before anything is taken in as well: what this computer acknowledges, the other one never hears of. */
+export async function isServedElsewhere({ integration, cloudCopy, readCopy, sign }: Store): Promise<boolean> {
   if (!integration.isActive() || !(await integration.ensureValidToken())) return false;
-  const copy = await readCopy();
-  const keeper = copy && keeperOf(copy);
-  if (copy && !keeper) await sign();
-  return keeper === 'elsewhere';
-}
-
-function giveWay(store: Store): void {
-  store.polling.stop();
-  store.integration.remove({ isLost: true });
-  noteElsewhere(store, true);
+  // Without an account in the cloud, orders come in all the same.
+  const copy = await readCopy().catch(() => undefined);
+  if (!copy) return false;
+  const keeper = keeperOf(copy);
+  // A server that keeps no marks isn't sent them again and again.
+  const isUnsigned = keeper ? cloudCopy.hasArrived === false : !cloudCopy.hasArrived;
+  if (isUnsigned) await sign();
+  return keeper === 'elsewhere' && !isUnsigned;
 }

@@ -33,7 +33,9 @@ export const CONCLUDED = 'CONCLUDED';
  */
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);
-  if (order?.paymentStatus !== 'pending') return followStatus(externalId, 'delivered');
+  // iFood owes what it names no way to pay for.
+  const isOwed = order?.paymentMethod === 'ifood_online';
+  if (order?.paymentStatus !== 'pending' || isOwed) return followStatus(externalId, 'delivered');
   // The marketplace checks no code any more.
   changeOrder(externalId, { externalStatus: CONCLUDED, handshakeValidationType: null });
   return followStatus(externalId, order.orderType === 'delivery' ? 'delivering' : 'ready');

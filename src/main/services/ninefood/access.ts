@@ -25,6 +25,9 @@ export const tokenReply = z.object({
 /** The central server keeps the store's permission by itself: only which computer serves the store is written there. */
 export const cloudCopy = new CloudCopy('/api/99food/merchant-tokens');
 
+const copiedStore = tokenReply.extend({ found: z.literal(true), status: text, keeper: text });
+export type CopiedStore = z.output<typeof copiedStore>;
+
 /** The restaurant's one store at 99Food. */
 export const ninefood = new Integration({
   provider: 'ninefood',
@@ -36,6 +39,15 @@ export const ninefood = new Integration({
       `Autorização da loja expirada ou não encontrada na 99Food (${reason}). Desconectando integração.`,
     ),
 });
+
+/** As its keeper sees it. */
+export const store = {
+  name: '99Food',
+  integration: ninefood,
+  cloudCopy,
+  readCopy: () => cloudCopy.read(copiedStore),
+  sign: () => cloudCopy.write({}),
+};
 
 export const getSettings = (record = ninefood.get()): NineFoodSettings =>
   ninefood.getSettings(record) as NineFoodSettings;

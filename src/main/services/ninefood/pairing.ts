@@ -10,7 +10,7 @@ import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
 import { keeperOf, noteElsewhere, watchKeeper } from '../marketplaces/keeper';
-import { cloudCopy, ninefood, tokenReply } from './access';
+import { cloudCopy, type CopiedStore, ninefood, store, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
 const CALL_LIMIT_MS = 20_000;
@@ -89,7 +89,7 @@ function replaceStore(
     settings: { ...ninefood.formerSettings(merchantId, text.parse(settings.shopId)), ...settings, syncPending: true },
     ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
   });
-  void sign();
+  void store.sign();
   loggerService.info('99Food', `99Food conectado com sucesso para a loja: ${merchantId}`);
   ordersPolling.start();
 }
@@ -105,12 +105,7 @@ export function disconnect(): void {
   void cloudCopy.tryRemoval();
 }
 
-const copiedStore = tokenReply.extend({ found: z.literal(true), status: text, keeper: text });
-const readCopy = () => cloudCopy.read(copiedStore);
-const sign = () => cloudCopy.write({});
-
-export const watchForTakeOver = () =>
-  watchKeeper({ name: '99Food', integration: ninefood, polling: ordersPolling, readCopy, sign });
+export const watchForTakeOver = () => watchKeeper(store, ordersPolling);
 
 /**
  * The central server may speak for the store already. One that was this computer's is taken up again; of any other,
@@ -118,21 +113,21 @@ export const watchForTakeOver = () =>
  */
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;
-  const copy = await readCopy();
+  const copy = await store.readCopy();
   const isElsewhere = copy !== undefined && keeperOf(copy) !== 'here';
-  noteElsewhere({ name: '99Food', integration: ninefood }, isElsewhere);
+  noteElsewhere(store, isElsewhere);
   if (copy && !isElsewhere) takeUp(copy);
 }
 
 /** From now on its orders come here. */
 export async function takeOver(): Promise<void> {
-  const copy = await readCopy();
+  const copy = await store.readCopy();
   if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
   takeUp(copy);
-  await sign();
+  await store.sign();
 }
 
-function takeUp(copy: z.output<typeof copiedStore>): void {
+function takeUp(copy: CopiedStore): void {
   const { appShopId, shopId, status } = copy;
   replaceStore(
     copy,
