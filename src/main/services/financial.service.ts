@@ -57,11 +57,13 @@ export class FinancialService {
     }
   }
 
-  /** Only what was paid through iFood itself is paid out. */
+  /** Only what was paid through iFood itself is paid out: all of an order, or what wasn't left to the door. */
   processIFoodOnlineOrder(order: Order, config: PayoutConfig): void {
-    if (order.source !== 'ifood' || order.paymentMethod !== 'ifood_online') return;
+    const isAllOnline = order.paymentMethod === 'ifood_online';
+    if (order.source !== 'ifood' || !(isAllOnline || order.paidOnline > 0)) return;
+    const total = isAllOnline ? order.total : Math.min(order.paidOnline, order.total);
     attempt('Erro ao processar repasse do pedido iFood', () => {
-      const record = bookPayout(order, config, { integrationId: 'ifood', name: 'iFood' });
+      const record = bookPayout({ ...order, total }, config, { integrationId: 'ifood', name: 'iFood' });
       if (record) loggerService.info('Financial', `Pedido #${order.id} lançado no repasse iFood #${record}`);
     });
   }

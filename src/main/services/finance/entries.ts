@@ -11,12 +11,13 @@ import { cashMovements, financialRecords, orders } from '@shared/db/schema';
 import { entriesRequest } from '@shared/schemas/finance';
 import type { FinancialRecord } from '@shared/types/records';
 import { dayOf, parseUtc, startOfDay } from '@shared/utils/dates';
+import { roundToCents } from '@shared/utils/money';
 import { paymentMethodLabel } from '@shared/utils/payment-methods';
 import { and, asc, count, desc, eq, gte, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
 
 import { getOrCreateCategory, listCategories } from './categories';
 import { isWithin, type Period } from './period';
-import { countOf, isReceivedHere, sumOf } from './sales';
+import { countOf, isReceivedHere, receivedAmount, sumOf } from './sales';
 import { balanceOf, type EntrySum, statementOf } from './statement';
 
 /** Where entries come from: what they come to, and some of them. */
@@ -148,10 +149,10 @@ async function cashExpenses(period: Partial<Period>, isListed: boolean): Promise
 }
 
 async function salesHere(period: Partial<Period>, isListed: boolean): Promise<Origin> {
-  const { id, paymentMethod, total, createdAt } = orders;
+  const { id, paymentMethod, createdAt } = orders;
   const isEntry = and(isWithin(period, createdAt), isReceivedHere);
   const [sold] = await reader
-    .select({ total: sumOf(total), count: count() })
+    .select({ total: sumOf(receivedAmount), count: count() })
     .from(orders)
     .where(isEntry);
   if (!sold?.count) return NOTHING;
@@ -161,7 +162,7 @@ async function salesHere(period: Partial<Period>, isListed: boolean): Promise<Or
     count: isListed ? sold.count : 0,
     list: async (limit, offset) => {
       const rows = await reader
-        .select({ id, paymentMethod, total, createdAt })
+        .select({ id, paymentMethod, total: receivedAmount.mapWith(roundToCents), createdAt })
         .from(orders)
         .where(isEntry)
         .orderBy(asc(id))

@@ -28,8 +28,15 @@ const WEDNESDAY = 3;
 /** What was received stays as it came. */
 const isOpen = ne(financialRecords.status, 'paid');
 
-/** Adds a finished order to the payout of its day; answers that payout's number, or undefined when it is in one already. */
-export function bookPayout(order: Order, config: PayoutConfig, platform: Platform): number | undefined {
+/**
+ * Adds what the marketplace took for a finished order to the payout of its day; answers that payout's number, or undefined
+ * when the order is in one already.
+ */
+export function bookPayout(
+  order: Pick<Order, 'id' | 'createdAt' | 'total'>,
+  config: PayoutConfig,
+  platform: Platform,
+): number | undefined {
   return transaction(() => {
     if (isBooked(order.id)) return undefined;
     const recordId = findOrCreateRecord(platform, dueDateOf(parseUtc(order.createdAt), config));
@@ -42,8 +49,8 @@ export function bookPayout(order: Order, config: PayoutConfig, platform: Platfor
   });
 }
 
-/** The marketplace owes less for an order of which it gave something back: all of it, if it doesn't say how much. */
-export function unbookPayout(orderId: number, refund = Infinity): void {
+/** The marketplace owes no more for an order than what it still comes to once something was given back. */
+export function unbookPayout(orderId: number, total = 0): void {
   transaction(() => {
     const line = db
       .select({ item: financialRecordItems })
@@ -54,6 +61,7 @@ export function unbookPayout(orderId: number, refund = Infinity): void {
     if (!line) return;
     const { id, recordId, grossAmount, commissionFee, onlinePaymentFee, anticipationFee, netAmount } = line;
     const isOfLine = eq(financialRecordItems.id, id);
+    const refund = Math.max(0, grossAmount - total);
     const kept = 1 - refund / grossAmount;
     if (!(kept > 0)) {
       db.delete(financialRecordItems).where(isOfLine).run();

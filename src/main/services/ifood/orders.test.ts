@@ -16,14 +16,18 @@ import {
   outbox,
   products,
 } from '@shared/db/schema';
+import { dayOf } from '@shared/utils/dates';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { cashierService } from '../cashier.service';
+import { financialService } from '../financial.service';
 import { logsFolder } from '../logging/log-files';
 import { ifoodClock } from '../marketplaces/deadlines';
 import { storedForm } from '../marketplaces/integration';
+import { orderService } from '../order.service';
+import { reportsService } from '../reports.service';
 import { ifood } from './access';
 import { IFOOD_BASE_URL } from './api';
 import { catchUpAfterRestore } from './catch-up';
@@ -206,6 +210,24 @@ test('an order without payment details counts as unpaid, and is owed by iFood on
   await poll(event('2', 'CON', 'a'));
   expect(stored()).toMatchObject([{ status: 'delivered' }]);
   expect(owed()).toEqual([57]);
+});
+
+test('of an order partly paid online, iFood owes its part and the drawer has the rest', async () => {
+  ifood.update({ settings: { autoLaunchReceivables: true } });
+  const payments = { pending: 40, methods: [{ method: 'VOUCHER', type: 'ONLINE' }, { method: 'CASH' }] };
+  knows('a', { ...DETAILS, total: { subTotal: 100, orderAmount: 100 }, payments });
+  await poll(event('1', 'PLC', 'a'), event('2', 'CON', 'a'));
+  cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  orderService.payOrder({ id: 1, paymentMethod: 'cash' });
+  const today = { startDate: dayOf(new Date()), endDate: dayOf(new Date()) };
+  const sold = async () => (await financialService.getEntries(today)).totals.totalReceivables;
+  expect([owed(), await sold()]).toEqual([[60], 40]);
+  expect(await reportsService.salesByPayment(today)).toMatchObject([
+    { method: 'cash', total: 40 },
+    { method: 'ifood_online', total: 60 },
+  ]);
+  await poll(event('3', 'CAN', 'a'));
+  expect([owed(), await sold()]).toEqual([[0], 0]);
 });
 
 test('an order to be paid at the door stays on the board until somebody has the money', async () => {

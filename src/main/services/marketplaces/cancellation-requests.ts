@@ -22,12 +22,12 @@ export const clearCancellationRequest = (externalId: string): void =>
 export function followCancellation(externalId: string): void {
   transaction(() => {
     clearCancellationRequest(externalId);
-    if (followStatus(externalId, 'cancelled')) return;
     const order = findByExternalId(externalId);
+    if (order) unbookPayout(order.id);
+    if (followStatus(externalId, 'cancelled')) return;
     if (!order || order.status === 'cancelled') return;
     cashierService.giveBack(order.id);
     changeOrder(externalId, { status: 'cancelled' });
-    unbookPayout(order.id);
     if (order.customerId) addToSpending(order.customerId, -order.total);
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status: 'cancelled' }));
   });

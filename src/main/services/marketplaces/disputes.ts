@@ -115,7 +115,7 @@ export function giveBack({ action, status, orderId }: Dispute, refund: number): 
   const total = Math.max(0, roundToCents(order.total - refund));
   cashierService.giveBack(order.id, roundToCents(order.total - total));
   changeOrder(orderId, { total });
-  unbookPayout(order.id, order.total - total);
+  unbookPayout(order.id, total);
   if (order.status === 'delivered' && order.customerId) addToSpending(order.customerId, total - order.total);
 }
 

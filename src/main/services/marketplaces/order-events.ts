@@ -119,7 +119,10 @@ export class OrderEvents {
       const hasMoved = status === 'delivered' ? conclude(orderId) : followStatus(orderId, status);
       const order = findByExternalId(orderId);
       if (status === 'confirmed' && hasMoved) onConfirmedThere?.(order!);
-      if (order?.status === 'delivered') this.bookPayout(order);
+      if (!order || order.status === 'cancelled') return;
+      // What was paid there is owed now, though the rest may still have to be paid at the door.
+      const isOwed = status === 'delivered' && order.paidOnline > 0;
+      if (isOwed || order.status === 'delivered') this.bookPayout(order);
     };
   }
 

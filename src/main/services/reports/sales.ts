@@ -9,7 +9,7 @@ import { sumMoney } from '@shared/utils/money';
 import { and, count, sql } from 'drizzle-orm';
 
 import { isWithin, localTime, type Period, periodOf } from '../finance/period';
-import { countOf, holdsMoney, isOrder, isSold, sumOf } from '../finance/sales';
+import { countOf, holdsMoney, isOrder, isSold, receivedAmount, sumOf } from '../finance/sales';
 
 export const readPeriod = (request: ReportPeriod): Period => {
   const { startDate, endDate } = readInput(reportPeriod, request);
@@ -49,11 +49,26 @@ export async function salesByPeriod(
 }
 
 export async function salesByPayment(request: ReportPeriod): Promise<SalesByMethod[]> {
-  return reader
-    .select({ method: orders.paymentMethod, total: sumOf(orders.total), count: count() })
+  const rows = await reader
+    .select({
+      method: orders.paymentMethod,
+      total: sumOf(receivedAmount),
+      paidOnline: sumOf(sql`${orders.total} - ${receivedAmount}`),
+      count: count(),
+    })
     .from(orders)
     .where(and(soldIn(readPeriod(request)), holdsMoney))
     .groupBy(orders.paymentMethod);
+  const paidOnline = sumMoney(rows.map((row) => row.paidOnline));
+  const sales = rows.map(({ method, total, count: orderCount }) => ({ method, total, count: orderCount }));
+  if (paidOnline === 0) return sales;
+  const online = sales.find(({ method }) => method === 'ifood_online') ?? {
+    method: 'ifood_online',
+    total: 0,
+    count: 0,
+  };
+  const all = { ...online, total: sumMoney([online.total, paidOnline]) };
+  return [...sales.filter((each) => each !== online), all];
 }
 
 export async function ordersByHour(request: ReportPeriod): Promise<HourOfWeek[]> {
