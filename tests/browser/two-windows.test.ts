@@ -141,3 +141,16 @@ test('a dish: a price that was raised stays when its description is saved, with 
     extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }, { name: 'Borda' }],
   });
 });
+
+test('a delivery goes where its customer lives by now', async () => {
+  const [old, current] = ['Rua Velha', 'Rua Nova'].map((street) => ({ street, number: '1' }));
+  const { id } = await ask('customers:create', { phone: '11987654321', name: 'Bia', addresses: JSON.stringify([old]) });
+  await open('#/pos?type=delivery');
+  await type('Cliente para Entrega', 'Bia');
+  await page.locator('li ::-p-text(Bia)').click();
+  await see('Rua Velha');
+  await ask('customers:update', { id, addresses: JSON.stringify([{ ...old, removed: true }, current]) });
+  await see('Rua Nova');
+  await ask('customers:delete', id);
+  await page.locator('::-p-aria([name="Cliente para Entrega"][role="textbox"])').wait();
+});

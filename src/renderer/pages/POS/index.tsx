@@ -5,9 +5,10 @@ import { useOptions } from '@renderer/components/Sale/useOptions';
 import { cn, formatCurrency, orReason, useIpc } from '@renderer/lib';
 import { Button, ErrorState, LoadingScreen, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
+import type { Customer } from '@shared/types/records';
 import { lineTotal } from '@shared/utils/order-totals';
 import { ShoppingCart } from 'lucide-react';
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 
 import { type Catalog, useCatalog } from './catalog';
@@ -36,7 +37,7 @@ interface CounterSaleProps {
 }
 
 function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
-  const { invoke } = useIpc();
+  const { invoke, on } = useIpc();
   const navigate = useNavigate();
   const { sale: begun, idOf, change, send, isLeft } = useSale(() => startSale(query));
   const sale = atMenuPrices(begun, catalog.products);
@@ -45,6 +46,19 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   const [showsCart, setShowsCart] = useState(false);
   const searchField = useRef<HTMLInputElement>(null);
   const customerField = useRef<HTMLInputElement>(null);
+
+  // The courier goes where the customer lives by now.
+  const customerId = sale.customer?.id;
+  useEffect(
+    () =>
+      on('customers:updated', ({ id }) => {
+        if (id !== customerId) return;
+        const showCustomer = (customer: Customer | null = null) =>
+          change((last) => (last.customer?.id === id ? { customer } : {}));
+        invoke(IpcChannel.CUSTOMERS_GET, id).then(showCustomer).catch(console.error);
+      }),
+    [on, invoke, change, customerId],
+  );
 
   const { subtotal, deliveryFee, total } = totalsOf(sale, catalog.deliveryFee);
   const leave = () => void navigate(query.get('origin') || '/orders', { state: { comesFrom: '/pos' } });
