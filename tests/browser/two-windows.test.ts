@@ -152,5 +152,5 @@ test('a delivery goes where its customer lives by now', async () => {
   await ask('customers:update', { id, addresses: JSON.stringify([{ ...old, removed: true }, current]) });
   await see('Rua Nova');
   await ask('customers:delete', id);
-  await page.locator('::-p-aria([name="Cliente para Entrega"][role="textbox"])').wait();
+  expect(await page.waitForSelector('::-p-aria([name="Cliente para Entrega"][role="textbox"])')).toBeTruthy();
 });

@@ -312,18 +312,18 @@ describe('the attendant takes an order', () => {
 
   test('for where staff say that its customer lives, though the model still repeats what it was told', async () => {
     restaurant.addProduct({ name: 'Pizza' });
-    const [wrong, right] = [
-      { street: 'Rua das Flores', number: '12' },
-      { street: 'Rua das Flores', number: '21' },
-    ];
+    const at = (number: string) => ({ street: 'Rua das Flores', number });
+    const [wrong, better, right] = [at('12'), at('21'), at('210')];
     const { id } = customerService.register({ phone, name: 'Bia', addresses: JSON.stringify([wrong]) });
     await greet();
     central.behave('/api/ai/chat', { slow: 150 }, 1);
     whatsapp.write(phone, { text: '1 Pizza' });
     await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toBe('1 Pizza'));
-    customerService.update({ id, name: 'Bianca', addresses: JSON.stringify([{ ...wrong, removed: true }, right]) });
+    customerService.update({ id, name: 'Bianca', addresses: JSON.stringify([{ ...wrong, removed: true }, better]) });
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 1 Pizza'), 5000);
     await isQuiet();
+    customerService.update({ id, addresses: JSON.stringify([{ ...better, removed: true }, right]) });
+    expect(getSession(chat().id).state.orderData?.address).toMatchObject(right);
     place({ orderType: 'delivery' });
     await say('Confirmo');
     expect(JSON.parse(latestOrder().addressSnapshot!)).toMatchObject(right);

@@ -9,7 +9,7 @@ import type { ConversationStatus } from '@shared/types/values';
 import { parseAddresses } from '@shared/utils/addresses';
 import { isRecord } from '@shared/utils/json';
 
-import { isSamePlace } from '../customers/addresses';
+import { destinationOf, isSamePlace } from '../customers/addresses';
 import { loggerService } from '../logger.service';
 import { type Chat, findChat, handOver, say, statusOf } from '../whatsapp/chats';
 import { AiLogger } from './ai-logger';
@@ -17,7 +17,7 @@ import { type AiCompletion, aiMetricsService } from './ai-metrics.service';
 import { type ActiveOrder, type AiContext, buildContext, findActiveOrder } from './context-builder';
 import { AiError, type AiQuestion, GeminiProvider } from './gemini-provider';
 import { alreadyTaken, cancelOrder, draftOf, type Outcome, placeOrder, rememberCustomer } from './order-taking';
-import { buildContextData, destinationOf, draftSoFar } from './prompt-builder';
+import { buildContextData, draftSoFar } from './prompt-builder';
 import { type AiReply, readReply, understand } from './reply';
 import { openSession, writeSession } from './session';
 

@@ -1,12 +1,10 @@
 import type { OrderDraft } from '@shared/channels/ai';
-import type { CustomerAddress } from '@shared/channels/customers';
 import type { Restaurant } from '@shared/types/records';
 import type { OrderType } from '@shared/types/values';
-import { deliveryAddress } from '@shared/utils/addresses';
 import { sumMoney } from '@shared/utils/money';
 import { linesTotal } from '@shared/utils/order-totals';
 
-import { isSamePlace, type Place } from '../customers/addresses';
+import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
 /** What the central server's instructions read by name: its fields, their order and their form are fixed there. */
@@ -73,15 +71,6 @@ export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }
     deliveryFee,
     total: sumMoney([subtotal, deliveryFee]),
   };
-}
-
-/** Where the chat's order goes: not to an address that staff have taken off the customer's since. */
-export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
-  const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
-  const address = (isGone ? undefined : said) ?? deliveryAddress(known);
-  if (!address) return null;
-  const { street, number, neighborhood, complement = '', city = '', zip = '' } = address;
-  return { street, number, neighborhood, complement, city, zip };
 }
 
 /** Of an order whose customer hasn't said how it gets to them. */

@@ -1,14 +1,17 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import type { AiSession, BotState, OrderDraft } from '@shared/channels/ai';
+import type { CustomerAddress } from '@shared/channels/customers';
 import type { NewOrderLine } from '@shared/channels/orders';
-import { aiSessions, orders } from '@shared/db/schema';
+import { aiSessions, conversations, customers, orders } from '@shared/db/schema';
 import { ORDER_TYPES } from '@shared/types/values';
+import { parseAddresses } from '@shared/utils/addresses';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { eq } from 'drizzle-orm';
 import { z } from 'zod';
 
+import { destinationOf } from '../customers/addresses';
 import { asOnTheMenu } from './menu-lines';
 
 const amount = z.number().nullish().catch(null);
@@ -78,13 +81,20 @@ export function findSession(conversationId: number): StoredSession | undefined {
       ? { id: stored.id, cart: [], state: { greeted: state.greeted } }
       : { id: stored.id, cart, state };
   }
-  const items = orderData?.items?.map(ofNow);
-  return {
-    id: stored.id,
-    cart: cart.map(ofNow),
-    state: items ? { ...state, orderData: { ...orderData, items } } : state,
-  };
+  if (orderData?.items) orderData.items = orderData.items.map(ofNow);
+  if (orderData?.address) orderData.address = destinationOf(orderData.address, addressesOf(conversationId));
+  return { id: stored.id, cart: cart.map(ofNow), state };
 }
+
+const addressesOf = (conversationId: number): CustomerAddress[] =>
+  parseAddresses(
+    db
+      .select({ addresses: customers.addresses })
+      .from(customers)
+      .innerJoin(conversations, eq(conversations.customerId, customers.id))
+      .where(eq(conversations.id, conversationId))
+      .get()?.addresses,
+  );
 
 function isOver(orderId: number): boolean {
   const order = db.select({ status: orders.status }).from(orders).where(eq(orders.id, orderId)).get();

@@ -1,5 +1,6 @@
+import type { OrderDraft } from '@shared/channels/ai';
 import type { CustomerAddress } from '@shared/channels/customers';
-import { parseAddresses } from '@shared/utils/addresses';
+import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
 import { withChanges } from '@shared/utils/changes';
 
 /** New addresses go first and the known ones stay; the courier goes to the newest that asks for it. */
@@ -11,6 +12,15 @@ export function mergeAddresses(known: string, added: string | undefined): string
     .filter((address) => !fresh.some((other) => isSamePlace(address, other)))
     .map((address) => (takesOver ? { ...address, default: false } : address));
   return JSON.stringify([...fresh, ...kept]);
+}
+
+/** Where the chat's order goes: not to an address that staff have taken off the customer's since. */
+export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
+  const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
+  const address = (isGone ? undefined : said) ?? deliveryAddress(known);
+  if (!address) return null;
+  const { street, number, neighborhood, complement = '', city = '', zip = '' } = address;
+  return { street, number, neighborhood, complement, city, zip };
 }
 
 export type Place = CustomerAddress | null | undefined;
