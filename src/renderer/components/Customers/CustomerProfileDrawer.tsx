@@ -58,7 +58,9 @@ export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, on
     }
     const changes = changesOf(profile, { ...values, addresses });
     const request = { ...changes, addresses: changes.addresses && JSON.stringify(changes.addresses), id: customer.id };
-    if ((await orToast(invoke(IpcChannel.CUSTOMERS_UPDATE, request), 'Erro ao salvar cliente')) === false) return;
+    const saved = await orToast(invoke(IpcChannel.CUSTOMERS_UPDATE, request), 'Erro ao salvar cliente');
+    if (saved === false) return;
+    if (!saved) toast.error('Este cliente não existe mais.');
     onUpdate();
     onClose();
   });
