@@ -1,6 +1,7 @@
 import { db } from '@main/db';
-import { customers, orderItems, orders } from '@shared/db/schema';
+import { conversations, customers, orderItems, orders } from '@shared/db/schema';
 import { freshDatabase } from '@tests/support/database';
+import { eq } from 'drizzle-orm';
 import { beforeEach, expect, test } from 'vitest';
 
 import { customerService } from './customer.service';
@@ -127,4 +128,13 @@ test('figures are counted again from the orders, which keep their customer', () 
   expect(customerService.get(id)).toMatchObject({ totalOrders: 3, totalSpent: 0.3 });
   expect(customerService.getOrders(id).map(({ items }) => items.length)).toEqual([1, 0, 0]);
   expect(() => customerService.update({ id, phone: '+55 12' })).toThrow('Este telefone já é do cliente Rui');
+});
+
+test('a phone that was mistyped can be put right, and its chat is the customer’s again', () => {
+  const { id } = customerService.register({ phone: '5511980000119', name: 'Bia' });
+  const chat = { customerId: id, externalId: '5511980000119@s.whatsapp.net' };
+  const { id: chatId } = db.insert(conversations).values(chat).returning().get();
+  for (const phone of ['5511980000118', '5511980000119']) customerService.update({ id, phone });
+  expect(customerService.list().data).toMatchObject([{ name: 'Bia', phone: '5511980000119' }]);
+  expect(db.select().from(conversations).where(eq(conversations.id, chatId)).get()).toMatchObject({ customerId: id });
 });

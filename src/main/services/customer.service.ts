@@ -73,7 +73,7 @@ export class CustomerService {
     const { id, ...changes } = readInput(customerChange, request);
     if (!namesColumns(changes)) return this.get(id);
     return transaction(() => {
-      if (changes.phone !== undefined) refuseTakenPhone(id, changes.phone);
+      if (changes.phone !== undefined) takePhone(id, changes.phone);
       const addresses = changes.addresses && changeAddresses(this.get(id)?.addresses ?? '[]', changes.addresses);
       const changed = write(id, { ...changes, addresses });
       if (changed && changes.phone !== undefined) {
@@ -175,13 +175,20 @@ function isFoundBy(search: string): SQL | undefined {
   return or(mentions(customers.name, search), digits ? phoneMentions(customers.phone, digits) : undefined);
 }
 
-function refuseTakenPhone(id: number, phone: string): void {
+function takePhone(id: number, phone: string): void {
   const other = db
-    .select({ name: customers.name })
+    .select()
     .from(customers)
     .where(and(isPhone(customers.phone, phone), ne(customers.id, id)))
     .get();
-  if (other) throw new Refusal(`Este telefone já é do cliente ${other.name || phone}`);
+  if (!other) return;
+  const order = db.select({ id: orders.id }).from(orders).where(eq(orders.customerId, other.id)).limit(1).get();
+  if (other.name !== UNNAMED || other.blocked || order) {
+    throw new Refusal(`Este telefone já é do cliente ${other.name || phone}`);
+  }
+  // Somebody has only written from there, and now staff say who it is.
+  db.update(conversations).set({ customerId: id }).where(eq(conversations.customerId, other.id)).run();
+  db.delete(customers).where(eq(customers.id, other.id)).run();
 }
 
 export const customerService = new CustomerService();
