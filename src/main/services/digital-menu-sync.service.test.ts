@@ -116,6 +116,7 @@ describe('orders', () => {
     [{ type: 'TAKE_AWAY' }, { orderType: 'pickup', deliveryFee: 0, total: 50, addressSnapshot: null }],
     [{ discount: 80 }, { total: 0 }],
     [{ paymentChange: '100,00 ou 200' }, { changeFor: null, notes: 'Troco para: 100,00 ou 200' }],
+    [{ paymentChange: '11988887777' }, { changeFor: null, notes: 'Troco para: 11988887777' }], // their phone
     [
       { phone: '', type: 'DELIVERY' },
       { customerId: null, total: 56 },
@@ -166,7 +167,7 @@ describe('orders', () => {
 
     // The web menu goes on offering what the restaurant has switched off.
     db.update(restaurants).set({ deliveryEnabled: false }).run();
-    order();
+    order({ type: 'DELIVERY' });
     await webMenu.poll();
     expect(stored().at(-1)).toMatchObject({
       status: 'new',

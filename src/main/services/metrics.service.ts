@@ -11,7 +11,7 @@ import { cloudAccountService } from './cloud-account.service';
 import { isWithin, localTime, type Period } from './finance/period';
 import { countOf, isOrder, isSoldLine, soldAmount, soldQuantity, sumOf } from './finance/sales';
 import { loggerService } from './logger.service';
-import { countActive, findStuck, hoursOf, latestOrders, summaryOf } from './reports/dashboard';
+import { countActive, countStuck, hoursOf, latestOrders, summaryOf } from './reports/dashboard';
 import { waitersSalesIn } from './reports/people';
 import { soldIn } from './reports/sales';
 
@@ -45,7 +45,7 @@ async function takeSnapshot(now: Date) {
     hoursOf(today),
     countActive(),
     latestOrders(),
-    findStuck(now),
+    countStuck(now),
     waitersSalesIn(today),
     reader.select({ status: tables.status }).from(tables),
     reader
@@ -82,7 +82,7 @@ async function takeSnapshot(now: Date) {
       .slice(0, PRODUCTS_SHOWN)
       .map(({ name, quantity, revenue }) => ({ name, quantity, revenue })),
     recentOrders: recent.map(summarise),
-    stuckOrders: stuck.length,
+    stuckOrders: stuck,
     cancellationRate: takenToday ? Math.round(((takenToday - soldToday) / takenToday) * 1000) / 10 : 0,
     tablesOccupied: dining.filter(({ status }) => status === 'occupied').length,
     tablesTotal: dining.length,

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, statSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { expect, test } from 'vitest';
@@ -61,4 +61,17 @@ ${rule}
 
 
 `);
+});
+
+test('a log that is written to every day fills no disk', () => {
+  const file = join(logsFolder, 'ifood-interactions.log');
+  const size = () => statSync(file).size;
+  const log = () => IFoodLogger.logInteraction({ type: 'STEP', method: 'INTERNAL', url: 'n/a' });
+  log();
+  for (let year = 0; year < 3; year++) {
+    truncateSync(file, 60_000_000);
+    log();
+    expect(size()).toBeLessThan(1000);
+  }
+  expect(readdirSync(logsFolder).filter((name) => name.startsWith('ifood'))).toHaveLength(2);
 });

@@ -1,7 +1,6 @@
-import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 
-import { logsFolder } from '../services/logging/log-files';
+import { appendToLog, logsFolder } from '../services/logging/log-files';
 import { REDACTED, redactBody, redactText } from './redact';
 
 export interface IFoodInteraction {
@@ -23,7 +22,6 @@ const RULE = '='.repeat(80);
 export const IFoodLogger = {
   logInteraction({ type, method, url, status, duration, body, response }: IFoodInteraction): void {
     try {
-      mkdirSync(logsFolder, { recursive: true });
       const block = [
         RULE,
         `TIMESTAMP: ${new Date().toLocaleString('pt-BR')}`,
@@ -41,7 +39,7 @@ export const IFoodLogger = {
         RULE,
         '\n\n\n',
       ];
-      appendFileSync(FILE, block.join('\n'));
+      appendToLog(FILE, block.join('\n'));
     } catch (error) {
       console.error('[IFoodLogger] Falha ao gravar log de interação:', error);
     }

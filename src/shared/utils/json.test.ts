@@ -2,6 +2,10 @@ import { expect, test } from 'vitest';
 
 import { parseJson } from './json';
 
+test('an address that only looks like JSON holds nobody up', () => {
+  expect(parseJson(`1234567890123456"${'\\"'.repeat(300_000)}`)).toBeUndefined();
+});
+
 test.each([
   [
     '{"id":5764607523034880001,"next":[-5764607523034880002]}',

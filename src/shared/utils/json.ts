@@ -9,7 +9,9 @@ const JSON_TOKEN = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
  * last ones would be lost.
  */
 export function readJson(text: string): unknown {
-  if (!/\d{16}/.test(text)) return JSON.parse(text);
+  // First: in what only looks like JSON, a text that never ends would take the tokens' pattern minutes.
+  const value: unknown = JSON.parse(text);
+  if (!/\d{16}/.test(text)) return value;
   const isTooLong = (token: string) => /^-?\d{16,}$/.test(token) && !Number.isSafeInteger(Number(token));
   return JSON.parse(text.replace(JSON_TOKEN, (token) => (isTooLong(token) ? `"${token}"` : token)));
 }

@@ -1,9 +1,8 @@
-import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 
 import type { ChatLine } from '@shared/channels/ai';
 
-import { logsFolder } from '../logging/log-files';
+import { appendToLog, logsFolder } from '../logging/log-files';
 import type { AiCompletion } from './ai-metrics.service';
 
 const FILE = join(logsFolder, 'ai-interactions.log');
@@ -22,7 +21,6 @@ export interface AiInteraction {
 export const AiLogger = {
   logInteraction({ systemPrompt, userMessage, history, responseRaw, usage, model }: AiInteraction): void {
     try {
-      mkdirSync(logsFolder, { recursive: true });
       const block = [
         RULE,
         `TIMESTAMP: ${new Date().toLocaleString('pt-BR')}`,
@@ -43,7 +41,7 @@ export const AiLogger = {
         RULE,
         '\n\n\n',
       ];
-      appendFileSync(FILE, block.join('\n'));
+      appendToLog(FILE, block.join('\n'));
     } catch (error) {
       console.error('[AiLogger] Falha ao gravar log de interação:', error);
     }

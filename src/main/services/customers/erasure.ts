@@ -22,12 +22,16 @@ import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { and, eq, inArray, isNotNull, or, sql } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
+import { olderPartOf } from '../logging/log-files';
 
 /** "[IFOOD #1234]" is the order's name there, and no person's. */
 const marker = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
 
 /** Chats with the attendant and orders from iFood stand there in full, and no day comes on which these expire. */
-const ENDLESS_LOGS = ['logs/ai-interactions.log', 'logs/ifood-interactions.log'];
+const ENDLESS_LOGS = ['logs/ai-interactions.log', 'logs/ifood-interactions.log'].flatMap((log) => [
+  log,
+  olderPartOf(log),
+]);
 
 /** What names the person goes, inside its caller's transaction; what the restaurant sold and was paid stays. */
 export function eraseCustomer(id: number): void {

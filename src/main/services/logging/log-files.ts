@@ -1,3 +1,4 @@
+import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
@@ -9,3 +10,15 @@ const day = new Date().toISOString().slice(0, 10);
 
 export const dayLogFile = join(logsFolder, `${day}.log`);
 export const readableLogFile = join(logsFolder, `${day}-legivel.log`);
+
+/** Two of each are kept. With every dish in every question to the attendant, some years of them would fill a disk. */
+const LARGEST_LOG = 50 * 1024 * 1024;
+
+/** Where the older part of a log lies that is written to every day, and so never expires. */
+export const olderPartOf = (file: string): string => file.replace(/\.log$/, '-anterior.log');
+
+export function appendToLog(file: string, text: string): void {
+  mkdirSync(logsFolder, { recursive: true });
+  if ((statSync(file, { throwIfNoEntry: false })?.size ?? 0) > LARGEST_LOG) renameSync(file, olderPartOf(file));
+  appendFileSync(file, text);
+}

@@ -16,6 +16,7 @@ import { soldIn } from './sales';
 
 const PRODUCTS_SHOWN = 5;
 const ORDERS_SHOWN = 10;
+const STUCK_SHOWN = 200;
 const MINUTE_MS = 60_000;
 
 /** The day so far. */
@@ -110,20 +111,24 @@ const mostOrdered = (day: Period) =>
     .orderBy(desc(count()), asc(orderItems.productName))
     .limit(PRODUCTS_SHOWN);
 
+/** Where nobody follows the board, all that was ever sold is. */
+export async function countStuck(now: Date): Promise<number> {
+  const [stuck] = await reader.select({ count: count() }).from(orders).where(isStuck(now));
+  return stuck!.count;
+}
+
+const findStuck = (now: Date): Promise<Order[]> =>
+  reader.select().from(orders).where(isStuck(now)).orderBy(desc(orders.id)).limit(STUCK_SHOWN);
+
 /** On the road an order is out of the kitchen's hands. */
-export function findStuck(now: Date): Promise<Order[]> {
+function isStuck(now: Date) {
   const longest = readSetting('kitchen_alert_minutes');
   const touched = toSqlUtc(new Date(now.getTime() - (longest + 1) * MINUTE_MS));
-  return reader
-    .select()
-    .from(orders)
-    .where(
-      and(
-        inArray(
-          orders.status,
-          ACTIVE_STATUSES.filter((status) => status !== 'delivering'),
-        ),
-        lte(sql`datetime(${orders.updatedAt})`, touched),
-      ),
-    );
+  return and(
+    inArray(
+      orders.status,
+      ACTIVE_STATUSES.filter((status) => status !== 'delivering'),
+    ),
+    lte(sql`datetime(${orders.updatedAt})`, touched),
+  );
 }

@@ -1,5 +1,6 @@
 import { readInput } from '@main/utils/read-input';
 import type { CreateOrderRequest } from '@shared/channels/orders';
+import { MOST_MONEY } from '@shared/schemas/fields';
 import type { OrderFields } from '@shared/schemas/orders';
 import type { OrderType } from '@shared/types/values';
 import { roundToCents, sumMoney } from '@shared/utils/money';
@@ -96,7 +97,7 @@ const fieldsOf = ({ id, name, phone, paymentChange, ...order }: WebOrder): Creat
   notes: notesOf({ paymentChange, ...order }),
 });
 
-const isAmount = (given: string): boolean => Number(given) >= 0;
+const isAmount = (given: string): boolean => Number(given) >= 0 && Number(given) <= MOST_MONEY;
 
 /** Somebody who asks for change in words still gets their dinner: whoever takes it there reads them. */
 function notesOf({ couponCode, discount, paymentChange }: Pick<WebOrder, 'couponCode' | 'discount' | 'paymentChange'>) {
