@@ -37,6 +37,11 @@ export function useChatDesk(): void {
       // Its cart costs what the menu says now, and another order may begin once one is over.
       on('menu:updated', readSession),
       on('order:statusChanged', readSession),
+      // They have another name, or live elsewhere by now.
+      on('customers:updated', () => {
+        void desk().fetchConversations();
+        readSession();
+      }),
     ];
     return () => {
       stops.forEach((stop) => stop());
