@@ -266,6 +266,25 @@ test('a store that sold at iFood before it was paired here gets no dish twice, a
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
+test('the first dish that is changed after a pairing changes no other at iFood, but for a price that was set for it', async () => {
+  ifood.remove();
+  const [margherita] = [add('Margherita'), add('Calabresa')];
+  const guarana = add('Guaraná 2L');
+  menuService.updateProduct({ id: guarana, ifoodPrice: 15 });
+  there.catalog.fillWithSample();
+  pairWithIfood();
+  add('Nova');
+  await after(5);
+  await after(5);
+  expect(menuService.getProduct(margherita!)!.ifoodPrice).toBe(52.9);
+  expect(there.catalog.items).toMatchObject([
+    { name: 'Margherita', optionGroups: [{ name: 'Borda' }, { name: 'Adicionais' }] },
+    { name: 'Calabresa', status: 'UNAVAILABLE' },
+    { name: 'Nova' },
+    { name: 'Guaraná 2L', price: { value: 15 } },
+  ]);
+});
+
 test('a dish that may be one of several there is not doubled: it waits until they are told apart', async () => {
   const id = add('Calabresa');
   await after(5);

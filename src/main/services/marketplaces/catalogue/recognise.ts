@@ -62,8 +62,12 @@ export function recognise(from: Marketplace, menu: ListedCategory[], pictures = 
     if (tie) db.update(products).set({ externalCode: tie }).where(eq(products.id, id)).run();
   }
   for (const [entry, dish] of found) takePrices(from, entry, dish, pictures);
-  const foundIds = found.map(([, { id }]) => id);
-  enqueueSync('product', foundIds, 'upsert', 'later');
+  // The others stay as they are there, with options that may not be here, until somebody changes them.
+  const waiting = changesFor(from.platform).filter(({ entityType }) => entityType === 'product');
+  const changed = found.flatMap(([entry, { id, [from.priceColumn]: price }]) =>
+    waiting.some(({ entityId }) => entityId === id) || (price !== null && price !== entry.price) ? id : [],
+  );
+  enqueueSync('product', changed, 'upsert', 'later');
   const unmatched = [...others.unclear, ...others.unknown].map(({ name }) => plain(name.trim()));
   writeSetting('unmatched_dishes', { ...readSetting('unmatched_dishes'), [from.platform]: unmatched });
   return { ...others, matchedCount: tied.length + found.length };
