@@ -6,7 +6,6 @@ import { cloudAccount, unsentChange } from './schemas/cloud-account';
 import { storedDeliveryFeeConfig } from './schemas/delivery-fees';
 import { DEFAULT_NOTIFICATIONS_CONFIG, notificationsConfig } from './schemas/notifications';
 import type { PrinterConfig } from './schemas/printer';
-import { ORDER_SOURCES, ORDER_STATUSES } from './types/values';
 import { isRecord } from './utils/json';
 
 /** What is stored under a key, and what holds while nothing is, or nothing that fits. */
@@ -34,8 +33,6 @@ const formerStore = z.object({
   settings: z.record(z.string(), z.unknown()),
   isLost: z.boolean(),
 });
-
-const undoneOrder = z.object({ source: z.enum(ORDER_SOURCES), externalId: z.string(), status: z.enum(ORDER_STATUSES) });
 
 /** A number of days that can't be read deletes nothing: whoever clears up refuses it. */
 const daysToKeep = z.number().nonnegative().catch(Number.NaN);
@@ -94,9 +91,6 @@ export const SETTINGS = {
 
   /** What was known of a store when its pairing ended, by marketplace. `isLost`: nobody here wanted that. */
   marketplace_former_stores: setting(z.record(z.string(), formerStore), {}),
-
-  /** Open orders that a restored backup doesn't know, and how far they were: marketplaces don't tell of them again. */
-  undone_orders: setting(z.array(undoneOrder), []),
 
   /** Where customers find the web menu, if not where their account has it. */
   cardapio_url: setting(z.string(), ''),

@@ -164,8 +164,7 @@ test.each([false, true])(
     present.exec(`${stores} ${menu} UPDATE products SET external_code = 'item:1:prod';
     INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
     INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
-    DELETE FROM products WHERE id = 9;
-    INSERT INTO orders (source, external_id, status) VALUES ('ifood', 'a', 'preparing'), ('99food', '1', 'delivered')`);
+    DELETE FROM products WHERE id = 9`);
     present.close();
     if (isDamaged) fs.writeFileSync(file, 'nada');
     const backup = new Database(incomingFile(file));
@@ -190,8 +189,6 @@ test.each([false, true])(
       'ninefood all 0 upsert',
     ]);
     expect(read('SELECT external_code FROM products')).toEqual([isDamaged ? null : 'item:1:prod']);
-    const undone = isDamaged ? [] : ['{"source":"ifood","externalId":"a","status":"preparing"}'];
-    expect(read("SELECT e.value FROM settings s, json_each(s.value) e WHERE s.key = 'undone_orders'")).toEqual(undone);
     restored.exec(`INSERT INTO products (category_id, name, price) VALUES (1, 'Novo', 1)`);
     expect(read('SELECT max(id) FROM products')[0]).toBeGreaterThan(9);
     restored.close();
@@ -220,5 +217,39 @@ test('a restore pairs no store again that was disconnected here, or that another
   expect(read('SELECT provider FROM integrations')).toEqual([]);
   // One that was lost will be back, and is told of the menu then.
   expect(read('SELECT platform FROM menu_sync_queue ORDER BY 1')).toEqual(['digital_menu', 'ifood']);
+  restored.close();
+});
+
+test('whoever ordered from outside since the backup is still served, as far as the order was', async () => {
+  const known = `INSERT INTO orders (source, external_id) VALUES ('ifood', 'a');`;
+  const since = `
+    INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
+    INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Nova', 40);
+    INSERT INTO customers (id, phone, name) VALUES (7, '11988887777', 'Bia');
+    INSERT INTO conversations (id, customer_id) VALUES (3, 7);
+    INSERT INTO orders (source, external_id, status, customer_id, conversation_id) VALUES
+      ('99food', 'b', 'delivered', 7, NULL), ('ifood', 'c', 'preparing', 7, NULL), ('whatsapp', NULL, 'new', 7, 3);
+    INSERT INTO order_items (order_id, product_id, product_name, unit_price, subtotal) VALUES (3, 1, 'Nova', 40, 40);
+    INSERT INTO order_item_extras (order_item_id, extra_name) VALUES (1, 'Borda');
+    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (3, 'status', 'confirmed', 0);`;
+  for (const [path, rows] of [[file, known + since] as const, [incomingFile(file), known] as const]) {
+    const database = new Database(path);
+    applyMigrations(database);
+    database.exec(rows);
+    database.close();
+  }
+  takeOverTies(file);
+  const restored = new Database(incomingFile(file));
+  const read = (query: string) => restored.prepare(query).raw().all();
+  expect(read('SELECT source, status, customer_id, conversation_id FROM orders')).toEqual([
+    ['ifood', 'new', null, null],
+    ['ifood', 'preparing', 7, null],
+    ['whatsapp', 'new', 7, null],
+  ]);
+  expect(read('SELECT order_id, product_id, product_name, extra_name FROM order_items, order_item_extras')).toEqual([
+    [3, null, 'Nova', 'Borda'],
+  ]);
+  expect(read('SELECT order_id, status FROM outbox')).toEqual([[3, 'confirmed']]);
+  expect(restored.pragma('foreign_key_check')).toEqual([]);
   restored.close();
 });

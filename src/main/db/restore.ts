@@ -132,6 +132,7 @@ function takeOver(incoming: Database.Database, file: string): void {
   try {
     incoming.prepare('ATTACH ? AS present').run(file);
     incoming.transaction(() => incoming.exec(TAKE_OVER_TIES))();
+    incoming.transaction(() => incoming.exec(TAKE_OVER_ORDERS))();
   } catch (error) {
     console.warn('[DB] O que o banco atual sabia dos canais de venda não pôde ser lido:', error);
     incoming.exec(`UPDATE sqlite_sequence SET seq = seq + ${SKIPPED_NUMBERS}`);
@@ -162,11 +163,29 @@ const TAKE_OVER_TIES = `
   INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, external_code, scheduled_for)
     SELECT 'ifood', 'product', id, 'delete', external_code, datetime('now') FROM present.products
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
+`;
 
-  REPLACE INTO main.settings (key, value) SELECT 'undone_orders',
-      json_group_array(json_object('source', source, 'externalId', external_id, 'status', status))
-    FROM present.orders WHERE source IN ('ifood', '99food') AND status NOT IN ('delivered', 'cancelled')
-      AND external_id NOT LIKE 'SIM%' AND external_id NOT IN (SELECT external_id FROM main.orders WHERE external_id <> '');
+/** Whoever has ordered from outside since the backup is still waiting, and no marketplace tells of an order twice. */
+const TAKE_OVER_ORDERS = `
+  PRAGMA defer_foreign_keys = ON;
+  CREATE TEMP TABLE awaited AS SELECT id, customer_id FROM present.orders
+    WHERE source NOT IN ('counter', 'manual') AND order_type <> 'table' AND status NOT IN ('delivered', 'cancelled')
+      AND id > (SELECT coalesce(max(id), 0) FROM main.orders);
+  INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers WHERE id IN (SELECT customer_id FROM awaited);
+  INSERT INTO main.orders SELECT * FROM present.orders WHERE id IN (SELECT id FROM awaited);
+  INSERT INTO main.order_items SELECT * FROM present.order_items WHERE order_id IN (SELECT id FROM awaited);
+  INSERT INTO main.order_item_extras SELECT * FROM present.order_item_extras
+    WHERE order_item_id IN (SELECT id FROM main.order_items WHERE order_id IN (SELECT id FROM awaited));
+  INSERT INTO main.outbox (order_id, kind, status, noted_at, started_at)
+    SELECT order_id, kind, status, noted_at, started_at FROM present.outbox WHERE order_id IN (SELECT id FROM awaited);
+  UPDATE main.orders SET
+    customer_id = (SELECT id FROM main.customers WHERE id = customer_id),
+    conversation_id = (SELECT id FROM main.conversations WHERE id = conversation_id),
+    waiter_id = (SELECT id FROM main.waiters WHERE id = waiter_id),
+    cash_session_id = (SELECT id FROM main.cash_sessions WHERE id = cash_session_id)
+    WHERE id IN (SELECT id FROM awaited);
+  UPDATE main.order_items SET product_id = (SELECT id FROM main.products WHERE id = product_id)
+    WHERE order_id IN (SELECT id FROM awaited);
 `;
 
 /** Every place that sells the menu still has the one of the time that is undone. A lost pairing will be back. */

@@ -251,18 +251,6 @@ test('after a restore, open orders are as far as iFood says, and none is printed
   expect(stored().map(({ status }) => status)).toEqual(['delivered', 'cancelled', 'new']);
 });
 
-test('an open order that a restored backup does not know is back, once and as far as it was', async () => {
-  writeSetting('undone_orders', [{ source: 'ifood', externalId: 'a', status: 'preparing' }]);
-  answers.set('GET /order/v1.0/orders/a', { status: 500 });
-  await poll();
-  expect(stored()).toEqual([]);
-  knows('a');
-  await poll();
-  await poll();
-  expect(stored()).toMatchObject([{ externalId: 'a', status: 'preparing' }]);
-  expect(db.select().from(outbox).all()).toEqual([]);
-});
-
 test('what is over when it arrives is booked, and neither printed nor announced', async () => {
   writeSetting('global_auto_confirm', true);
   writeSetting('global_auto_print_kitchen', true);

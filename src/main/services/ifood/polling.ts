@@ -8,7 +8,7 @@ import { Polling } from '../marketplaces/polling';
 import { keepInTouch } from '../outages';
 import { ensureValidToken, getStatus, ifood, store } from './access';
 import { askIfood, fetchIfood, IFOOD_BASE_URL } from './api';
-import { forLog, type IFoodEvent, ifoodOrders, prepareEvent, readEvents } from './events';
+import { forLog, type IFoodEvent, prepareEvent, readEvents } from './events';
 
 const POLL_EVERY_MS = 30_000;
 
@@ -28,7 +28,6 @@ async function pollOrders(): Promise<boolean | undefined> {
   }
   const events = await keepInTouch('ifood', pullEvents);
   if (events.length > 0 && (await isServedElsewhere(store))) return true;
-  await ifoodOrders.takeInUndone('ifood');
   return handleEvents({ provider: 'ifood', prepare: prepareEvent, acknowledge }, events);
 }
 

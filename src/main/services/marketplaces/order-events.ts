@@ -1,10 +1,8 @@
-import { transaction } from '@main/db';
-import { readSetting, writeSetting } from '@main/db/settings';
 import type { PartnerClock } from '@main/utils/clock';
 import { Refusal } from '@main/utils/errors';
 import type { IntegrationSettings } from '@shared/channels/ifood';
 import type { Order } from '@shared/types/records';
-import type { OrderSource, OrderStatus } from '@shared/types/values';
+import type { OrderStatus } from '@shared/types/values';
 import { isFinalStatus } from '@shared/utils/status.utils';
 
 import type { PayoutConfig } from '../finance/payouts';
@@ -15,7 +13,7 @@ import { followCancellation } from './cancellation-requests';
 import { type Effect, TO_COME } from './event-pass';
 import { type IncomingOrder, takeIn } from './intake';
 import type { Integration } from './integration';
-import { changeOrder, conclude, findByExternalId, followStatus } from './orders';
+import { conclude, findByExternalId, followStatus } from './orders';
 import { payoutTerms } from './payout-terms';
 
 interface Marketplace {
@@ -75,27 +73,6 @@ export class OrderEvents {
     return () => {};
   }
 
-  /**
-   * Open orders that a restored backup doesn't know come back as far as they were: their papers are out. One that can't
-   * be read is asked for with each pass, until people know of it.
-   */
-  async takeInUndone(source: OrderSource): Promise<void> {
-    const undone = readSetting('undone_orders').filter((order) => order.source === source);
-    for (const { externalId, status } of undone) {
-      try {
-        const effect = await this.prepareNewOrder(externalId, { over: status !== 'new' });
-        transaction(() => {
-          effect();
-          if (findByExternalId(externalId)?.status === 'new') changeOrder(externalId, { status });
-          forgetUndone(externalId);
-        });
-      } catch (error) {
-        loggerService.warn('Marketplaces', `O pedido ${externalId} falta desde a restauração`, error);
-        if (this.unread.get(externalId) === Infinity) forgetUndone(externalId);
-      }
-    }
-  }
-
   private tellOfUnread(id: string, name = id): void {
     const since = this.unread.get(id) ?? performance.now();
     const isLate = performance.now() - since > UNREAD_BEFORE_NOTICE_MS;
@@ -140,9 +117,3 @@ export class OrderEvents {
     if (settings.autoLaunchReceivables) payOut(order, payoutTerms(settings));
   }
 }
-
-const forgetUndone = (externalId: string): void =>
-  writeSetting(
-    'undone_orders',
-    readSetting('undone_orders').filter((order) => order.externalId !== externalId),
-  );

@@ -8,7 +8,7 @@ import { isServedElsewhere } from '../marketplaces/keeper';
 import { Polling } from '../marketplaces/polling';
 import { keepInTouch } from '../outages';
 import { getStatus, ninefood, store } from './access';
-import { type NineFoodEvent, ninefoodOrders, prepareEvent, readEvents } from './events';
+import { type NineFoodEvent, prepareEvent, readEvents } from './events';
 
 const POLL_EVERY_MS = 10_000;
 const CALL_LIMIT_MS = 15_000;
@@ -28,7 +28,6 @@ const queue = z.object({ success: z.literal(true), events: z.unknown() });
 async function pollOrders(): Promise<boolean> {
   const events = await keepInTouch('99food', pullEvents);
   if (events.length > 0 && (await isServedElsewhere(store))) return true;
-  await ninefoodOrders.takeInUndone('99food');
   return handleEvents({ provider: 'ninefood', prepare: prepareEvent, acknowledge }, events);
 }
 
