@@ -109,8 +109,10 @@ test('the same store keeps its settings; a status set while its pairing is lost 
   await confirm(); // nobody there waits for it
   expect(order.actions).toEqual([]);
   expect(() => ifoodService.updateSettings({ settings: { autoConfirm: false } })).toThrow('não encontrada');
+  await ifoodService.generateUserCode();
+  ifoodService.updateSettings({ settings: { autoLaunchReceivables: false } });
   await pair();
-  expect(ifoodService.getStatus().settings).toMatchObject({ autoConfirm: false, autoLaunchReceivables: true });
+  expect(ifoodService.getStatus().settings).toMatchObject({ autoConfirm: false, autoLaunchReceivables: false });
 });
 
 test('a wrong code leaves the pairing open; of several stores, one is chosen', async () => {

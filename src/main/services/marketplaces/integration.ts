@@ -132,11 +132,12 @@ export class Integration {
   update({ settings, ...fields }: Fields): boolean {
     return transaction(() => {
       const record = this.get();
-      if (!record) {
-        const former = this.formerStore;
-        if (former && settings) this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
-        return false;
+      const former = this.formerStore;
+      // Also while a new pairing waits for its code.
+      if (!record?.merchantId && former && settings) {
+        this.formerStore = { ...former, settings: { ...former.settings, ...settings } };
       }
+      if (!record) return false;
       db.update(integrations)
         .set({
           ...fields,
