@@ -168,7 +168,7 @@ function BoardPlaceholder({ error, onRetry }: { error: string | undefined; onRet
   return (
     <div className="flex min-h-0 flex-1 gap-3 overflow-hidden" aria-label="Carregando pedidos" aria-busy>
       {ACTIVE_STATUSES.map((status) => (
-        <Skeleton key={status} className="h-full min-w-50 flex-1 rounded-lg" />
+        <Skeleton key={status} className="h-full min-w-51 flex-1 rounded-lg" />
       ))}
     </div>
   );

@@ -34,7 +34,7 @@ export const KanbanColumn = memo(function KanbanColumn({
     <section
       aria-label={title}
       className={cn(
-        'bg-sunken flex h-full min-w-50 flex-1 snap-start flex-col overflow-hidden rounded-lg border-t-4 border-(--tint) max-sm:min-w-[82vw]',
+        'bg-sunken flex h-full min-w-51 flex-1 snap-start flex-col overflow-hidden rounded-lg border-t-4 border-(--tint) max-sm:min-w-[82vw]',
         TINTS[status],
       )}
     >

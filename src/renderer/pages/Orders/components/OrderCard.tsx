@@ -110,7 +110,8 @@ function WaitingTime({ createdAt }: { createdAt: string }) {
   const minutes = minutesSinceCreation(createdAt, useNow());
   return (
     <span className={cn('flex items-center gap-1 font-semibold whitespace-nowrap', URGENCY[urgencyOf(minutes)])}>
-      <Clock aria-hidden className="size-4" />
+      {/* Narrow columns have no room for it beside "PENDENTE". */}
+      <Clock aria-hidden className="size-4 max-xl:hidden" />
       {formatElapsedMinutes(minutes)} min
     </span>
   );
