@@ -170,7 +170,8 @@ const TAKE_OVER_ORDERS = `
   PRAGMA defer_foreign_keys = ON;
   CREATE TEMP TABLE awaited AS SELECT id, customer_id FROM present.orders
     WHERE source NOT IN ('counter', 'manual') AND order_type <> 'table' AND status NOT IN ('delivered', 'cancelled')
-      AND id > (SELECT coalesce(max(id), 0) FROM main.orders);
+      AND id > (SELECT coalesce(max(id), 0) FROM main.orders)
+      AND coalesce(external_id, '') NOT IN (SELECT external_id FROM main.orders WHERE external_id <> '');
   INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers WHERE id IN (SELECT customer_id FROM awaited);
   INSERT INTO main.orders SELECT * FROM present.orders WHERE id IN (SELECT id FROM awaited);
   INSERT INTO main.order_items SELECT * FROM present.order_items WHERE order_id IN (SELECT id FROM awaited);

@@ -44,7 +44,9 @@ function StoreDialog({ title, subtitle, children, action, onClose }: StoreDialog
 export function IFoodPopup({ onClose }: PopupProps) {
   const { connectionStatus, setMerchantStatus, fetchStatus } = useIfoodStore();
   const dialog = { title: 'Integração iFood', subtitle: 'Status da Conexão', onClose };
-  if (!connectionStatus?.connected) return <NotConnected {...dialog} name="iFood" />;
+  if (!connectionStatus?.connected) {
+    return <NotConnected {...dialog} name="iFood" isElsewhere={connectionStatus?.pairedElsewhere} />;
+  }
 
   async function change(operation: 'open' | 'close', texts: { done: string; failed: string }) {
     if (await setMerchantStatus(operation)) {
@@ -95,7 +97,9 @@ export function IFoodPopup({ onClose }: PopupProps) {
 export function NineFoodPopup({ onClose }: PopupProps) {
   const { connectionStatus, merchantStatus, setMerchantStatus, fetchMerchantStatus } = useNineFoodStore();
   const dialog = { title: 'Integração 99Food', subtitle: 'Status da Loja', onClose };
-  if (!connectionStatus?.connected) return <NotConnected {...dialog} name="99Food" />;
+  if (!connectionStatus?.connected) {
+    return <NotConnected {...dialog} name="99Food" isElsewhere={connectionStatus?.pairedElsewhere} />;
+  }
   const isOpen = merchantStatus === 'open';
 
   async function change() {
@@ -117,7 +121,14 @@ export function NineFoodPopup({ onClose }: PopupProps) {
   );
 }
 
-function NotConnected({ name, onClose, ...dialog }: PopupProps & { name: string; title: string; subtitle: string }) {
+interface NotConnectedProps extends PopupProps {
+  name: string;
+  title: string;
+  subtitle: string;
+  isElsewhere?: boolean;
+}
+
+function NotConnected({ name, isElsewhere, onClose, ...dialog }: NotConnectedProps) {
   const navigate = useNavigate();
   return (
     <StoreDialog
@@ -132,7 +143,9 @@ function NotConnected({ name, onClose, ...dialog }: PopupProps & { name: string;
         },
       }}
     >
-      A integração com o {name} não está configurada ou conectada no momento.
+      {isElsewhere
+        ? `Os pedidos do ${name} chegam em outro computador do restaurante. Para recebê-los aqui, assuma a loja nas configurações.`
+        : `A integração com o ${name} não está configurada ou conectada no momento.`}
     </StoreDialog>
   );
 }
