@@ -212,7 +212,7 @@ test('whoever has a customer’s former number is somebody else, and the news go
   await say('Uma pizza');
   const { id, customerId } = db.select().from(orders).all().at(-1)!;
   const newPhone = phone.replace(/^5511/, '5521');
-  customerService.update({ id: customerId!, phone: newPhone });
+  customerService.update({ id: customerId!, phone: newPhone.replace(/^55/, '0') });
 
   orderService.updateStatus(id, 'ready');
   await vi.waitFor(() => expect(heard(newPhone)).toEqual([expect.stringContaining('está pronto')]), 5000);

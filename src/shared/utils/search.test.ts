@@ -15,12 +15,16 @@ test.each([
   expect(mentions(text, search)).toBe(found);
 });
 
-test.each(['(11) 98000-0119', '11980000119', '5511980000119', '+55 11 98000-0119', '011 98000-0119', '551180000119'])(
-  '"%s" is one phone',
-  (phone) => {
-    expect(phoneDigits(phone)).toBe('11980000119');
-  },
-);
+test.each([
+  '(11) 98000-0119',
+  '11980000119',
+  '5511980000119',
+  '+55 11 98000-0119',
+  '+55 (011) 98000-0119',
+  '551180000119',
+])('"%s" is one phone', (phone) => {
+  expect(phoneDigits(phone)).toBe('11980000119');
+});
 
 test('55 is also an area of its own, and names with numbers are no phones', () => {
   expect(phoneDigits('(55) 98000-0119')).toBe('55980000119');

@@ -11,7 +11,10 @@ export const mentions = (text: string | null | undefined, search: string): boole
 
 /** A phone without the country's 55 or the 0 that is dialled before another city's ("0800" is none). */
 const withoutPrefix = (phone: string): string =>
-  phone.replace(/[^\d+]+/g, '').replace(/^\+55|^55(?=\d{10,11}$)|^0(?=[1-9]{2}\d{8,9}$)/, '');
+  phone
+    .replace(/[^\d+]+/g, '')
+    .replace(/^(\+55|55(?=0?\d{10,11}$))/, '')
+    .replace(/^0(?=[1-9]{2}\d{8,9}$)/, '');
 
 /** What has no digits is no phone and stays as it is. */
 const digitsOr = (dialled: string, phone: string): string => dialled.replaceAll('+', '') || phone.trim();

@@ -1,6 +1,7 @@
 import { db } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { conversations } from '@shared/db/schema';
+import { dialledDigits } from '@shared/utils/search';
 import { and, desc, eq, isNotNull } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
@@ -15,8 +16,8 @@ export const digitsOf = (address: string): string => address.replace(/[@:].*$/, 
 
 /** A phone as it is dialled from abroad: ten or eleven digits are a Brazilian number without its country. */
 function internationalForm(phone: string): string {
-  const digits = phone.replace(/\D/g, '');
-  const isNational = !phone.trim().startsWith('+') && (digits.length === 10 || digits.length === 11);
+  const digits = dialledDigits(phone).replace(/\D/g, '');
+  const isNational = !/^\s*\+(?!55)/.test(phone) && (digits.length === 10 || digits.length === 11);
   return isNational ? `55${digits}` : digits;
 }
 
