@@ -139,8 +139,8 @@ test("what is given back after the delivery leaves the order's payout, and a ref
   expect(db.select().from(financialRecords).get()).toMatchObject({ amount: 45, netAmount: 40.5 });
 
   const refund = (value: string) => ({ type: 'REFUND', metadata: { amount: { value } } });
-  for (const value of ['1250', '1250', '300']) {
-    settle({ disputeId: undefined, status: 'ACCEPTED', selectedAlternative: refund(value) });
+  for (const [value, disputeId] of [['1250'], ['1250'], ['1250', 'd'], ['300']] as const) {
+    settle({ disputeId, status: 'ACCEPTED', selectedAlternative: refund(value) });
   }
   const refunds = db.select().from(cashMovements).where(eq(cashMovements.type, 'cashout')).all();
   expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 3]);

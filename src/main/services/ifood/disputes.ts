@@ -1,11 +1,9 @@
-import { isDeepStrictEqual } from 'node:util';
-
 import { db } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import type { DisputeAnswer, DisputeEvent } from '@shared/channels/disputes';
 import { orderDisputes } from '@shared/db/schema';
 import { disputedAmount, oneOrMany, reaisOf } from '@shared/utils/disputes';
-import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
+import { isRecord, type JsonRecord } from '@shared/utils/json';
 import { formatMoney } from '@shared/utils/money';
 import { and, asc, eq, notInArray, notLike } from 'drizzle-orm';
 
@@ -13,7 +11,7 @@ import { cashierService } from '../cashier.service';
 import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
 import { clearCancellationRequest } from '../marketplaces/cancellation-requests';
-import { eventsOf, findDispute, giveBack, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
+import { findDispute, giveBack, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
 import { notificationsService } from '../notification.service';
 import { ensureValidToken } from './access';
 import { fetchIfood, IFOOD_BASE_URL, path, tellIfood } from './api';
@@ -77,8 +75,8 @@ export function handleHandshakeSettlementEvent(metadata: JsonRecord, orderId: st
   loggerService.info('IFood', `Negociação resolvida para o pedido ${orderId}`, { outcome, disputeId });
   const refund = outcome === 'ACCEPTED' && alternative?.type === 'REFUND' ? amountOf(alternative) : 0;
   const id = disputeId ? findOrAdopt(disputeId, orderId, settlement) : undefined;
-  const isBooked =
-    refund === 0 || (id === undefined ? financialService.hasRefund(orderId, refund) : wasAccepted(id, alternative));
+  // iFood may tell of the same refund in two events, with its dispute's number or without.
+  const isBooked = refund === 0 || financialService.hasRefund(orderId, refund);
   if (id !== undefined) settle(id, settlement, metadata);
   clearCancellationRequest(orderId);
   tellOfSettlement(orderId, settlement);
@@ -116,13 +114,6 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
     { source: 'IFOOD', status, message: describeSettlement(status, settlement), metadata },
   );
 }
-
-/** iFood may tell of the same refund in two events. */
-const wasAccepted = (id: number, alternative: JsonRecord | undefined): boolean =>
-  eventsOf(id)
-    .filter(({ status }) => status === 'CONCLUDED')
-    .map(({ metadata }) => parseJson(metadata))
-    .some((told) => isRecord(told) && isDeepStrictEqual(readSettlement(told).alternative, alternative));
 
 /** iFood may settle under another id than it asked under, and what it asked before this store was paired. */
 function findOrAdopt(disputeId: string, orderId: string, { outcome, message }: Settlement): number {
