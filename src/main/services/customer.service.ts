@@ -21,7 +21,7 @@ import { dialledDigits, searchedPhone } from '@shared/utils/search';
 import { and, asc, count, desc, eq, getTableColumns, ne, or, type SQL, sql } from 'drizzle-orm';
 
 import { changeAddresses, mergeAddresses } from './customers/addresses';
-import { leaveFormerNumbers, UNNAMED } from './customers/chats';
+import { isUnnamed, leaveFormerNumbers, UNNAMED } from './customers/chats';
 import { eraseCustomer } from './customers/erasure';
 import { createdAt as orderCreatedAt } from './orders/created-at';
 
@@ -183,7 +183,7 @@ function takePhone(id: number, phone: string): void {
     .get();
   if (!other) return;
   const order = db.select({ id: orders.id }).from(orders).where(eq(orders.customerId, other.id)).limit(1).get();
-  if (other.name !== UNNAMED || other.blocked || order) {
+  if (!isUnnamed(other) || other.blocked || order) {
     throw new Refusal(`Este telefone já é do cliente ${other.name || phone}`);
   }
   // Somebody has only written from there, and now staff say who it is.

@@ -8,6 +8,8 @@ import { and, eq } from 'drizzle-orm';
 /** Who writes without a name. */
 export const UNNAMED = 'Cliente WhatsApp';
 
+export const isUnnamed = ({ name }: Customer): boolean => !name || name === UNNAMED;
+
 /** The number behind an address of WhatsApp's; some hide it. */
 const numberOf = (address: string | null): string | undefined =>
   /^(\d+)\S*@(s\.whatsapp\.net|c\.us)$/.exec(address ?? '')?.[1];

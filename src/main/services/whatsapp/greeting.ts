@@ -7,7 +7,7 @@ import { and, eq } from 'drizzle-orm';
 import { DEFAULT_BOT_NAME } from '../ai/context-builder';
 import { openSession, writeSession } from '../ai/session';
 import { cloudAccountService } from '../cloud-account.service';
-import { UNNAMED } from '../customers/chats';
+import { isUnnamed } from '../customers/chats';
 import { restaurantService } from '../restaurant.service';
 import { type Chat, say } from './chats';
 import { MENU_FOLLOWS, sendMenuPhotos } from './menu-photos';
@@ -31,7 +31,7 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
   const sayOnce = async (text: string) => {
     if (!said.includes(text)) await say(chat, text);
   };
-  const called = customer.name === UNNAMED ? '' : ` ${customer.name}`;
+  const called = isUnnamed(customer) ? '' : ` ${customer.name}`;
   await sayOnce(isKnown ? `Olá${called}! 👋 Que bom falar com você novamente!` : firstGreeting());
   if (readSetting('ai_menu_images').length > 0 && !said.includes(MENU_PHOTO)) {
     await sayOnce(MENU_FOLLOWS);

@@ -12,7 +12,7 @@ import { and, asc, eq, ne } from 'drizzle-orm';
 import { readableName } from '../ai/order-taking';
 import { isGreeted } from '../ai/session';
 import { customerService } from '../customer.service';
-import { UNNAMED } from '../customers/chats';
+import { isUnnamed, UNNAMED } from '../customers/chats';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { digitsOf, isPerson } from './addresses';
@@ -110,8 +110,7 @@ function findSender(address: string, name: string, createdAt: string): Customer 
   const phone = digitsOf(address);
   const known = customerByAddress(address) ?? customerService.findByPhone(phone);
   if (!known) return customerService.register({ phone, name, createdAt });
-  const isUnnamed = !known.name || known.name === UNNAMED;
-  if (isUnnamed && name !== UNNAMED) db.update(customers).set({ name }).where(eq(customers.id, known.id)).run();
+  if (isUnnamed(known) && name !== UNNAMED) db.update(customers).set({ name }).where(eq(customers.id, known.id)).run();
   return known;
 }
 
