@@ -220,9 +220,14 @@ test('a restore pairs no store again that was disconnected here, or that another
   restored.close();
 });
 
-test('whoever ordered from outside since the backup is still served, as far as the order was', async () => {
-  const known = `INSERT INTO orders (source, external_id) VALUES ('ifood', 'a');`;
+test('what was ordered from outside stands after a restore as it did before it, and so do its disputes', async () => {
+  const known = `INSERT INTO orders (source, external_id, created_at) VALUES ('ifood', 'a', '2026-12-25 20:00:00');
+    INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);
+    INSERT INTO order_disputes (external_dispute_id, order_id, action) VALUES ('d', 'a', 'CANCELLATION');`;
   const since = `
+    UPDATE orders SET status = 'delivered';
+    UPDATE order_disputes SET status = 'REJECTED';
+    INSERT INTO order_dispute_events (dispute_id, source, status) VALUES (1, 'IFOOD', 'REJECTED');
     INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Nova', 40);
     INSERT INTO customers (id, phone, name) VALUES (7, '11988887777', 'Bia');
@@ -230,7 +235,7 @@ test('whoever ordered from outside since the backup is still served, as far as t
     INSERT INTO orders (source, external_id, status, customer_id, conversation_id) VALUES
       ('99food', 'b', 'delivered', 7, NULL), ('ifood', 'c', 'preparing', 7, NULL), ('whatsapp', NULL, 'new', 7, 3);
     INSERT INTO order_items (order_id, product_id, product_name, unit_price, subtotal) VALUES (3, 1, 'Nova', 40, 40);
-    INSERT INTO order_item_extras (order_item_id, extra_name) VALUES (1, 'Borda');
+    INSERT INTO order_item_extras (order_item_id, extra_name) VALUES (2, 'Borda');
     INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (3, 'status', 'confirmed', 0);`;
   for (const [path, rows] of [[file, known + since] as const, [incomingFile(file), known] as const]) {
     const database = new Database(path);
@@ -242,12 +247,17 @@ test('whoever ordered from outside since the backup is still served, as far as t
   const restored = new Database(incomingFile(file));
   const read = (query: string) => restored.prepare(query).raw().all();
   expect(read('SELECT source, status, customer_id, conversation_id FROM orders')).toEqual([
-    ['ifood', 'new', null, null],
+    ['ifood', 'delivered', null, null],
     ['ifood', 'preparing', 7, null],
     ['whatsapp', 'new', 7, null],
   ]);
-  expect(read('SELECT order_id, product_id, product_name, extra_name FROM order_items, order_item_extras')).toEqual([
-    [3, null, 'Nova', 'Borda'],
+  expect(read('SELECT order_id, product_id, product_name FROM order_items')).toEqual([
+    [1, null, 'Suco'],
+    [3, null, 'Nova'],
+  ]);
+  expect(read('SELECT order_item_id, extra_name FROM order_item_extras')).toEqual([[2, 'Borda']]);
+  expect(read('SELECT d.status, e.status FROM order_disputes d, order_dispute_events e')).toEqual([
+    ['REJECTED', 'REJECTED'],
   ]);
   expect(read('SELECT order_id, status FROM outbox')).toEqual([[3, 'confirmed']]);
   expect(restored.pragma('foreign_key_check')).toEqual([]);

@@ -165,13 +165,19 @@ const TAKE_OVER_TIES = `
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
 `;
 
-/** Whoever has ordered from outside since the backup is still waiting, and no marketplace tells of an order twice. */
+/**
+ * Whoever orders from outside is served while the backup's time is long over, and no marketplace tells twice: what was
+ * open then or is open now stands as it does now, and so do the disputes.
+ */
 const TAKE_OVER_ORDERS = `
   PRAGMA defer_foreign_keys = ON;
-  CREATE TEMP TABLE awaited AS SELECT id, customer_id FROM present.orders
-    WHERE source NOT IN ('counter', 'manual') AND order_type <> 'table' AND status NOT IN ('delivered', 'cancelled')
-      AND id > (SELECT coalesce(max(id), 0) FROM main.orders)
-      AND coalesce(external_id, '') NOT IN (SELECT external_id FROM main.orders WHERE external_id <> '');
+  CREATE TEMP TABLE awaited AS SELECT id, customer_id FROM present.orders AS later
+    WHERE source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
+      EXISTS (SELECT 1 FROM main.orders AS earlier WHERE earlier.id = later.id AND earlier.source = later.source
+        AND earlier.created_at = later.created_at AND earlier.status NOT IN ('delivered', 'cancelled'))
+      OR status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM main.orders)
+        AND coalesce(external_id, '') NOT IN (SELECT external_id FROM main.orders WHERE external_id <> ''));
+  DELETE FROM main.orders WHERE id IN (SELECT id FROM awaited);
   INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers WHERE id IN (SELECT customer_id FROM awaited);
   INSERT INTO main.orders SELECT * FROM present.orders WHERE id IN (SELECT id FROM awaited);
   INSERT INTO main.order_items SELECT * FROM present.order_items WHERE order_id IN (SELECT id FROM awaited);
@@ -187,6 +193,11 @@ const TAKE_OVER_ORDERS = `
     WHERE id IN (SELECT id FROM awaited);
   UPDATE main.order_items SET product_id = (SELECT id FROM main.products WHERE id = product_id)
     WHERE order_id IN (SELECT id FROM awaited);
+
+  REPLACE INTO main.order_disputes SELECT * FROM present.order_disputes AS later WHERE NOT EXISTS (
+    SELECT 1 FROM main.order_disputes WHERE id = later.id AND external_dispute_id <> later.external_dispute_id);
+  INSERT OR IGNORE INTO main.order_dispute_events SELECT * FROM present.order_dispute_events
+    WHERE dispute_id IN (SELECT id FROM main.order_disputes);
 `;
 
 /** Every place that sells the menu still has the one of the time that is undone. A lost pairing will be back. */
