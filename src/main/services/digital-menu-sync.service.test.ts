@@ -116,6 +116,7 @@ describe('orders', () => {
     [{ type: 'TAKE_AWAY' }, { orderType: 'pickup', deliveryFee: 0, total: 50, addressSnapshot: null }],
     [{ discount: 80 }, { total: 0 }],
     [{ paymentChange: '100,00 ou 200' }, { changeFor: null, notes: 'Troco para: 100,00 ou 200' }],
+    [{ name: 'M'.repeat(3000) }, { externalCustomerName: 'M'.repeat(60) }],
     [{ paymentChange: '11988887777' }, { changeFor: null, notes: 'Troco para: 11988887777' }], // their phone
     [
       { phone: '', type: 'DELIVERY' },

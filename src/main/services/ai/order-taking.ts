@@ -11,6 +11,7 @@ import { eq } from 'drizzle-orm';
 
 import { isSamePlace, type Place } from '../customers/addresses';
 import { UNNAMED } from '../customers/chats';
+import { readableName } from '../customers/names';
 import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
 import { restaurantService } from '../restaurant.service';
@@ -150,13 +151,9 @@ const tellKitchen = (orderId: number): void =>
     sound: 'alert',
   });
 
-/** People call themselves what they like: neither a page of letters nor text that runs backwards. */
-export const readableName = (name = ''): string =>
-  /^.{0,60}/su.exec(name.replace(/[\p{Control}\p{Bidi_Control}]/gu, '').trim())![0] || UNNAMED;
-
 /** What the model has learnt of the customer in passing. */
 export function rememberCustomer({ id, name, addresses }: Customer, said: string | undefined, place: Place): void {
-  const called = readableName(said);
+  const called = readableName(said ?? '');
   const isName = called.length > 2 && called !== UNNAMED && called !== name;
   const known = parseAddresses(addresses);
   const isNewPlace = Boolean(place?.street) && !isSamePlace(place, deliveryAddress(known));

@@ -2,7 +2,7 @@ import type { NewOrderExtra } from '@shared/channels/orders';
 import { roundToCents } from '@shared/utils/money';
 import { z } from 'zod';
 
-import { listOf, number, quantity, record, someOf, text } from '../marketplaces/fields';
+import { listOf, number, personName, quantity, record, someOf, text } from '../marketplaces/fields';
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
 const choice = z.object({ name: text, price: number, quantity });
@@ -30,7 +30,7 @@ const ifoodOrder = z.object({
   pickupCode: text,
   notes: text,
   customer: z
-    .object({ name: text, documentNumber: text, phone: z.object({ number: text }).nullish().catch(null) })
+    .object({ name: personName, documentNumber: text, phone: z.object({ number: text }).nullish().catch(null) })
     .nullish()
     .catch(null),
   delivery: z

@@ -1,7 +1,7 @@
 import { roundToCents } from '@shared/utils/money';
 import { z } from 'zod';
 
-import { listOf, number, quantity, someOf, text } from '../marketplaces/fields';
+import { listOf, number, personName, quantity, someOf, text } from '../marketplaces/fields';
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
 const NAMELESS = 'Cliente 99Food';
@@ -36,7 +36,7 @@ const ninefoodOrder = z.object({
     })
     .catch({ order_price: 0, real_price: 0, real_pay_price: 0, delivery_price: 0, items_discount: 0 }),
   receive_address: z
-    .object({ name: text, phone: text, poi_address: text, city: text, poi_lat: text, poi_lng: text })
+    .object({ name: personName, phone: text, poi_address: text, city: text, poi_lat: text, poi_lng: text })
     .nullish()
     .catch(null),
   /** Without these it is no order, whatever else came. */

@@ -118,7 +118,8 @@ function readLine(line: unknown): NFeItem {
     itemNcm: textOf(product, 'NCM'),
     itemCfop: textOf(product, 'CFOP'),
     quantityOrdered: numberOf(product, 'qCom'),
-    unit: textOf(product, 'uCom'),
+    // No unit that the tax office takes is longer.
+    unit: textOf(product, 'uCom').slice(0, 6),
     unitCost: numberOf(product, 'vUnCom'),
     totalCost: numberOf(product, 'vProd'),
     icmsBase: numberOf(icms, 'vBC'),

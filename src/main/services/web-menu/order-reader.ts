@@ -7,6 +7,7 @@ import { roundToCents, sumMoney } from '@shared/utils/money';
 import { amountDue } from '@shared/utils/order-totals';
 import { z } from 'zod';
 
+import { readableName } from '../customers/names';
 import { webId } from './api';
 
 const text = z
@@ -33,7 +34,7 @@ const listOf = <Item extends z.ZodType>(item: Item) =>
 const webOrder = z.object({
   id: webId,
   type: text,
-  name: text,
+  name: text.transform(readableName),
   phone: text,
   address: text,
   neighborhood: text,

@@ -9,10 +9,10 @@ import type { Customer } from '@shared/types/records';
 import { plain } from '@shared/utils/search';
 import { and, asc, eq, ne } from 'drizzle-orm';
 
-import { readableName } from '../ai/order-taking';
 import { isGreeted } from '../ai/session';
 import { customerService } from '../customer.service';
 import { isUnnamed, UNNAMED } from '../customers/chats';
+import { readableName } from '../customers/names';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { digitsOf, isPerson } from './addresses';
@@ -48,7 +48,7 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 function store({ address, name, type, text, writtenAt, file }: IncomingMessage, externalId: string) {
   const now = new Date();
-  const chat = openChat(address, readableName(name), now);
+  const chat = openChat(address, readableName(name ?? '') || UNNAMED, now);
   // An old order isn't cooked hours later because the hub is back.
   const isLate = now.getTime() - writtenAt > STANDS_FOR_MS;
   // Delivered again, it may have been answered in the time that a restore undid.

@@ -46,7 +46,7 @@ export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps
       cell: (order) => (
         <>
           <span className="block font-semibold wrap-anywhere">{order.customerName || 'Cliente Balcão'}</span>
-          <span className="text-muted text-sm">
+          <span className="text-muted line-clamp-2 text-sm wrap-anywhere">
             {orderPaymentLabel(order, 'Pendente')} • {order.paymentStatus === 'paid' ? 'Pago' : 'Pendente'}
           </span>
         </>

@@ -9,7 +9,11 @@ import { chartColor } from '../palettes';
 import { NothingToReport, Share } from './shared';
 
 const COLUMNS: Column<ProductSales>[] = [
-  { key: 'product', header: 'Produto', cell: ({ productName }) => <strong>{productName}</strong> },
+  {
+    key: 'product',
+    header: 'Produto',
+    cell: ({ productName }) => <strong className="line-clamp-2 wrap-anywhere">{productName}</strong>,
+  },
   { key: 'quantity', header: 'Quantidade', cell: ({ quantity }) => formatQuantity(quantity), align: 'right' },
   { key: 'revenue', header: 'Receita', cell: ({ revenue }) => formatCurrency(revenue), align: 'right' },
   {

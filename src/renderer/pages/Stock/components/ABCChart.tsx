@@ -25,7 +25,11 @@ const CLASSES: Readonly<Record<AbcCurveItem['class'], { caption: string; count: 
 const CLASS_NAMES = ['A', 'B', 'C'] as const;
 
 const COLUMNS: Column<AbcCurveItem>[] = [
-  { key: 'name', header: 'Insumo / Produto', cell: ({ name }) => <strong>{name}</strong> },
+  {
+    key: 'name',
+    header: 'Insumo / Produto',
+    cell: ({ name }) => <strong className="line-clamp-2 wrap-anywhere">{name}</strong>,
+  },
   { key: 'quantity', header: 'Qtd Vendida', cell: ({ quantitySold }) => quantitySold, align: 'right' },
   { key: 'revenue', header: 'Receita Acumulada', cell: ({ revenue }) => formatMoney(revenue), align: 'right' },
   { key: 'share', header: '% Receita', cell: ({ percentage }) => `${formatDecimal(percentage, 1)}%`, align: 'right' },

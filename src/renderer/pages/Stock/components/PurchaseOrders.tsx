@@ -32,7 +32,7 @@ export function PurchaseOrders({ orders, onEdit, onReceive }: PurchaseOrdersProp
     {
       key: 'supplier',
       header: 'Fornecedor',
-      cell: ({ supplier }) => supplier?.name ?? 'Sem fornecedor',
+      cell: ({ supplier }) => <span className="line-clamp-2 wrap-anywhere">{supplier?.name ?? 'Sem fornecedor'}</span>,
       className: 'w-full min-w-48',
     },
     { key: 'source', header: 'Origem', cell: ({ source }) => SOURCES[source] },

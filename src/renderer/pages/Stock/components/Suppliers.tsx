@@ -25,8 +25,8 @@ export function Suppliers() {
       header: 'Nome / Fantasia',
       cell: ({ name, tradeName }) => (
         <>
-          <p className="font-semibold">{name}</p>
-          <p className="text-muted text-sm">{tradeName || 'N/A'}</p>
+          <p className="line-clamp-2 font-semibold wrap-anywhere">{name}</p>
+          <p className="text-muted line-clamp-2 text-sm wrap-anywhere">{tradeName || 'N/A'}</p>
         </>
       ),
       className: 'w-full min-w-48',

@@ -32,7 +32,7 @@ const COLUMNS: Column<ListedMovement>[] = [
   {
     key: 'product',
     header: 'Produto',
-    cell: ({ productName }) => <strong>{productName}</strong>,
+    cell: ({ productName }) => <strong className="line-clamp-2 wrap-anywhere">{productName}</strong>,
     className: 'min-w-40',
   },
   {

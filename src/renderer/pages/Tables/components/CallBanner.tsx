@@ -24,7 +24,7 @@ export function CallBanner({ onAnswer }: { onAnswer: (call: TableCall) => void }
             <Badge tone={call.type === 'BILL' ? 'success' : 'warning'}>
               {call.type === 'BILL' ? '🧾 Pediu Conta' : '🔔 Garçom'}
             </Badge>
-            <span className="font-bold whitespace-nowrap">Mesa {call.tableNumber}</span>
+            <span className="max-w-32 shrink-0 truncate font-bold">Mesa {call.tableNumber}</span>
             <span className="text-muted min-w-0 truncate text-sm">{wishOf(call)}</span>
             <Button size="sm" variant="primary" onClick={() => onAnswer(call)}>
               Atender
