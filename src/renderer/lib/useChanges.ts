@@ -14,7 +14,7 @@ export function useChanges<Fields extends object>(stored: Fields) {
     /** What is back at what it was is no change. */
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
-    /** Once they are saved, and read again. */
-    forget: () => setChanges({} as Changes<Fields>),
+    /** Once they are saved, and read again. What was changed meanwhile waits for the next save. */
+    forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };
 }
