@@ -139,6 +139,8 @@ describe('a new order', () => {
     expect(() => orderService.createOrder(counterSale([line(pizza, 0.5)]))).toThrow(
       'Quantidade: informe um número inteiro',
     );
+    // The kitchen would see nothing else.
+    expect(() => orderService.createOrder(counterSale(Array(501).fill(line(pizza))))).toThrow('são demais');
   });
 
   test('sells by its name a product that was deleted while it lay in the cart', () => {

@@ -5,6 +5,8 @@ import { roundToCents } from '../utils/money';
 import { cents, count, flag, number, recordId, text, time, wholeNumber } from './fields';
 
 const MOST_UNITS = 100_000;
+/** Of an order, and of extras in a line. Anybody at a table can send one, and the kitchen cooks it at once. */
+const MOST_LINES = 500;
 
 const quantity = count('Quantidade').max(MOST_UNITS, 'Quantidade: alta demais');
 
@@ -78,10 +80,12 @@ const orderLine = z.object({
   unitPrice: cents('Preço'),
   quantity,
   notes: text('Observações do item').nullish(),
-  extras: z.array(extra).default([]),
+  extras: z.array(extra).max(MOST_LINES, 'Adicionais: são demais').default([]),
 });
 
-export const orderLines = z.array(orderLine, 'Itens do pedido: informe uma lista');
+export const orderLines = z
+  .array(orderLine, 'Itens do pedido: informe uma lista')
+  .max(MOST_LINES, 'Itens do pedido: são demais');
 
 export const orderPayment = z.object({
   id: recordId,

@@ -73,7 +73,8 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
        * leave the room within the padding, which the list gives back.
        */}
       <div className="pt-24">
-        <ul className="divide-line -mt-24 divide-y px-4">
+        {/* Room for some fifty dishes: a longer list would push everybody else's orders out of the cook's sight. */}
+        <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">
           {order.items.map((line) => (
             <Line key={line.id} line={line} />
           ))}
