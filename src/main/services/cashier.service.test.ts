@@ -114,6 +114,14 @@ test('a drawer of small coins closes without a difference', () => {
   expect(cashierService.closeSession({ ...counted, closedBy: 'Ana' }).difference).toBe(0);
 });
 
+test("a drawer that somebody else has closed meanwhile doesn't end the next shift", () => {
+  const counted = { countedCash: 0, closedBy: 'Ana' };
+  const { id: sessionId } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
+  cashierService.closeSession({ ...counted, sessionId });
+  cashierService.openSession({ initialFloat: 100, openedBy: 'Davi' });
+  expect(() => cashierService.closeSession({ ...counted, sessionId })).toThrow('já foi fechado');
+});
+
 test('what is no amount is refused before anything is written', async () => {
   await ask('cash:open', { pin: '1111' });
   const add = (movement: object) => ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 1, ...movement });

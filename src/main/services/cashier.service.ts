@@ -123,9 +123,10 @@ export class CashierService {
   }
 
   closeSession(closing: z.input<typeof countedMoney> & { closedBy: string; closedByUserId?: number }): CashSession {
-    const { countedCash, countedCard, countedPix, notes } = readInput(countedMoney, closing);
+    const { countedCash, countedCard, countedPix, notes, sessionId } = readInput(countedMoney, closing);
     return transaction(() => {
       const { id } = this.requireOpenSession();
+      if (sessionId && sessionId !== id) throw new Refusal('Este caixa já foi fechado. O que está aberto é outro.');
       const { expectedCash, totalExpected } = getSessionTotals(id);
       addMovement(id, {
         type: 'closing',

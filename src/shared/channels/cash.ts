@@ -93,7 +93,8 @@ export interface CashChannels {
   'cash:movementAdd': (movement: CashMovementRequest & { pin: string }) => CashMovement;
   /** Answers how many rows changed. */
   'cash:movementCancel': (cancellation: MovementCancellation) => number;
-  'cash:close': (closing: CountedMoney & { pin: string; notes?: string }) => CashCloseResult;
+  /** `sessionId` is the one that was counted: another may have been opened since. */
+  'cash:close': (closing: CountedMoney & { pin: string; notes?: string; sessionId?: number }) => CashCloseResult;
   'cash:categoryList': () => CashCategory[];
   'cash:categoryCreate': (category: { name: string }) => CashCategory;
   'cash:categoryDelete': (category: { id: number }) => number;

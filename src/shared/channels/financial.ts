@@ -75,7 +75,11 @@ export interface PayoutLine {
 }
 
 /** With an `id` the given fields are changed, without one a record is made, which needs the first three. */
-export type RecordInput = { id?: number } & Partial<
+export type RecordInput = {
+  id?: number;
+  /** The screen's own mark for a new one: sent again after a lost answer, it isn't owed twice. */
+  requestId?: string;
+} & Partial<
   Pick<
     FinancialRecord,
     | 'type'

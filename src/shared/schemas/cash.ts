@@ -26,6 +26,7 @@ export const countedMoney = z.object({
   countedCard: cents('Cartão contado').default(0),
   countedPix: cents('Pix contado').default(0),
   notes,
+  sessionId: recordId.optional(),
 });
 
 /** More may have been given back by card than was sold. */

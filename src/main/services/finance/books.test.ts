@@ -120,6 +120,18 @@ test('a long list is read in parts, with the sums of all of it', async () => {
   expect((await entries({ ...JANUARY, limit: 0 })).totals.totalReceivables).toBe(40);
 });
 
+test('a bill that is sent again after a lost answer is owed once', async () => {
+  const rent = {
+    type: 'payable',
+    description: 'Aluguel',
+    amount: 1000,
+    dueDate: '2026-01-05',
+    requestId: 'a',
+  } as const;
+  for (const sent of [rent, rent, { ...rent, requestId: 'b' }]) expect(await save(sent)).toEqual({ success: true });
+  expect((await entries()).records).toHaveLength(2);
+});
+
 test('what is changed by hand changes, and nothing else says that it did', async () => {
   await save({
     type: 'payable',

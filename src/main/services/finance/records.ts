@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { once } from '@main/db/once';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { FinancialEntry, PayoutLine, RecordInput } from '@shared/channels/financial';
@@ -9,12 +10,14 @@ import { asc, eq } from 'drizzle-orm';
 const DERIVED = 'Este lançamento vem do caixa ou de um pedido e só pode ser alterado lá.';
 const MISSING = 'Lançamento não encontrado. Atualize a tela.';
 
-export function upsertRecord({ id, ...record }: RecordInput): void {
+export function upsertRecord({ id, requestId, ...record }: RecordInput): void {
   if (id === undefined) {
     const { amount = 0, netAmount = amount, ...fields } = readInput(newRecord, record);
-    db.insert(financialRecords)
-      .values({ ...fields, amount, netAmount })
-      .run();
+    once(requestId, () => {
+      db.insert(financialRecords)
+        .values({ ...fields, amount, netAmount })
+        .run();
+    });
     return;
   }
   const { amount, netAmount = amount, ...fields } = readInput(recordChange, record);

@@ -39,6 +39,7 @@ const ACTIONS = {
 export function CashierActionModal({ type, onClose, onSuccess }: CashierActionModalProps) {
   const { invoke } = useIpc();
   const settings = useRequest(IpcChannel.CASH_GET_SETTINGS, []);
+  const current = useRequest(IpcChannel.CASH_CURRENT, type === 'close' ? [] : null);
   const isMovement = type === 'expense' || type === 'income';
   const reasons = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
   // Under a category of revenue, the books would count an expense as income.
@@ -69,7 +70,10 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
 
   async function send({ amount, categoryId, description, counted, notes }: CashEntries) {
     if (type === 'open') return invoke(IpcChannel.CASH_OPEN, { pin, initialFloat: amount ?? 0 });
-    if (type === 'close') return setClosing(await invoke(IpcChannel.CASH_CLOSE, { pin, ...counted, notes }));
+    if (type === 'close') {
+      const sessionId = current.data?.session.id;
+      return setClosing(await invoke(IpcChannel.CASH_CLOSE, { pin, ...counted, notes, sessionId }));
+    }
     const direction = type === 'expense' ? ('cashout' as const) : ('cashin' as const);
     const movement = { pin, type: direction, amount: amount ?? 0, description, categoryId };
     return invoke(IpcChannel.CASH_MOVEMENT_ADD, { ...movement, requestId: idOf(movement) });

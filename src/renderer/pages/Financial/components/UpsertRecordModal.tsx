@@ -1,5 +1,6 @@
 import { orReason, useIpc, useRequest } from '@renderer/lib';
 import { today } from '@renderer/lib/periods';
+import { requestIds } from '@renderer/lib/request-ids';
 import { useChanges } from '@renderer/lib/useChanges';
 import { Button, Dialog, Field, MoneyInput, Select, TextInput, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -40,6 +41,7 @@ export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRec
     categoryId: initialData?.categoryId ?? null,
     status: initialData?.status ?? 'pending',
   });
+  const [idOf] = useState(requestIds);
   const [isChecked, setIsChecked] = useState(false);
   const [saving, save] = usePending(send);
   const firstField = useRef<HTMLInputElement>(null);
@@ -50,7 +52,7 @@ export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRec
     if (!description.trim() || amount === null || !dueDate) return;
     const request = initialData
       ? { ...changes, id: initialData.id, amount: changes.amount ?? undefined }
-      : { ...values, amount };
+      : { ...values, amount, requestId: idOf(values) };
     if (!(await orReason(invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, request), 'Erro ao salvar'))) return;
     toast.success(initialData ? 'Lançamento atualizado' : 'Novo lançamento criado');
     onClose();
