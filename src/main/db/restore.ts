@@ -186,7 +186,7 @@ const TAKE_OVER_ORDERS = `
   INSERT INTO main.outbox (order_id, kind, status, noted_at, started_at)
     SELECT order_id, kind, status, noted_at, started_at FROM present.outbox WHERE order_id IN (SELECT id FROM awaited);
   UPDATE main.orders SET
-    customer_id = (SELECT id FROM main.customers WHERE id = customer_id),
+    customer_id = (SELECT id FROM main.customers JOIN present.customers USING (id, created_at) WHERE id = customer_id),
     conversation_id = (SELECT id FROM main.conversations WHERE id = conversation_id),
     waiter_id = (SELECT id FROM main.waiters WHERE id = waiter_id),
     cash_session_id = (SELECT id FROM main.cash_sessions WHERE id = cash_session_id)
