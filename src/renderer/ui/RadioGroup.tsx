@@ -46,7 +46,8 @@ export function RadioGroup<Value>({
           aria-label={option.label}
           className="border-line-strong bg-surface hover:bg-sunken data-checked:border-brand data-checked:bg-brand/8 data-checked:ring-brand flex min-h-14 cursor-pointer items-center gap-2.5 rounded-md border px-3 py-2 text-left transition-colors select-none data-checked:ring-1 data-disabled:pointer-events-none data-disabled:opacity-45 sm:px-4"
         >
-          {Icon && <Icon aria-hidden className="text-brand size-5 shrink-0" />}
+          {/* Beside each other on a phone, the texts need its room. */}
+          {Icon && <Icon aria-hidden className={cn('text-brand size-5 shrink-0', columns > 1 && 'max-sm:hidden')} />}
           <span className="min-w-0 flex-1">
             <span className="block font-semibold">{option.label}</span>
             {option.description && <span className="text-muted block text-sm">{option.description}</span>}

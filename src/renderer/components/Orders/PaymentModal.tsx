@@ -140,7 +140,7 @@ export function PaymentModal({
       footer={
         <>
           <Due reais={due} change={change} />
-          <Button size="lg" onClick={onClose} disabled={sending}>
+          <Button size="lg" onClick={onClose} disabled={sending} className="max-sm:hidden">
             Cancelar
           </Button>
           <Button size="lg" variant="success" type="submit" loading={sending}>

@@ -136,7 +136,7 @@ export function TableCloseBillModal({
                 Pré-Conta Total
               </Button>
             </span>
-            <Button onClick={onClose} disabled={paying}>
+            <Button onClick={onClose} disabled={paying} className="max-sm:hidden">
               Voltar
             </Button>
             <Button ref={payButton} variant="success" type="submit" loading={paying} disabled={paid.length === 0}>
