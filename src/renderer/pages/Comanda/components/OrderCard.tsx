@@ -60,7 +60,7 @@ function Line({ line }: { line: BillLine }) {
   ].filter(Boolean);
   return (
     <li className="flex justify-between gap-3 py-2">
-      <div className="min-w-0">
+      <div className="min-w-0 wrap-anywhere">
         <p>
           <b>{formatQuantity(quantity)}x</b> {productName}
         </p>

@@ -34,7 +34,7 @@ export const BillItemRow = memo(function BillItemRow({ item, onChange, onReturn 
         className={cn('min-w-52 flex-1 gap-3', !selected && 'text-muted')}
         label={
           <span className="block leading-tight">
-            <span className="line-clamp-2 font-semibold wrap-break-word">{productName}</span>
+            <span className="line-clamp-2 font-semibold wrap-anywhere">{productName}</span>
             <span className="text-muted text-sm">
               Unit: {formatCurrency(unitPriceWithExtras(item))} • Pedida: {formatQuantity(quantity)}
               {paidQuantity > 0 && <span className="text-success"> • Paga: {formatQuantity(paidQuantity)}</span>}
