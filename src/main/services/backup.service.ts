@@ -6,17 +6,11 @@ import type { BackupFile } from '@shared/channels/backup';
 import { Cron } from 'croner';
 
 import { sqlite } from '../db/connection';
+import { incomingFile } from '../db/database-file';
 import { checkIntegrity } from '../db/integrity';
-import {
-  closeIntoOneFile,
-  discardDatabase,
-  incomingFile,
-  keepDamagedCopy,
-  replaceDatabase,
-  takeOverSetting,
-  takeOverTies,
-} from '../db/restore';
+import { closeIntoOneFile, discardDatabase, keepDamagedCopy, replaceDatabase, takeOverSetting } from '../db/restore';
 import { readRawSetting, readSetting } from '../db/settings';
+import { takeOverTies } from '../db/since-backup';
 import { relaunchSoon } from '../shell/system';
 import { whenFree } from '../utils/files';
 import {

@@ -5,7 +5,8 @@ import { pipeline } from 'node:stream/promises';
 import { createGunzip, createGzip } from 'node:zlib';
 
 import { userDataFolder } from '@main/config/paths';
-import { discardDatabase, incomingFile, prepareIncoming } from '@main/db/restore';
+import { incomingFile } from '@main/db/database-file';
+import { discardDatabase, prepareIncoming } from '@main/db/restore';
 import { whenFree } from '@main/utils/files';
 import type { BackupFile } from '@shared/channels/backup';
 

@@ -1,5 +1,6 @@
 import { databaseFile } from '@main/db/database-file';
-import { keepDamagedCopy, replaceDatabase, takeOverTies } from '@main/db/restore';
+import { keepDamagedCopy, replaceDatabase } from '@main/db/restore';
+import { takeOverTies } from '@main/db/since-backup';
 import { codeOf, Refusal } from '@main/utils/errors';
 import type { BackupFile } from '@shared/channels/backup';
 import { parseJson } from '@shared/utils/json';

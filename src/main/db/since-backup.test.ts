@@ -1,0 +1,151 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+import { userDataFolder } from '@main/config/paths';
+import Database from 'better-sqlite3';
+import { beforeEach, expect, test } from 'vitest';
+
+import { incomingFile } from './database-file';
+import { applyMigrations } from './migrations';
+import { prepareIncoming } from './restore';
+import { takeOverTies } from './since-backup';
+
+const file = join(userDataFolder, 'present.db');
+
+beforeEach(() => {
+  for (const path of [file, incomingFile(file)]) rmSync(path, { force: true });
+});
+
+test('what a backup still had before it is neither printed nor answered again after its restore', async () => {
+  const database = new Database(incomingFile(file));
+  applyMigrations(database);
+  database.exec(`INSERT INTO orders (source) VALUES ('ifood');
+    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (1, 'kitchen', 'new', 0), (1, 'status', 'new', 0);
+    INSERT INTO customers (id, phone) VALUES (1, '1');
+    INSERT INTO conversations (id, customer_id, status) VALUES (1, 1, 'bot'), (2, 1, 'bot'), (3, 1, 'bot');
+    INSERT INTO messages (conversation_id, direction, content, awaits_answer) VALUES (1, 'in', 'Confirmo', 1);
+    INSERT INTO ai_sessions (conversation_id, cart, state) VALUES
+      (2, '[{"productId":1}]', '{"orderData":{"items":[{"productId":1}]},"greeted":true}')`);
+  database.close();
+  await prepareIncoming(incomingFile(file));
+  const restored = new Database(incomingFile(file));
+  const read = (query: string) => restored.prepare(query).pluck().all();
+  expect(read('SELECT kind FROM outbox')).toEqual(['status']);
+  expect(read('SELECT status || unread_count FROM conversations')).toEqual(['transferred1', 'transferred1', 'bot0']);
+  expect(read('SELECT id FROM messages WHERE awaits_answer')).toEqual([]);
+  expect(read("SELECT value > 0 FROM settings WHERE key = 'backup_restored_at'")).toEqual([1]);
+  expect(read('SELECT cart || state FROM ai_sessions')).toEqual(['[]{"greeted":true}']);
+  restored.close();
+});
+
+test.each([false, true])(
+  'after a restore every place hears of the menu, and no number is given again (damage: %s)',
+  async (isDamaged) => {
+    const stores = `INSERT INTO integrations (provider, merchant_id) VALUES ('ifood', 'loja'), ('ninefood', 'loja');`;
+    const menu = `
+    INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
+    INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40);`;
+    const present = new Database(file);
+    applyMigrations(present);
+    present.exec(`${stores} ${menu} UPDATE products SET external_code = 'item:1:prod';
+    INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
+    INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
+    DELETE FROM products WHERE id = 9`);
+    present.close();
+    if (isDamaged) writeFileSync(file, 'nada');
+    const backup = new Database(incomingFile(file));
+    applyMigrations(backup);
+    // One of before the stores were paired, where the present data can say so.
+    backup.exec(isDamaged ? stores + menu : menu);
+    backup.close();
+    await prepareIncoming(incomingFile(file));
+    takeOverTies(file);
+
+    const restored = new Database(incomingFile(file));
+    const read = (query: string) => restored.prepare(query).pluck().all();
+    const told = read(
+      `SELECT platform || ' ' || entity_type || ' ' || entity_id || ' ' || action FROM menu_sync_queue ORDER BY 1`,
+    );
+    const offSale = isDamaged ? [] : ['ifood product 2 delete'];
+    expect(told).toEqual([
+      'digital_menu all 0 upsert',
+      'ifood category 1 upsert',
+      'ifood product 1 upsert',
+      ...offSale,
+      'ninefood all 0 upsert',
+    ]);
+    expect(read('SELECT external_code FROM products')).toEqual([isDamaged ? null : 'item:1:prod']);
+    restored.exec(`INSERT INTO products (category_id, name, price) VALUES (1, 'Novo', 1)`);
+    expect(read('SELECT max(id) FROM products')[0]).toBeGreaterThan(9);
+    restored.close();
+  },
+);
+
+test('a restore pairs no store again that was disconnected here, or that another computer serves since', async () => {
+  for (const [path, stores] of [
+    [
+      file,
+      `INSERT INTO settings (key, value) VALUES ('marketplace_former_stores', '{"ifood":{"isLost":true},"ninefood":{"isLost":false}}')`,
+    ],
+    [
+      incomingFile(file),
+      `INSERT INTO integrations (provider, merchant_id) VALUES ('ifood', 'loja'), ('ninefood', 'loja')`,
+    ],
+  ] as const) {
+    const database = new Database(path);
+    applyMigrations(database);
+    database.exec(`${stores}; INSERT INTO categories (id, name) VALUES (1, 'Pizzas')`);
+    database.close();
+  }
+  takeOverTies(file);
+  const restored = new Database(incomingFile(file));
+  const read = (query: string) => restored.prepare(query).pluck().all();
+  expect(read('SELECT provider FROM integrations')).toEqual([]);
+  // One that was lost will be back, and is told of the menu then.
+  expect(read('SELECT platform FROM menu_sync_queue ORDER BY 1')).toEqual(['digital_menu', 'ifood']);
+  restored.close();
+});
+
+test('what was ordered from outside stands after a restore as it did before it, and so do its disputes', async () => {
+  const known = `INSERT INTO orders (source, external_id, created_at) VALUES ('ifood', 'a', '2026-12-25 20:00:00');
+    INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);
+    INSERT INTO order_disputes (external_dispute_id, order_id, action) VALUES ('d', 'a', 'CANCELLATION');`;
+  const since = `
+    UPDATE orders SET status = 'delivered';
+    UPDATE order_disputes SET status = 'REJECTED';
+    INSERT INTO order_dispute_events (dispute_id, source, status) VALUES (1, 'IFOOD', 'REJECTED');
+    INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
+    INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Nova', 40);
+    INSERT INTO customers (id, phone, name) VALUES (7, '11988887777', 'Bia');
+    INSERT INTO conversations (id, customer_id) VALUES (3, 7);
+    INSERT INTO orders (source, external_id, status, customer_id, conversation_id) VALUES
+      ('99food', 'b', 'delivered', 7, NULL), ('ifood', 'c', 'preparing', 7, NULL), ('whatsapp', NULL, 'new', 7, 3);
+    INSERT INTO order_items (order_id, product_id, product_name, unit_price, subtotal) VALUES (3, 1, 'Nova', 40, 40);
+    INSERT INTO order_item_extras (order_item_id, extra_name) VALUES (2, 'Borda');
+    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (3, 'status', 'confirmed', 0);`;
+  for (const [path, rows] of [[file, known + since] as const, [incomingFile(file), known] as const]) {
+    const database = new Database(path);
+    applyMigrations(database);
+    database.exec(rows);
+    database.close();
+  }
+  takeOverTies(file);
+  const restored = new Database(incomingFile(file));
+  const read = (query: string) => restored.prepare(query).raw().all();
+  expect(read('SELECT source, status, customer_id, conversation_id FROM orders')).toEqual([
+    ['ifood', 'delivered', null, null],
+    ['ifood', 'preparing', 7, null],
+    ['whatsapp', 'new', 7, null],
+  ]);
+  expect(read('SELECT order_id, product_id, product_name FROM order_items')).toEqual([
+    [1, null, 'Suco'],
+    [3, null, 'Nova'],
+  ]);
+  expect(read('SELECT order_item_id, extra_name FROM order_item_extras')).toEqual([[2, 'Borda']]);
+  expect(read('SELECT d.status, e.status FROM order_disputes d, order_dispute_events e')).toEqual([
+    ['REJECTED', 'REJECTED'],
+  ]);
+  expect(read('SELECT order_id, status FROM outbox')).toEqual([[3, 'confirmed']]);
+  expect(restored.pragma('foreign_key_check')).toEqual([]);
+  restored.close();
+});

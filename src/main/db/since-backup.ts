@@ -1,0 +1,127 @@
+import Database from 'better-sqlite3';
+
+import { incomingFile } from './database-file';
+
+/** What a backup still had before it, and has been seen to since. */
+export function forgetWhatWasDone(database: Database.Database): void {
+  database.exec(`
+    -- Papers have come out, and would be cooked a second time. Customers have heard how their orders stood.
+    DELETE FROM outbox WHERE kind IN ('full', 'kitchen', 'message');
+    -- Marketplaces may have these: what they refuse now is no reason for an alarm.
+    UPDATE outbox SET started_at = noted_at WHERE kind = 'status';
+    -- Customers have been answered, and what was in their carts may have been sold: a person asks them first.
+    UPDATE conversations SET status = 'transferred', unread_count = max(unread_count, 1) WHERE status = 'bot' AND (
+      id IN (SELECT conversation_id FROM messages WHERE awaits_answer)
+      OR id IN (SELECT conversation_id FROM ai_sessions WHERE cart <> '[]')
+    );
+    UPDATE messages SET awaits_answer = 0 WHERE awaits_answer;
+    UPDATE ai_sessions SET cart = '[]', state = iif(state LIKE '%"greeted":true%', '{"greeted":true}', '{}');
+    -- WhatsApp may deliver again what was written until now.
+    REPLACE INTO settings (key, value) VALUES ('backup_restored_at', ${Date.now()});
+  `);
+}
+
+/** More than a menu grows between two backups. */
+const SKIPPED_NUMBERS = 1000;
+
+/**
+ * What is known outside outlives the time that is undone: numbers that were given are never given again, the stores are
+ * those that are paired now, a dish is still its item at iFood, and one that isn't here any more is no longer sold there.
+ * To be called when the present database is closed, and before the incoming one takes its place.
+ */
+export function takeOverTies(file: string): void {
+  const incoming = new Database(incomingFile(file), { fileMustExist: true });
+  try {
+    takeOver(incoming, file);
+    incoming.exec(TELL_OF_MENU);
+  } finally {
+    incoming.close();
+  }
+}
+
+function takeOver(incoming: Database.Database, file: string): void {
+  try {
+    incoming.prepare('ATTACH ? AS present').run(file);
+    incoming.transaction(() => incoming.exec(TAKE_OVER_TIES))();
+    incoming.transaction(() => incoming.exec(TAKE_OVER_ORDERS))();
+  } catch (error) {
+    console.warn('[DB] O que o banco atual sabia dos canais de venda não pôde ser lido:', error);
+    incoming.exec(`UPDATE sqlite_sequence SET seq = seq + ${SKIPPED_NUMBERS}`);
+  }
+}
+
+const TAKE_OVER_TIES = `
+  UPDATE main.sqlite_sequence AS given SET seq = max(seq, coalesce(
+    (SELECT seq FROM present.sqlite_sequence AS later WHERE later.name = given.name), 0));
+  INSERT INTO main.sqlite_sequence (name, seq)
+    SELECT name, seq FROM present.sqlite_sequence WHERE name NOT IN (SELECT name FROM main.sqlite_sequence);
+
+  DELETE FROM main.integrations WHERE provider IN (
+    SELECT provider FROM present.integrations WHERE merchant_id <> ''
+    UNION SELECT store.key FROM present.settings, json_each(settings.value) AS store
+      WHERE settings.key = 'marketplace_former_stores');
+  REPLACE INTO main.settings SELECT * FROM present.settings
+    WHERE key IN ('marketplace_former_stores', 'marketplace_removals');
+  INSERT INTO main.integrations (provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings)
+    SELECT provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings
+    FROM present.integrations WHERE merchant_id <> '';
+
+  UPDATE main.products AS dish SET external_code = later.external_code
+    FROM present.products AS later WHERE later.id = dish.id AND instr(later.external_code, ':') > 0;
+  UPDATE main.categories AS category SET ifood_category_id = later.ifood_category_id
+    FROM present.categories AS later WHERE later.id = category.id AND later.ifood_category_id IS NOT NULL;
+
+  INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, external_code, scheduled_for)
+    SELECT 'ifood', 'product', id, 'delete', external_code, datetime('now') FROM present.products
+    WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
+`;
+
+/**
+ * Whoever orders from outside is served while the backup's time is long over, and no marketplace tells twice: what was
+ * open then or is open now stands as it does now, and so do the disputes.
+ */
+const TAKE_OVER_ORDERS = `
+  PRAGMA defer_foreign_keys = ON;
+  CREATE TEMP TABLE awaited AS SELECT id, customer_id FROM present.orders AS later
+    WHERE source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
+      EXISTS (SELECT 1 FROM main.orders AS earlier WHERE earlier.id = later.id AND earlier.source = later.source
+        AND earlier.created_at = later.created_at AND earlier.status NOT IN ('delivered', 'cancelled'))
+      OR status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM main.orders)
+        AND coalesce(external_id, '') NOT IN (SELECT external_id FROM main.orders WHERE external_id <> ''));
+  DELETE FROM main.orders WHERE id IN (SELECT id FROM awaited);
+  INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers WHERE id IN (SELECT customer_id FROM awaited);
+  INSERT INTO main.orders SELECT * FROM present.orders WHERE id IN (SELECT id FROM awaited);
+  INSERT INTO main.order_items SELECT * FROM present.order_items WHERE order_id IN (SELECT id FROM awaited);
+  INSERT INTO main.order_item_extras SELECT * FROM present.order_item_extras
+    WHERE order_item_id IN (SELECT id FROM main.order_items WHERE order_id IN (SELECT id FROM awaited));
+  INSERT INTO main.outbox (order_id, kind, status, noted_at, started_at)
+    SELECT order_id, kind, status, noted_at, started_at FROM present.outbox WHERE order_id IN (SELECT id FROM awaited);
+  UPDATE main.orders SET
+    customer_id = (SELECT id FROM main.customers JOIN present.customers USING (id, created_at) WHERE id = customer_id),
+    conversation_id = (SELECT id FROM main.conversations WHERE id = conversation_id),
+    waiter_id = (SELECT id FROM main.waiters WHERE id = waiter_id),
+    cash_session_id = (SELECT id FROM main.cash_sessions WHERE id = cash_session_id)
+    WHERE id IN (SELECT id FROM awaited);
+  UPDATE main.order_items SET product_id = (SELECT id FROM main.products WHERE id = product_id)
+    WHERE order_id IN (SELECT id FROM awaited);
+
+  REPLACE INTO main.order_disputes SELECT * FROM present.order_disputes AS later WHERE NOT EXISTS (
+    SELECT 1 FROM main.order_disputes WHERE id = later.id AND external_dispute_id <> later.external_dispute_id);
+  INSERT OR IGNORE INTO main.order_dispute_events SELECT * FROM present.order_dispute_events
+    WHERE dispute_id IN (SELECT id FROM main.order_disputes);
+`;
+
+/** Every place that sells the menu still has the one of the time that is undone. A lost pairing will be back. */
+const TELL_OF_MENU = `
+  WITH stores AS (
+    SELECT provider FROM main.integrations
+    UNION SELECT store.key FROM main.settings, json_each(settings.value) AS store
+      WHERE settings.key = 'marketplace_former_stores' AND store.value ->> 'isLost'
+  )
+  INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, can_wait, scheduled_for)
+    SELECT 'ifood', 'category', id, 'upsert', 0, datetime('now') FROM main.categories WHERE 'ifood' IN stores
+    UNION ALL SELECT 'ifood', 'product', id, 'upsert', 1, datetime('now') FROM main.products
+      WHERE product_type <> 'ingredient' AND 'ifood' IN stores
+    UNION ALL SELECT 'ninefood', 'all', 0, 'upsert', 1, datetime('now') WHERE 'ninefood' IN stores
+    UNION ALL SELECT 'digital_menu', 'all', 0, 'upsert', 1, datetime('now');
+`;
