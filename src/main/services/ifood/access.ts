@@ -9,7 +9,7 @@ import { CloudCopy } from '../marketplaces/cloud-copy';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { text } from '../marketplaces/fields';
 import { Integration, type IntegrationRecord, type Renewal } from '../marketplaces/integration';
-import { keeperOf, noteElsewhere } from '../marketplaces/keeper';
+import { isKeptElsewhere } from '../marketplaces/keeper';
 
 const CALL_LIMIT_MS = 15_000;
 const TOKEN_LASTS_S = 3600;
@@ -87,7 +87,7 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
   if (!refusedByIfood && !refused) return { kind: 'failed' };
   // Where a backup was restored, its token was spent long ago: the one that took its place is remembered there.
   const copy = await readCopy();
-  if (!isKeptElsewhere(copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
+  if (!isKeptElsewhere(store, copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
     return askForToken(copy.refreshToken);
   }
   return { kind: 'refused', reason: answer.error ?? '401' };
@@ -97,13 +97,6 @@ export const readCopy = (): Promise<CopiedSession | undefined> => cloudCopy.read
 
 /** As its keeper sees it. */
 export const store = { name: 'iFood', integration: ifood, cloudCopy, readCopy, sign: copySession };
-
-/** Another of the restaurant's computers has the store's tokens: people hear of it. */
-export function isKeptElsewhere(copy: CopiedSession | undefined): boolean {
-  const isElsewhere = copy !== undefined && keeperOf(copy) !== 'here';
-  noteElsewhere(store, isElsewhere);
-  return isElsewhere;
-}
 
 /** A token that was renewed here makes an older copy of it worthless. */
 export async function copySession(): Promise<void> {

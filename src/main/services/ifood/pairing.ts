@@ -11,7 +11,7 @@ import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { storedForm, type Tokens } from '../marketplaces/integration';
-import { watchKeeper } from '../marketplaces/keeper';
+import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
 import {
   type CopiedSession,
   cloudCopy,
@@ -19,7 +19,6 @@ import {
   expiryAfter,
   getIntegration,
   ifood,
-  isKeptElsewhere,
   readCopy,
   store,
   tokenReply,
@@ -152,7 +151,7 @@ export function disconnect(): void {
 export async function lookForStore(): Promise<void> {
   if (ifood.isActive()) return;
   const copy = await readCopy();
-  if (isKeptElsewhere(copy) || !copy) return;
+  if (isKeptElsewhere(store, copy) || !copy) return;
   const known = getIntegration();
   if (known?.accessToken && !(timeOf(copy.tokenExpiresAt) > timeOf(known.tokenExpiresAt))) return;
   takeUp(copy);
@@ -162,9 +161,7 @@ const timeOf = (date: string | null | undefined): number => Date.parse(date ?? '
 
 /** From now on this computer serves the store: the new token makes that of the other one worthless. */
 export async function takeOver(): Promise<void> {
-  const copy = await readCopy();
-  if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
-  takeUp({ ...copy, tokenExpiresAt: null });
+  takeUp({ ...(await readToTakeOver(store)), tokenExpiresAt: null });
   if (!(await ifood.ensureValidToken())) throw new Refusal('O iFood não respondeu. Tente de novo em instantes.');
   await copySession();
 }

@@ -1,8 +1,8 @@
 import { decrypt, encrypt } from '@main/utils/crypto';
+import { Refusal } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 
 import { notificationsService } from '../notification.service';
-import type { CloudCopy } from './cloud-copy';
 import type { Integration } from './integration';
 import type { Polling } from './polling';
 
@@ -17,21 +17,36 @@ interface Marked {
 }
 
 /** Undefined where an earlier version left no mark. */
-export const keeperOf = ({ keeper }: Marked): 'here' | 'elsewhere' | undefined =>
+const keeperOf = ({ keeper }: Marked): 'here' | 'elsewhere' | undefined =>
   keeper ? (decrypt(keeper) === MARK ? 'here' : 'elsewhere') : undefined;
 
-interface Store {
+interface Store<Copy extends Marked = Marked> {
   name: string;
   integration: Integration;
-  cloudCopy: CloudCopy;
-  readCopy: () => Promise<Marked | undefined>;
+  /** `hasArrived`: whether the last mark of this computer has. */
+  cloudCopy: { hasArrived: boolean | undefined };
+  readCopy: () => Promise<Copy | undefined>;
   /** Leaves this computer's mark there. */
   sign: () => Promise<void>;
 }
 
-/** Shows whether another of the restaurant's computers serves the store, and says so once. */
-export function noteElsewhere({ name, integration }: Pick<Store, 'name' | 'integration'>, isElsewhere: boolean): void {
+/** Whether another of the restaurant's computers serves the store, of which people hear. */
+export function isKeptElsewhere(store: Store, copy: Marked | undefined): boolean {
+  const isElsewhere = copy !== undefined && keeperOf(copy) !== 'here';
+  noteElsewhere(store, isElsewhere);
+  return isElsewhere;
+}
+
+/** Shows it, and says so once. */
+function noteElsewhere({ name, integration }: Store, isElsewhere: boolean): void {
   if (integration.noteElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere(name);
+}
+
+/** What this computer needs to serve the store in the other one's place. */
+export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Copy>): Promise<Copy> {
+  const copy = await readCopy();
+  if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
+  return copy;
 }
 
 /** Two computers that both ask for orders would each get a part of them: the one that was chosen last goes on alone. */

@@ -9,7 +9,7 @@ import { loggerService } from '../logger.service';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
-import { keeperOf, noteElsewhere, watchKeeper } from '../marketplaces/keeper';
+import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
 import { cloudCopy, type CopiedStore, ninefood, store, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
@@ -114,16 +114,12 @@ export const watchForTakeOver = () => watchKeeper(store, ordersPolling);
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;
   const copy = await store.readCopy();
-  const isElsewhere = copy !== undefined && keeperOf(copy) !== 'here';
-  noteElsewhere(store, isElsewhere);
-  if (copy && !isElsewhere) takeUp(copy);
+  if (!isKeptElsewhere(store, copy) && copy) takeUp(copy);
 }
 
 /** From now on its orders come here. */
 export async function takeOver(): Promise<void> {
-  const copy = await store.readCopy();
-  if (!copy) throw new Refusal('Nenhum outro computador está com a loja. Vincule-a aqui.');
-  takeUp(copy);
+  takeUp(await readToTakeOver(store));
   await store.sign();
 }
 
