@@ -156,7 +156,7 @@ test('every report tells of the same sales', async () => {
     Hoje: ['R$ 1.234,56', 'R$ 617,28'],
     Vendas: ['R$ 1.234,56', 'Dinheiro\nR$ 1.200,00', 'Pix\nR$ 34,56', 'Cancelados\n1'],
     'Conferência de Caixa': ['Total Recebido\nR$ 1.234,56', 'Sangrias: −R$ 50,00', '↓ Falta R$ 10,00'],
-    Produtos: ['Pizza\t1\tR$ 1.200,00', '97%', 'Suco\t1\tR$ 34,56', '3%'],
+    Produtos: ['Pizza\n\t1\tR$ 1.200,00', '97%', 'Suco\n\t1\tR$ 34,56', '3%'],
     Clientes: ['R$ 617,28'],
     Performance: ['Taxa de Cancelamento Total\n33%'],
     Histórico: ['Cliente desistiu', 'R$ 1.200,00', 'R$ 34,56'],
