@@ -1,7 +1,5 @@
-import { setImmediate as letOthersIn } from 'node:timers/promises';
-
 import { db, transaction } from '@main/db';
-import { isAmong, mentions, phoneMentions } from '@main/db/conditions';
+import { mentions, phoneMentions } from '@main/db/conditions';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { Channels } from '@shared/channels';
@@ -12,10 +10,10 @@ import type {
   KeptHistory,
   Message,
 } from '@shared/channels/conversations';
-import { aiSessions, aiUsageLogs, conversations, customers, messages, orders } from '@shared/db/schema';
+import { aiSessions, conversations, customers, messages } from '@shared/db/schema';
 import { recordId, text, wholeNumber } from '@shared/schemas/fields';
 import { searchedPhone } from '@shared/utils/search';
-import { and, between, desc, eq, gt, inArray, lt, max, notExists, or, type SQL, sql, sum } from 'drizzle-orm';
+import { and, desc, eq, gt, inArray, max, or, type SQL, sql, sum } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { clearSession } from './ai/session';
@@ -25,6 +23,7 @@ import { loggerService } from './logger.service';
 import { restaurantService } from './restaurant.service';
 import { attend } from './whatsapp/attendance';
 import { addressOf, type Chat, findChat, keepSent, markAnswered, messageColumns, setStatus } from './whatsapp/chats';
+import { clearBefore } from './whatsapp/history';
 import { messageTypeOf } from './whatsapp/media';
 import { sendMedia, sendMessage } from './whatsapp/sending';
 
@@ -241,52 +240,6 @@ function openChat(conversationId: number): Chat {
 function limitOf(period: Exclude<KeptHistory, 'all'>): string {
   const days = DAYS_KEPT[period] ?? DAYS_KEPT['1month'];
   return new Date(Date.now() - days * 24 * 60 * 60_000).toISOString();
-}
-
-/**
- * Conversations without a message go with their messages. Customers, orders and what the AI cost stay. It is done in
- * small steps: sales go on between them, and what is written meanwhile stays.
- */
-async function clearBefore(time: string | undefined): Promise<number> {
-  let deletedCount = 0;
-  await inSteps(messages, 1000, (step) => {
-    const isOld = time && lt(sql`julianday(${messages.sentAt})`, sql`julianday(${time})`);
-    deletedCount += db
-      .delete(messages)
-      .where(and(step, isOld || undefined))
-      .run().changes;
-  });
-  await inSteps(conversations, 100, (step) => {
-    const ofThis = db.select({ id: messages.id }).from(messages).where(eq(messages.conversationId, conversations.id));
-    const found = db
-      .select({ id: conversations.id })
-      .from(conversations)
-      .where(and(step, notExists(ofThis)));
-    const empty = found.all().map(({ id }) => id);
-    const sessions = db.select({ id: aiSessions.id }).from(aiSessions).where(isAmong(aiSessions.conversationId, empty));
-    db.update(orders).set({ conversationId: null }).where(isAmong(orders.conversationId, empty)).run();
-    db.update(aiUsageLogs).set({ sessionId: null }).where(inArray(aiUsageLogs.sessionId, sessions)).run();
-    db.delete(aiSessions).where(isAmong(aiSessions.conversationId, empty)).run();
-    db.delete(conversations).where(isAmong(conversations.id, empty)).run();
-  });
-  return deletedCount;
-}
-
-/** Works through the rows that a table has now, some at a time, each time in a transaction of its own. */
-async function inSteps(
-  table: typeof messages | typeof conversations,
-  rowsAtOnce: number,
-  work: (step: SQL) => void,
-): Promise<void> {
-  const last =
-    db
-      .select({ id: max(table.id) })
-      .from(table)
-      .get()?.id ?? 0;
-  for (let from = 0; from < last; from += rowsAtOnce) {
-    transaction(() => work(between(table.id, from + 1, Math.min(from + rowsAtOnce, last))));
-    await letOthersIn();
-  }
 }
 
 export const conversationService = new ConversationService();

@@ -1,6 +1,4 @@
-import { join } from 'node:path';
-
-import { appendToLog, logsFolder } from '../services/logging/log-files';
+import { appendToLog, ifoodLogFile } from '../services/logging/log-files';
 import { REDACTED, redactBody, redactText } from './redact';
 
 export interface IFoodInteraction {
@@ -15,7 +13,6 @@ export interface IFoodInteraction {
   response?: unknown;
 }
 
-const FILE = join(logsFolder, 'ifood-interactions.log');
 const RULE = '='.repeat(80);
 
 /** What iFood was told and what it answered, in full, for people to follow. */
@@ -39,7 +36,7 @@ export const IFoodLogger = {
         RULE,
         '\n\n\n',
       ];
-      appendToLog(FILE, block.join('\n'));
+      appendToLog(ifoodLogFile, block.join('\n'));
     } catch (error) {
       console.error('[IFoodLogger] Falha ao gravar log de interação:', error);
     }

@@ -1,11 +1,8 @@
-import { join } from 'node:path';
-
 import type { ChatLine } from '@shared/channels/ai';
 
-import { appendToLog, logsFolder } from '../logging/log-files';
+import { aiLogFile, appendToLog } from '../logging/log-files';
 import type { AiCompletion } from './ai-metrics.service';
 
-const FILE = join(logsFolder, 'ai-interactions.log');
 const RULE = '='.repeat(80);
 
 export interface AiInteraction {
@@ -41,7 +38,7 @@ export const AiLogger = {
         RULE,
         '\n\n\n',
       ];
-      appendToLog(FILE, block.join('\n'));
+      appendToLog(aiLogFile, block.join('\n'));
     } catch (error) {
       console.error('[AiLogger] Falha ao gravar log de interação:', error);
     }

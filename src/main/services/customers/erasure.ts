@@ -7,8 +7,6 @@ import { isAmong } from '@main/db/conditions';
 import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import {
-  aiSessions,
-  aiUsageLogs,
   conversations,
   customers,
   messages,
@@ -22,16 +20,11 @@ import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { and, eq, inArray, isNotNull, or, sql } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
-import { olderPartOf } from '../logging/log-files';
+import { ENDLESS_LOGS } from '../logging/log-files';
+import { deleteChats } from '../whatsapp/history';
 
 /** "[IFOOD #1234]" is the order's name there, and no person's. */
 const marker = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
-
-/** Chats with the attendant and orders from iFood stand there in full, and no day comes on which these expire. */
-const ENDLESS_LOGS = ['logs/ai-interactions.log', 'logs/ifood-interactions.log'].flatMap((log) => [
-  log,
-  olderPartOf(log),
-]);
 
 /** What names the person goes, inside its caller's transaction; what the restaurant sold and was paid stays. */
 export function eraseCustomer(id: number): void {
@@ -48,6 +41,7 @@ export function eraseCustomer(id: number): void {
   eraseFromOrders(ordered);
   eraseChats(chatIds);
   db.delete(customers).where(eq(customers.id, id)).run();
+  // Chats with the attendant and orders from iFood stand there in full.
   for (const log of ENDLESS_LOGS) afterCommit(() => void deleteFile(log));
 }
 
@@ -87,11 +81,7 @@ function eraseChats(ids: number[]): void {
     .from(messages)
     .where(and(theirs, isNotNull(messages.mediaPath)))
     .all();
-  const sessions = db.select({ id: aiSessions.id }).from(aiSessions).where(isAmong(aiSessions.conversationId, ids));
-  db.update(aiUsageLogs).set({ sessionId: null }).where(inArray(aiUsageLogs.sessionId, sessions)).run();
-  db.delete(aiSessions).where(isAmong(aiSessions.conversationId, ids)).run();
-  db.delete(messages).where(theirs).run();
-  db.delete(conversations).where(isAmong(conversations.id, ids)).run();
+  deleteChats(ids);
   for (const id of ids) afterCommit(() => announce('conversation:updated', { id, status: 'resolved' }));
 
   // What went to several customers lies there once.
@@ -99,13 +89,13 @@ function eraseChats(ids: number[]): void {
   const kept = db.selectDistinct({ path: messages.mediaPath }).from(messages).where(inArray(messages.mediaPath, paths));
   const needed = new Set(kept.all().map(({ path }) => path));
   for (const path of paths.filter((each) => !needed.has(each))) {
-    afterCommit(() => void deleteFile(path));
+    afterCommit(() => void deleteFile(join(userDataFolder, path)));
   }
 }
 
 async function deleteFile(path: string): Promise<void> {
   try {
-    await rm(join(userDataFolder, path), { force: true });
+    await rm(path, { force: true });
   } catch (error) {
     loggerService.error('Customers', 'Um arquivo de um cliente excluído não pôde ser apagado', error);
   }

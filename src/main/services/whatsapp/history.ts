@@ -1,0 +1,57 @@
+import { setImmediate as letOthersIn } from 'node:timers/promises';
+
+import { db, transaction } from '@main/db';
+import { isAmong } from '@main/db/conditions';
+import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@shared/db/schema';
+import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
+
+/**
+ * Conversations without a message go with their messages. Customers, orders and what the AI cost stay. It is done in
+ * small steps: sales go on between them, and what is written meanwhile stays.
+ */
+export async function clearBefore(time: string | undefined): Promise<number> {
+  let deletedCount = 0;
+  await inSteps(messages, 1000, (step) => {
+    const isOld = time && lt(sql`julianday(${messages.sentAt})`, sql`julianday(${time})`);
+    deletedCount += db
+      .delete(messages)
+      .where(and(step, isOld || undefined))
+      .run().changes;
+  });
+  await inSteps(conversations, 100, (step) => {
+    const ofThis = db.select({ id: messages.id }).from(messages).where(eq(messages.conversationId, conversations.id));
+    const found = db
+      .select({ id: conversations.id })
+      .from(conversations)
+      .where(and(step, notExists(ofThis)));
+    deleteChats(found.all().map(({ id }) => id));
+  });
+  return deletedCount;
+}
+
+/** Works through the rows that a table has now, some at a time, each time in a transaction of its own. */
+async function inSteps(
+  table: typeof messages | typeof conversations,
+  rowsAtOnce: number,
+  work: (step: SQL) => void,
+): Promise<void> {
+  const last =
+    db
+      .select({ id: max(table.id) })
+      .from(table)
+      .get()?.id ?? 0;
+  for (let from = 0; from < last; from += rowsAtOnce) {
+    transaction(() => work(between(table.id, from + 1, Math.min(from + rowsAtOnce, last))));
+    await letOthersIn();
+  }
+}
+
+/** With all that was said in them, inside the caller's transaction. The orders stay, and what the AI cost. */
+export function deleteChats(ids: number[]): void {
+  const sessions = db.select({ id: aiSessions.id }).from(aiSessions).where(isAmong(aiSessions.conversationId, ids));
+  db.update(orders).set({ conversationId: null }).where(isAmong(orders.conversationId, ids)).run();
+  db.update(aiUsageLogs).set({ sessionId: null }).where(inArray(aiUsageLogs.sessionId, sessions)).run();
+  db.delete(aiSessions).where(isAmong(aiSessions.conversationId, ids)).run();
+  db.delete(messages).where(isAmong(messages.conversationId, ids)).run();
+  db.delete(conversations).where(isAmong(conversations.id, ids)).run();
+}
