@@ -23,7 +23,6 @@ import {
   sortOrders,
 } from '@shared/schemas/menu';
 import type { Category, Product } from '@shared/types/records';
-import type { SyncAction, SyncEntityType } from '@shared/types/values';
 import { withEntries } from '@shared/utils/changes';
 import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
 
@@ -66,7 +65,8 @@ export class MenuService {
         .values({ ...columns, sortOrder })
         .returning()
         .get();
-      if (category.name) queue('category', category.id, 'upsert', 'Erro ao enfileirar sync de nova categoria');
+      if (category.name)
+        queue('Erro ao enfileirar sync de nova categoria', () => enqueueSync('category', category.id, 'upsert'));
       return category;
     });
   }
@@ -75,7 +75,7 @@ export class MenuService {
     const { id, ...columns } = readInput(categoryChange, input);
     return transaction(() => {
       if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, id)).run();
-      queue('category', id, 'upsert', 'Erro ao enfileirar sync de categoria editada');
+      queue('Erro ao enfileirar sync de categoria editada', () => enqueueSync('category', id, 'upsert'));
       return db.select().from(categories).where(eq(categories.id, id)).get() ?? null;
     });
   }
@@ -88,13 +88,14 @@ export class MenuService {
       refuseBrokenLink('Há contagens de estoque desta categoria. Desative-a em vez de excluir.', () =>
         db.delete(categories).where(eq(categories.id, id)).run(),
       );
-      queue('category', id, 'delete', 'Erro ao enfileirar sync de exclusão de categoria');
+      queue('Erro ao enfileirar sync de exclusão de categoria', () => enqueueSync('category', id, 'delete'));
     });
   }
 
   reorderCategories(order: SortOrder[]): void {
     transaction(() => {
-      if (reorder(categories, order).length > 0) enqueueMoved([]);
+      if (reorder(categories, order).length === 0) return;
+      queue('Erro ao enfileirar sync de reordenacao de categorias', () => enqueueMoved([]));
     });
   }
 
@@ -122,7 +123,7 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      queue('product', product.id, 'upsert', 'Erro ao enfileirar sync de novo produto');
+      queue('Erro ao enfileirar sync de novo produto', () => enqueueSync('product', product.id, 'upsert'));
       return product;
     });
   }
@@ -134,7 +135,7 @@ export class MenuService {
       if (!product) return null;
       if (extraGroups) saveExtraGroups(id, withEntries(readExtraGroups(id), extraGroups));
       if (extras) saveExtras(id, withEntries(readExtras(id), extras));
-      queue('product', id, 'upsert', 'Erro ao enfileirar sync de produto');
+      queue('Erro ao enfileirar sync de produto', () => enqueueSync('product', id, 'upsert'));
       return product;
     });
   }
@@ -147,7 +148,7 @@ export class MenuService {
   toggleProductAvailability({ id, available }: { id: number; available: boolean }): Product | null {
     const change = readInput(productChange, { id, available });
     return transaction(() => {
-      queue('product', id, 'upsert', 'Erro ao enfileirar sync de disponibilidade de produto');
+      queue('Erro ao enfileirar sync de disponibilidade de produto', () => enqueueSync('product', id, 'upsert'));
       return changeProduct(change.id, { available: change.available });
     });
   }
@@ -155,7 +156,8 @@ export class MenuService {
   reorderProducts(order: SortOrder[]): void {
     transaction(() => {
       const moved = reorder(products, order);
-      if (moved.length > 0) enqueueMoved(moved);
+      if (moved.length === 0) return;
+      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMoved(moved));
     });
   }
 
@@ -165,7 +167,7 @@ export class MenuService {
     transaction(() => {
       for (const { id, ...columns } of changes) changeProduct(id, columns);
       const ids = changes.map(({ id }) => id);
-      enqueueSync('product', ids, 'upsert', 'now');
+      queue('Erro ao enfileirar sync de produto (batch)', () => enqueueSync('product', ids, 'upsert', 'now'));
     });
   }
 
@@ -195,7 +197,7 @@ export class MenuService {
         categoryIds.set(categoryName, categoryId);
         insertProduct({ ...product, categoryId, needsPreparation: needsPreparation ?? true });
       }
-      enqueueImported();
+      queue('Erro ao enfileirar sync de importacao de cardapio', enqueueImported);
     });
   }
 
@@ -245,7 +247,8 @@ function changeProduct(
   if (change.stockUnit !== undefined) convertUnit(stored, change.stockUnit);
   if (categoryId !== stored.categoryId) enqueueMoved([id]);
   const isOffTheMenu = change.productType === 'ingredient' && stored.productType !== 'ingredient';
-  if (isOffTheMenu) queue('product', id, 'delete', 'Erro ao enfileirar sync de produto que virou insumo');
+  if (isOffTheMenu)
+    queue('Erro ao enfileirar sync de produto que virou insumo', () => enqueueSync('product', id, 'delete'));
   if (namesColumns(change)) {
     refuseBrokenLink(CATEGORY_IS_GONE, () => db.update(products).set(change).where(eq(products.id, id)).run());
   }
@@ -264,7 +267,7 @@ function setAvailable(which: SQL, available: boolean): void {
 function deleteProducts(which: SQL): void {
   const deleted = db.select({ id: products.id }).from(products).where(which).all();
   const ids = deleted.map(({ id }) => id);
-  queue('product', ids, 'delete', 'Erro ao enfileirar sync de exclusão de produto');
+  queue('Erro ao enfileirar sync de exclusão de produto', () => enqueueSync('product', ids, 'delete'));
   db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, ids)).run();
   refuseBrokenLink('Há estoque ou compras registrados. Desative em vez de excluir.', () =>
     db.delete(products).where(inArray(products.id, ids)).run(),
@@ -284,9 +287,9 @@ const withShownCode = <P extends Product>(product: P): P => ({
 });
 
 /** A change that can't be noted for the platforms is still a change here. */
-function queue(entityType: SyncEntityType, ids: number | number[], action: SyncAction, failure: string): void {
+function queue(failure: string, note: () => void): void {
   try {
-    enqueueSync(entityType, ids, action);
+    note();
   } catch (error) {
     loggerService.error('Menu', failure, error);
   }

@@ -144,11 +144,11 @@ function pushToQueue(
   }
 }
 
-/** Put together at the first edit: the tables don't exist before the migrations, and it takes longer than to run it. */
-let upsert: ReturnType<typeof prepareUpsert> | undefined;
-
 /** Each further change of a target waits again from the start, so that a burst of edits is sent once. */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
+
+/** Put together at the first edit: the tables don't exist before the migrations, and it takes longer than to run it. */
+let upsert: ReturnType<typeof prepareUpsert> | undefined;
 
 function prepareUpsert() {
   const scheduledFor = sql`datetime('now', ${sql.placeholder('wait')})`;
