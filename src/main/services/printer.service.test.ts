@@ -198,7 +198,7 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
 
 test('the kitchen ticket follows the printer mode, each printer with its own paper', async () => {
   writeSetting('printer_kitchen_config', { width: 58, linesToSkip: 0 });
-  const order = storeOrder();
+  const order = storeOrder({ orderTiming: 'SCHEDULED', deliveryDateTime: '2026-03-07T01:30:00Z' });
   await printers.printOrder(order, 'kitchen');
   writeRawSetting('printer_mode', 'dual');
   await expect(printers.printOrder(order, 'kitchen')).rejects.toThrow(
@@ -212,6 +212,7 @@ test('the kitchen ticket follows the printer mode, each printer with its own pap
   expect((await papers(32)).join('')).toMatchInlineSnapshot(`
     "[Fogão]
     #           COZINHA #1
+    #AGENDADO: 06/03/26 22:30
 
     #2x Pizza 1/2 Calabresa 1/2
     #   Catupiry

@@ -37,3 +37,12 @@ test.each([
 ])('an order of %s is %s at nine', (createdAt, urgency, waitingTime) => {
   expect(waitOf({ createdAt }, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
 });
+
+test.each([
+  ['2026-12-26T22:00:00Z', 'fresh', 'em 1 dia'],
+  ['2026-12-25T21:45:00Z', 'waiting', 'em cerca de 1 hora'],
+  ['2026-12-25T20:55:00Z', 'late', 'há cerca de 3 horas'],
+])('an order for %s is %s at nine, though it came at six', (deliveryDateTime, urgency, waitingTime) => {
+  const order = { createdAt: '2026-12-25 18:00:00', orderTiming: 'SCHEDULED', deliveryDateTime };
+  expect(waitOf(order, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
+});

@@ -33,11 +33,23 @@ export type Urgency = 'fresh' | 'waiting' | 'late';
 
 export interface Wait {
   urgency: Urgency;
-  /** "há 12 minutos" */
+  /** "há 12 minutos"; of a scheduled order "em 5 horas". */
   waitingTime: string;
 }
 
-export function waitOf({ createdAt }: Pick<OrderListEntry, 'createdAt'>, now: Date): Wait {
+/** Within it, a scheduled order is to be begun. */
+const PREPARED_WITHIN_MIN = 60;
+
+type Timed = Pick<OrderListEntry, 'createdAt'> & Partial<Pick<OrderListEntry, 'orderTiming' | 'deliveryDateTime'>>;
+
+export function waitOf({ createdAt, orderTiming, deliveryDateTime }: Timed, now: Date): Wait {
+  const due = orderTiming === 'SCHEDULED' ? parseDbDate(deliveryDateTime) : undefined;
+  if (due && due > now) {
+    return {
+      urgency: minutesBetween(now, due) > PREPARED_WITHIN_MIN ? 'fresh' : 'waiting',
+      waitingTime: formatDistance(due, now, { locale: ptBR, addSuffix: true }),
+    };
+  }
   const created = parseDbDate(createdAt) ?? now;
   // A tablet's clock may be behind the hub's: nobody waits since tomorrow.
   const since = created < now ? created : now;

@@ -1,3 +1,4 @@
+import { formatSchedule } from '@renderer/components/Orders/order-labels';
 import { cn, formatQuantity } from '@renderer/lib';
 import { Badge, Button } from '@renderer/ui';
 import type { OrderLine } from '@shared/channels/orders';
@@ -67,6 +68,9 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
           )}
           <Badge className={cn('ml-auto h-8 px-3 text-base', tint)}>{label}</Badge>
         </p>
+        {order.orderTiming === 'SCHEDULED' && order.deliveryDateTime && (
+          <p className="text-ink text-xl font-bold">AGENDADO: {formatSchedule(order.deliveryDateTime)}</p>
+        )}
       </header>
       {/*
        * The button of a card that is longer than the screen stays in view, but never over the first dish: it can't
