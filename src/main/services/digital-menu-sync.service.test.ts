@@ -177,10 +177,11 @@ describe('orders', () => {
   });
 
   test('its customer hears of every step once, in order, and of none that was refused', async () => {
-    const placed = order();
+    order();
     await webMenu.poll();
     const { id } = stored()[0]!;
     startOutbox();
+    central.behave('/sync/orders/update-status', { status: 200, body: 'OK' }, 1); // a good status says enough
     const steps: OrderStatus[] = [
       'confirmed',
       'preparing',
@@ -192,7 +193,8 @@ describe('orders', () => {
     ];
     for (const status of steps) orderService.updateStatus(id, status);
     await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
-    expect(placed.statuses).toEqual(['CONFIRMED', 'PREPARING', 'READY', 'DELIVERING', 'DELIVERED']);
+    const told = sent('/sync/orders/update-status').map(({ body }) => body.status);
+    expect(told).toEqual(['CONFIRMED', 'PREPARING', 'READY', 'DELIVERING', 'DELIVERED']);
   });
 });
 

@@ -137,6 +137,10 @@ export class CentralServer {
   }
 }
 
+/** For what the server is only told: any good status means that it heard, whatever it says besides. */
+export const hasHeard = (answer: CentralAnswer<unknown>): boolean =>
+  answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';
+
 interface CentralServerOptions {
   baseUrl: string;
   fetch?: typeof globalThis.fetch;

@@ -2,7 +2,7 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { repeat } from '@main/utils/repeat';
 import { z } from 'zod';
 
-import { type CentralAnswer, centralServer } from '../cloud/central-server';
+import { centralServer, hasHeard } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
 import { makeMark } from './keeper';
@@ -57,7 +57,7 @@ export class CloudCopy {
         timeoutMs: CALL_LIMIT_MS,
         reply: z.unknown(),
       };
-      this.hasArrived = isDone(await centralServer.call('PUT', this.path, call));
+      this.hasArrived = hasHeard(await centralServer.call('PUT', this.path, call));
     } catch (error) {
       loggerService.warn('Marketplaces', 'A cópia da integração não pôde ser guardada na nuvem', error);
     }
@@ -101,7 +101,7 @@ export class CloudCopy {
     try {
       const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
       const answer = await centralServer.call('DELETE', this.path, call);
-      return isDone(answer) || (answer.kind === 'refused' && answer.status === 404);
+      return hasHeard(answer) || (answer.kind === 'refused' && answer.status === 404);
     } catch (error) {
       loggerService.warn('Marketplaces', 'A cópia da integração continua na nuvem', error);
       return false;
@@ -112,7 +112,3 @@ export class CloudCopy {
     return readSetting('marketplace_removals').includes(this.path);
   }
 }
-
-/** Whatever it says besides. */
-const isDone = (answer: CentralAnswer<unknown>): boolean =>
-  answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';

@@ -2,7 +2,7 @@ import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
 import { cloudAccountService } from '../cloud-account.service';
-import { centralServer } from '../cloud/central-server';
+import { centralServer, hasHeard } from '../cloud/central-server';
 import { DECLINED } from '../outlets';
 
 /** The code of a refusal that only signing in to the cloud account ends. */
@@ -27,6 +27,8 @@ interface Call<Reply> {
 async function ask<Reply>(path: string, { body, timeoutMs = CALL_LIMIT_MS, reply }: Call<Reply>): Promise<Reply> {
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
+  const unread = reply.safeParse(undefined);
+  if (unread.success && hasHeard(answer)) return unread.data;
   // An expired sign-in says nothing of what was asked.
   const isDeclined = answer.kind === 'refused' && answer.status !== 401;
   throw new Refusal(answer.error ?? 'O servidor do cardápio digital deu uma resposta inválida', {
@@ -58,5 +60,5 @@ export const sendOrderStatus = (orderId: string, status: string) =>
 export const webId = z.union([z.string().min(1), z.number()]);
 export type WebId = z.infer<typeof webId>;
 
-/** Whatever a good answer says, the server has heard. */
+/** Whatever a good answer says, if anything, the server has heard. */
 const tell = (path: string, body: object, timeoutMs?: number) => ask(path, { body, timeoutMs, reply: z.unknown() });
