@@ -109,6 +109,13 @@ test('a part that is called off counts once, whoever agreed and however often', 
   ask(part);
   settle({ status: 'ACCEPTED' }); // in iFood's own portal
   expect(order().total).toBe(40);
+  ask({ ...part, timeoutAction: 'REJECT_CANCELLATION' });
+  settle({ status: 'EXPIRED' });
+  expect(order().total).toBe(40);
+  ask({ ...part, timeoutAction: 'ACCEPT_CANCELLATION' });
+  settle({ status: 'EXPIRED' });
+  settle({ status: 'EXPIRED' });
+  expect(order().total).toBe(35);
 });
 
 test('what is called off after the delivery counts no longer as spent', async () => {

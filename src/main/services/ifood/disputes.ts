@@ -107,7 +107,8 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   const status = statusAfter(settlement);
   const dispute = findDispute(settlement.disputeId);
   // Agreed to in iFood's own portal, or by its clock.
-  if (dispute && status === 'ACCEPTED') giveBack(dispute, disputedAmount(dispute.metadata));
+  const isAgreed = status === 'ACCEPTED' || (status === 'EXPIRED' && dispute?.timeoutAction === 'ACCEPT_CANCELLATION');
+  if (dispute && isAgreed) giveBack(dispute, disputedAmount(dispute.metadata));
   moveDispute(
     id,
     { status, acknowledged: false, ...(message && message !== 'null' && { message }) },

@@ -106,12 +106,12 @@ function markOpenRequest(orderId: string): void {
   else clearCancellationRequest(orderId);
 }
 
-const AGREED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED'];
+const SETTLED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 /** Part of an order is called off. Two screens may have agreed, and the marketplace tells of it too: it counts once. */
 export function giveBack({ action, status, orderId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
-  if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || AGREED.includes(status)) return;
+  if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || SETTLED.includes(status)) return;
   const total = Math.max(0, roundToCents(order.total - refund));
   cashierService.giveBack(order.id, roundToCents(order.total - total));
   changeOrder(orderId, { total });
