@@ -115,7 +115,7 @@ export async function prepareEvent(event: IFoodEvent, later: IFoodEvent[]): Prom
   loggerService.info('IFood', `Evento recebido: ${code}`, forLog(event));
   if (!orderId) return () => {};
   const over = later.some((each) => isFinalStatus(STATUSES.get(each.code) ?? ''));
-  if (code === 'PLACED') return ifoodOrders.prepareNewOrder(orderId, { over });
+  if (code === 'PLACED') return ifoodOrders.prepareNewOrder(orderId, { over, since: event.createdAt });
   const status = STATUSES.get(code);
   if (status && over && !isFinalStatus(status)) return () => {};
   if (status) return ifoodOrders.prepareStatus(orderId, status, event.createdAt);

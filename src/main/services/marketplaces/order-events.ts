@@ -1,5 +1,5 @@
 import type { PartnerClock } from '@main/utils/clock';
-import { Refusal } from '@main/utils/errors';
+import { isRefusal, Refusal } from '@main/utils/errors';
 import type { IntegrationSettings } from '@shared/channels/ifood';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
@@ -33,6 +33,8 @@ interface Marketplace {
 
 const detailsToCome = () => new Refusal('A plataforma ainda não tem os detalhes do pedido', { code: TO_COME });
 const DETAILS_TAKE_MS = 10 * 60_000;
+/** Nobody waits for such an order any more. */
+const GIVEN_UP_AFTER_MS = 24 * 60 * 60_000;
 /** By then somebody should look at the marketplace's own page. */
 const UNREAD_BEFORE_NOTICE_MS = 60_000;
 
@@ -47,7 +49,7 @@ export class OrderEvents {
   }
 
   /** An order that is `over` already is stored for the books: it would be cooked and printed for nobody. */
-  async prepareNewOrder(orderId: string, { over }: { over: boolean }): Promise<Effect> {
+  async prepareNewOrder(orderId: string, { over, since }: { over: boolean; since: Date }): Promise<Effect> {
     const known = findByExternalId(orderId);
     if (known) return () => over || this.confirmIfWanted(known);
     try {
@@ -60,7 +62,11 @@ export class OrderEvents {
       };
     } catch (error) {
       this.tellOfUnread(orderId);
-      throw error;
+      const isTold = this.unread.get(orderId) === Infinity;
+      const isPast = this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
+      if (!isTold || !isPast || !isRefusal(error, TO_COME)) throw error;
+      this.unread.delete(orderId);
+      return () => {};
     }
   }
 

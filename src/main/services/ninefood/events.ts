@@ -44,8 +44,8 @@ const ENDS = new Map<string, OrderStatus>([
 ]);
 
 const HANDLERS = new Map<string, Handler>([
-  ...named<Handler>(['new_order', 'ORDER_CREATED', 'orderNew', '1'], ({ orderId }, over) =>
-    ninefoodOrders.prepareNewOrder(orderId, { over }),
+  ...named<Handler>(['new_order', 'ORDER_CREATED', 'orderNew', '1'], ({ orderId, createdAt }, over) =>
+    ninefoodOrders.prepareNewOrder(orderId, { over, since: createdAt }),
   ),
   ...named<Handler>(['ORDER_STATUS_CHANGED', 'order_status', ...ENDS.keys()], follow),
   ...named<Handler>(['cancel_request', 'CANCELLATION_REQUESTED'], (event) => () => openRequest('cancel', event)),

@@ -135,12 +135,12 @@ describe('orders', () => {
     expect(waiting).toMatchObject([{ payload: { message: expect.stringContaining(order.id) } }]);
   });
 
-  test('an event that names no order is no lost connection, holds up no other, and people hear of it before it goes', async () => {
-    central.behave(
-      '/api/99food/events',
-      { status: 200, body: { success: true, events: [{ id: 'x', eventType: 'orderNew' }] } },
-      3,
-    );
+  test.each([
+    ['names no order', {}],
+    ['names one of yesterday that 99Food never shows', { orderId: '1', createdAt: '2020-01-01T12:00:00Z' }],
+  ])('an event that %s is no lost connection, and people hear of it before it goes', async (_what, event) => {
+    const events = [{ id: 'x', eventType: 'orderNew', ...event }];
+    central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 3);
     const acknowledged = () => central.requests.filter(({ path }) => path.endsWith('/events/ack')).length;
     const before = acknowledged();
     const notices = recordAnnouncements();
