@@ -6,6 +6,8 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
 /** The outlet itself says no. It may have heard already: soon the order's next status is told all the same. */
 export const DECLINED = 'declined_by_outlet';
+/** The same from one that certainly hasn't heard yet. */
+export const REFUSED = 'refused_by_outlet';
 
 /**
  * What the core tells a place outside, each part only where that place wants to hear it; of the menu's changes it hears
@@ -14,7 +16,7 @@ export const DECLINED = 'declined_by_outlet';
 export interface Outlet {
   /**
    * One of its orders has taken this status. Fails when the outlet doesn't take it: it is told again, without end
-   * unless the failure is a refusal with the code `DECLINED`.
+   * unless the failure is a refusal with the code `DECLINED` or `REFUSED`.
    */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<void>;
   /** Writes to a customer's phone. Fails when the text can't be sent. */

@@ -1,3 +1,4 @@
+import { Refusal } from '@main/utils/errors';
 import type { CancellationReason } from '@shared/channels/ifood-orders';
 import type { OrderStatus } from '@shared/types/values';
 import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
@@ -7,6 +8,7 @@ import { loggerService } from '../logger.service';
 import { followCancellation, clearCancellationRequest } from '../marketplaces/cancellation-requests';
 import { findByExternalId, followStatus } from '../marketplaces/orders';
 import { noteReachable } from '../outages';
+import { REFUSED } from '../outlets';
 import { ifood } from './access';
 import { askIfood, path, tellIfood } from './api';
 import { respondDispute } from './disputes';
@@ -47,15 +49,22 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   const answer = await askIfood(path`/order/v1.0/orders/${externalOrderId}/${action}`, {
     ...(status === 'cancelled' && { body }),
   });
-  if (answer.ok || (answer.status < 500 && (await isThereAlready(externalOrderId, status)))) return;
-  throw new Error(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`);
+  if (answer.ok) return;
+  const reached = answer.status < 500 ? await readStatus(externalOrderId) : undefined;
+  if (reached && isAsFarAs(reached, status)) return;
+  const isNo = reached && !PASSING.includes(answer.status);
+  throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`, {
+    code: isNo ? REFUSED : undefined,
+  });
 }
 
+/** An old token, and too many calls: these say nothing of the order. */
+const PASSING = [401, 429];
+
 /** It may have heard before of what it now refuses: the answer was lost, or somebody pressed the button there. */
-async function isThereAlready(externalOrderId: string, wanted: OrderStatus): Promise<boolean> {
-  const status = await readStatus(externalOrderId);
-  if (!status || wanted === 'cancelled') return status === 'cancelled';
-  return isFinalStatus(status) || !isStatusAdvance(status, wanted);
+function isAsFarAs(reached: OrderStatus, wanted: OrderStatus): boolean {
+  if (wanted === 'cancelled') return reached === 'cancelled';
+  return isFinalStatus(reached) || !isStatusAdvance(reached, wanted);
 }
 
 /** How far the order is there; undefined when iFood doesn't say. */

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 
 import { db } from '@main/db';
 import { writeSetting } from '@main/db/settings';
+import type { Refusal } from '@main/utils/errors';
 import {
   cashMovements,
   categories,
@@ -27,6 +28,7 @@ import { logsFolder } from '../logging/log-files';
 import { ifoodClock } from '../marketplaces/deadlines';
 import { storedForm } from '../marketplaces/integration';
 import { orderService } from '../order.service';
+import { REFUSED } from '../outlets';
 import { reportsService } from '../reports.service';
 import { ifood } from './access';
 import { IFOOD_BASE_URL } from './api';
@@ -301,19 +303,19 @@ test.each([
 });
 
 test.each([
-  ['CONFIRMED', 'confirmed', true],
-  ['DISPATCHED', 'confirmed', true],
-  ['CANCELLED', 'delivering', true],
-  ['PLACED', 'confirmed', false],
-  ['CONCLUDED', 'cancelled', false], // somebody must look at it there
-] as const)('an order that is %s there and refuses "%s" needs no other try: %s', async (there, status, isDone) => {
+  ['CONFIRMED', 'confirmed', undefined],
+  ['DISPATCHED', 'confirmed', undefined],
+  ['CANCELLED', 'delivering', undefined],
+  ['PLACED', 'confirmed', REFUSED], // soon the next step is told all the same
+  ['CONCLUDED', 'cancelled', REFUSED], // somebody must look at it there
+] as const)('of an order that is %s there, a refused "%s" is %s', async (there, status, code) => {
   ofType('delivery');
   for (const action of ['confirm', 'dispatch', 'requestCancellation']) {
     answers.set(`POST /order/v1.0/orders/x%2F..%2Fy/${action}`, { status: 409 });
   }
   knows('x%2F..%2Fy', { ...DETAILS, orderStatus: there });
-  const [told] = await Promise.allSettled([ifoodService.updateOrderStatus('x/../y', status)]);
-  expect(told.status).toBe(isDone ? 'fulfilled' : 'rejected');
+  const told = await ifoodService.updateOrderStatus('x/../y', status).catch((error: Refusal) => error.code);
+  expect(told).toBe(code);
 });
 
 test.each([

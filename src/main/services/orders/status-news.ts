@@ -1,5 +1,5 @@
 import { notificationsService } from '@main/services/notification.service';
-import { DECLINED, type OutletName, outletOf } from '@main/services/outlets';
+import { DECLINED, type OutletName, outletOf, REFUSED } from '@main/services/outlets';
 import { passedSince } from '@main/utils/clock';
 import { isRefusal } from '@main/utils/errors';
 import type { Order } from '@shared/types/records';
@@ -52,7 +52,8 @@ defineErrand('status', {
       // It refuses what it has already: only the answer was lost.
       if (startedAt && isRefusal(error, DECLINED)) return;
       if (!isUnanswered(error)) markStarted(entry, startedAt);
-      if (!isRefusal(error, DECLINED) || attempts + 1 < ATTEMPTS_BEFORE_NOTICE) throw error;
+      const isNo = isRefusal(error, DECLINED) || isRefusal(error, REFUSED);
+      if (!isNo || attempts + 1 < ATTEMPTS_BEFORE_NOTICE) throw error;
       notificationsService.notifyUnsentStatus(order.id);
     }
   },
