@@ -3,7 +3,7 @@ import { cashCategories, cashMovements, financialRecordItems, financialRecords, 
 import { openForSales, storedOrder } from '@tests/support/selling';
 import { beforeEach, expect, test } from 'vitest';
 
-import { unbookPayout } from './finance/payouts';
+import { lowerPayout } from './finance/payouts';
 import { financialService } from './financial.service';
 
 let session: { id: number };
@@ -72,16 +72,16 @@ test('a payout holds each of its orders once, less the fees, and nothing of anot
 test('a payout follows what is given back, until it was received: later orders begin a new one', () => {
   const [first, second, third] = [order(), order({ total: 50 }), order({ total: 10 })];
   financialService.processIFoodOnlineOrder(first, CONFIG);
-  unbookPayout(first.id, 80);
+  lowerPayout(first.id, 80);
   expect(payouts()).toMatchObject([{ amount: 80, netAmount: expect.closeTo(84.8 * 0.8, 9) as number }]);
   expect(db.select().from(financialRecordItems).all()).toMatchObject([
     { grossAmount: 80, commissionFee: expect.closeTo(9.6, 9) as number },
   ]);
 
   financialService.upsertRecord({ id: 1, status: 'paid' });
-  unbookPayout(first.id, 60);
+  lowerPayout(first.id, 60);
   for (const each of [first, second, third]) financialService.processIFoodOnlineOrder(each, CONFIG);
-  unbookPayout(third.id);
+  lowerPayout(third.id, 0);
   expect(payouts()).toMatchObject([
     { amount: 80, status: 'paid' },
     { amount: 50, status: 'pending' },

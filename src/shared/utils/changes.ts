@@ -1,3 +1,4 @@
+import { DOOR } from './addresses';
 import { isRecord, type JsonRecord, recordsOf } from './json';
 
 /**
@@ -17,7 +18,7 @@ export type EntryChange<Entry> = { [Field in keyof Entry]?: Changes<Entry[Field]
 
 /** What tells a list's entries apart, where it isn't their id. */
 const KEYS: Record<string, readonly string[]> = {
-  addresses: ['street', 'number', 'complement', 'neighborhood'],
+  addresses: DOOR,
   ranges: ['maxKm'],
   zones: ['bairro'],
 };
@@ -83,19 +84,18 @@ export function withEntries<Entry extends object>(
   return entries;
 }
 
-/** However it was typed. An entry without an id is a new one. */
+/** An entry without an id is a new one. */
 const namedBy =
   (key: readonly string[]) =>
   (entry: object): string | undefined =>
-    key.some((field) => field in entry && (entry as JsonRecord)[field] != null)
-      ? key
-          .map((field) =>
-            String((entry as JsonRecord)[field] ?? '')
-              .trim()
-              .toLowerCase(),
-          )
-          .join('|')
-      : undefined;
+    key.some((field) => (entry as JsonRecord)[field] != null) ? nameIn(key, entry) : undefined;
+
+/** What an entry's fields come to, however they were typed. */
+export const nameIn = (key: readonly string[], entry: object): string =>
+  key
+    .map((field) => String((entry as JsonRecord)[field] ?? ''))
+    .map((text) => text.trim().toLowerCase())
+    .join('|');
 
 /** Lists of words or numbers change as a whole. */
 const areEntries = (one: unknown, other: unknown): boolean =>

@@ -1,7 +1,7 @@
 import type { OrderDraft } from '@shared/channels/ai';
 import type { CustomerAddress } from '@shared/channels/customers';
-import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
-import { withChanges } from '@shared/utils/changes';
+import { deliveryAddress, DOOR, parseAddresses } from '@shared/utils/addresses';
+import { nameIn, withChanges } from '@shared/utils/changes';
 
 /** New addresses go first and the known ones stay; the courier goes to the newest that asks for it. */
 export function mergeAddresses(known: string, added: string | undefined): string {
@@ -25,16 +25,7 @@ export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft
 
 export type Place = CustomerAddress | null | undefined;
 
-export const isSamePlace = (one: Place, other: Place): boolean => placeOf(one ?? {}) === placeOf(other ?? {});
-
-const placeOf = ({ street, number, complement, neighborhood }: CustomerAddress): string =>
-  [street, number, complement, neighborhood]
-    .map((part) =>
-      String(part ?? '')
-        .trim()
-        .toLowerCase(),
-    )
-    .join('|');
+export const isSamePlace = (one: Place, other: Place): boolean => nameIn(DOOR, one ?? {}) === nameIn(DOOR, other ?? {});
 
 /** The other addresses stay; where the courier goes from now on, they don't go to any other. */
 export function changeAddresses(stored: string, changed: string): string {

@@ -50,7 +50,7 @@ export function bookPayout(
 }
 
 /** The marketplace owes no more for an order than what it still comes to once something was given back. */
-export function unbookPayout(orderId: number, total = 0): void {
+export function lowerPayout(orderId: number, total: number): void {
   transaction(() => {
     const line = db
       .select({ item: financialRecordItems })

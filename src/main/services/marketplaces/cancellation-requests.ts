@@ -2,7 +2,7 @@ import { afterCommit, transaction } from '@main/db';
 import { announce } from '@main/events';
 
 import { cashierService } from '../cashier.service';
-import { unbookPayout } from '../finance/payouts';
+import { lowerPayout } from '../finance/payouts';
 import { addToSpending } from '../orders/status-changes';
 import { changeOrder, findByExternalId, followStatus } from './orders';
 
@@ -18,12 +18,15 @@ export const markCancellationRequest = (externalId: string, reason: string, disp
 export const clearCancellationRequest = (externalId: string): void =>
   changeOrder(externalId, { externalCancellationRequested: false, externalCancellationDisputeId: null });
 
-/** The one way in which a marketplace's order is off, whoever wanted it: it knows of it already. What was handed over brings no goods back, but its money is gone. */
+/**
+ * The one way in which a marketplace's order is off, whoever wanted it: the marketplace knows already. What was handed over
+ * brings no goods back, but its money is gone.
+ */
 export function followCancellation(externalId: string): void {
   transaction(() => {
     clearCancellationRequest(externalId);
     const order = findByExternalId(externalId);
-    if (order) unbookPayout(order.id);
+    if (order) lowerPayout(order.id, 0);
     if (followStatus(externalId, 'cancelled')) return;
     if (!order || order.status === 'cancelled') return;
     cashierService.giveBack(order.id);

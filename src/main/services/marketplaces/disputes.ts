@@ -8,7 +8,7 @@ import { roundToCents } from '@shared/utils/money';
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 
 import { cashierService } from '../cashier.service';
-import { unbookPayout } from '../finance/payouts';
+import { lowerPayout } from '../finance/payouts';
 import { notificationsService } from '../notification.service';
 import { addToSpending } from '../orders/status-changes';
 import { followCancellation, clearCancellationRequest, markCancellationRequest } from './cancellation-requests';
@@ -115,7 +115,7 @@ export function giveBack({ action, status, orderId }: Dispute, refund: number): 
   const total = Math.max(0, roundToCents(order.total - refund));
   cashierService.giveBack(order.id, roundToCents(order.total - total));
   changeOrder(orderId, { total });
-  unbookPayout(order.id, total);
+  lowerPayout(order.id, total);
   if (order.status === 'delivered' && order.customerId) addToSpending(order.customerId, total - order.total);
 }
 

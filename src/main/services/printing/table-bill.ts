@@ -48,7 +48,7 @@ export function tableBill(
   return layOut(bill, restaurant, columns);
 }
 
-export interface SelectionCharges {
+interface SelectionCharges {
   includeServiceFee: boolean;
   discount: number;
 }

@@ -15,7 +15,7 @@ export interface AddressListProps {
 const EMPTY = { street: '', number: '', neighborhood: '', complement: '' };
 
 export const NO_DRAFT = { isOpen: false, isChecked: false, fields: EMPTY };
-export type AddressDraft = typeof NO_DRAFT;
+type AddressDraft = typeof NO_DRAFT;
 
 const isComplete = ({ fields }: AddressDraft): boolean =>
   Boolean(fields.street && fields.number && fields.neighborhood);
