@@ -134,7 +134,7 @@ export interface CheckedSession {
 
 export interface CashierCheck {
   /** What was received. */
-  payments: (SalesByMethod & { method: string })[];
+  payments: SalesByMethod[];
   /** The sales tab shows this count too. */
   cancelled: { total: number; count: number };
   /** Those opened in the period, latest first. */

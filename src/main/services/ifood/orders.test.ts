@@ -224,10 +224,12 @@ test('of an order partly paid online, iFood owes its part and the drawer has the
   const today = { startDate: dayOf(new Date()), endDate: dayOf(new Date()) };
   const sold = async () => (await financialService.getEntries(today)).totals.totalReceivables;
   expect([owed(), await sold()]).toEqual([[60], 40]);
-  expect(await reportsService.salesByPayment(today)).toMatchObject([
-    { method: 'cash', total: 40 },
-    { method: 'ifood_online', total: 60 },
-  ]);
+  const byMethod = [
+    { method: 'cash', total: 40, count: 1 },
+    { method: 'ifood_online', total: 60, count: 1 },
+  ];
+  expect(await reportsService.salesByPayment(today)).toEqual(byMethod);
+  expect(await reportsService.cashierCheck(today)).toMatchObject({ payments: byMethod });
   await poll(event('3', 'CAN', 'a'));
   expect([owed(), await sold()]).toEqual([[0], 0]);
 });

@@ -5,18 +5,14 @@ import { roundToCents } from '@shared/utils/money';
 import { and, count, desc, eq, getTableColumns, sql } from 'drizzle-orm';
 
 import { isWithin, type Period } from '../finance/period';
-import { isCancelled, isReceived, receivedAmount, sumOf } from '../finance/sales';
-import { readPeriod } from './sales';
+import { isCancelled, isReceived, sumOf } from '../finance/sales';
+import { amountsByMethod, readPeriod } from './sales';
 
 export async function cashierCheck(request: ReportPeriod): Promise<CashierCheck> {
   const period = readPeriod(request);
   const ofPeriod = isWithin(period, orders.createdAt);
   const [payments, [cancelled], sessions] = await Promise.all([
-    reader
-      .select({ method: sql<string>`${orders.paymentMethod}`, total: sumOf(receivedAmount), count: count() })
-      .from(orders)
-      .where(and(ofPeriod, isReceived))
-      .groupBy(orders.paymentMethod),
+    amountsByMethod(and(ofPeriod, isReceived)),
     reader
       .select({ total: sumOf(orders.total), count: count() })
       .from(orders)

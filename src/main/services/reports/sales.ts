@@ -6,7 +6,7 @@ import { reportPeriod, salesGrouping } from '@shared/schemas/reports';
 import { dayOf } from '@shared/utils/dates';
 import { groupBy } from '@shared/utils/group-by';
 import { sumMoney } from '@shared/utils/money';
-import { and, count, sql } from 'drizzle-orm';
+import { and, count, gt, type SQL, sql } from 'drizzle-orm';
 
 import { isWithin, localTime, type Period, periodOf } from '../finance/period';
 import { countOf, holdsMoney, isOrder, isSold, receivedAmount, sumOf } from '../finance/sales';
@@ -48,27 +48,30 @@ export async function salesByPeriod(
   }));
 }
 
-export async function salesByPayment(request: ReportPeriod): Promise<SalesByMethod[]> {
+export const salesByPayment = async (request: ReportPeriod): Promise<SalesByMethod[]> =>
+  amountsByMethod(and(soldIn(readPeriod(request)), holdsMoney));
+
+/** What a marketplace took of an order whose rest is paid here stands with its other sales. */
+export async function amountsByMethod(counts: SQL | undefined): Promise<SalesByMethod[]> {
   const rows = await reader
     .select({
       method: orders.paymentMethod,
       total: sumOf(receivedAmount),
-      paidOnline: sumOf(sql`${orders.total} - ${receivedAmount}`),
       count: count(),
+      online: sumOf(sql`${orders.total} - ${receivedAmount}`),
+      onlineCount: countOf(gt(orders.paidOnline, 0)),
     })
     .from(orders)
-    .where(and(soldIn(readPeriod(request)), holdsMoney))
+    .where(counts)
     .groupBy(orders.paymentMethod);
-  const paidOnline = sumMoney(rows.map((row) => row.paidOnline));
-  const sales = rows.map(({ method, total, count: orderCount }) => ({ method, total, count: orderCount }));
-  if (paidOnline === 0) return sales;
-  const online = sales.find(({ method }) => method === 'ifood_online') ?? {
-    method: 'ifood_online',
-    total: 0,
-    count: 0,
-  };
-  const all = { ...online, total: sumMoney([online.total, paidOnline]) };
-  return [...sales.filter((each) => each !== online), all];
+  const online = rows
+    .filter(({ onlineCount }) => onlineCount > 0)
+    .map((row) => ({ method: 'ifood_online', total: row.online, count: row.onlineCount }));
+  return [...groupBy([...rows, ...online], ({ method }) => method)].map(([method, sums]) => ({
+    method,
+    total: sumMoney(sums.map(({ total }) => total)),
+    count: sums.reduce((sum, each) => sum + each.count, 0),
+  }));
 }
 
 export async function ordersByHour(request: ReportPeriod): Promise<HourOfWeek[]> {
