@@ -10,7 +10,6 @@ import { connectOutlet } from '../outlets';
 import { ensureValidToken, getStatus, ifood } from './access';
 import { IFoodCatalogService } from './catalog/catalog.service';
 import { migrateExternalCodes } from './catalog/legacy-codes';
-import { catchUpAfterRestore } from './catch-up';
 import { fetchEvidence, IFOODS_OWN, respondDispute } from './disputes';
 import {
   dispatchOrder,
@@ -27,6 +26,7 @@ import {
   generateUserCode,
   lookForStore,
   selectMerchant,
+  serve,
   takeOver,
   watchForTakeOver,
 } from './pairing';
@@ -63,10 +63,8 @@ export class IFoodService {
     ifood.dropForeignTokens();
     watchForTakeOver();
     try {
-      if (!ifood.isActive()) await lookForStore();
-      if (!ifood.isActive()) return;
-      void catchUpAfterRestore();
-      if (!ifood.getSettings().pollingPaused) ordersPolling.start();
+      if (ifood.isActive()) serve();
+      else await lookForStore();
     } catch (error) {
       loggerService.warn('IFood', 'Erro no autoStart', error);
     }

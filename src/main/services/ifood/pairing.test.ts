@@ -1,4 +1,4 @@
-import { integrations } from '@shared/db/schema';
+import { integrations, orders } from '@shared/db/schema';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -8,6 +8,7 @@ const central = await startCentralServer({ accounts: [{}], ifood: there });
 Object.assign(process.env, { ZARNFOOD_IFOOD_URL: there.url, ZARNFOOD_CENTRAL_URL: central.url });
 // Only now: these read the addresses as they load.
 const { db } = await import('@main/db');
+const { writeSetting } = await import('@main/db/settings');
 const { decrypt } = await import('@main/utils/crypto');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
@@ -61,7 +62,12 @@ test('a second computer serves the store once somebody there says so, and the fi
   expect(ifoodService.getStatus()).toMatchObject({ connected: false, pairedElsewhere: true });
   expect(announced.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
 
+  // A backup of the other computer was restored here, which iFood tells nothing of since.
+  const { id: externalId } = Object.assign(there.orders.placeOrder(), { status: 'CANCELLED' });
+  db.insert(orders).values({ source: 'ifood', externalId }).run();
+  writeSetting('backup_restored_at', Date.now() + 1000);
   await ifoodService.takeOver();
+  await vi.waitFor(() => expect(db.select().from(orders).get()).toMatchObject({ status: 'cancelled' }));
   expect(ifoodService.getStatus()).toMatchObject({
     connected: true,
     pairedElsewhere: false,

@@ -25,6 +25,7 @@ import {
 } from './access';
 import { askIfood } from './api';
 import { readTiedDishes, untie } from './catalog/ties';
+import { catchUpAfterRestore } from './catch-up';
 import { ordersPolling } from './polling';
 
 const CALL_LIMIT_MS = 20_000;
@@ -119,7 +120,6 @@ async function listMerchants(): Promise<IFoodMerchant[]> {
   }
 }
 
-/** From now on its orders come in. */
 export function selectMerchant({ merchantId }: { merchantId: string }): void {
   const id = String(merchantId ?? '').trim();
   if (!id) throw new Refusal('Informe o Merchant ID');
@@ -131,7 +131,13 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
   });
   loggerService.info('IFood', `Merchant ID selecionado: ${id}`);
   void copySession();
-  ordersPolling.start();
+  serve();
+}
+
+/** From now on its orders come in. Those that a restored backup brought, perhaps from another computer, are followed up. */
+export function serve(): void {
+  void catchUpAfterRestore();
+  if (!ifood.getSettings().pollingPaused) ordersPolling.start();
 }
 
 /** The store is gone from here at once, and from the central server as soon as that can be reached. */
@@ -177,7 +183,7 @@ function takeUp(copy: CopiedSession): void {
   const settings = { ...readSettings(copy.settings), autoConfirm: readSetting('global_auto_confirm') };
   ifood.replace({ merchantId, status: isActive ? 'active' : 'pending_merchant', settings, ...storedForm(tokens) });
   loggerService.info('IFood', `Sessão restaurada! MerchantId: ${merchantId}`);
-  if (isActive && !settings.pollingPaused) ordersPolling.start();
+  if (isActive) serve();
 }
 
 function readSettings(copied: unknown): IntegrationSettings {

@@ -17,6 +17,7 @@ beforeAll(async () => {
     { id: 19, name: 'Açaí' },
     { id: 20, name: 'Queijo', externalCode: '789', productType: 'ingredient' },
     { id: 21, name: 'Pastel', externalCode: '19' },
+    { id: 22, name: 'Coxinha', externalCode: '18' },
   ] as const;
   db.insert(products)
     .values(menu.map((product) => ({ categoryId: 1, price: 1, ...product })))
@@ -29,6 +30,7 @@ test.each<[Partial<SoldItem>, number | null, string]>([
   [{ productId: '17', name: 'suco' }, 18, 'unless another one has the very name'],
   [{ code: '19' }, 19, 'a number, before a code that somebody typed'],
   [{ code: 'X-1' }, 18, 'a typed code'],
+  [{ code: '18' }, 22, 'also one that is the number of a product with a code of its own'],
   [{ code: ITEM.toUpperCase() }, 5, 'the item itself'],
   [{ code: '1_%' }, null, 'no pattern'],
   [{ code: '17.0' }, null, 'nothing but digits is a number'],

@@ -34,13 +34,13 @@ export function findProductId({ productId, code, name }: SoldItem): number | nul
   return found ? found.id : null;
 }
 
-/** A product that is tied to an item there goes by the code that the tie names, not by its number here. */
+/** A product goes by its number only where it has no code, be that typed or named by the tie to its item there. */
 function findByCode(menu: Known[], code: string): Known | undefined {
   const isTied = ({ externalCode }: Known) => externalCode?.includes(':') ?? false;
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
   return (
     menu.find((product) => isTied(product) && isCode(product)) ??
-    menu.find((product) => !isTied(product) && String(product.id) === code) ??
+    menu.find(({ id, externalCode }) => !externalCode && String(id) === code) ??
     menu.find(isCode) ??
     menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())
   );
