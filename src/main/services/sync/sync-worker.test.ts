@@ -62,7 +62,11 @@ function pairWithIfood(): void {
 }
 const add = (name: string, price = 50) => menuService.createProduct({ categoryId: 1, name, price }).id;
 const queued = () => db.select().from(menuSyncQueue).all();
-const onSale = () => there.catalog.items.map(({ name, price }) => `${name} ${price!.value}`).toSorted();
+const onSale = () =>
+  there.catalog.items
+    .filter(({ status }) => status === 'AVAILABLE')
+    .map(({ name, price }) => `${name} ${price!.value}`)
+    .toSorted();
 const told = (event: EventName) => announced.flatMap((each) => (each.event === event ? [each.payload] : []));
 
 /** As if so many seconds had passed. */
@@ -225,7 +229,10 @@ test('on a computer restored from the cloud, each dish is the one that the marke
   const menu = central.accounts[0]!.menu!;
   const items = there.catalog.items.map(({ id }) => id).toSorted();
   there.catalog.items.find(({ name }) => name === 'Pastel')!.name = 'Pastel de feira';
-  there.catalog.categories[0]!.items.push({ ...there.catalog.items[0]!, id: 'x', productId: 'y', name: 'Do portal' });
+  there.catalog.categories[0]!.items.push(
+    { ...there.catalog.items[0]!, id: 'x', productId: 'y', name: 'Do portal' },
+    { ...there.catalog.items[0]!, id: 'z', productId: 'w', name: 'De outrora', status: 'UNAVAILABLE' },
+  );
 
   await freshDatabase();
   cloudAccountService.saveStoreData({ token: central.accounts[0]!.token });

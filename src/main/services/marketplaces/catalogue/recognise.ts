@@ -38,7 +38,8 @@ export async function recogniseRestored(from: Marketplace, readMenu: () => Promi
     enqueueMenu(from.platform);
     const lines = [
       ...unclear.map(explainUnclear),
-      ...unknown.map(({ name }) => `${name}: não está no cardápio daqui.`),
+      // What was deleted here stays there, off sale.
+      ...unknown.filter(({ isAvailable }) => isAvailable).map(({ name }) => `${name}: não está no cardápio daqui.`),
     ];
     if (lines.length > 0) notificationsService.notifyOfMenu(`O ${from.name} lista pratos não reconhecidos`, lines);
   });
