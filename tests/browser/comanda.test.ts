@@ -235,6 +235,24 @@ test('the waiters’ pages are light', async () => {
   expect(sizes.reduce((sum, size) => sum + size) / 1000).toBeLessThan(MOST_SCRIPT);
 });
 
+test('a remote counter moves guests to no table where others have just sat down', async () => {
+  const order = (tableNumber: number) =>
+    ask('tables:addOrder', {
+      tableNumber,
+      items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
+    });
+  await order(1);
+  await page.goto(`${address}/pdvremoto/#/tables`);
+  await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
+  await page.keyboard.press('Enter');
+  await see('Gestão de Salão');
+  await page.locator('[data-number="1"]').click();
+  await see('Consumo da Mesa');
+  await order(2);
+  await press('Transferir');
+  await press('2 Ocupada');
+});
+
 test('the address of the kitchen leads to the PIN, then to the kitchen, and staff are offered only what they may do', async () => {
   const refused: string[] = [];
   page = await openPage('about:blank');

@@ -29,10 +29,10 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
   const closeDialog = () => setDialog(null);
   const { number, orders } = table;
 
-  /** Somebody may have ordered since the table was opened. */
-  async function openPayment() {
+  /** Somebody may have ordered since the table was opened, or sat down where its guests want to go. */
+  async function openUpToDate(name: 'closeBill' | 'transfer') {
     await onChanged();
-    setDialog('closeBill');
+    setDialog(name);
   }
 
   async function print() {
@@ -81,8 +81,8 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
         notice={notice}
         onClose={onLeave}
         onAddOrder={() => void navigate(`/pos?table=${number}&origin=/tables&mode=table`)}
-        onCloseBill={openPayment}
-        onTransfer={() => setDialog('transfer')}
+        onCloseBill={() => openUpToDate('closeBill')}
+        onTransfer={() => openUpToDate('transfer')}
         onSplitBill={() => setDialog('split')}
         onPrint={print}
         onSetAvailable={release}

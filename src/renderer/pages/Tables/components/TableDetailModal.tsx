@@ -17,7 +17,7 @@ interface TableDetailModalProps {
   onClose: () => void;
   onAddOrder: () => void;
   onCloseBill: () => unknown;
-  onTransfer: () => void;
+  onTransfer: () => unknown;
   onSplitBill: () => void;
   onPrint: () => unknown;
   onSetAvailable: () => unknown;
