@@ -250,7 +250,8 @@ test('a remote counter moves guests to no table where others have just sat down'
   await see('Consumo da Mesa');
   await order(2);
   await press('Transferir');
-  await press('2 Ocupada');
+  await see('Selecione o destino');
+  expect(await page.$eval('[role=dialog] [data-tile]', (tile) => tile.textContent)).toBe('2Ocupada');
 });
 
 test('the address of the kitchen leads to the PIN, then to the kitchen, and staff are offered only what they may do', async () => {
