@@ -310,6 +310,26 @@ describe('the attendant takes an order', () => {
     expect(latestOrder().status).toBe('ready');
   });
 
+  test('once, though the program ended before its customer heard of it, and it is ready by now', async () => {
+    const [tea, cake] = ['Chá', 'Bolo'].map((name) => restaurant.addProduct({ name, price: 5 }));
+    const id = await greet();
+    const orderedBefore = async (items: object[]) => {
+      place({ items });
+      await say('Confirmo');
+      const asked = stored().findLast(({ direction }) => direction === 'in')!;
+      return () => db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.id, asked.id)).run();
+    };
+    await orderedBefore([{ productId: tea!.id }]);
+    const forgetAnswer = await orderedBefore([{ productId: tea!.id }, { productId: cake!.id }]);
+    orderService.updateStatus(latestOrder().id, 'ready');
+    forgetAnswer();
+    place({ items: [{ productId: cake!.id }] });
+    attend(id);
+    await isQuiet();
+    expect(db.select().from(orders).all()).toMatchObject([{ total: 10 }]);
+    expect(heard().at(-1)).toContain('já consta como "pronto"');
+  });
+
   test('for where staff say that its customer lives, though the model still repeats what it was told', async () => {
     restaurant.addProduct({ name: 'Pizza' });
     const at = (number: string) => ({ street: 'Rua das Flores', number });
@@ -427,6 +447,24 @@ describe('a person', () => {
     await vi.waitFor(() => expect(db.select().from(aiUsageLogs).all()).toHaveLength(1)); // the answer has come
     expect(heard().slice(2)).toEqual(['Aqui é a Ana!']);
     expect([db.select().from(orders).all(), getSession(id).cart]).toEqual([[], []]);
+  });
+
+  test('gives a chat back, and the attendant answers what they have not; nobody who was blocked', async () => {
+    restaurant.addProduct();
+    const id = await greet();
+    conversationService.transferToHuman(id);
+    whatsapp.write(phone, { text: '1 Pizza' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('1 Pizza'));
+    conversationService.returnToBot(id);
+    await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 1 Pizza'), 5000);
+    await isQuiet();
+
+    central.behave('/api/ai/chat', { slow: 200 }, 1);
+    whatsapp.write(phone, { text: 'Pix, vou buscar, confirmo' });
+    await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toContain('confirmo'));
+    customerService.block({ id: chat().customerId, reason: 'Trote' });
+    await isQuiet();
+    expect([db.select().from(orders).all(), heard().at(-1)]).toEqual([[], expect.stringContaining('Anotei')]);
   });
 
   test('sells what the cart holds while the attendant thinks, and it isn’t sold again', async () => {

@@ -11,12 +11,21 @@ import { isRecord } from '@shared/utils/json';
 
 import { destinationOf, isSamePlace } from '../customers/addresses';
 import { loggerService } from '../logger.service';
+import { orderService } from '../order.service';
 import { type Chat, findChat, handOver, say, statusOf } from '../whatsapp/chats';
 import { AiLogger } from './ai-logger';
 import { type AiCompletion, aiMetricsService } from './ai-metrics.service';
-import { type ActiveOrder, type AiContext, buildContext, findActiveOrder } from './context-builder';
+import { type AiContext, buildContext, findActiveOrder } from './context-builder';
 import { AiError, type AiQuestion, GeminiProvider } from './gemini-provider';
-import { alreadyTaken, cancelOrder, draftOf, type Outcome, placeOrder, rememberCustomer } from './order-taking';
+import {
+  alreadyTaken,
+  cancelOrder,
+  draftOf,
+  type Outcome,
+  placeOrder,
+  rememberCustomer,
+  tooLate,
+} from './order-taking';
 import { buildContextData, draftSoFar } from './prompt-builder';
 import { type AiReply, readReply, understand } from './reply';
 import { openSession, writeSession } from './session';
@@ -54,7 +63,7 @@ export class AiService {
 
       const completion = await this.ask({ context, text, conversationId, sessionId: session.id });
       const answer = completion && act(chat.id, readReply(completion.text), context);
-      if (!answer) return false;
+      if (!answer) return findChat(conversationId)?.customer.blocked === true;
       // A person who takes over while WhatsApp is away has the last word.
       await say(chat, answer.text, () => statusOf(conversationId) === answer.status, messageIds);
       return true;
@@ -90,6 +99,8 @@ export class AiService {
     for (let attempt = 1; statusOf(conversationId) === 'bot'; attempt++) {
       try {
         const completion = await this.getProvider().complete(question);
+        // Deleted meanwhile: nothing of theirs goes into a log.
+        if (!findChat(conversationId)) return undefined;
         aiMetricsService.recordUsage(completion, sessionId);
         AiLogger.logInteraction({
           systemPrompt: JSON.stringify(question.contextData),
@@ -136,7 +147,7 @@ interface Answer {
 function act(conversationId: number, reply: AiReply, context: AiContext): Answer | undefined {
   return transaction(() => {
     const chat = findChat(conversationId);
-    if (chat?.status !== 'bot') return undefined;
+    if (chat?.status !== 'bot' || chat.customer.blocked) return undefined;
     const session = openSession(chat.id);
     const before = draftOf(session, findActiveOrder(chat.customerId));
     const address = destinationOf(before.address, parseAddresses(chat.customer.addresses));
@@ -147,7 +158,7 @@ function act(conversationId: number, reply: AiReply, context: AiContext): Answer
     const name = reply.orderData?.customerName;
     rememberCustomer(chat.customer, name === context.customer?.name ? undefined : name, draft.address);
 
-    const { text = reply.message, draft: kept }: Outcome = carryOut(chat, reply, draft, context.activeOrder);
+    const { text = reply.message, draft: kept }: Outcome = carryOut(chat, reply, draft, context);
     if (kept) writeSession(chat.id, { cart: kept.items, state: { orderData: kept, greeted: session.state.greeted } });
     if (reply.action === 'TRANSFER_TO_HUMAN') handOver(chat, reply.actionData?.reason ?? ASKED_FOR_A_PERSON);
     return { text, status: statusOf(chat.id)! };
@@ -158,12 +169,15 @@ function carryOut(
   chat: Chat,
   reply: AiReply,
   draft: ReturnType<typeof understand>,
-  asked: ActiveOrder | null,
+  { activeOrder: asked, requestId }: AiContext,
 ): Outcome {
+  const taken = orderService.findRequest(requestId);
+  // The program ended, or WhatsApp refused the answer, before the customer heard of it.
+  if (taken && !asked?.isEditable) return { text: tooLate(taken.id, 'alterado') };
   const current = findActiveOrder(chat.customerId);
   // Somebody at the counter beside the chat was quicker: the same dishes aren't sold twice.
   if (current?.conversationId === chat.id && current.id !== asked?.id) return { text: alreadyTaken(current.id) };
-  if (reply.action === 'PLACE_ORDER') return placeOrder(chat, draft, asked);
+  if (reply.action === 'PLACE_ORDER') return placeOrder(chat, draft, asked, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(chat, reply, draft, asked);
   return { draft };
 }

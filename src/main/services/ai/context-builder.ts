@@ -37,6 +37,8 @@ export interface AiContext {
   isFirstContact: boolean;
   customerAddresses: CustomerAddress[];
   activeOrder: ActiveOrder | null;
+  /** Names what is ordered by the messages: read again after a power cut, they order nothing twice. */
+  requestId: string | null;
   sessionState: BotState;
 }
 
@@ -63,9 +65,13 @@ export function buildContext(conversationId?: number, toAnswer: number[] = []): 
     isFirstContact: !customer?.totalOrders,
     customerAddresses: parseAddresses(customer?.addresses),
     activeOrder: customer && findActiveOrder(customer.id),
+    requestId: requestIdOf(toAnswer),
     sessionState: session?.state ?? {},
   };
 }
+
+const requestIdOf = ([first]: number[]): string | null =>
+  (first && db.select({ id: messages.externalId }).from(messages).where(eq(messages.id, first)).get()?.id) || null;
 
 const EDITABLE: OrderStatus[] = ['new', 'confirmed', 'preparing'];
 

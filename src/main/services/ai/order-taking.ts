@@ -71,7 +71,12 @@ const tooLittle = (minimum: number): string =>
   `Para entrega, o pedido mínimo é de ${formatMoney(minimum)}. O que mais você gostaria de pedir?`;
 
 /** `asked` is the order under way as the model knew it: it took its time to answer. */
-export function placeOrder(chat: Chat, { lacksLines, ...draft }: Understood, asked: ActiveOrder | null): Outcome {
+export function placeOrder(
+  chat: Chat,
+  { lacksLines, ...draft }: Understood,
+  asked: ActiveOrder | null,
+  requestId: string | null,
+): Outcome {
   const current = asked?.isEditable ? findActiveOrder(chat.customerId) : undefined;
   if (asked?.isEditable && !(current?.id === asked.id && current.isEditable)) {
     return { text: tooLate(asked.id, 'alterado') };
@@ -106,6 +111,7 @@ export function placeOrder(chat: Chat, { lacksLines, ...draft }: Understood, ask
   const order = {
     source: 'whatsapp',
     isAi: true,
+    requestId,
     customerId: chat.customerId,
     conversationId: chat.id,
     orderType,
@@ -136,7 +142,7 @@ export function cancelOrder(chat: Chat, reply: AiReply, draft: OrderDraft, asked
 export const alreadyTaken = (orderId: number): string =>
   `Seu pedido #${orderId} já foi anotado. Posso ajudar em algo mais?`;
 
-function tooLate(orderId: number, change: 'alterado' | 'cancelado'): string {
+export function tooLate(orderId: number, change: 'alterado' | 'cancelado'): string {
   const status = statusLabel(orderService.getOrder(orderId)?.status ?? '').toLowerCase();
   return `Seu pedido #${orderId} já consta como "${status}" e não pode mais ser ${change} por aqui. Posso ajudar em algo mais?`;
 }

@@ -30,6 +30,7 @@ function store(status: 'delivered' | 'preparing', customerId: number, conversati
       externalId: `ifood-${status}`,
       externalCustomerName: 'Lívia Prado',
       externalCustomerPhone: '11980000119',
+      requestId: `5511980000119@s.whatsapp.net/${status}`,
       customerDocument: '123.456.789-00',
       addressSnapshot: '{"street":"Rua das Acácias"}',
       deliveryObservations: 'Interfone da Lívia',

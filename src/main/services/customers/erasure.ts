@@ -53,6 +53,7 @@ function eraseFromOrders(ordered: { id: number; externalId: string | null }[]): 
       conversationId: null,
       externalCustomerName: null,
       externalCustomerPhone: null,
+      requestId: null,
       customerDocument: null,
       addressSnapshot: null,
       deliveryObservations: null,

@@ -9,7 +9,6 @@ import type { Customer } from '@shared/types/records';
 import { plain } from '@shared/utils/search';
 import { and, asc, eq, ne } from 'drizzle-orm';
 
-import { isGreeted } from '../ai/session';
 import { customerService } from '../customer.service';
 import { isUnnamed, UNNAMED } from '../customers/chats';
 import { readableName } from '../customers/names';
@@ -65,7 +64,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
       sentBy: 'human',
       sentAt: now.toISOString(),
       externalId,
-      awaitsAnswer: !chat.customer.blocked && !needsPerson && (chat.status === 'bot' || !isGreeted(chat.id)),
+      awaitsAnswer: !chat.customer.blocked && !needsPerson,
     })
     .returning({ id: messages.id })
     .get();
