@@ -8,7 +8,10 @@ export type QueuedChange = typeof menuSyncQueue.$inferSelect;
 
 const now = sql<string>`datetime('now')`;
 
-/** What a platform has still to hear: first what a customer could order wrongly, in the order in which it changed. */
+/**
+ * What a platform has still to hear: first what a customer could order wrongly, and before what has failed, in the order in
+ * which it changed.
+ */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
 /** Those of them that nobody is working on any more, and whose wait is over. */
@@ -19,7 +22,17 @@ export function dueChangesFor(platform: SyncPlatform): QueuedChange[] {
 }
 
 const select = (condition: SQL | undefined) =>
-  db.select().from(menuSyncQueue).where(condition).orderBy(asc(menuSyncQueue.canWait), asc(menuSyncQueue.id)).all();
+  db
+    .select()
+    .from(menuSyncQueue)
+    .where(condition)
+    .orderBy(
+      asc(menuSyncQueue.canWait),
+      asc(menuSyncQueue.attempts),
+      asc(menuSyncQueue.scheduledFor),
+      asc(menuSyncQueue.id),
+    )
+    .all();
 
 /** What changed again meanwhile has a higher version: it isn't the same change. */
 const isSame = ({ id, version }: QueuedChange) => and(eq(menuSyncQueue.id, id), eq(menuSyncQueue.version, version));
@@ -35,21 +48,23 @@ const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
- * They are tried again together, later each time. `isRefused`: the platform heard them and said no, which only a further
- * change will mend as a rule.
+ * They are tried again together, later each time, and the first, which failed, after the others: it may be the only one
+ * that the platform can't take. `isRefused`: the platform heard them and said no, which only a further change will mend as
+ * a rule.
  */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
   const steps =
     attempts <= ATTEMPTS_BEFORE_ERROR ? attempts : ATTEMPTS_BEFORE_ERROR * 2 ** (attempts - ATTEMPTS_BEFORE_ERROR);
   const wait = Math.min(steps * STEP_S, isRefused ? LONGEST_WAIT_S : LONGEST_OUTAGE_WAIT_S);
-  for (const change of changes) {
+  for (const [index, change] of changes.entries()) {
+    const seconds = index === 0 ? wait : wait - 1;
     db.update(menuSyncQueue)
       .set({
         attempts,
         status: isRefused || attempts >= ATTEMPTS_BEFORE_ERROR ? 'error' : 'pending',
         lastError: messageOf(error),
-        scheduledFor: sql`datetime('now', ${`+${wait} seconds`})`,
+        scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
       })
       .where(isSame(change))
       .run();

@@ -160,6 +160,18 @@ test('a dish that iFood refuses holds up no other, and waits for its next change
   expect(onSale()).toEqual(['Combo 90', 'Margherita 50']);
 });
 
+test('a dish at which iFood fails each time keeps no other on sale', async () => {
+  const [combo, margherita] = [add('Combo'), add('Margherita')];
+  await after(5);
+  there.behave(`${CATALOGUE}/items`, 'fail');
+  menuService.updateProduct({ id: combo, price: 60 });
+  menuService.deleteProduct(margherita);
+  await after(5);
+  await after(5);
+  expect(there.catalog.items.map(({ status }) => status)).toEqual(['AVAILABLE', 'UNAVAILABLE']);
+  there.behave(`${CATALOGUE}/items`, 'ok');
+});
+
 test('what changes while it is being sent is sent again', async () => {
   const id = add('Margherita');
   there.behave(`${CATALOGUE}/items`, { slow: 200 }, 1);
