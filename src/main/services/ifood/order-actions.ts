@@ -67,11 +67,11 @@ function isAsFarAs(reached: OrderStatus, wanted: OrderStatus): boolean {
   return isFinalStatus(reached) || !isStatusAdvance(reached, wanted);
 }
 
-/** How far the order is there; undefined when iFood doesn't say. */
+/** How far the order is there; undefined when iFood can't be asked. Without a word that we know, it counts as new. */
 export async function readStatus(externalOrderId: string): Promise<OrderStatus | undefined> {
   const { ok, text } = await askIfood(path`/order/v1.0/orders/${externalOrderId}`, { method: 'GET' });
   const details = ok ? parseJson(text) : undefined;
-  return isRecord(details) ? STATUSES.get(details.orderStatus) : undefined;
+  return isRecord(details) ? (STATUSES.get(details.orderStatus) ?? 'new') : undefined;
 }
 
 export async function dispatchOrder({ externalOrderId }: { externalOrderId: string }): Promise<void> {

@@ -11,7 +11,7 @@ const item = z.object({
   name: text,
   unitPrice: number,
   quantity,
-  totalPrice: z.number().optional().catch(undefined),
+  totalPrice: z.coerce.number().nullish().catch(null),
   observations: text,
   options: listOf(choice.extend({ customizations: listOf(choice) })),
 });
@@ -42,7 +42,7 @@ const ifoodOrder = z.object({
     .catch({ subTotal: 0, orderAmount: 0, deliveryFee: 0, additionalFees: 0, benefits: 0 }),
   benefits: listOf(z.unknown()),
   payments: z
-    .object({ pending: z.number().optional().catch(undefined), methods: listOf(paymentMethod) })
+    .object({ pending: z.coerce.number().nullish().catch(null), methods: listOf(paymentMethod) })
     .nullish()
     .catch(null),
   /** Without these it is no order, whatever else came. */

@@ -309,6 +309,7 @@ test.each([
   ['DISPATCHED', 'confirmed', undefined],
   ['CANCELLED', 'delivering', undefined],
   ['PLACED', 'confirmed', REFUSED], // soon the next step is told all the same
+  [undefined, 'confirmed', REFUSED],
   ['CONCLUDED', 'cancelled', REFUSED], // somebody must look at it there
 ] as const)('of an order that is %s there, a refused "%s" is %s', async (there, status, code) => {
   ofType('delivery');

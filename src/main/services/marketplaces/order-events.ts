@@ -4,6 +4,7 @@ import type { IntegrationSettings } from '@shared/channels/ifood';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { isFinalStatus } from '@shared/utils/status.utils';
+import { ZodError } from 'zod';
 
 import type { PayoutConfig } from '../finance/payouts';
 import { loggerService } from '../logger.service';
@@ -41,8 +42,8 @@ const UNREAD_BEFORE_NOTICE_MS = 60_000;
 /** What a marketplace's events do to its orders, whatever it calls them. */
 export class OrderEvents {
   private readonly marketplace: Marketplace;
-  /** Orders that can't be read, and since when; infinite once people know of it. */
-  private readonly unread = new Map<string, number>();
+  /** Orders that can't be read, since when, and whether people know of it. */
+  private readonly unread = new Map<string, { since: number; isTold: boolean }>();
 
   constructor(marketplace: Marketplace) {
     this.marketplace = marketplace;
@@ -53,7 +54,7 @@ export class OrderEvents {
     const known = findByExternalId(orderId);
     if (known) return () => over || this.confirmIfWanted(known);
     try {
-      const incoming = await this.marketplace.fetchOrder(orderId);
+      const incoming = await this.fetchOrder(orderId);
       if (!incoming) throw detailsToCome();
       this.unread.delete(orderId);
       return () => {
@@ -61,9 +62,10 @@ export class OrderEvents {
         if (!over) this.confirmIfWanted(order);
       };
     } catch (error) {
-      this.tellOfUnread(orderId);
-      const isTold = this.unread.get(orderId) === Infinity;
-      const isPast = this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
+      const { isTold, since: firstSeen } = this.tellOfUnread(orderId);
+      const isPast = Number.isNaN(since.getTime())
+        ? performance.now() - firstSeen > DETAILS_TAKE_MS
+        : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
       if (!isTold || !isPast || !isRefusal(error, TO_COME)) throw error;
       this.unread.delete(orderId);
       return () => {};
@@ -72,18 +74,30 @@ export class OrderEvents {
 
   /** What happened to an order that the event doesn't name may be told better the next time, or else to people. */
   prepareNameless(eventId: string): Effect {
-    this.tellOfUnread(eventId, 'sem número');
-    if (this.unread.get(eventId) !== Infinity)
-      throw new Refusal('O evento não diz de que pedido fala', { code: TO_COME });
+    const { isTold } = this.tellOfUnread(eventId, 'sem número');
+    if (!isTold) throw new Refusal('O evento não diz de que pedido fala', { code: TO_COME });
     this.unread.delete(eventId);
     return () => {};
   }
 
-  private tellOfUnread(id: string, name = id): void {
-    const since = this.unread.get(id) ?? performance.now();
+  private tellOfUnread(id: string, name = id): { since: number; isTold: boolean } {
+    const { since, isTold } = this.unread.get(id) ?? { since: performance.now(), isTold: false };
     const isLate = performance.now() - since > UNREAD_BEFORE_NOTICE_MS;
-    this.unread.set(id, isLate ? Infinity : since);
-    if (isLate) notificationsService.notifyUnreadOrder(this.marketplace.name, name);
+    if (isLate && !isTold) notificationsService.notifyUnreadOrder(this.marketplace.name, name);
+    const unread = { since, isTold: isLate };
+    this.unread.set(id, unread);
+    return unread;
+  }
+
+  /** What came of it may be nothing that we can read: that says nothing of the connection. */
+  private async fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
+    try {
+      return await this.marketplace.fetchOrder(orderId);
+    } catch (error) {
+      if (!(error instanceof ZodError)) throw error;
+      loggerService.warn('Marketplaces', `O pedido ${orderId} não pôde ser lido`, error);
+      return undefined;
+    }
   }
 
   /**
@@ -91,9 +105,9 @@ export class OrderEvents {
    * `since` is when the marketplace said so.
    */
   async prepareStatus(orderId: string, status: OrderStatus, since: Date): Promise<Effect> {
-    const { clock, fetchOrder, onConfirmedThere } = this.marketplace;
+    const { clock, onConfirmedThere } = this.marketplace;
     const isKnown = findByExternalId(orderId) !== undefined;
-    const missing = isKnown ? undefined : await fetchOrder(orderId);
+    const missing = isKnown ? undefined : await this.fetchOrder(orderId);
     const isFresh = clock.now() - since.getTime() < DETAILS_TAKE_MS;
     if (!isKnown && !missing && isFresh) throw detailsToCome();
     return () => {

@@ -18,6 +18,7 @@ test.each([
   [['busy', 'busy', 'busy'], [61, 61], 10005],
   [[429, 200], [15], 10001],
   [[503, 404, 200], [3, 6], 10001],
+  [[400, 400, 400], [3, 6], 10001],
 ] as const)('99Food answering %j is asked again after %j seconds', async (statuses, pauses, errno) => {
   answers(...statuses);
   const response = await fetchWithRetryNineFood('https://99food.example/x');

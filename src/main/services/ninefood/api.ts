@@ -44,9 +44,10 @@ export async function fetchWithRetryNineFood(
     try {
       const response = await fetchNinefood(url, request, longestAnswerMs);
       lastStatus = response.status;
-      if (!response.ok)
+      const isLast = attempt === maxRetries;
+      if (!response.ok && !(isLast && (await isRefusalOf(response))))
         throw new Refusal(`O 99Food está com problemas (HTTP ${lastStatus}). Tente de novo em instantes.`);
-      if (attempt === maxRetries || (await errnoOf(response.clone())) !== TOO_MANY_CALLS) return response;
+      if (isLast || (await errnoOf(response.clone())) !== TOO_MANY_CALLS) return response;
     } catch (error) {
       if (attempt === maxRetries) throw new Refusal(textFor(error), { code: UNREACHABLE, cause: error });
       pause = lastStatus === 429 ? 15_000 * attempt : 3000 * 2 ** (attempt - 1) + Math.random() * 500;
@@ -57,6 +58,13 @@ export async function fetchWithRetryNineFood(
     await wait(pause);
   }
 }
+
+/** 99Food may say no with a status of its own too. Without its number, the page is somebody else's on the way there. */
+const isRefusalOf = async (response: Response): Promise<boolean> =>
+  response.status >= 400 &&
+  response.status < 500 &&
+  response.status !== 429 &&
+  Boolean(await errnoOf(response.clone()));
 
 const errnoOf = async (response: Response): Promise<unknown> => {
   const answer = parseJson(await response.text());

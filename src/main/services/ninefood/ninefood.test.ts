@@ -138,14 +138,18 @@ describe('orders', () => {
   test.each([
     ['names no order', {}],
     ['names one of yesterday that 99Food never shows', { orderId: '1', createdAt: '2020-01-01T12:00:00Z' }],
-  ])('an event that %s is no lost connection, and people hear of it before it goes', async (_what, event) => {
+    ['names one that never comes, and no day', { orderId: '2' }],
+    ['names one that nobody can read', { orderId: '3' }, { status: 200, body: { errno: 0, data: {} } }],
+    ['names one that 99Food refuses to show', { orderId: '4' }, { status: 404, body: { errno: 20001 } }],
+  ])('an event that %s is no lost connection, and people hear of it before it goes', async (_what, event, details?) => {
+    if (details) there.behave('/v1/order/order/detail', details, 3);
     const events = [{ id: 'x', eventType: 'orderNew', ...event }];
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 3);
     const acknowledged = () => central.requests.filter(({ path }) => path.endsWith('/events/ack')).length;
     const before = acknowledged();
     const notices = recordAnnouncements();
     const clock = vi.spyOn(performance, 'now');
-    for (const seconds of [10, 40, 80]) {
+    for (const seconds of [10, 40, 700]) {
       expect(acknowledged()).toBe(before);
       clock.mockReturnValue(seconds * 1000);
       await ordersPolling.poll();

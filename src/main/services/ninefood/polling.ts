@@ -1,7 +1,7 @@
 import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
-import { acceptedBy, centralServer } from '../cloud/central-server';
+import { acceptedBy, centralServer, hasHeard } from '../cloud/central-server';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { handleEvents } from '../marketplaces/event-pass';
 import { isServedElsewhere } from '../marketplaces/keeper';
@@ -45,5 +45,5 @@ async function acknowledge(events: NineFoodEvent[]): Promise<void> {
     timeoutMs: CALL_LIMIT_MS,
     reply: z.unknown(),
   });
-  if (answer.kind !== 'accepted') throw new Refusal(answer.error ?? answer.kind);
+  if (!hasHeard(answer)) throw new Refusal(answer.error ?? answer.kind);
 }
