@@ -13,6 +13,7 @@ import { type NineFoodEvent, prepareEvent, readEvents } from './events';
 const POLL_EVERY_MS = 10_000;
 const CALL_LIMIT_MS = 15_000;
 const NOT_READ = 'Os eventos da 99Food não puderam ser lidos';
+const NOT_ACKNOWLEDGED = 'O servidor central não retirou os eventos da 99Food da fila';
 
 /** 99Food has no way to call this computer: the central server keeps for us what it says. */
 export const ordersPolling = new Polling({
@@ -45,5 +46,5 @@ async function acknowledge(events: NineFoodEvent[]): Promise<void> {
     timeoutMs: CALL_LIMIT_MS,
     reply: z.unknown(),
   });
-  if (!hasHeard(answer)) throw new Refusal(answer.error ?? answer.kind);
+  if (!hasHeard(answer)) throw new Refusal(NOT_ACKNOWLEDGED);
 }
