@@ -255,6 +255,23 @@ test('a browser on the network is led to the PIN, whichever way it comes', async
   }
 });
 
+test('a window that is older than the program gets a page that has another name by now', async () => {
+  const browser = await openPage(`${hub.url}#/customers`);
+  await browser.waitForSelector('aside');
+  await browser.setRequestInterception(true);
+  let isOld = true;
+  browser.on('request', (request) => {
+    isOld &&= !request.isNavigationRequest();
+    const isPage = request.url().includes('/assets/Reports-');
+    if (isOld && isPage) return void request.respond({ status: 404 });
+    if (isOld && request.resourceType() === 'fetch') return void request.respond({ body: '<script src="new.js">' });
+    void request.continue();
+  });
+  await browser.evaluate(() => void (location.hash = '/reports'));
+  await browser.locator('::-p-text(Relatórios & Inteligência)').wait();
+  expect(isOld).toBe(false);
+});
+
 test('a team member is only offered to sign out; the administrator changes their name', async () => {
   await element('Perfil de Ana admin').click();
   await page.locator('input[autocomplete=name]').fill('Ana Lima');

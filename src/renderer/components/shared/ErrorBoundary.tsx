@@ -15,6 +15,17 @@ interface ErrorBoundaryState {
   error: Error | null;
 }
 
+const isUnloaded = ({ message }: Error): boolean => message.includes('dynamically imported module');
+
+/** After an update of the program its pages have other names, which only a fresh document knows. */
+async function isOutdated(): Promise<boolean> {
+  const script = document.querySelector('script[type=module]')?.getAttribute('src') ?? '';
+  const page = await fetch(location.href)
+    .then((answer) => (answer.ok ? answer.text() : script))
+    .catch(() => script);
+  return !page.includes(script);
+}
+
 /** Keeps a part that fails while it is drawn from taking the rest of the interface with it. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
   override state: ErrorBoundaryState = { hasError: false, error: null };
@@ -23,14 +34,14 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     return { hasError: true, error };
   }
 
-  override componentDidCatch(error: Error, info: ErrorInfo) {
+  override async componentDidCatch(error: Error, info: ErrorInfo) {
+    if (isUnloaded(error) && (await isOutdated())) return location.reload();
     console.error('[ErrorBoundary] Erro capturado pelo boundary:', error, info.componentStack);
     void errorTracker.reportRenderError(error, info);
   }
 
   private readonly handleReset = () => {
-    // After an update of the program its pages have other names: only a fresh document knows them.
-    if (this.state.error?.message.includes('dynamically imported module')) location.reload();
+    if (this.state.error && isUnloaded(this.state.error)) location.reload();
     else this.setState({ hasError: false, error: null });
   };
 
