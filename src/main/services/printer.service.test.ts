@@ -150,7 +150,14 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
     deliveryDateTime: '2026-03-07T01:30:00Z',
     customerId: null,
     customerDocument: '123.456.789-00',
-    addressSnapshot: 'Rua A, 12 – fundos', // plain text, as the digital menu stores it
+    addressSnapshot: JSON.stringify({
+      streetName: 'Rua A',
+      formattedAddress: 'Rua A, 12 – fundos',
+      complement: 'Torre 2 apto 81',
+      neighborhood: 'Centro',
+      city: 'São Paulo',
+      reference: 'Ao lado da farmácia',
+    }),
   });
   await printers.printOrder(order, 'full');
   expect((await papers()).join('')).toMatchInlineSnapshot(`
@@ -173,6 +180,7 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
         Obs: sem cebola
         bem assada
       1x Guarana 2L                    R$ 12.00
+    *OBS DO PEDIDO: Sem contato
      ------------------------------------------
      SUBTOTAL:                        R$ 102.00
      PROMOCOES IFOOD:                   R$ 4.00
@@ -186,6 +194,9 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
 
      ENDERECO:
      Rua A, 12 - fundos
+     Torre 2 apto 81
+     Centro - Sao Paulo
+     Ao lado da farmacia
 
      Obrigado pela preferencia!
 
@@ -198,7 +209,12 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
 
 test('the kitchen ticket follows the printer mode, each printer with its own paper', async () => {
   writeSetting('printer_kitchen_config', { width: 58, linesToSkip: 0 });
-  const order = storeOrder({ orderTiming: 'SCHEDULED', deliveryDateTime: '2026-03-07T01:30:00Z' });
+  const order = storeOrder({
+    source: '99food',
+    orderTiming: 'SCHEDULED',
+    deliveryDateTime: '2026-03-07T01:30:00Z',
+    notes: '[99FOOD #12] Alergia a camarão',
+  });
   await printers.printOrder(order, 'kitchen');
   writeRawSetting('printer_mode', 'dual');
   await expect(printers.printOrder(order, 'kitchen')).rejects.toThrow(
@@ -212,6 +228,7 @@ test('the kitchen ticket follows the printer mode, each printer with its own pap
   expect((await papers(32)).join('')).toMatchInlineSnapshot(`
     "[Fogão]
     #           COZINHA #1
+    #      RETIRADA 99FOOD #12
     #AGENDADO: 06/03/26 22:30
 
     #2x Pizza 1/2 Calabresa 1/2
@@ -222,10 +239,25 @@ test('the kitchen ticket follows the printer mode, each printer with its own pap
 
     #1x Guarana 2L
 
+    *  *** OBS: Alergia a camarao ***
      --------------------------------
      ✂
     "
   `);
+});
+
+test("a table's ticket says where it goes, and leaves out what was returned before it printed", async () => {
+  const order = storeOrder({ orderType: 'table', tableNumber: 5 });
+  const [pizza, soda] = order.items as [OrderLine, OrderLine];
+  const items = [
+    { ...pizza, paidQuantity: 1, cancelledQuantity: 0 },
+    { ...soda, quantity: 3, cancelledQuantity: 2 },
+    { ...soda, productName: 'Pudim', cancelledQuantity: 1 },
+  ];
+  await printers.printOrder({ ...order, items }, 'kitchen');
+  const [ticket] = await papers();
+  expect(ticket).toMatch(/MESA 5\n[^]*2x Pizza[^]*1x Guarana/);
+  expect(ticket).not.toContain('Pudim');
 });
 
 test.each([
@@ -245,6 +277,7 @@ test('nothing that a customer writes is a command to the printer', async () => {
     externalCustomerName: 'Zé\x1b@\x1dV\x01 🍕\x7f',
     customerId: null,
     pickupCode: 'Ç\x1bp☕',
+    addressSnapshot: 'Rua B, 7, Bairro: Centro', // plain text, as the digital menu stores it
   });
   await printers.printOrder(order, 'full');
   // The drawer stays shut and the paper whole: one reset, one cut.
@@ -254,6 +287,7 @@ test('nothing that a customer writes is a command to the printer', async () => {
   const [paper] = await papers();
   expect(paper).toContain('CLIENTE: Ze@V\n');
   expect(paper).toContain('COLETA: Cp?\n');
+  expect(paper).toContain('ENDERECO:\n Rua B, 7, Bairro: Centro\n');
 });
 
 test.each([32, 42])('nothing that comes from outside runs out the roll of %d columns', async (columns) => {

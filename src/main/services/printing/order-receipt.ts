@@ -1,7 +1,7 @@
 import { loggerService } from '@main/services/logger.service';
 import type { OrderDetails, OrderLine } from '@shared/channels/orders';
 import type { Order, Restaurant } from '@shared/types/records';
-import { ifoodNumber, sponsorshipsOf } from '@shared/utils/ifood-order';
+import { ifoodNumber, sponsorshipsOf, withoutPlatformNumber } from '@shared/utils/ifood-order';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { sumMoney } from '@shared/utils/money';
 import { amountToCollect, changeFor, linesToPay, noteFor } from '@shared/utils/order-totals';
@@ -21,12 +21,13 @@ import {
   stripAccents,
   title,
 } from './paper';
-import { translateOrderType, translatePaymentMethod, translateSource } from './words';
+import { destinationOf, translatePaymentMethod, translateSource } from './words';
 
 /** The customer's and the counter's copy: prices, payment and where it goes. */
 export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undefined, columns: number): Line[] {
   const open = linesToPay(order.source, order.items);
   const settled = open.length > 0 ? [] : settledLines(order);
+  const notes = withoutPlatformNumber(order.notes);
   return [
     ...header(restaurant),
     separator('=', columns),
@@ -35,6 +36,7 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
     separator('-', columns),
     plain('ITENS:'),
     ...[...open, ...settled].flatMap((item) => orderedItem(item, columns)),
+    ...(notes ? [bold(`OBS DO PEDIDO: ${stripAccents(notes)}`)] : []),
     separator('-', columns),
     ...totals(order, sumMoney(settled.map(({ amount }) => amount)), columns),
     separator('=', columns),
@@ -65,7 +67,7 @@ function identity(order: Order): Line[] {
     plain(`PEDIDO: #${displayNumber(order)}`),
     plain(`DATA:   ${printedTime(order.createdAt)}`),
     plain(`CANAL:  ${stripAccents(translateSource(order.source))}`),
-    plain(`TIPO:   ${stripAccents(translateOrderType(order.orderType))}`),
+    plain(`TIPO:   ${stripAccents(destinationOf(order))}`),
   ];
   if (order.orderTiming === 'SCHEDULED' && order.deliveryDateTime) {
     lines.push(bold(`AGENDADO PARA: ${printedTime(order.deliveryDateTime)}`));
@@ -145,11 +147,11 @@ function address(snapshot: string): Line[] {
   const stored = parseJson(snapshot);
   if (!isRecord(stored)) return stored === null ? [] : [plain(stripAccents(stored ?? snapshot))];
 
-  if (stored.formattedAddress) return filled(stored.formattedAddress, stored.reference);
   const street = stripAccents(stored.street || stored.streetName);
   const number = stripAccents(stored.number || stored.streetNumber);
   const neighborhood = stored.neighborhood && `${stripAccents(stored.neighborhood)} - ${stripAccents(stored.city)}`;
-  return filled((street || number) && `${street}, ${number}`, stored.complement, neighborhood);
+  const door = stored.formattedAddress || ((street || number) && `${street}, ${number}`);
+  return filled(door, stored.complement, neighborhood, stored.reference);
 }
 
 const filled = (...texts: unknown[]): Line[] => texts.filter(Boolean).map((text) => plain(stripAccents(text)));

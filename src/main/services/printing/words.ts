@@ -1,3 +1,5 @@
+import type { Order } from '@shared/types/records';
+
 const SOURCES = new Map([
   ['counter', 'BALCAO'],
   ['delivery', 'DELIVERY'],
@@ -49,7 +51,11 @@ const translateBy =
     code ? (words.get(code.toLowerCase()) ?? code.toUpperCase()) : none;
 
 export const translateSource = translateBy(SOURCES);
-export const translateOrderType = translateBy(ORDER_TYPES);
+const translateOrderType = translateBy(ORDER_TYPES);
 export const translatePaymentMethod = translateBy(PAYMENT_METHODS, '--');
 export const reportPaymentMethod = translateBy(REPORT_PAYMENT_METHODS, 'OUTRO');
 export const reportChannel = translateBy(REPORT_CHANNELS, 'OUTRO');
+
+/** "MESA 3", "ENTREGA" or "RETIRADA". */
+export const destinationOf = ({ orderType, tableNumber }: Pick<Order, 'orderType' | 'tableNumber'>): string =>
+  [translateOrderType(orderType), orderType === 'table' && tableNumber].filter(Boolean).join(' ');

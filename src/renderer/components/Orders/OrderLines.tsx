@@ -5,15 +5,15 @@ import { roundToCents } from '@shared/utils/money';
 
 import { lineAmount, type ShownLine } from './order-details';
 
-export const OrderLines = ({ lines }: { lines: ShownLine[] }) => (
+export const OrderLines = ({ lines, source }: { lines: ShownLine[]; source: string }) => (
   <ul className="divide-line divide-y">
     {lines.map((line) => (
-      <OrderLine key={line.id} line={line} />
+      <OrderLine key={line.id} line={line} source={source} />
     ))}
   </ul>
 );
 
-function OrderLine({ line }: { line: ShownLine }) {
+function OrderLine({ line, source }: { line: ShownLine; source: string }) {
   const { productName, quantity, unitPrice, notes, paidQuantity, cancelledQuantity, extras = [] } = line;
   const isReturned = cancelledQuantity >= quantity;
   return (
@@ -30,7 +30,7 @@ function OrderLine({ line }: { line: ShownLine }) {
           )}
           {paidQuantity > 0 && <Badge tone="success">{formatQuantity(paidQuantity)} PAGO</Badge>}
         </div>
-        <span className="font-semibold whitespace-nowrap">{formatCurrency(lineAmount(line))}</span>
+        <span className="font-semibold whitespace-nowrap">{formatCurrency(lineAmount(line, source))}</span>
       </div>
       {extras.length > 0 && (
         <dl className="bg-sunken text-muted mt-1.5 rounded-md px-3 py-2 text-sm">
@@ -39,7 +39,7 @@ function OrderLine({ line }: { line: ShownLine }) {
             <Price
               key={extra.id}
               name={`+ ${extra.extraName} (${extra.quantity}x)`}
-              price={roundToCents(extra.extraPrice * extra.quantity)}
+              price={roundToCents(extra.extraPrice * extra.quantity * quantity)}
             />
           ))}
         </dl>

@@ -21,7 +21,7 @@ export function OrderSummary({ order }: { order: ShownOrder }) {
       <div className="grid gap-x-8 gap-y-6 *:min-w-0 md:grid-cols-[3fr_2fr]">
         <section aria-labelledby="order-items">
           <Heading id="order-items">Itens do pedido</Heading>
-          <OrderLines lines={order.items ?? []} />
+          <OrderLines lines={order.items ?? []} source={source} />
           <Totals order={order} />
           {subsidies.map((shares, index) => (
             <p key={index} className="mt-3 flex flex-wrap gap-2">

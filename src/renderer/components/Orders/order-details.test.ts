@@ -36,11 +36,12 @@ test.each([
   ['{}', 'Endereço não identificado'],
 ])('address %s', (stored, shown) => expect(formatAddress(stored)).toBe(shown));
 
-test('a line without a stored amount is worked out with its extras, for every unit', () => {
+test("a line's amount has its extras, for every unit; a marketplace's holds them already", () => {
   const extras = [{ extraName: 'Bacon', extraPrice: 5, quantity: 2 }];
-  const line = { unitPrice: 20, quantity: 3, subtotal: 0, extras } as ShownLine;
-  expect(lineAmount(line)).toBe(90);
-  expect(lineAmount({ ...line, subtotal: 88 })).toBe(88);
+  const line = { unitPrice: 20, quantity: 3, subtotal: 60, extras } as ShownLine;
+  expect(lineAmount(line, 'counter')).toBe(90);
+  expect(lineAmount({ ...line, subtotal: 88 }, 'ifood')).toBe(88);
+  expect(lineAmount({ ...line, subtotal: 0 }, 'ifood')).toBe(90);
 });
 
 test('the subsidies name who pays; unreadable ones are left out', () => {

@@ -2,6 +2,7 @@ import type { Customer, Order, OrderItem, OrderItemExtra } from '@shared/types/r
 import { ifoodNumber, sponsorshipsOf } from '@shared/utils/ifood-order';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { roundToCents } from '@shared/utils/money';
+import { isMarketplace } from '@shared/utils/order-totals';
 import { unitPriceWithExtras } from '@shared/utils/table-bill';
 
 /** An order in full, or as much of it as a list holds. */
@@ -38,9 +39,9 @@ export function progressOf(steps: TimelineStep[]): number {
   return Math.max(0, last) / (steps.length - 1);
 }
 
-/** Some channels store no amount for a line. */
-export const lineAmount = (line: ShownLine): number =>
-  line.subtotal || roundToCents(unitPriceWithExtras(line) * line.quantity);
+/** A marketplace's amount holds the extras already; some lines have none. */
+export const lineAmount = (line: ShownLine, source: string): number =>
+  (isMarketplace(source) && line.subtotal) || roundToCents(unitPriceWithExtras(line) * line.quantity);
 
 const UNKNOWN_ADDRESS = 'Endereço não identificado';
 const LONGEST_PLAIN_ADDRESS = 100;
@@ -51,8 +52,9 @@ export function formatAddress(snapshot: string | null): string {
   const address = parseJson(snapshot);
   if (address === undefined) return snapshot.slice(0, LONGEST_PLAIN_ADDRESS);
   if (typeof address === 'string') return address || UNKNOWN_ADDRESS;
-  const { street, streetName, number, streetNumber, complement, neighborhood, city } = isRecord(address) ? address : {};
-  const parts = [street || streetName, number || streetNumber, complement, neighborhood, city];
+  const { street, streetName, number, streetNumber, ...place } = isRecord(address) ? address : {};
+  const { complement, neighborhood, city, reference } = place;
+  const parts = [street || streetName, number || streetNumber, complement, neighborhood, city, reference];
   return parts.filter(Boolean).join(', ') || UNKNOWN_ADDRESS;
 }
 
