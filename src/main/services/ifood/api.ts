@@ -74,6 +74,10 @@ export interface IFoodAnswer {
   text: string;
 }
 
+/** An old token, too many calls and iFood's own troubles say nothing of what was asked. */
+export const isNo = ({ status }: IFoodAnswer): boolean =>
+  status >= 400 && status < 500 && status !== 401 && status !== 429;
+
 /** Asks in the restaurant's name, once unless told otherwise. Fails when there is no token, or no answer. */
 export async function askIfood(
   path: string,

@@ -16,7 +16,7 @@ import { changeOrder, findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
 import { wantsReceipt } from '../orders/auto-print';
 import { ifood } from './access';
-import { askIfood, path } from './api';
+import { askIfood, isNo, path } from './api';
 import { handleHandshakeDisputeEvent, handleHandshakeSettlementEvent } from './disputes';
 import { readIfoodOrder } from './order-reader';
 
@@ -123,15 +123,12 @@ export async function prepareEvent(event: IFoodEvent, later: IFoodEvent[]): Prom
   return () => handler?.({ ...event, orderId });
 }
 
-/** Undefined when iFood doesn't know the order; any other failure may pass. */
+/** Undefined when iFood won't say what was ordered, or not yet; any other failure may pass. */
 async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
-  const { ok, status, text } = await askIfood(path`/order/v1.0/orders/${orderId}`, {
-    method: 'GET',
-    type: 'ORDER_DETAILS',
-  });
-  if (status === 404) return undefined;
-  if (!ok) throw new Error(`HTTP ${status} ${text}`);
-  return readIfoodOrder(orderId, parseJson(text));
+  const answer = await askIfood(path`/order/v1.0/orders/${orderId}`, { method: 'GET', type: 'ORDER_DETAILS' });
+  if (isNo(answer)) return undefined;
+  if (!answer.ok) throw new Error(`HTTP ${answer.status} ${answer.text}`);
+  return readIfoodOrder(orderId, parseJson(answer.text));
 }
 
 function tellOfPrint({ id, orderType, externalId }: Order): void {

@@ -10,7 +10,7 @@ import { findByExternalId, followStatus } from '../marketplaces/orders';
 import { noteReachable } from '../outages';
 import { REFUSED } from '../outlets';
 import { ifood } from './access';
-import { askIfood, path, tellIfood } from './api';
+import { askIfood, isNo, path, tellIfood } from './api';
 import { respondDispute } from './disputes';
 
 const ORDER_HAS_LEFT = 'O pedido ja saiu para entrega e nao pode ser cancelado.';
@@ -52,14 +52,10 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   if (answer.ok) return;
   const reached = answer.status < 500 ? await readStatus(externalOrderId) : undefined;
   if (reached && isAsFarAs(reached, status)) return;
-  const isNo = reached && !PASSING.includes(answer.status);
   throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`, {
-    code: isNo ? REFUSED : undefined,
+    code: reached && isNo(answer) ? REFUSED : undefined,
   });
 }
-
-/** An old token, and too many calls: these say nothing of the order. */
-const PASSING = [401, 429];
 
 /** It may have heard before of what it now refuses: the answer was lost, or somebody pressed the button there. */
 function isAsFarAs(reached: OrderStatus, wanted: OrderStatus): boolean {

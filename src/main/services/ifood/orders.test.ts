@@ -158,6 +158,10 @@ test('an order that iFood has not got ready yet holds up what is said of it, and
   expect(await poll(...sent.slice(0, 2))).toEqual(['1', '2']);
   expect(stored()).toMatchObject([{ externalId: 'b' }, { externalId: 'a', status: 'confirmed' }]);
   expect(ifoodService.getStatus().lastPollSuccess).toBe(true);
+
+  answers.set('GET /order/v1.0/orders/d', { status: 403 });
+  expect(await poll(event('5', 'PLC', 'd'))).toEqual([]);
+  expect(ifoodService.getStatus().lastPollSuccess).toBe(true); // it said no
 });
 
 test('what was dealt with is only acknowledged when it comes again', async () => {
