@@ -34,7 +34,11 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     return { hasError: true, error };
   }
 
-  override async componentDidCatch(error: Error, info: ErrorInfo) {
+  override componentDidCatch(error: Error, info: ErrorInfo) {
+    void this.handle(error, info);
+  }
+
+  private async handle(error: Error, info: ErrorInfo): Promise<void> {
     if (isUnloaded(error) && (await isOutdated())) return location.reload();
     console.error('[ErrorBoundary] Erro capturado pelo boundary:', error, info.componentStack);
     void errorTracker.reportRenderError(error, info);
