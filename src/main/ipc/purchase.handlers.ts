@@ -9,6 +9,7 @@ export function registerPurchaseHandlers(): void {
   handle(IpcChannel.PURCHASE_GET, (_event, id) => purchaseService.get(id));
   handle(IpcChannel.PURCHASE_CREATE, (_event, order) => purchaseService.create(order));
   handle(IpcChannel.PURCHASE_UPDATE, (_event, { id, data }) => purchaseService.update(id, data));
+  handle(IpcChannel.PURCHASE_CONVERT_LINE, (_event, conversion) => purchaseService.convertLine(conversion));
   handle(IpcChannel.PURCHASE_DELETE, (_event, id) => {
     purchaseService.cancel(id);
     return { success: true as const };

@@ -62,6 +62,20 @@ describe('an order', () => {
     ]);
   });
 
+  test('in boxes is counted as the shelf does, also after another item has arrived', () => {
+    const [grain, beer] = [addProduct('Arroz'), addProduct('Cerveja', { stockUnit: 'un' })];
+    const id = buy([
+      { ...rice, productId: grain },
+      { productId: beer, itemName: 'Cerveja', unit: 'CX', quantityOrdered: 2, unitCost: 54 },
+    ]);
+    const [first, boxes] = purchaseService.get(id).items;
+    purchaseService.receiveOrder({ id, items: [{ id: first!.id, quantityReceived: 10, unitCost: 3.5 }] });
+    purchaseService.convertLine({ id, lineId: boxes!.id, perUnit: 12 });
+    purchaseService.receiveOrder({ id, items: [{ id: boxes!.id, quantityReceived: 24, unitCost: 4.5 }] });
+    expect(read(beer)).toMatchObject({ stockQuantity: 24, avgCostPrice: 4.5 });
+    expect(() => purchaseService.convertLine({ id, lineId: boxes!.id, perUnit: 12 })).toThrow('já foi encerrado');
+  });
+
   test('costs what was paid when it came, and so does the next one', () => {
     const [beer, gift] = [addProduct('Cerveja'), addProduct('Copo', { stockQuantity: 1, avgCostPrice: 8 })];
     const supplierId = addSupplier('Atacado');

@@ -1,5 +1,5 @@
 import { importInvoice, readForImport } from './purchasing/invoice-import';
-import { cancelOrder, createOrder, getOrder, listOrders, updateOrder } from './purchasing/orders';
+import { cancelOrder, convertLine, createOrder, getOrder, listOrders, updateOrder } from './purchasing/orders';
 import { matchItems } from './purchasing/product-matching';
 import { receiveOrder } from './purchasing/receipt';
 import { orderSuggested } from './purchasing/replenishment';
@@ -10,6 +10,7 @@ export class PurchaseService {
   readonly get = getOrder;
   readonly create = createOrder;
   readonly update = updateOrder;
+  readonly convertLine = convertLine;
   readonly cancel = cancelOrder;
   readonly receiveOrder = receiveOrder;
   readonly generateFromSuggestions = orderSuggested;

@@ -432,6 +432,20 @@ describe('a count', () => {
     ]);
   });
 
+  test.each([
+    [[0, 1, 2], 'in their order'],
+    [[2, 0, 1], 'the latest first'],
+  ])('corrects only what no other one has put right: %j, %s', (order) => {
+    const meat = addProduct('Carne', { stockQuantity: 10 });
+    const counts = [8, 8, 9].map((countedQuantity) => {
+      const count = begin();
+      stockService.submitStockCount(count, [{ productId: meat, countedQuantity }]);
+      return count;
+    });
+    for (const index of order) stockService.approveStockCount(counts[index]!, ana);
+    expect(stockOf(meat)).toBe(9);
+  });
+
   test('is approved once, by a manager, also when a counted product is gone', () => {
     const [meat, cheese] = [addProduct('Carne'), addProduct('Queijo')];
     const count = begin();

@@ -1,6 +1,7 @@
 import type {
   GoodsReceipt,
   InvoiceMatch,
+  LineConversion,
   NewPurchase,
   PurchaseChange,
   PurchaseFilters,
@@ -98,6 +99,8 @@ export interface PurchaseChannels {
   'purchase:create': (order: NewPurchase) => PurchaseOrder;
   /** A draft only. Lines that aren't sent go; those sent with their `id` keep what an invoice said of them. */
   'purchase:update': (change: { id: number; data: PurchaseChange }) => PurchaseOrderDetails;
+  /** Counts a line as the stock does, until all of the order has arrived. */
+  'purchase:convertLine': (conversion: LineConversion) => PurchaseOrderDetails;
   /** Cancels it. */
   'purchase:delete': (id: number) => { success: true };
   /** Who receives is whoever is signed in; `user` counts only where nobody is. */

@@ -108,6 +108,15 @@ export const goodsReceipt = z.object({
   requestId,
 });
 
+export const lineConversion = z.object({
+  /** The order's. */
+  id: recordId,
+  lineId: recordId,
+  /** How many of the stock's unit one of the order's holds. */
+  perUnit: quantity('Conteúdo', 0).positive('Conteúdo: valor inválido'),
+  updatedAt,
+});
+
 export const replenishment = z.array(
   z.object({ productId: recordId, quantity: quantity('Quantidade', 0), unitCost: unitCost.default(0) }),
 );
@@ -140,5 +149,6 @@ export type PurchaseFilters = z.input<typeof purchaseFilters>;
 export type PurchaseChange = z.input<typeof purchaseChange>;
 export type NewPurchase = z.input<typeof newPurchase>;
 export type GoodsReceipt = z.input<typeof goodsReceipt>;
+export type LineConversion = z.input<typeof lineConversion>;
 export type Replenishment = z.input<typeof replenishment>;
 export type InvoiceMatch = z.input<typeof invoiceMatches>[number];

@@ -335,6 +335,7 @@ export const IpcChannel = {
   PURCHASE_GET: 'purchase:get',
   PURCHASE_CREATE: 'purchase:create',
   PURCHASE_UPDATE: 'purchase:update',
+  PURCHASE_CONVERT_LINE: 'purchase:convertLine',
   PURCHASE_DELETE: 'purchase:delete',
   PURCHASE_RECEIVE: 'purchase:receive',
   PURCHASE_IMPORT_NFE: 'purchase:importNFe',

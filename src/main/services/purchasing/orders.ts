@@ -4,6 +4,8 @@ import { readInput } from '@main/utils/read-input';
 import type { PurchaseOrderDetails, PurchasePage } from '@shared/channels/purchase';
 import { products, purchaseOrderItems, purchaseOrders, suppliers } from '@shared/db/schema';
 import {
+  type LineConversion,
+  lineConversion,
   type NewPurchase,
   newPurchase,
   type PurchaseChange,
@@ -13,7 +15,7 @@ import {
   type purchaseLine,
 } from '@shared/schemas/purchasing';
 import type { PurchaseOrder } from '@shared/types/records';
-import { costOf } from '@shared/utils/stock';
+import { costOf, roundQuantity, roundUnitCost } from '@shared/utils/stock';
 import { and, asc, count, desc, eq, getTableColumns, notInArray } from 'drizzle-orm';
 import type { z } from 'zod';
 
@@ -82,6 +84,30 @@ export function updateOrder(id: number, change: PurchaseChange): PurchaseOrderDe
       .where(and(eq(purchaseOrderItems.purchaseOrderId, id), notInArray(purchaseOrderItems.id, kept)))
       .run();
     for (const line of items) saveLine(id, line);
+    return getOrder(id);
+  });
+}
+
+/** Counts a line as the shelf does: 2 boxes of 12 at R$ 54,00 are 24 at R$ 4,50. */
+export function convertLine(conversion: LineConversion): PurchaseOrderDetails {
+  const { id, lineId, perUnit, updatedAt } = readInput(lineConversion, conversion);
+  return transaction(() => {
+    const order = requireOrder(id);
+    if (order.status !== 'draft' && order.status !== 'partial') throw new Refusal('Este pedido já foi encerrado');
+    refuseIfChanged(order, updatedAt);
+    const line = getOrder(id).items.find((item) => item.id === lineId);
+    if (!line?.product) throw new Refusal('Este item não está vinculado ao estoque');
+    db.update(purchaseOrderItems)
+      .set({
+        unit: line.product.stockUnit,
+        quantityOrdered: roundQuantity(line.quantityOrdered * perUnit),
+        quantityReceived: roundQuantity(line.quantityReceived * perUnit),
+        unitCost: roundUnitCost(line.unitCost / perUnit),
+        updatedAt: new Date().toISOString(),
+      })
+      .where(eq(purchaseOrderItems.id, lineId))
+      .run();
+    changeOrder(id, {});
     return getOrder(id);
   });
 }

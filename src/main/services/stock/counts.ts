@@ -11,10 +11,11 @@ import {
   newStockCount,
   stockUser,
 } from '@shared/schemas/stock';
+import type { Product } from '@shared/types/records';
 import { parseJson, recordsOf } from '@shared/utils/json';
 import { sumMoney } from '@shared/utils/money';
 import { costOf, referenceCost, roundQuantity } from '@shared/utils/stock';
-import { desc, eq } from 'drizzle-orm';
+import { and, desc, eq, ne } from 'drizzle-orm';
 
 import { getInventorySnapshot } from './inventory';
 import { adjustStock, findProduct } from './ledger';
@@ -51,9 +52,9 @@ export function saveStockCount(countId: number, items: CountedProduct[]): void {
   const counted = readInput(countedProducts, items);
   transaction(() => {
     const lines = linesByProduct(requireOpen(countId));
-    for (const item of counted) {
-      lines.delete(item.productId);
-      if (item.countedQuantity !== null) measure(item, lines);
+    for (const { productId, countedQuantity } of counted) {
+      lines.delete(productId);
+      if (countedQuantity !== null) measure(productId, countedQuantity, lines);
     }
     change(countId, { notes: JSON.stringify([...lines.values()]) });
   });
@@ -65,19 +66,15 @@ export function submitStockCount(countId: number, items: CountedProduct[] = [], 
   const completedBy = readInput(stockUser, user);
   transaction(() => {
     const lines = linesByProduct(requireOpen(countId));
-    for (const item of counted) {
-      const saved = lines.get(item.productId);
-      if (saved && (item.countedQuantity ?? saved.countedQuantity) === saved.countedQuantity) continue;
-      measure(item, lines);
+    for (const { productId, countedQuantity } of counted) {
+      if (countedQuantity === null || countedQuantity === lines.get(productId)?.countedQuantity) continue;
+      measure(productId, countedQuantity, lines);
     }
-    const divergent = [...lines.values()].filter(({ divergence }) => divergence !== 0);
     change(countId, {
+      ...resultOf([...lines.values()]),
       status: 'completed',
-      totalDivergences: divergent.length,
-      totalAdjustmentValue: sumMoney(divergent.map(({ divergenceValue }) => divergenceValue)),
       completedBy,
       completedAt: new Date().toISOString(),
-      notes: JSON.stringify([...lines.values()]),
     });
     emitStockUpdated();
   });
@@ -100,20 +97,60 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
         createdBy: count.completedBy || approver.name,
       });
     }
+    correctOthers(count);
     change(countId, { status: 'approved', approvedBy: approver.name, approvedAt: new Date().toISOString() });
     emitStockUpdated();
   });
 }
 
+/**
+ * The other counts that aren't approved yet were measured against the stock as it was before: a later one has that much
+ * less to correct, and an earlier one nothing more.
+ */
+function correctOthers(count: CountRow): void {
+  const corrected = linesByProduct(count);
+  const isWaiting = and(ne(stockCounts.id, count.id), ne(stockCounts.status, 'approved'));
+  for (const other of db.select().from(stockCounts).where(isWaiting).all()) {
+    const lines = linesOf(other).map((line) => {
+      const { productId, countedQuantity, systemQuantity } = line;
+      const found = corrected.get(productId);
+      const product = findProduct(productId);
+      if (!found || !product) return line;
+      return compare(
+        product,
+        countedQuantity,
+        other.id < count.id ? countedQuantity : systemQuantity + found.divergence,
+      );
+    });
+    change(other.id, resultOf(lines));
+  }
+}
+
 /** A product that is gone isn't counted. */
-function measure({ productId, countedQuantity }: CountedProduct, lines: Map<number, StockCountLine>): void {
+function measure(productId: number, countedQuantity: number, lines: Map<number, StockCountLine>): void {
   const product = findProduct(productId);
-  if (!product) return;
-  const { stockQuantity: systemQuantity } = product;
-  const counted = countedQuantity ?? systemQuantity;
-  const divergence = roundQuantity(counted - systemQuantity);
+  if (product) lines.set(productId, compare(product, countedQuantity, product.stockQuantity));
+}
+
+function compare(product: Product, countedQuantity: number, systemQuantity: number): StockCountLine {
+  const divergence = roundQuantity(countedQuantity - systemQuantity);
   const divergenceValue = costOf(divergence, referenceCost(product));
-  lines.set(productId, { productId, countedQuantity: counted, systemQuantity, divergence, divergenceValue });
+  return {
+    productId: product.id,
+    countedQuantity,
+    systemQuantity: roundQuantity(systemQuantity),
+    divergence,
+    divergenceValue,
+  };
+}
+
+function resultOf(lines: StockCountLine[]): Partial<CountRow> {
+  const divergent = lines.filter(({ divergence }) => divergence !== 0);
+  return {
+    totalDivergences: divergent.length,
+    totalAdjustmentValue: sumMoney(divergent.map(({ divergenceValue }) => divergenceValue)),
+    notes: JSON.stringify(lines),
+  };
 }
 
 function find(countId: number): CountRow {

@@ -36,7 +36,7 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
 
   async function readFile(chosen: File) {
     if (!/\.xml$/i.test(chosen.name)) return toast.error('Por favor, selecione um arquivo XML de NF-e válido.');
-    const request = chosen.text().then((xmlString) => invoke(IpcChannel.PURCHASE_IMPORT_NFE, { xmlString }));
+    const request = readText(chosen).then((xmlString) => invoke(IpcChannel.PURCHASE_IMPORT_NFE, { xmlString }));
     const parsed = await orToast(request, 'Erro ao ler XML');
     if (!parsed) return;
     setInvoice(parsed);
@@ -117,6 +117,16 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
       )}
     </Dialog>
   );
+}
+
+/** Some suppliers' programs write "Feijão" as Windows does, whatever the file says of itself. */
+async function readText(file: File): Promise<string> {
+  const bytes = await file.arrayBuffer();
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
+  }
 }
 
 function FileChoice({ onChoose }: { onChoose: (file: File) => void }) {

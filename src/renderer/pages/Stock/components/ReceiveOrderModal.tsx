@@ -15,7 +15,7 @@ import {
 } from '@renderer/ui';
 import type { PurchaseOrderDetails } from '@shared/channels/purchase';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { formatDecimal, pendingQuantity, roundQuantity, roundUnitCost, unitsIn } from '@shared/utils/stock';
+import { formatDecimal, pendingQuantity, unitsIn } from '@shared/utils/stock';
 import { CopyCheck, Link, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
 
@@ -62,18 +62,10 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
     await onSuccess();
   }
 
-  /** Counts a line of the draft as the shelf does: 2 boxes of 12 at R$ 54,00 are 24 at R$ 4,50. */
-  async function convert(line: Line, unit: string, perUnit: number) {
-    const { items, updatedAt } = stored.data!;
-    const converted = {
-      ...line,
-      unit,
-      quantityOrdered: roundQuantity(line.quantityOrdered * perUnit),
-      unitCost: roundUnitCost(line.unitCost / perUnit),
-    };
-    const data = { updatedAt, items: items.map((item) => (item === line ? converted : item)) };
-    if (!(await orToast(invoke(IpcChannel.PURCHASE_UPDATE, { id: orderId, data }), 'Erro ao corrigir o pedido')))
-      return;
+  async function convert(line: Line, perUnit: number) {
+    const conversion = { id: orderId, lineId: line.id, perUnit, updatedAt: stored.data!.updatedAt };
+    const request = invoke(IpcChannel.PURCHASE_CONVERT_LINE, conversion);
+    if (!(await orToast(request, 'Erro ao corrigir o pedido'))) return;
     const { [line.id]: _quantity, ...otherQuantities } = quantities;
     const { [line.id]: _cost, ...otherCosts } = costs;
     setQuantities(otherQuantities);
@@ -124,8 +116,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
                   onQuantity={(quantity) => setQuantities((last) => ({ ...last, [line.id]: quantity }))}
                   cost={costs[line.id] ?? line.unitCost}
                   onCost={(cost) => setCosts((last) => ({ ...last, [line.id]: cost }))}
-                  // What has arrived in part is no draft any more.
-                  onConvert={stored.data!.status === 'draft' ? convert : undefined}
+                  onConvert={convert}
                 />
               ))}
             </tbody>
@@ -144,7 +135,7 @@ interface LineRowProps {
   onQuantity: (quantity: number) => void;
   cost: number;
   onCost: (cost: number) => void;
-  onConvert?: (line: Line, unit: string, perUnit: number) => Promise<void>;
+  onConvert: (line: Line, perUnit: number) => Promise<void>;
 }
 
 function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost, onConvert }: LineRowProps) {
@@ -165,11 +156,7 @@ function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost, onConver
           {isLinked ? 'Vinculado ao Estoque' : 'Não Vinculado (Estoque não será alterado)'}
         </p>
         {stockUnit && stockUnit.toLowerCase() !== unit.toLowerCase() && (
-          <OtherUnit
-            unit={unit}
-            stockUnit={stockUnit}
-            onConvert={onConvert && ((perUnit) => onConvert(line, stockUnit, perUnit))}
-          />
+          <OtherUnit unit={unit} stockUnit={stockUnit} onConvert={(perUnit) => onConvert(line, perUnit)} />
         )}
       </Cell>
       <Cell>{unit}</Cell>
@@ -195,36 +182,33 @@ function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost, onConver
 interface OtherUnitProps {
   unit: string;
   stockUnit: string;
-  onConvert?: (perUnit: number) => Promise<void>;
+  onConvert: (perUnit: number) => Promise<void>;
 }
 
 /** Two boxes would enter the stock as two bottles, each at the price of a box. */
 function OtherUnit({ unit, stockUnit, onConvert }: OtherUnitProps) {
   const [perUnit, setPerUnit] = useState(() => unitsIn(unit, stockUnit) ?? 0);
-  const [converting, convert] = usePending(async () => onConvert?.(perUnit));
+  const [converting, convert] = usePending(() => onConvert(perUnit));
   return (
     <div className="tint-warning tinted mt-1 rounded-md border p-2 text-sm">
       <p className="font-semibold">
-        O pedido conta em {unit}, o estoque em {stockUnit}
-        {!onConvert && ': confira a quantidade e o custo'}.
+        O pedido conta em {unit}, o estoque em {stockUnit}.
       </p>
-      {onConvert && (
-        <div className="mt-1.5 flex items-center gap-2">
-          <span className="whitespace-nowrap">1 {unit} =</span>
-          <NumberInput
-            aria-label={`Quantos ${stockUnit} há em 1 ${unit}`}
-            decimals={4}
-            min={0}
-            unit={stockUnit}
-            value={perUnit}
-            onChange={setPerUnit}
-            className="w-28"
-          />
-          <Button size="sm" onClick={convert} disabled={converting || perUnit <= 0}>
-            Converter
-          </Button>
-        </div>
-      )}
+      <div className="mt-1.5 flex items-center gap-2">
+        <span className="whitespace-nowrap">1 {unit} =</span>
+        <NumberInput
+          aria-label={`Quantos ${stockUnit} há em 1 ${unit}`}
+          decimals={4}
+          min={0}
+          unit={stockUnit}
+          value={perUnit}
+          onChange={setPerUnit}
+          className="w-28"
+        />
+        <Button size="sm" onClick={convert} disabled={converting || perUnit <= 0}>
+          Converter
+        </Button>
+      </div>
     </div>
   );
 }
