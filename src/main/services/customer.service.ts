@@ -58,6 +58,11 @@ export class CustomerService {
     return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
   }
 
+  /** Whoever is known keeps their name here; who had none says it now. */
+  introduce(known: Customer, name: string | null): Customer {
+    return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
+  }
+
   /** Registering a known phone again updates its customer, and adds to their addresses. */
   register(request: NewCustomer): Customer {
     const customer = readInput(newCustomer, request);

@@ -106,10 +106,12 @@ describe('orders', () => {
     ]);
     expect(announced.filter(({ event }) => event === 'order:new')).toHaveLength(1);
 
-    // Whoever writes by WhatsApp, where 55 stands before every number, is the same person.
-    order({ phone: '5555999991234', address: 'Rua B' });
+    // Whoever writes by WhatsApp, where 55 stands before every number, is the same person, and may say their name only here.
+    db.update(customers).set({ name: 'Cliente WhatsApp' }).run();
+    order({ phone: '5555999991234', name: 'Lia', address: 'Rua B' });
     await webMenu.poll();
-    expect(db.select().from(customers).all()).toMatchObject([{ phone: '5555999991234', tags: '["web-cardapio"]' }]);
+    const known = { name: 'Lia', phone: '5555999991234', tags: '["web-cardapio"]' };
+    expect(db.select().from(customers).all()).toMatchObject([known]);
   });
 
   test.each([

@@ -75,7 +75,8 @@ function writeLine(orderId: number, { item, extras, ...line }: IncomingLine): vo
 function customerIdOf({ customer: { name, phone, nameless } }: IncomingOrder): number | null {
   if (!phone?.trim() || isSwitchboard(phone)) return null;
   const known = customerService.findByPhone(phone);
-  return (known ?? customerService.register({ phone, name: name || nameless })).id;
+  if (known) return customerService.introduce(known, name === nameless ? null : name).id;
+  return customerService.register({ phone, name: name || nameless }).id;
 }
 
 /** A marketplace may give its own toll-free number, the same for all its customers: it would make one person of them. */

@@ -10,7 +10,7 @@ import { plain } from '@shared/utils/search';
 import { and, asc, eq, ne } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
-import { isUnnamed, UNNAMED } from '../customers/chats';
+import { UNNAMED } from '../customers/chats';
 import { readableName } from '../customers/names';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
@@ -108,9 +108,7 @@ function openChat(address: string, name: string, now: Date): Chat {
 function findSender(address: string, name: string, createdAt: string): Customer {
   const phone = digitsOf(address);
   const known = customerByAddress(address) ?? customerService.findByPhone(phone);
-  if (!known) return customerService.register({ phone, name, createdAt });
-  if (isUnnamed(known) && name !== UNNAMED) db.update(customers).set({ name }).where(eq(customers.id, known.id)).run();
-  return known;
+  return known ? customerService.introduce(known, name) : customerService.register({ phone, name, createdAt });
 }
 
 const customerByAddress = (address: string): Customer | undefined =>
