@@ -159,8 +159,10 @@ test('a refused sale keeps its cart, and one that was left by mistake comes back
   await press('Cancelar');
   await page.waitForSelector('[role=dialog]', { hidden: true });
   await pressKeys('Escape');
+  const { id } = (await ask('customers:list', { search: 'José' })).data[0]!;
+  await ask('customers:update', { id, addresses: JSON.stringify([{ street: 'Rua Nova, 7', default: true }]) });
   await press('Recuperar');
-  await see('Rua das Flores, 12');
+  await see('Rua Nova, 7');
 
   await ask('cash:open', { pin: '1234' });
   await press('REGISTRAR ENTREGA');
@@ -168,7 +170,7 @@ test('a refused sale keeps its cart, and one that was left by mistake comes back
   await seeControl('Abrir pedido 3');
   const [delivery] = await ask('orders:list');
   expect(delivery).toMatchObject({ total: 14, deliveryFee: 7.5, paymentStatus: 'pending', customer: { name: 'José' } });
-  expect(delivery!.addressSnapshot).toContain('Rua das Flores, 12');
+  expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
 });
 
 test('an order that is on its way when its screen is left is sent once, and calls nobody back', async () => {

@@ -47,18 +47,18 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   const searchField = useRef<HTMLInputElement>(null);
   const customerField = useRef<HTMLInputElement>(null);
 
-  // The courier goes where the customer lives by now.
+  // The courier goes where the customer lives by now, also with a sale that was fetched back.
   const customerId = sale.customer?.id;
-  useEffect(
-    () =>
-      on('customers:updated', ({ id }) => {
-        if (id !== customerId) return;
-        const showCustomer = (customer: Customer | null = null) =>
-          change((last) => (last.customer?.id === id ? { customer } : {}));
-        invoke(IpcChannel.CUSTOMERS_GET, id).then(showCustomer).catch(console.error);
-      }),
-    [on, invoke, change, customerId],
-  );
+  useEffect(() => {
+    if (!customerId) return undefined;
+    const showCustomer = (customer: Customer | null = null) =>
+      change((last) => (last.customer?.id === customerId ? { customer } : {}));
+    const read = () => void invoke(IpcChannel.CUSTOMERS_GET, customerId).then(showCustomer).catch(console.error);
+    read();
+    return on('customers:updated', ({ id }) => {
+      if (id === customerId) read();
+    });
+  }, [on, invoke, change, customerId]);
 
   const { subtotal, deliveryFee, total } = totalsOf(sale, catalog.deliveryFee);
   const leave = () => void navigate(query.get('origin') || '/orders', { state: { comesFrom: '/pos' } });
