@@ -310,6 +310,23 @@ describe('the attendant takes an order', () => {
     expect(latestOrder().status).toBe('ready');
   });
 
+  test('and tells staff what its customer changed after the papers had printed', async () => {
+    const { id: productId } = restaurant.addProduct();
+    await greet();
+    const announced = recordAnnouncements();
+    const told = () => announced.flatMap(({ payload }) => /Mudou: [^.]+/.exec(JSON.stringify(payload)) ?? []);
+    const order = { orderType: 'delivery', address: { street: 'Rua A', number: '1' }, items: [{ productId }] };
+    place(order);
+    await say('Uma pizza');
+    orderService.updateStatus(latestOrder().id, 'confirmed');
+    place(order);
+    await say('Confirmo');
+    expect(told()).toEqual([]);
+    place({ ...order, address: { street: 'Rua B', number: '2' }, changeFor: 100 });
+    await say('É na Rua B, e com troco para 100');
+    expect(told()).toEqual(['Mudou: entrega, pagamento']);
+  });
+
   test('once, though the program ended before its customer heard of it, and it is ready by now', async () => {
     const [tea, cake] = ['Chá', 'Bolo'].map((name) => restaurant.addProduct({ name, price: 5 }));
     const id = await greet();

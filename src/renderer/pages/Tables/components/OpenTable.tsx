@@ -38,8 +38,11 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
   async function print() {
     if (orders.length === 0) return toast.error('Nenhum pedido para imprimir');
     const id = toast.info(`Imprimindo conta da mesa ${number}...`);
-    const bill = { tableNumber: number, orders };
-    if (await orToast(invoke(IpcChannel.PRINTER_PRINT_TABLE_BILL, bill), 'Erro ao imprimir conta', { id })) {
+    // With what a waiter may have added since the table was opened.
+    const printing = invoke(IpcChannel.TABLES_GET_ORDERS, number).then((current) =>
+      invoke(IpcChannel.PRINTER_PRINT_TABLE_BILL, { tableNumber: number, orders: current }),
+    );
+    if (await orToast(printing, 'Erro ao imprimir conta', { id })) {
       toast.success('Conta enviada para a impressora!', { id });
     }
   }
