@@ -112,6 +112,7 @@ test('a delivery receipt on narrow paper', async () => {
     *TROCO PARA: R$ 150.00
     *DEVOLVER:   R$ 30.00
      CLIENTE: Jose
+     TEL: 11999
 
      ENDERECO:
      Av. Brigadeiro Luis Antonio,
@@ -148,7 +149,7 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
     paymentMethod: 'Cartão de Crédito',
     orderTiming: 'SCHEDULED',
     deliveryDateTime: '2026-03-07T01:30:00Z',
-    customerId: null,
+    externalCustomerName: 'Zeca', // here he is José
     customerDocument: '123.456.789-00',
     addressSnapshot: JSON.stringify({
       streetName: 'Rua A',
@@ -189,7 +190,8 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
      ==========================================
      PAGAMENTO: CARTAO DE CREDITO (PAGO)
        SUBSIDIO IFOOD: R$ 4.00
-     CLIENTE: Consumidor
+     CLIENTE: Zeca
+     TEL: 11999
      CPF/CNPJ: 123.456.789-00
 
      ENDERECO:

@@ -4,7 +4,8 @@ import type { Order, Restaurant } from '@shared/types/records';
 import { ifoodNumber, sponsorshipsOf, withoutPlatformNumber } from '@shared/utils/ifood-order';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { sumMoney } from '@shared/utils/money';
-import { amountToCollect, changeFor, linesToPay, noteFor } from '@shared/utils/order-totals';
+import { amountToCollect, changeFor, isMarketplace, linesToPay, noteFor } from '@shared/utils/order-totals';
+import { dialledDigits } from '@shared/utils/search';
 
 import {
   amountLine,
@@ -132,8 +133,12 @@ function subsidies({ id, source, benefitsDetails }: Order): Line[] {
 }
 
 function customer(order: OrderDetails): Line[] {
-  const name = order.customer?.name || order.externalCustomerName || 'Consumidor';
+  const { externalCustomerName: given, customer: known } = order;
+  // A marketplace's courier asks for the name that the marketplace gave him.
+  const name = (isMarketplace(order.source) ? given || known?.name : known?.name || given) || 'Consumidor';
+  const phone = stripAccents(dialledDigits(order.externalCustomerPhone || known?.phone || ''));
   const lines = [plain(`CLIENTE: ${stripAccents(name)}`)];
+  if (order.orderType === 'delivery' && phone) lines.push(plain(`TEL: ${phone}`));
   if (order.customerDocument) lines.push(plain(`CPF/CNPJ: ${order.customerDocument}`));
   if (order.addressSnapshot) lines.push(BLANK, plain('ENDERECO:'), ...address(order.addressSnapshot));
   if (order.deliveryObservations) {
