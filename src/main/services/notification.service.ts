@@ -16,7 +16,7 @@ import { showDesktopNotice } from './notifications/desktop-notices';
 
 type PlatformNotice = Extract<
   Notice,
-  { type: 'success' | 'info' | 'warning' | 'error' | 'cancellation_request' | 'order_printed' }
+  { type: 'success' | 'info' | 'warning' | 'error' | 'cancellation_request' | 'order_printed' | 'order_to_check' }
 > & { title: string; message: string };
 
 type StockAlertType = NoticeData['stock_alert']['type'];

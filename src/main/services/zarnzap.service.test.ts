@@ -314,7 +314,8 @@ describe('the attendant takes an order', () => {
     const { id: productId } = restaurant.addProduct();
     await greet();
     const announced = recordAnnouncements();
-    const told = () => announced.flatMap(({ payload }) => /Mudou: [^.]+/.exec(JSON.stringify(payload)) ?? []);
+    const told = () =>
+      announced.flatMap(({ payload }) => /order_to_check.*(Mudou: [^.]+)/.exec(JSON.stringify(payload))?.[1] ?? []);
     const order = { orderType: 'delivery', address: { street: 'Rua A', number: '1' }, items: [{ productId }] };
     place(order);
     await say('Uma pizza');

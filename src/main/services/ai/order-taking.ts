@@ -164,7 +164,7 @@ function changesOf(before: OrderDetails, after: OrderDetails): string[] {
 /** Its papers have printed: on them nothing changes by itself, and a second ticket would be cooked twice. */
 const tellOfChange = (orderId: number, changes: string[]): void =>
   notificationsService.notifyOfPlatform({
-    type: 'warning',
+    type: 'order_to_check',
     title: `Pedido #${orderId} alterado pelo cliente`,
     message: `Mudou: ${changes.join(', ')}. Avise a equipe e imprima a via de novo.`,
     data: { orderId: String(orderId) },

@@ -92,7 +92,7 @@ function tellOfDoubt(id: number, doubt: string): void {
   const advice = `${doubt} Fale com o cliente antes de confirmar.`;
   orderService.addNote(id, advice);
   notificationsService.notifyOfPlatform({
-    type: 'warning',
+    type: 'order_to_check',
     title: `Confira o pedido #${id} do cardápio digital`,
     message: advice,
     data: { orderId: String(id) },

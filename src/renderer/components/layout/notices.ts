@@ -156,6 +156,15 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         path: '/orders',
         duration: 15_000,
       };
+    case 'order_to_check':
+      return {
+        kind: 'error',
+        title: notice.title ?? 'Confira o pedido',
+        description: message,
+        action: 'Ver Pedidos',
+        path: '/orders',
+        duration: 30_000,
+      };
     case 'served_elsewhere':
       return {
         kind: 'info',
