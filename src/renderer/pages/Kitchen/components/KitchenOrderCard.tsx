@@ -3,6 +3,7 @@ import { cn, formatQuantity } from '@renderer/lib';
 import { Badge, Button } from '@renderer/ui';
 import type { OrderLine } from '@shared/channels/orders';
 import type { OrderSource } from '@shared/types/values';
+import { platformNumber, withoutPlatformNumber } from '@shared/utils/ifood-order';
 import { StickyNote } from 'lucide-react';
 import { memo } from 'react';
 
@@ -46,6 +47,8 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
   onAdvance,
 }: KitchenOrderCardProps) {
   const { label, tint } = SOURCES[order.source] ?? MANUAL;
+  // A marketplace's number beside every wish would teach the cook to pass over wishes.
+  const notes = withoutPlatformNumber(order.notes);
   const isFirstStep = order.status === 'confirmed';
   return (
     <article
@@ -60,13 +63,13 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         </div>
         <p className="text-ink flex items-center gap-2 text-2xl font-bold">
           {order.orderType === 'table' ? `MESA ${order.tableNumber ?? ''}` : order.orderType.toUpperCase()}
-          {order.notes && (
+          {notes && (
             <>
               <StickyNote aria-hidden className="text-warning size-7" />
               <span className="sr-only">Tem observação</span>
             </>
           )}
-          <Badge className={cn('ml-auto h-8 px-3 text-base', tint)}>{label}</Badge>
+          <Badge className={cn('ml-auto h-8 px-3 text-base', tint)}>{platformNumber(order.notes) ?? label}</Badge>
         </p>
         {order.orderTiming === 'SCHEDULED' && order.deliveryDateTime && (
           <p className="text-ink text-xl font-bold">AGENDADO: {formatSchedule(order.deliveryDateTime)}</p>
@@ -83,10 +86,10 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
             <Line key={line.id} line={line} />
           ))}
         </ul>
-        {order.notes && (
+        {notes && (
           <section className="tint-warning tinted mx-4 mb-4 rounded-lg border p-3">
             <h3 className="text-base font-semibold">Observação do Pedido</h3>
-            <p className={cn('text-ink font-bold whitespace-pre-line', WRITTEN)}>{order.notes}</p>
+            <p className={cn('text-ink font-bold whitespace-pre-line', WRITTEN)}>{notes}</p>
           </section>
         )}
         {order.isCancelled ? (
