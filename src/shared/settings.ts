@@ -88,6 +88,8 @@ export const SETTINGS = {
   restored_prices: setting(z.record(z.string(), z.number()), {}),
   /** Names that a marketplace lists without a dish of ours: one of that name isn't put there a second time. */
   unmatched_dishes: setting(z.record(z.string(), z.array(z.string())), {}),
+  /** What dishes that were deleted here are at iFood: off sale there, and no dish that is made later. */
+  deleted_items: setting(z.array(z.string()), []),
 
   /** What was known of a store when its pairing ended, by marketplace. `isLost`: nobody here wanted that. */
   marketplace_former_stores: setting(z.record(z.string(), formerStore), {}),

@@ -1,4 +1,5 @@
 import { db, transaction } from '@main/db';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { refuseBrokenLink, Refusal } from '@main/utils/errors';
 import { namesColumns, readInput } from '@main/utils/read-input';
 import type { CategorySummary, ProductDetails, ProductSummary } from '@shared/channels/menu';
@@ -29,7 +30,7 @@ import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from
 import { loggerService } from './logger.service';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
 import { refuseTakenCode } from './menu/codes';
-import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
+import { getDisplayExternalCode, parseExternalCode, withTypedCode } from './menu/external-code';
 import { isOnTheMenu } from './menu/on-the-menu';
 import { placeIn, placeOfNew } from './menu/places';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
@@ -136,6 +137,9 @@ export class MenuService {
       if (extraGroups) saveExtraGroups(id, withEntries(readExtraGroups(id), extraGroups));
       if (extras) saveExtras(id, withEntries(readExtras(id), extras));
       queue('Erro ao enfileirar sync de produto', () => enqueueSync('product', id, 'upsert'));
+      // To 99Food, a dish that names no groups keeps those that it had.
+      if (extraGroups?.some(({ removed }) => removed))
+        queue('Erro ao enfileirar sync de grupo excluído', () => enqueueMoved([]));
       return product;
     });
   }
@@ -265,8 +269,10 @@ function setAvailable(which: SQL, available: boolean): void {
 
 /** Orders keep what they sold; only the reference to the product goes. */
 function deleteProducts(which: SQL): void {
-  const deleted = db.select({ id: products.id }).from(products).where(which).all();
+  const deleted = db.select().from(products).where(which).all();
   const ids = deleted.map(({ id }) => id);
+  const items = deleted.flatMap(({ externalCode }) => parseExternalCode(externalCode).itemId || []);
+  if (items.length > 0) writeSetting('deleted_items', [...readSetting('deleted_items'), ...items]);
   queue('Erro ao enfileirar sync de exclusão de produto', () => enqueueSync('product', ids, 'delete'));
   db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, ids)).run();
   refuseBrokenLink('Há estoque ou compras registrados. Desative em vez de excluir.', () =>

@@ -15,6 +15,7 @@ import {
 import type { ExtraGroup, ExtraGroupItem } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
+import { enqueueMoved } from '../sync/sync-queue';
 import { markMenuSyncPending, tellOfGroup, tellOfOptions } from './option-pushes';
 
 /** Single option groups and options, changed outside their product's dialog. */
@@ -42,7 +43,9 @@ export const optionGroups = {
     const id = readInput(recordId, groupId);
     passOn(() => {
       const group = db.delete(productExtraGroups).where(eq(productExtraGroups.id, id)).returning().get();
-      if (group) tellOfOptions(group.productId);
+      if (!group) return;
+      tellOfOptions(group.productId);
+      enqueueMoved([]);
     });
   },
 

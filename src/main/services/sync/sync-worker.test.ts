@@ -103,6 +103,19 @@ test('an edit reaches each place once, however many there were of it, and what w
   expect(queued()).toEqual([]);
 });
 
+test('nobody is offered the last option group of a dish once it is removed', async () => {
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  const size = { name: 'Tamanho', items: [{ name: 'Grande', price: 5 }] };
+  const { id } = menuService.createProduct({ categoryId: 1, name: 'Margherita', price: 50, extraGroups: [size] });
+  await after(5);
+  const [group] = menuService.getProduct(id)!.extraGroups;
+  menuService.updateProduct({ id, extraGroups: [{ id: group!.id, removed: true }] });
+  await after(5);
+  expect(there.catalog.items[0]!.optionGroups).toEqual([]);
+  expect(ninefood.catalog.menu.items.flatMap((item) => item.app_modifier_group_ids ?? [])).toEqual([]);
+});
+
 test('edits made in an outage reach both places as they are in the end, and people hear once of it and of its end', async () => {
   there.behave(CATALOGUE, 'fail');
   central.behave('/sync/catalog', 'fail', 3);

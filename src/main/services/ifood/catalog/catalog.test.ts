@@ -372,6 +372,14 @@ describe('many products at once', () => {
     await catalog.takeOffSale('sumiu:1:');
   });
 
+  test('a dish that is deleted and made again costs there what it costs now', async () => {
+    for (const id of [margherita, calabresa]) menuService.deleteProduct(id);
+    const again = add({ price: 65 }).id;
+    await catalog.syncChange(again);
+    expect(stored(again)).toMatchObject({ price: 65, ifoodPrice: null });
+    expect(peer.catalog.items.find(({ externalCode }) => externalCode === String(again))!.price).toEqual({ value: 65 });
+  });
+
   test.each([
     [{ adjustmentType: 'percentage', value: -10, target: 'ifood' }, { price: 50, ifoodPrice: 49.5 }, 49.5],
     [{ adjustmentType: 'fixed', value: 2 }, { price: 52, ifoodPrice: 55 }, 55],

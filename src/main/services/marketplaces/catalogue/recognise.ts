@@ -100,6 +100,8 @@ function findSame(menu: ListedCategory[]) {
   };
 
   const tied = match(({ item }) => item);
+  const deleted = new Set(readSetting('deleted_items'));
+  listed = listed.filter(({ signs }) => !deleted.has(signs.item));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
   // A former till's numbers say nothing of ours: they are ours where most of them have the right name.
   const codes = new Set(free.map(({ signs }) => signs.code));
