@@ -503,6 +503,14 @@ describe('a person', () => {
     expect([db.select().from(orders).all().length, getSession(id).cart]).toEqual([1, []]);
   });
 
+  test('sells nothing that the attendant has just ordered', async () => {
+    const pizza = restaurant.addProduct();
+    const conversationId = await greet();
+    await say('1 Pizza, pix, vou buscar, confirmo');
+    const order = { source: 'whatsapp', orderType: 'pickup', conversationId, total: 40 } as const;
+    expect(() => orderService.finalizeSale({ order, items: [line(pizza)] })).toThrow('já anotou este pedido: #1');
+  });
+
   test('who clicks twice has said it once; a menu of which nothing went out wasn’t sent', async () => {
     const conversationId = await greet();
     const send = () => conversationService.sendMessage({ conversationId, content: 'Já vai!' });
