@@ -49,7 +49,7 @@ const waiting = () => db.select().from(outbox).all().length;
 test("what an absent printer missed comes out once it is back, for the orders that are still open; the other printer doesn't wait", async () => {
   printers.kitchen = 'away';
   startOutbox();
-  const [, taken, cancelled] = [1, 2, 3, 4, 5, 6].map(confirmOrder);
+  const [, taken, cancelled, cooked] = [1, 2, 3, 4, 5, 6].map(confirmOrder);
   await somePasses();
   expect(printed).toEqual([1, 2, 3, 4, 5, 6].map((id) => `full #${id}`));
   // One notice for all, once.
@@ -59,11 +59,12 @@ test("what an absent printer missed comes out once it is back, for the orders th
 
   orderService.updateStatus(taken!, 'delivered');
   orderService.cancelOrder(cancelled!, 'Desistiu');
+  orderService.updateStatus(cooked!, 'ready'); // from the screen
   // Printed by hand as soon as the printer is there: it must not be cooked twice.
   printers.kitchen = 'ready';
   await orderService.printOrder(5, 'kitchen');
   await somePasses();
-  expect(printed.slice(6)).toEqual(['kitchen #5', 'kitchen #1', 'kitchen #4', 'kitchen #6']);
+  expect(printed.slice(6)).toEqual(['kitchen #5', 'kitchen #1', 'kitchen #6']);
   expect(waiting()).toBe(0);
 });
 

@@ -6,7 +6,8 @@ import { NOT_PRINTED } from '@main/services/printing/printer';
 import { isRefusal, Refusal, textFor } from '@main/utils/errors';
 import { outbox } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
-import { ORDER_PAPERS, type OrderPaper, type OrderType } from '@shared/types/values';
+import { ORDER_PAPERS, type OrderPaper, type OrderStatus, type OrderType, type OutboxKind } from '@shared/types/values';
+import { KITCHEN_STATUSES } from '@shared/utils/order-flow';
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { and, asc, eq, inArray, isNull } from 'drizzle-orm';
 
@@ -52,10 +53,14 @@ const MOST_NAMED = 4;
 
 const isPaper = ({ kind }: OutboxEntry): boolean => (ORDER_PAPERS as readonly string[]).includes(kind);
 
+/** What was cooked from the screen meanwhile must not be cooked again. */
+const isOfUse = (kind: OutboxKind, status: OrderStatus): boolean =>
+  kind === 'kitchen' ? (KITCHEN_STATUSES as readonly OrderStatus[]).includes(status) : !isFinalStatus(status);
+
 const printing: Errand = {
   queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
-  // What is handed over at once still gets its receipt; what a printer held up is of use only while the order is open.
-  holds: ({ attempts }, { status }) => status !== 'cancelled' && (attempts === 0 || !isFinalStatus(status)),
+  // What is handed over at once still gets its receipt; what a printer held up may be of no use any more.
+  holds: ({ kind, attempts }, { status }) => status !== 'cancelled' && (attempts === 0 || isOfUse(kind, status)),
   async carryOut(entry, { id }) {
     if (entry.startedAt) return notify([entry], 'O ZarnFood fechou durante a impressão. Confira o papel.');
     try {
