@@ -116,6 +116,7 @@ describe('downloading', () => {
 
     // Known by its item from now on, whatever its name.
     itemAt('Margherita').name = 'Margherita da casa';
+    db.delete(menuSyncQueue).run();
     expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 0, importedProducts: 0 });
     expect(stored(ours.id).name).toBe('Margherita da casa');
   });
@@ -370,6 +371,14 @@ describe('many products at once', () => {
     await catalog.takeOffSale(externalCode);
     expect(states().Margherita).toBe('UNAVAILABLE');
     await catalog.takeOffSale('sumiu:1:');
+  });
+
+  test('what has changed here and is still on its way there stays when the menu there is merged in', async () => {
+    menuService.updateProduct({ id: margherita, price: 60, ifoodPrice: null, available: false });
+    menuService.updateCategory({ id: 1, name: 'Pizzas da casa' });
+    await catalog.downloadCatalogFromIfood();
+    expect(stored(margherita)).toMatchObject({ price: 60, ifoodPrice: null, available: false });
+    expect(names(db.select().from(categories).all())).toEqual(['Pizzas da casa']);
   });
 
   test('a dish that is deleted and made again costs there what it costs now', async () => {

@@ -2,7 +2,7 @@ import { db } from '@main/db';
 import { namesColumns } from '@main/utils/read-input';
 import { categories, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { asc, eq } from 'drizzle-orm';
+import { asc, eq, type SQL } from 'drizzle-orm';
 
 import { clearMenu } from '../../menu/clear-menu';
 import { settleCodes } from '../../menu/codes';
@@ -76,7 +76,11 @@ function saveCategory(
   place?: number,
 ) {
   const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
-  const known = db.select().from(categories).where(eq(categories.name, name)).orderBy(asc(categories.id)).get();
+  const find = (sign: SQL) => db.select().from(categories).where(sign).orderBy(asc(categories.id)).get();
+  // One that was renamed here is still the same one there.
+  const known =
+    find(eq(categories.name, name)) ??
+    (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);
   if (known) {
     if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, known.id)).run();
     return { id: known.id, isNew: false };

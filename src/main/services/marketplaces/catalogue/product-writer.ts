@@ -5,6 +5,7 @@ import { eq } from 'drizzle-orm';
 
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
+import { changesFor } from '../../sync/queued-changes';
 import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 
 interface Rules {
@@ -25,12 +26,17 @@ interface Place {
 /** Makes a product here what a marketplace lists, as far as the marketplace has a say in it. */
 export class ProductWriter {
   private readonly rules: Rules;
+  /** What has changed here and isn't there yet is newer than what is listed. */
+  private readonly ahead: Set<number>;
 
   constructor(rules: Rules) {
     this.rules = rules;
+    const waiting = changesFor(rules.from.platform).filter(({ entityType }) => entityType === 'product');
+    this.ahead = new Set(waiting.map(({ entityId }) => entityId));
   }
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
+    if (known && this.isAhead(known, listed)) return known.id;
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     const stored = readExtraGroups(id);
     const extras = this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined;
@@ -38,6 +44,11 @@ export class ProductWriter {
     saveExtraGroups(id, this.mergeGroups(groups, stored));
     if (this.rules.from.knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)));
     return id;
+  }
+
+  private isAhead(known: Product, { tie }: ListedProduct): boolean {
+    const { from, replace } = this.rules;
+    return !replace && from.tieOf(known) === tie && this.ahead.has(known.id);
   }
 
   private add(listed: ListedProduct, place: Place): number {

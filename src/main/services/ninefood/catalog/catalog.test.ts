@@ -244,6 +244,7 @@ describe('downloading', () => {
     peer.catalog.menu.categories[0]!.app_item_ids = [String(byNumber.id), `${other.id} especial`];
     menuService.updateCategory({ id, active: false });
     ninefood.update({ lastSyncAt: new Date().toISOString() });
+    db.delete(menuSyncQueue).run();
     expect(await catalog.downloadCatalogFromNinefood({ wipeLocal: false })).toEqual({
       importedCategories: 1,
       importedProducts: 1,
