@@ -266,8 +266,13 @@ describe('uploading', () => {
     const before = choices();
     await catalog.syncLocalToIfood();
     expect(before).toEqual(['Bebida Guaraná Água', 'Bebida Suco Água', 'Adicionais Ovo', 'Bacon']);
+    db.delete(menuSyncQueue).run();
     await catalog.downloadCatalogFromIfood();
     expect(choices()).toEqual(before);
+    // What an option costs goes on being changed here.
+    optionGroups.updateItem({ id: menuService.getProduct(id)!.extraGroups[0]!.items[0]!.id, price: 4 });
+    await catalog.syncProduct(id);
+    expect(peer.catalog.items[0]!.optionGroups[0]!.options[0]!.price).toEqual({ value: 4 });
     menuService.deleteProduct(id);
     await catalog.downloadCatalogFromIfood();
     expect(choices(menuService.getProduct(menuService.getProducts()[0]!.id)!)).toEqual(before);

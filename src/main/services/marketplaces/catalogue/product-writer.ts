@@ -86,14 +86,14 @@ export class ProductWriter {
         minSelections,
         maxSelections: Math.max(1, max ?? known?.maxSelections ?? 1),
         required: minSelections > 0,
-        items: this.merge(options, known?.items ?? [], (option, item) => this.columnsOf(option, Boolean(item))),
+        items: this.merge(options, known?.items ?? [], (option, item) => this.optionColumnsOf(option, item)),
       };
     });
   }
 
   private mergeExtras({ max, options }: Partial<ListedGroup> = {}, stored: ProductExtra[]) {
     return this.merge(options ?? [], stored, (option, known) => ({
-      ...this.columnsOf(option, Boolean(known)),
+      ...this.optionColumnsOf(option, known),
       maxQuantity: Math.max(1, max ?? known?.maxQuantity ?? 1),
     }));
   }
@@ -109,6 +109,12 @@ export class ProductWriter {
     const listedRows = new Set(pairs.map(([, known]) => known));
     const others = this.rules.replace ? [] : stored.filter((row) => !listedRows.has(row));
     return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
+  }
+
+  /** No screen changes what an option costs at one marketplace: a price that is the same goes on following the one here. */
+  private optionColumnsOf(listed: ListedOption, known?: { price: number }) {
+    const columns = this.columnsOf(listed, known !== undefined);
+    return listed.price === known?.price ? { ...columns, [this.rules.from.priceColumn]: null } : columns;
   }
 
   /** A row that has a price and a picture here takes only the marketplace's own price. */
