@@ -74,7 +74,7 @@ test('a data folder that can’t be used, or is gone with its disk, is named in 
   }
 });
 
-test('an exception that nobody caught is reported, and the hub works on', async () => {
+test('an exception that nobody caught is reported, and the hub works on, also without its terminal', async () => {
   const central = await startCentralServer();
   const fault = "process.on('SIGUSR2', () => setTimeout(() => { throw new RangeError('perdida') }))";
   const hub = await startHub({
@@ -83,6 +83,9 @@ test('an exception that nobody caught is reported, and the hub works on', async 
       NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(fault)}"`,
     },
   });
+  await vi.waitFor(() => expect(hub.output()).toContain('Todos os serviços secundários iniciados'), reachServices);
+  hub.process.stdout!.destroy();
+  hub.process.stderr!.destroy();
   hub.process.kill('SIGUSR2');
   const report = { errorName: 'RangeError', errorMessage: 'perdida', screen: 'MainProcess' };
   await vi.waitFor(

@@ -25,6 +25,8 @@ import { isDamage, isStorageFailure, messageOf } from './utils/errors';
  * database that can't be used ends the start: nobody could sign in to mend it.
  */
 export async function start(): Promise<void> {
+  // Once their reader is gone, telling of a line that can't be printed would print the next one, for ever.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
   // The last one comes when the terminal is closed.
