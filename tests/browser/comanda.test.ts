@@ -162,6 +162,47 @@ test('without a connection it says so, keeps what was written, and goes on by it
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
+test('an order that was corrected on a slow network stays with the waiter when the first one arrives', async () => {
+  await signIn();
+  await pressTable(3);
+  await press('Adicionar');
+  await press('Adicionar Portuguesa');
+  await page.locator('::-p-text(Ver Sacola)').click();
+  const network = await page.createCDPSession();
+  await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/api/orders' }] });
+  await press('Enviar para Cozinha');
+  await press('Corrigir');
+  await press('Mais Portuguesa');
+  await network.detach();
+  await see('já está na cozinha');
+  expect(await ordersOf(3)).toMatchObject([{ total: 40 }]);
+  await press('Menos Portuguesa');
+  await press('Enviar para Cozinha');
+  await expect.poll(() => ordersOf(3)).toHaveLength(2);
+}, 60_000);
+
+test('a second tab on the phone neither forgets nor repeats an order of the first', async () => {
+  await signIn();
+  await pressTable(2);
+  await press('Adicionar');
+  const other = await page.browserContext().newPage();
+  await other.goto(`${address}/comanda/table/4/menu`);
+  await see('Portuguesa', other);
+  await page.bringToFront();
+  await press('Adicionar Portuguesa');
+  await page.setOfflineMode(true);
+  await page.locator('::-p-text(Ver Sacola)').click();
+  await press('Enviar para Cozinha');
+  await see('O pedido vai sozinho');
+  await other.bringToFront();
+  await press('Adicionar Calabresa', other);
+  // The phone needed the room, and loads the first tab again.
+  await page.close();
+  page = await other.browserContext().newPage();
+  await page.goto(`${address}/comanda`);
+  await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
+}, 60_000);
+
 test('an order that waits for the network when its waiter signs out is still theirs', async () => {
   await ask('comanda:addWaiter', { name: 'Léo', pin: '8765' });
   await signIn();

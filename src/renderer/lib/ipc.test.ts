@@ -38,3 +38,24 @@ test('a browser sends its session with what it asks', async () => {
     body: '{"channel":"auth:checkOnboard","args":[]}',
   });
 });
+
+test('a browser waits for a long answer, but not for a computer that has fallen silent', async () => {
+  vi.useFakeTimers();
+  let isSilent = false;
+  const fetchAs = (address: string, { signal }: RequestInit) =>
+    new Promise((resolve, reject) => {
+      if (address === '/status' && isSilent) reject(new Error('timeout'));
+      else if (address === '/status') resolve(new Response('{}'));
+      else signal!.addEventListener('abort', () => reject(new Error('aborted')));
+    });
+  vi.stubGlobal('fetch', vi.fn(fetchAs));
+  const failed = vi.fn<(error: unknown) => void>();
+  ipcClient.invoke(IpcChannel.RESTAURANT_GET).catch(failed);
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(failed).not.toHaveBeenCalled();
+  isSilent = true;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(failed).toHaveBeenCalledWith(new Error('Sem conexão com o ZarnFood'));
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});

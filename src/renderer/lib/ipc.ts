@@ -1,5 +1,6 @@
 import type { Invoke, Subscribe } from '@shared/channels';
 import type { Failure } from '@shared/types/outcome';
+import { parseJson } from '@shared/utils/json';
 
 import { useAuthStore } from '../stores/auth-store';
 import { browserSession } from './browser-session';
@@ -17,22 +18,36 @@ const createInvoke =
   (channel, ...args) =>
     window.desktop ? window.desktop.invoke(channel, ...args) : post(readToken(), channel, args);
 
+const SILENCE_MS = 10_000;
+
+/** Reads a whole answer. Some take minutes, so what ends the wait is that the computer answers nothing else either. */
+async function reach(request: RequestInit): Promise<{ response: Response; text: string }> {
+  const silence = new AbortController();
+  const lookAround = () => {
+    fetch('/status', { cache: 'no-store', signal: AbortSignal.timeout(SILENCE_MS) }).catch(() => silence.abort());
+  };
+  const timer = setInterval(lookAround, SILENCE_MS);
+  try {
+    const response = await fetch('/api/kitchen-ipc', { ...request, signal: silence.signal });
+    return { response, text: await response.text() };
+  } catch (cause) {
+    throw new Error('Sem conexão com o ZarnFood', { cause });
+  } finally {
+    clearInterval(timer);
+  }
+}
+
 async function post(token: string | null, channel: string, args: unknown[]) {
-  const response = await fetch('/api/kitchen-ipc', {
+  const { response, text } = await reach({
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token ?? ''}` },
     body: JSON.stringify({ channel, args }),
-  }).catch((cause: unknown) => {
-    throw new Error('Sem conexão com o ZarnFood', { cause });
   });
-  if (response.ok) {
-    // A handler that returns nothing may answer with an empty body.
-    const body = await response.text();
-    return body ? JSON.parse(body) : undefined;
-  }
+  // A handler that returns nothing may answer with an empty body.
+  if (response.ok) return text ? JSON.parse(text) : undefined;
   // Expired, or somebody was dismissed: the page asked for comes back after the next sign-in.
   if (response.status === 401 && token && token === sessionToken()) useAuthStore.getState().logout();
-  const answer = (await response.json().catch(() => null)) as Partial<Failure> | null;
+  const answer = parseJson(text) as Partial<Failure> | null;
   const error = answer?.error || 'IPC Web Fallback falhou';
   throw response.status < 500 ? new RequestRefused({ success: false, error, code: answer?.code }) : new Error(error);
 }

@@ -39,16 +39,33 @@ const KEY = 'zarncomanda_carts';
 const SENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'Ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
 const SENDER_IS_OUT = 'A sessão de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
+const HAS_ARRIVED = 'O pedido enviado antes já está na cozinha. Confira a conta da mesa antes de enviar este.';
 const MAY_HAVE_ARRIVED = 'Pode já ter chegado à cozinha. Confira a conta da mesa antes de enviar de novo.';
 
+const stored = () => parseJson(localStorage.getItem(KEY)) as Carts | null;
+
 /** The orders that this phone hasn't handed over yet. They outlive a reload. */
-export const useCarts = create<Carts>()(() => (parseJson(localStorage.getItem(KEY)) ?? {}) as Carts);
-useCarts.subscribe((carts) => localStorage.setItem(KEY, JSON.stringify(carts)));
+export const useCarts = create<Carts>()(() => stored() ?? {});
+
+/** Another tab may have sent or corrected some of them meanwhile. What is being chosen in this one stays. */
+function latest(): Carts {
+  const carts = useCarts.getState();
+  const kept = stored();
+  const chosen = Object.entries(carts).filter(([, cart]) => cart && !cart.sentAt && !cart.refusal);
+  return kept ? { ...Object.fromEntries(chosen), ...kept } : carts;
+}
 
 export const cartOf = (tableNumber: number) => (carts: Carts) => carts[tableNumber];
 
 function put(tableNumber: number, cart: Cart | undefined): void {
-  useCarts.setState({ [tableNumber]: cart });
+  const carts = { ...latest(), [tableNumber]: cart };
+  try {
+    localStorage.setItem(KEY, JSON.stringify(carts));
+  } catch {
+    // The phone is full: what this tab knows counts.
+    localStorage.removeItem(KEY);
+  }
+  useCarts.setState(carts, true);
 }
 
 /** What is changed is another order. One that is on its way stays as it is. */
@@ -79,7 +96,7 @@ export function sendCart(tableNumber: number): void {
   const cart = useCarts.getState()[tableNumber];
   if (!cart || cart.sentAt) return;
   const sentBy = { user: browserSession.user(), session: browserSession.token() };
-  put(tableNumber, { ...cart, requestId: cart.requestId ?? newId(), sentAt: Date.now(), sentBy });
+  put(tableNumber, { lines: cart.lines, requestId: cart.requestId ?? newId(), sentAt: Date.now(), sentBy });
   void deliver(tableNumber);
 }
 
@@ -96,6 +113,7 @@ export function tellOfWaitingCarts(): void {
 
 /** Sends what was on its way when the connection, the session or the page ended. */
 export function sendWaitingCarts(): void {
+  useCarts.setState(latest(), true);
   for (const [number, cart] of Object.entries(useCarts.getState())) if (cart?.sentAt) void deliver(Number(number));
 }
 onReturn(sendWaitingCarts);
@@ -112,10 +130,11 @@ async function deliver(tableNumber: number): Promise<void> {
 
   underway.add(requestId);
   // Whoever stopped it meanwhile has a cart of their own again.
-  const isStillSent = () => useCarts.getState()[tableNumber]?.requestId === requestId;
+  const isStillSent = () => latest()[tableNumber]?.requestId === requestId;
   try {
     await ask('POST /orders', { body: { tableNumber, items: lines, notes: '', requestId }, session });
-    if (isStillSent()) put(tableNumber, undefined);
+    if (!isStillSent()) return tellOfArrival(tableNumber);
+    put(tableNumber, undefined);
     notify.success('Pedido enviado com sucesso!');
     if (isOpen(tableNumber)) returnTo(tablePath(tableNumber));
     else askAgain();
@@ -129,9 +148,17 @@ async function deliver(tableNumber: number): Promise<void> {
   }
 }
 
+/** An order has arrived that the waiter had stopped. What they have made of it since is theirs to send or not. */
+function tellOfArrival(tableNumber: number): void {
+  const cart = latest()[tableNumber];
+  if (cart && !cart.sentAt) put(tableNumber, { lines: cart.lines, refusal: HAS_ARRIVED });
+  notify.error(`Um pedido da mesa ${tableNumber} já tinha ido para a cozinha. Confira a conta.`);
+  askAgain();
+}
+
 function takeBack(tableNumber: number, refusal: string): void {
-  const { lines, requestId } = useCarts.getState()[tableNumber]!;
-  put(tableNumber, { lines, requestId, refusal });
+  const cart = latest()[tableNumber];
+  if (cart) put(tableNumber, { lines: cart.lines, requestId: cart.requestId, refusal });
 }
 
 export function isOpen(tableNumber: number): boolean {

@@ -70,6 +70,7 @@ async function askForToken(pin: string): Promise<SignedInWaiter> {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ pin }),
+    signal: AbortSignal.timeout(15_000),
   }).catch(() => {
     throw new Error('Sem conexão com o sistema. Tente de novo.');
   });
