@@ -2,7 +2,7 @@ import type { ConfigurationChanges } from '@shared/channels/ai';
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { aiService } from '../services/ai/ai.service';
-import { getSession, writeSession } from '../services/ai/session';
+import { changeSession, getSession } from '../services/ai/session';
 import { configurationService } from '../services/configuration.service';
 import { conversationService } from '../services/conversation.service';
 import { addMenuPhotos, deleteMenuPhoto, sendMenu } from '../services/whatsapp/menu-photos';
@@ -23,7 +23,7 @@ export function registerAiHandlers(): void {
   handle(
     IpcChannel.AI_SESSION_UPDATE,
     (_event, { conversationId, ...change }) =>
-      attempt(MODULE, 'Erro ao gravar o carrinho', () => writeSession(conversationId, change)),
+      attempt(MODULE, 'Erro ao gravar o carrinho', () => changeSession(conversationId, change)),
     'staff',
   );
   handle(

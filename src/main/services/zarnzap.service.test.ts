@@ -28,7 +28,7 @@ const { userDataFolder } = await import('@main/config/paths');
 const { writeSetting } = await import('@main/db/settings');
 const { openForSales, line, storedLines } = await import('@tests/support/selling');
 const { recordAnnouncements } = await import('@tests/support/announcements');
-const { getSession, writeSession } = await import('./ai/session');
+const { changeSession, getSession, writeSession } = await import('./ai/session');
 const { conversationService } = await import('./conversation.service');
 const { customerService } = await import('./customer.service');
 const { menuService } = await import('./menu.service');
@@ -326,6 +326,28 @@ describe('the attendant takes an order', () => {
     place({ ...order, address: { street: 'Rua B', number: '2' }, changeFor: 100 });
     await say('É na Rua B, e com troco para 100');
     expect(told()).toEqual(['Mudou: entrega, pagamento']);
+  });
+
+  test('as it was ordered, with what came to the cart, when its customer writes again later', async () => {
+    const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
+    const earlier = await greet();
+    place({ items: [{ productId: pizza.id }], changeFor: 100 });
+    await say('Uma pizza, vou buscar');
+
+    conversationService.resolve(earlier);
+    await say('Oi');
+    const { id } = conversationService.start({ phone });
+    conversationService.transferToHuman(id);
+    changeSession(id, { state: { greeted: true, orderData: { items: [] } }, cart: [] });
+    changeSession(id, { cart: [line(soda)] });
+    changeSession(id, { state: { greeted: true, orderData: { items: [] } } }); // as it was before
+    conversationService.returnToBot(id);
+    answerWith({ action: 'PLACE_ORDER' });
+    await say('Confirmo');
+    const ordered = { orderType: 'pickup', total: 47, paymentMethod: 'cash', changeFor: 100 };
+    expect(db.select().from(orders).all()).toMatchObject([ordered]);
+    // A screen that hasn't seen it yet.
+    expect(() => changeSession(id, { state: { orderData: { items: [] } } })).toThrow('já anotou este pedido');
   });
 
   test('once, though the program ended before its customer heard of it, and it is ready by now', async () => {

@@ -42,16 +42,21 @@ export interface Outcome {
 
 /**
  * The order that a conversation is about. Its lines belong to the order that was placed with them: once that one can't
- * change any more, the next begins empty.
+ * change any more, the next begins empty. One that was placed in an earlier conversation goes on as it was ordered.
  */
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
-  if (active?.isEditable && (draft.orderId === active.id || items.length === 0)) {
-    return { ...draft, orderId: active.id, items: items.length > 0 ? items : linesOf(active) };
-  }
-  return draft.orderId ? { ...draft, orderId: null, items: [] } : { ...draft, items };
+  if (!active?.isEditable) return draft.orderId ? { ...draft, orderId: null, items: [] } : { ...draft, items };
+  const ordered = linesOf(active);
+  if (draft.orderId === active.id) return { ...draft, items: items.length > 0 ? items : ordered };
+  const { id: orderId, orderType, paymentMethod, changeFor } = active;
+  const added = draft.orderId ? [] : items;
+  const address = placeOf(active) ?? null;
+  return { orderId, orderType, address, paymentMethod, changeFor, items: [...ordered, ...added] };
 }
+
+const placeOf = ({ addressSnapshot }: OrderDetails) => parseJson(addressSnapshot) as Place;
 
 const linesOf = ({ items }: OrderDetails): OrderDraft['items'] =>
   items.map(({ productId, productName, unitPrice, quantity, notes, extras }) => ({
@@ -153,7 +158,6 @@ export function tooLate(orderId: number, change: 'alterado' | 'cancelado'): stri
 function changesOf(before: OrderDetails, after: OrderDetails): string[] {
   const isSame = (part: (order: OrderDetails) => unknown) =>
     JSON.stringify(part(before)) === JSON.stringify(part(after));
-  const placeOf = ({ addressSnapshot }: OrderDetails) => parseJson(addressSnapshot) as Place;
   return [
     ...(isSame(linesOf) ? [] : ['itens']),
     ...(isSamePlace(placeOf(before), placeOf(after)) ? [] : ['entrega']),

@@ -1,5 +1,6 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
+import { Refusal } from '@main/utils/errors';
 import type { AiSession, BotState, OrderDraft } from '@shared/channels/ai';
 import type { CustomerAddress } from '@shared/channels/customers';
 import type { NewOrderLine } from '@shared/channels/orders';
@@ -121,6 +122,18 @@ export function openSession(conversationId: number): StoredSession {
 
 export const isGreeted = (conversationId: number): boolean => findSession(conversationId)?.state.greeted === true;
 
+/** A chat's cart is the attendant's too, who may have been quicker: the same dishes aren't sold twice. */
+export function refuseIfOrdered(conversationId: number): void {
+  const taken = findSession(conversationId)?.state.orderData?.orderId;
+  if (taken) throw new Refusal(`O atendente virtual já anotou este pedido: #${taken}`);
+}
+
+/** What a screen changes, which may not show yet what the attendant has done. */
+export function changeSession(conversationId: number, change: { cart?: unknown; state?: unknown }): void {
+  refuseIfOrdered(conversationId);
+  writeSession(conversationId, change);
+}
+
 /** Replaces the whole cart or the whole state; what isn't given stays. */
 export function writeSession(conversationId: number, { cart, state }: { cart?: unknown; state?: unknown }): void {
   transaction(() => {
@@ -129,7 +142,7 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       cart: cart === undefined ? session.cart : readCart(cart),
       state: state === undefined ? session.state : readState(state),
     };
-    if (state === undefined && next.state.orderData?.items) {
+    if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
       // The attendant goes by these: what a person puts into the cart must not be forgotten.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }

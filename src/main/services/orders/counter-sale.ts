@@ -1,14 +1,13 @@
 import { afterCommit, db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
-import { Refusal } from '@main/utils/errors';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import { tables } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
 import type { OrderType } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
-import { findSession } from '../ai/session';
+import { refuseIfOrdered } from '../ai/session';
 import { printAutomatically, wantsReceipt } from './auto-print';
 import { placeOrder } from './creation';
 import { type NewOrder, readLines, readOrderFields, type Sender } from './order-fields';
@@ -20,7 +19,7 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
   const lines = readLines(request.items);
   const sold = findRequest(sale.requestId);
   if (sold) return { success: true, orderId: sold.id };
-  refuseIfAttended(sale.conversationId);
+  if (sale.conversationId) refuseIfOrdered(sale.conversationId);
 
   const fields: NewOrder = {
     ...sale,
@@ -38,12 +37,6 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
     printAutomatically(order, { receipt: !request.silent && wantsSaleReceipt(orderType) });
   };
   return placeOrder(fields, lines, { sender, billTotal: request.billTotal, print });
-}
-
-/** A chat's cart is the attendant's too, who may have been quicker: the same dishes aren't sold twice. */
-function refuseIfAttended(conversationId: number | null | undefined): void {
-  const taken = conversationId && findSession(conversationId)?.state.orderData?.orderId;
-  if (taken) throw new Refusal(`O atendente virtual já anotou este pedido: #${taken}`);
 }
 
 function occupyTable(number: number): void {
