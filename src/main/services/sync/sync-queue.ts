@@ -6,7 +6,7 @@ import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/val
 import { and, eq, not, sql } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
-import { isOnTheMenu } from '../menu/on-the-menu';
+import { isListedAtIfood, isOnTheMenu } from '../menu/on-the-menu';
 
 interface Target {
   entityType: SyncEntityType;
@@ -84,7 +84,10 @@ const isIngredient = (productId: number): boolean =>
 /** What only the web menu shows has changed: the restaurant's own data, its coupons, its fees. */
 export const enqueueWebMenu = (): void => pushToQueue('digital_menu', { entityType: 'all', entityId: 0 }, 'upsert');
 
-/** The web menu is always told: whether it is paused is its own matter. A lost pairing will be back. */
+/**
+ * The web menu is always told: whether it is paused is its own matter. A lost pairing will be back. One with iFood that
+ * somebody has ended may be, too, and our menu goes on standing there; 99Food waits for the whole menu then.
+ */
 function getActivePlatforms(): SyncPlatform[] {
   const rows = db.select().from(integrations).all();
   const ifoodIsPaired = rows.some((row) => row.provider === 'ifood' && row.status === 'active' && row.accessToken);
@@ -92,7 +95,7 @@ function getActivePlatforms(): SyncPlatform[] {
   const { ifood, ninefood } = readSetting('marketplace_former_stores');
   return [
     'digital_menu',
-    ...(ifoodIsPaired || ifood?.isLost ? ['ifood' as const] : []),
+    ...(ifoodIsPaired || ifood?.isLost || (ifood && isListedAtIfood()) ? ['ifood' as const] : []),
     ...(ninefoodIsKnown || ninefood?.isLost ? ['ninefood' as const] : []),
   ];
 }

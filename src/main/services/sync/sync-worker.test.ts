@@ -116,6 +116,18 @@ test('nobody is offered the last option group of a dish once it is removed', asy
   expect(ninefood.catalog.menu.items.flatMap((item) => item.app_modifier_group_ids ?? [])).toEqual([]);
 });
 
+test('what changes while iFood is disconnected gets there once the store is paired again', async () => {
+  const [margherita, calabresa, napolitana] = [add('Margherita'), add('Calabresa'), add('Napolitana')];
+  await after(5);
+  ifood.remove();
+  menuService.deleteProduct(margherita);
+  menuService.toggleProductAvailability({ id: calabresa, available: false });
+  menuService.updateProduct({ id: napolitana, price: 55 });
+  pairWithIfood();
+  await after(5);
+  expect(onSale()).toEqual(['Napolitana 55']);
+});
+
 test('edits made in an outage reach both places as they are in the end, and people hear once of it and of its end', async () => {
   there.behave(CATALOGUE, 'fail');
   central.behave('/sync/catalog', 'fail', 3);

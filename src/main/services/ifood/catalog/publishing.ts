@@ -12,7 +12,7 @@ import { addressOf, keepAddress, readPicture } from '../../marketplaces/catalogu
 import { explainUnclear, isUnclear } from '../../marketplaces/catalogue/recognise';
 import { Turns } from '../../marketplaces/catalogue/turns';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
-import { isOnTheMenu } from '../../menu/on-the-menu';
+import { isListedAtIfood, isOnTheMenu } from '../../menu/on-the-menu';
 import { ifood } from '../access';
 import { ensureCategory, forgetCategory } from './categories';
 import { ask, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
@@ -85,18 +85,10 @@ export async function syncProduct(productId: number): Promise<void> {
 export async function syncChange(productId: number): Promise<void> {
   const product = readOffer(productId)?.product;
   const isNew = product && !IFOOD.tieOf(product);
-  if (isNew && (isFirst() || readSetting('unmatched_dishes').ifood?.length)) await refuseUnclear(product);
+  // The store may have sold at iFood long before it was paired here.
+  if (isNew && (!isListedAtIfood() || readSetting('unmatched_dishes').ifood?.length)) await refuseUnclear(product);
   await syncProduct(productId);
 }
-
-/** The store may have sold at iFood long before it was paired here. */
-const isFirst = (): boolean =>
-  db
-    .select({ id: products.id })
-    .from(products)
-    .where(and(isOnTheMenu, sql`instr(${products.externalCode}, ':') > 0`))
-    .limit(1)
-    .get() === undefined;
 
 async function refuseUnclear(product: Product): Promise<void> {
   await autoMatchCatalog();
