@@ -26,12 +26,7 @@ const select = (condition: SQL | undefined) =>
     .select()
     .from(menuSyncQueue)
     .where(condition)
-    .orderBy(
-      asc(menuSyncQueue.canWait),
-      asc(menuSyncQueue.attempts),
-      asc(menuSyncQueue.scheduledFor),
-      asc(menuSyncQueue.id),
-    )
+    .orderBy(asc(menuSyncQueue.canWait), asc(menuSyncQueue.attempts), asc(menuSyncQueue.id))
     .all();
 
 /** What changed again meanwhile has a higher version: it isn't the same change. */
@@ -48,9 +43,9 @@ const LONGEST_OUTAGE_WAIT_S = 10 * 60;
 const LONGEST_WAIT_S = 24 * 60 * 60;
 
 /**
- * They are tried again together, later each time, and the first, which failed, after the others: it may be the only one
- * that the platform can't take. `isRefused`: the platform heard them and said no, which only a further change will mend as
- * a rule.
+ * They are tried again together, later each time, and the first, which failed, only once the others have had their turn:
+ * it may be the only one that the platform can't take. `isRefused`: the platform heard them and said no, which only a
+ * further change will mend as a rule.
  */
 export function postpone(changes: QueuedChange[], error: unknown, { isRefused = false } = {}): void {
   const attempts = 1 + Math.max(...changes.map((change) => change.attempts));
@@ -58,7 +53,7 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
     attempts <= ATTEMPTS_BEFORE_ERROR ? attempts : ATTEMPTS_BEFORE_ERROR * 2 ** (attempts - ATTEMPTS_BEFORE_ERROR);
   const wait = Math.min(steps * STEP_S, isRefused ? LONGEST_WAIT_S : LONGEST_OUTAGE_WAIT_S);
   for (const [index, change] of changes.entries()) {
-    const seconds = index === 0 ? wait : wait - 1;
+    const seconds = index === 0 && changes.length > 1 ? 2 * wait : wait;
     db.update(menuSyncQueue)
       .set({
         attempts,

@@ -5,7 +5,7 @@ import { SYNC_PLATFORMS } from '@shared/types/values';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
 import { startNinefood } from '@tests/peers/ninefood';
-import { sql } from 'drizzle-orm';
+import { eq, sql } from 'drizzle-orm';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import type { QueuedChange } from './queued-changes';
@@ -186,14 +186,16 @@ test('a dish that iFood refuses holds up no other, and waits for its next change
 });
 
 test('a dish at which iFood fails each time keeps no other on sale', async () => {
-  const [combo, margherita] = [add('Combo'), add('Margherita')];
+  const [combo, margherita, calabresa] = ['Combo', 'Margherita', 'Calabresa'].map((name) => add(name));
   await after(5);
   there.behave(`${CATALOGUE}/items`, 'fail');
-  menuService.updateProduct({ id: combo, price: 60 });
-  menuService.deleteProduct(margherita);
+  menuService.updateProduct({ id: combo!, price: 60 });
+  menuService.deleteProduct(margherita!);
+  menuService.deleteProduct(calabresa!);
+  db.update(menuSyncQueue).set({ canWait: true }).where(eq(menuSyncQueue.entityId, calabresa!)).run();
   await after(5);
   await after(5);
-  expect(there.catalog.items.map(({ status }) => status)).toEqual(['AVAILABLE', 'UNAVAILABLE']);
+  expect(there.catalog.items.map(({ status }) => status)).toEqual(['AVAILABLE', 'UNAVAILABLE', 'UNAVAILABLE']);
   there.behave(`${CATALOGUE}/items`, 'ok');
 });
 
