@@ -21,7 +21,7 @@ import { backupService } from './backup.service';
 import { customerService } from './customer.service';
 import { loggerService } from './logger.service';
 import { restaurantService } from './restaurant.service';
-import { attend } from './whatsapp/attendance';
+import { attend, dropOld } from './whatsapp/attendance';
 import { addressOf, type Chat, findChat, keepSent, markAnswered, messageColumns, setStatus } from './whatsapp/chats';
 import { clearBefore } from './whatsapp/history';
 import { messageTypeOf } from './whatsapp/media';
@@ -158,6 +158,7 @@ class ConversationService {
 
   /** What nobody has answered before is the attendant's again. */
   returnToBot(id: number): void {
+    dropOld(id);
     setStatus(id, 'bot');
     db.update(aiSessions)
       .set({ lastActivityAt: new Date().toISOString() })

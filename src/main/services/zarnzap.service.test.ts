@@ -525,6 +525,23 @@ describe('a person', () => {
     expect([db.select().from(orders).all().length, getSession(id).cart]).toEqual([1, []]);
   });
 
+  test('who gives a chat back once all is said is called no more', async () => {
+    const id = await greet();
+    conversationService.transferToHuman(id);
+    whatsapp.write(phone, { text: 'Obrigada!' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Obrigada!'));
+    const longAgo = new Date(Date.now() - 90 * 60_000).toISOString();
+    db.update(messages).set({ sentAt: longAgo }).run();
+    conversationService.returnToBot(id);
+    db.update(conversations).set({ lastMessageAt: longAgo }).run();
+    db.update(aiSessions).set({ lastActivityAt: longAgo }).run();
+    await vi.waitFor(async () => {
+      await checkInactivity();
+      expect(chat().status).not.toBe('bot');
+    });
+    expect(chat().status).toBe('resolved');
+  });
+
   test('sells nothing that the attendant has just ordered', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();

@@ -80,14 +80,22 @@ async function readOut(messageId: number): Promise<string> {
   return wordsOf(db.select().from(messages).where(eq(messages.id, messageId)).get()!);
 }
 
-const unansweredOf = (conversationId: number) =>
+const waitingIn = (conversationId: number) =>
   db
     .select({ id: messages.id, sentAt: messages.sentAt })
     .from(messages)
     .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
     .orderBy(asc(messages.id))
-    .all()
-    .filter(({ sentAt }) => passedSince(parseUtc(sentAt)) < STANDS_FOR_MS);
+    .all();
+
+const stillStands = ({ sentAt }: { sentAt: string }) => passedSince(parseUtc(sentAt)) < STANDS_FOR_MS;
+
+const unansweredOf = (conversationId: number) => waitingIn(conversationId).filter(stillStands);
+
+/** Whoever gives a chat back has seen what is too old for the attendant, and needn't be called for it again. */
+export function dropOld(conversationId: number): void {
+  for (const message of waitingIn(conversationId)) if (!stillStands(message)) markAnswered(conversationId, message.id);
+}
 
 /** Whom the program left without an answer when it ended, or when WhatsApp went away. */
 export function resume(): void {
@@ -130,12 +138,8 @@ const idleFor = (limitMs: number): number[] =>
     .map(({ id }) => id);
 
 async function settle(chat: Chat): Promise<void> {
-  const isWaiting = db
-    .select({ id: messages.id })
-    .from(messages)
-    .where(and(eq(messages.conversationId, chat.id), eq(messages.awaitsAnswer, true)))
-    .get();
-  if (isWaiting) return transaction(() => handOver(chat, 'O cliente escreveu e ninguém respondeu.'));
+  if (waitingIn(chat.id).length > 0)
+    return transaction(() => handOver(chat, 'O cliente escreveu e ninguém respondeu.'));
 
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);
