@@ -13,7 +13,7 @@ import type {
 import { aiSessions, conversations, customers, messages } from '@shared/db/schema';
 import { recordId, text, wholeNumber } from '@shared/schemas/fields';
 import { searchedPhone } from '@shared/utils/search';
-import { and, desc, eq, gt, inArray, max, or, type SQL, sql, sum } from 'drizzle-orm';
+import { and, desc, eq, gt, inArray, lte, max, or, type SQL, sql, sum } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { clearSession } from './ai/session';
@@ -98,7 +98,7 @@ class ConversationService {
     const { conversationId, content } = readInput(textToSend, request);
     const chat = openChat(conversationId);
     if (await sendMessage(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
-    markAnswered(chat.id);
+    markAnswered(chat.id, saidBefore(chat));
   }
 
   async sendMedia(request: Request<'conversations:sendMedia'>): Promise<void> {
@@ -109,7 +109,7 @@ class ConversationService {
     const mediaPath = await sendMedia(addressOf(chat), { bytes, name: fileName, mimetype, caption: caption ?? '' });
     const content = caption || SENT_LABELS[type] || `📎 ${fileName}`;
     keepSent(chat.id, { content, type, mediaPath, sentBy: 'human' });
-    markAnswered(chat.id);
+    markAnswered(chat.id, saidBefore(chat));
   }
 
   /** With the customer of that phone: their open conversation, else their latest one again, else a new one. */
@@ -230,6 +230,9 @@ const SENT_LABELS: Partial<Record<Message['type'], string>> = {
   image: '🖼 Imagem enviada',
   audio: '🎵 Áudio enviado',
 };
+
+/** What a customer writes while WhatsApp takes a message isn't answered by it. */
+const saidBefore = ({ lastMessageId }: Chat): SQL => lte(messages.id, lastMessageId ?? 0);
 
 function openChat(conversationId: number): Chat {
   const chat = findChat(conversationId);

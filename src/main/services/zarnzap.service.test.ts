@@ -493,8 +493,11 @@ describe('a person', () => {
     restaurant.addProduct();
     const id = await greet();
     conversationService.transferToHuman(id);
+    whatsapp.behave('/messages', { slow: 200 }, 1);
+    const sending = conversationService.sendMessage({ conversationId: id, content: 'Já te passo!' });
     whatsapp.write(phone, { text: '1 Pizza' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('1 Pizza'));
+    await sending;
     conversationService.returnToBot(id);
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 1 Pizza'), 5000);
     await isQuiet();
@@ -540,6 +543,20 @@ describe('a person', () => {
       expect(chat().status).not.toBe('bot');
     });
     expect(chat().status).toBe('resolved');
+  });
+
+  test('sells what a chat’s cart holds once, though a colleague still sees it there', async () => {
+    const pizza = restaurant.addProduct();
+    const conversationId = await greet();
+    const order = { source: 'whatsapp', orderType: 'pickup', conversationId, total: 40 } as const;
+    const sell = (requestId: string) =>
+      orderService.finalizeSale({ order: { ...order, requestId }, items: [line(pizza)] });
+    changeSession(conversationId, { cart: [line(pizza)] });
+    sell('Ana');
+    conversationService.clearSession(conversationId);
+    expect(() => sell('Rui')).toThrow('já foi vendido: pedido #1');
+    changeSession(conversationId, { cart: [line(pizza)] });
+    expect(sell('Rui').orderId).toBe(2);
   });
 
   test('sells nothing that the attendant has just ordered', async () => {

@@ -1,13 +1,14 @@
 import { afterCommit, db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
+import { Refusal } from '@main/utils/errors';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
-import { tables } from '@shared/db/schema';
+import { orders, tables } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
 import type { OrderType } from '@shared/types/values';
-import { eq } from 'drizzle-orm';
+import { desc, eq } from 'drizzle-orm';
 
-import { refuseIfOrdered } from '../ai/session';
+import { findSession, refuseIfOrdered } from '../ai/session';
 import { printAutomatically, wantsReceipt } from './auto-print';
 import { placeOrder } from './creation';
 import { type NewOrder, readLines, readOrderFields, type Sender } from './order-fields';
@@ -19,7 +20,7 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
   const lines = readLines(request.items);
   const sold = findRequest(sale.requestId);
   if (sold) return { success: true, orderId: sold.id };
-  if (sale.conversationId) refuseIfOrdered(sale.conversationId);
+  if (sale.conversationId) refuseIfSold(sale.conversationId);
 
   const fields: NewOrder = {
     ...sale,
@@ -37,6 +38,15 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
     printAutomatically(order, { receipt: !request.silent && wantsSaleReceipt(orderType) });
   };
   return placeOrder(fields, lines, { sender, billTotal: request.billTotal, print });
+}
+
+/** Two people may look at one chat's cart. Once the first has sold it, it is empty, which the other may not see yet. */
+function refuseIfSold(conversationId: number): void {
+  refuseIfOrdered(conversationId);
+  if (findSession(conversationId)?.cart.length !== 0) return;
+  const ofThis = eq(orders.conversationId, conversationId);
+  const sold = db.select({ id: orders.id }).from(orders).where(ofThis).orderBy(desc(orders.id)).limit(1).get();
+  if (sold) throw new Refusal(`O carrinho desta conversa já foi vendido: pedido #${sold.id}`);
 }
 
 function occupyTable(number: number): void {

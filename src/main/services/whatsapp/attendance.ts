@@ -62,7 +62,7 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     loggerService.info('ZarnZap', 'Nova conversa detectada. Enviando saudação e cardápio automáticos...');
     await sendGreetingAndMenu(chat, first.id);
     // Where the attendant is switched off, the greeting is no answer: a person must see to it.
-    if (isAttended) markAnswered(conversationId, first.id);
+    if (isAttended) markAnswered(conversationId, eq(messages.id, first.id));
     return isAttended;
   }
   if (chat.status !== 'bot' || !isAttended) return false;
@@ -71,7 +71,7 @@ async function takeTurn(conversationId: number): Promise<boolean> {
   const texts = await Promise.all(waiting.map((message) => readOut(message.id)));
   const ids = waiting.map(({ id }) => id);
   if (!(await aiService.processMessage(conversationId, texts.join('\n'), ids))) return false;
-  transaction(() => ids.forEach((id) => markAnswered(conversationId, id)));
+  transaction(() => ids.forEach((id) => markAnswered(conversationId, eq(messages.id, id))));
   return true;
 }
 
@@ -94,7 +94,9 @@ const unansweredOf = (conversationId: number) => waitingIn(conversationId).filte
 
 /** Whoever gives a chat back has seen what is too old for the attendant, and needn't be called for it again. */
 export function dropOld(conversationId: number): void {
-  for (const message of waitingIn(conversationId)) if (!stillStands(message)) markAnswered(conversationId, message.id);
+  for (const message of waitingIn(conversationId)) {
+    if (!stillStands(message)) markAnswered(conversationId, eq(messages.id, message.id));
+  }
 }
 
 /** Whom the program left without an answer when it ended, or when WhatsApp went away. */

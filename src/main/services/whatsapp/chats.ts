@@ -8,7 +8,7 @@ import type { Message } from '@shared/channels/conversations';
 import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import type { ConversationStatus, MessageSender, MessageType } from '@shared/types/values';
-import { and, eq, getTableColumns } from 'drizzle-orm';
+import { and, eq, getTableColumns, type SQL } from 'drizzle-orm';
 
 import { notificationsService } from '../notification.service';
 import { NOT_CONNECTED } from './client';
@@ -102,7 +102,7 @@ export async function say(
     await sendText(addressOf(chat), content, id);
     transaction(() => {
       keepSent(chat.id, { content, sentBy: 'bot' });
-      answeredIds.forEach((messageId) => markAnswered(chat.id, messageId));
+      answeredIds.forEach((messageId) => markAnswered(chat.id, eq(messages.id, messageId)));
     });
   }, isWanted);
 }
@@ -123,15 +123,9 @@ export function handOver({ id, status, customer }: Chat, reason: string): void {
 }
 
 /** Whoever was waiting for an answer has got one. */
-export function markAnswered(conversationId: number, messageId?: number): void {
+export function markAnswered(conversationId: number, which?: SQL): void {
   db.update(messages)
     .set({ awaitsAnswer: false })
-    .where(
-      and(
-        eq(messages.conversationId, conversationId),
-        eq(messages.awaitsAnswer, true),
-        messageId === undefined ? undefined : eq(messages.id, messageId),
-      ),
-    )
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true), which))
     .run();
 }
