@@ -154,9 +154,9 @@ function address(snapshot: string): Line[] {
 
   const street = stripAccents(stored.street || stored.streetName);
   const number = stripAccents(stored.number || stored.streetNumber);
-  const neighborhood = stored.neighborhood && `${stripAccents(stored.neighborhood)} - ${stripAccents(stored.city)}`;
+  const area = [stored.neighborhood, stored.city].filter(Boolean).join(' - ');
   const door = stored.formattedAddress || ((street || number) && `${street}, ${number}`);
-  return filled(door, stored.complement, neighborhood, stored.reference);
+  return filled(door, stored.complement, area, stored.reference);
 }
 
 const filled = (...texts: unknown[]): Line[] => texts.filter(Boolean).map((text) => plain(stripAccents(text)));
