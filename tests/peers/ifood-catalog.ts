@@ -188,6 +188,7 @@ export class IfoodCatalog {
     const main = product(item.productId);
     if (!main) return refuse(400, 'Product not found');
     const { id, productId, externalCode, status, price } = item;
+    const known = this.findItem(id)?.optionGroups.flatMap((group) => group.options) ?? [];
     const groups = (main.optionGroups ?? []).map(({ id: groupId, min, max }) => {
       const group = optionGroups.find((each) => each.id === groupId)!;
       const members = group.optionIds.map((optionId) => options.find((each) => each.id === optionId)!);
@@ -198,7 +199,9 @@ export class IfoodCatalog {
         max,
         options: members.map((option) => {
           const { name, image } = product(option.productId)!;
-          return { ...option, name, imagePath: image };
+          // Only its own request switches an option that is there already.
+          const { status = option.status } = known.find((each) => each.id === option.id) ?? {};
+          return { ...option, name, imagePath: image, status };
         }),
       };
     });

@@ -332,6 +332,17 @@ describe('single products', () => {
     ]);
   });
 
+  test('an option that has sold out goes off sale there, though iFood is busy at first', async () => {
+    const { id } = add({ extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
+    await catalog.syncProduct(id);
+    optionGroups.updateItem({ id: menuService.getProduct(id)!.extraGroups[0]!.items[0]!.id, available: false });
+    peer.behave(`${CATALOGUE}/options/status`, { status: 429 }, 1);
+    await catalog.syncProduct(id);
+    expect(peer.catalog.items[0]!.optionGroups[0]!.options[0]!.status).toBe('UNAVAILABLE');
+    peer.behave(`${CATALOGUE}/options/status`, 'fail');
+    await expect(catalog.syncProduct(id)).rejects.toThrow('O iFood não respondeu');
+  });
+
   test('what is sent after the pictures is the dish as it is by then', async () => {
     const { id } = add({ imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
     peer.behave(`${CATALOGUE}/image/upload`, { slow: 200 });

@@ -154,15 +154,8 @@ async function send(payload: IFoodItemPayload): Promise<void> {
   throw refusedBy(answer, 'Falha ao publicar via PUT Items', isCategoryGone ? CATEGORY_GONE : undefined);
 }
 
-export const patchOptionStatus = (optionId: string, status: Availability): Promise<void> =>
-  patchStatus('/options/status', { optionId, status }, `opcional via optionId ${optionId}`);
-
-/** Whatever comes of it is only logged: the item itself was sent with the same state. */
-async function patchStatus(tail: string, body: object, what: string): Promise<void> {
-  try {
-    const { ok, text } = await ask(tail, { method: 'PATCH', body, isPatient: false });
-    if (!ok) loggerService.warn('IFood', `Falha ao tentar inativar ${what}: ${text}`);
-  } catch (error) {
-    loggerService.warn('IFood', `Exceção ao tentar inativar ${what}: ${messageOf(error)}`);
-  }
+/** One that iFood refuses is only logged: the item itself was sent with the same state. */
+async function patchOptionStatus(optionId: string, status: Availability): Promise<void> {
+  const answer = await ask('/options/status', { method: 'PATCH', body: { optionId, status } });
+  if (!answer.ok) loggerService.warn('IFood', `O iFood não mudou o opcional ${optionId}: ${answer.text}`);
 }
