@@ -64,6 +64,11 @@ test.each<[string, object | null, object | undefined]>([
     { protocolMessage: { type: 14, editedMessage: { conversation: '3 pizzas' } } },
     { text: 'Corrigindo: 3 pizzas' },
   ],
+  [
+    'a corrected caption',
+    { protocolMessage: { type: 14, editedMessage: { imageMessage: { caption: '3 destas' } } } },
+    { text: 'Corrigindo: 3 destas' },
+  ],
   ['a photo seen once', { viewOnceMessage: { message: { imageMessage: { caption: 'Esta' } } } }, { text: 'Esta' }],
   ['a receipt', { documentMessage: { fileName: 'pix.pdf', mimetype: 'application/pdf' } }, { type: 'document' }],
   ['a place', { locationMessage: { degreesLatitude: -23.5, degreesLongitude: -46.6 } }, { type: 'text' }],

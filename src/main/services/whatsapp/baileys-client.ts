@@ -210,6 +210,7 @@ function readText(content: baileys.proto.IMessage): Said | undefined {
     content.buttonsResponseMessage?.selectedDisplayText ||
     content.templateButtonReplyMessage?.selectedDisplayText ||
     content.listResponseMessage?.title ||
+    content.imageMessage?.caption || // corrected: the photo itself came before
     describe(content);
   return text ? { type: 'text', text } : undefined;
 }
