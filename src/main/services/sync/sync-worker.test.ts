@@ -196,6 +196,7 @@ test('a dish at which iFood fails each time keeps no other on sale', async () =>
   await after(5);
   await after(5);
   expect(there.catalog.items.map(({ status }) => status)).toEqual(['AVAILABLE', 'UNAVAILABLE', 'UNAVAILABLE']);
+  expect(told('ifood:syncProgress')).toMatchObject([{ success: false }]);
   there.behave(`${CATALOGUE}/items`, 'ok');
 });
 

@@ -1,5 +1,6 @@
 import { transaction } from '@main/db';
 import { whenClockMoves } from '@main/utils/clock';
+import { Refusal } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 import { SYNC_PLATFORMS, type SyncPlatform } from '@shared/types/values';
 
@@ -12,9 +13,10 @@ import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
 import { ninefoodAdapter } from './adapters/ninefood';
 import { followPass } from './progress';
-import { dueChangesFor, hurry, postpone, retryAll, settle } from './queued-changes';
+import { changesFor, dueChangesFor, hurry, postpone, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
+const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou lá. Ela será enviada de novo.';
 
 const ADAPTERS: Record<SyncPlatform, Adapter> = {
   ifood: ifoodAdapter,
@@ -62,5 +64,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       break;
     }
   }
-  progress.end(failure);
+  // What failed in an earlier pass may only be due in a later one.
+  const isBehind = changesFor(platform).some(({ attempts, status }) => attempts > 0 && status === 'pending');
+  progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }
