@@ -260,6 +260,17 @@ describe('the attendant takes an order', () => {
     ).toContain('kitchen');
   });
 
+  test('in which the drink of a combo is free, and the same one costs as a second', async () => {
+    const { id: productId } = restaurant.addProduct({ name: 'Combo', price: 40 });
+    const drinks = [0, 5].map((price) => ({ name: 'Guaraná', price }));
+    const extraGroups = drinks.map((drink) => ({ name: 'Bebida', items: [drink] }));
+    menuService.updateProduct({ id: productId, extraGroups });
+    await greet();
+    place({ items: [{ productId, quantity: 1, extras: drinks }] });
+    await say('Um combo com dois guaranás');
+    expect(latestOrder().total).toBe(45);
+  });
+
   test('changes it with its extras and what staff took off, until it is ready', async () => {
     const pizza = restaurant.addProduct();
     const soda = restaurant.addProduct({ name: 'Soda', price: 7 });

@@ -9,12 +9,16 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const product = findProduct(line);
   if (!product) return undefined;
   const options = line.extras?.length ? optionsOf(product.id) : [];
-  const priceOf = (name: string) => options.findLast((option) => isCalled(option, name))?.price;
+  // The drink that comes with a combo may be free, and cost something as a second one.
+  const priceOf = ({ name, price }: Pick<Option, 'name' | 'price'>) => {
+    const meant = options.filter((option) => isCalled(option, name)).map((option) => option.price);
+    return meant.includes(price) ? price : (meant.at(-1) ?? price);
+  };
   return {
     ...line,
     productName: product.name,
     unitPrice: product.price,
-    extras: line.extras?.map((extra) => ({ ...extra, price: priceOf(extra.name) ?? extra.price })),
+    extras: line.extras?.map((extra) => ({ ...extra, price: priceOf(extra) })),
   };
 }
 

@@ -103,8 +103,11 @@ function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
     return [];
   }
   const before = ordered.find(({ productId }) => productId === line.productId);
-  const orderedAt = (name: string) => before?.extras?.find((extra) => extra.name === name)?.price;
-  const extras = line.extras?.map((extra) => ({ ...extra, price: orderedAt(extra.name) ?? extra.price }));
+  const orderedAt = ({ name, price }: { name: string; price: number }) => {
+    const had = before?.extras?.filter((extra) => extra.name === name) ?? [];
+    return (had.find((extra) => extra.price === price) ?? had[0])?.price;
+  };
+  const extras = line.extras?.map((extra) => ({ ...extra, price: orderedAt(extra) ?? extra.price }));
   return [{ ...line, unitPrice: before?.unitPrice ?? line.unitPrice, extras }];
 }
 
