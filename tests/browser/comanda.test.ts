@@ -295,6 +295,23 @@ test('a remote counter moves guests to no table where others have just sat down'
   expect(await page.$eval('[role=dialog] [data-tile]', (tile) => tile.textContent)).toBe('2Ocupada');
 });
 
+test('nothing joins an order of a remote counter that is on its way already', async () => {
+  page = await openPage(`${address}/pdvremoto/#/pos?mode=table&table=9&origin=/tables`);
+  await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
+  await page.keyboard.press('Enter');
+  const before = await ordersOf(9);
+  await page.locator('::-p-text(Calabresa)').click();
+  await see('Calabresa adicionado');
+  const network = await page.createCDPSession();
+  await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/kitchen-ipc' }] });
+  await press('ENVIAR PARA MESA');
+  await press('Aumentar');
+  await see('O pedido já está a caminho');
+  await network.detach();
+  await see('Gestão de Salão');
+  expect(await ordersOf(9)).toHaveLength(before.length + 1);
+});
+
 test('the address of the kitchen leads to the PIN, then to the kitchen, and staff are offered only what they may do', async () => {
   const refused: string[] = [];
   page = await openPage('about:blank');

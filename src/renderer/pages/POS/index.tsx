@@ -65,7 +65,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   const add = useCallback(
     (line: CartLine) => {
-      change(({ lines }) => ({ lines: addLine(lines, line) }));
+      if (!change(({ lines }) => ({ lines: addLine(lines, line) }))) return;
       toast.success(`${line.productName} adicionado`, { id: 'added', duration: 1500 });
       setSearch('');
     },

@@ -49,11 +49,12 @@ export function useSale(begin: () => Sale) {
     };
   }, []);
 
-  const change = useCallback(
-    (changes: (sale: Sale) => Partial<Sale>) =>
-      setCart(({ sale, idOf }) => ({ sale: { ...sale, ...changes(sale) }, idOf })),
-    [],
-  );
+  /** Answers whether there was still time: what is on its way stays as it is. */
+  const change = useCallback((changes: (sale: Sale) => Partial<Sale>): boolean => {
+    if (isSent.current) toast.warning('O pedido já está a caminho.', { id: 'underway' });
+    else setCart(({ sale, idOf }) => ({ sale: { ...sale, ...changes(sale) }, idOf }));
+    return !isSent.current;
+  }, []);
 
   /** Answers whether it was sold. */
   async function send(request: Promise<unknown>): Promise<boolean> {
