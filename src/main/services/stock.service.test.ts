@@ -446,6 +446,17 @@ describe('a count', () => {
     expect(stockOf(meat)).toBe(9);
   });
 
+  test('corrects nothing that somebody has put right by hand since; a loss is none', () => {
+    const [meat, cheese] = ['Carne', 'Queijo'].map((name) => addProduct(name, { stockQuantity: 10 }));
+    const count = begin();
+    const counted = [meat!, cheese!].map((productId) => ({ productId, countedQuantity: 8 }));
+    stockService.submitStockCount(count, counted);
+    stockService.manualAdjust({ productId: meat!, newQty: 8, category: 'acerto' });
+    stockService.manualAdjust({ productId: cheese!, newQty: 9, category: 'perda' });
+    stockService.approveStockCount(count, ana);
+    expect([meat!, cheese!].map(stockOf)).toEqual([8, 7]);
+  });
+
   test('is approved once, by a manager, also when a counted product is gone', () => {
     const [meat, cheese] = [addProduct('Carne'), addProduct('Queijo')];
     const count = begin();

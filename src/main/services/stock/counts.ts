@@ -11,17 +11,12 @@ import {
   newStockCount,
   stockUser,
 } from '@shared/schemas/stock';
-import type { Product } from '@shared/types/records';
-import { parseJson, recordsOf } from '@shared/utils/json';
-import { sumMoney } from '@shared/utils/money';
-import { costOf, referenceCost, roundQuantity } from '@shared/utils/stock';
-import { and, desc, eq, ne } from 'drizzle-orm';
+import { desc, eq } from 'drizzle-orm';
 
+import { compare, type CountRow, linesOf, remeasure, resultOf } from './count-lines';
 import { getInventorySnapshot } from './inventory';
 import { adjustStock, findProduct } from './ledger';
 import { emitStockUpdated } from './notices';
-
-type CountRow = typeof stockCounts.$inferSelect;
 
 export function listStockCounts(): StockCount[] {
   return db.select().from(stockCounts).orderBy(desc(stockCounts.id)).all().map(withOpenLines);
@@ -103,54 +98,20 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
   });
 }
 
-/**
- * The other counts that aren't approved yet were measured against the stock as it was before: a later one has that much
- * less to correct, and an earlier one nothing more.
- */
+/** A later count has that much less to correct, and an earlier one nothing more. */
 function correctOthers(count: CountRow): void {
   const corrected = linesByProduct(count);
-  const isWaiting = and(ne(stockCounts.id, count.id), ne(stockCounts.status, 'approved'));
-  for (const other of db.select().from(stockCounts).where(isWaiting).all()) {
-    const lines = linesOf(other).map((line) => {
-      const { productId, countedQuantity, systemQuantity } = line;
-      const found = corrected.get(productId);
-      const product = findProduct(productId);
-      if (!found || !product) return line;
-      return compare(
-        product,
-        countedQuantity,
-        other.id < count.id ? countedQuantity : systemQuantity + found.divergence,
-      );
-    });
-    change(other.id, resultOf(lines));
-  }
+  remeasure(({ productId, countedQuantity, systemQuantity }, { id }) => {
+    const found = corrected.get(productId);
+    if (!found || id === count.id) return undefined;
+    return id < count.id ? countedQuantity : systemQuantity + found.divergence;
+  });
 }
 
 /** A product that is gone isn't counted. */
 function measure(productId: number, countedQuantity: number, lines: Map<number, StockCountLine>): void {
   const product = findProduct(productId);
   if (product) lines.set(productId, compare(product, countedQuantity, product.stockQuantity));
-}
-
-function compare(product: Product, countedQuantity: number, systemQuantity: number): StockCountLine {
-  const divergence = roundQuantity(countedQuantity - systemQuantity);
-  const divergenceValue = costOf(divergence, referenceCost(product));
-  return {
-    productId: product.id,
-    countedQuantity,
-    systemQuantity: roundQuantity(systemQuantity),
-    divergence,
-    divergenceValue,
-  };
-}
-
-function resultOf(lines: StockCountLine[]): Partial<CountRow> {
-  const divergent = lines.filter(({ divergence }) => divergence !== 0);
-  return {
-    totalDivergences: divergent.length,
-    totalAdjustmentValue: sumMoney(divergent.map(({ divergenceValue }) => divergenceValue)),
-    notes: JSON.stringify(lines),
-  };
 }
 
 function find(countId: number): CountRow {
@@ -167,8 +128,6 @@ function requireOpen(countId: number): CountRow {
 
 const change = (countId: number, columns: Partial<CountRow>) =>
   db.update(stockCounts).set(columns).where(eq(stockCounts.id, countId)).run();
-
-const linesOf = ({ notes }: CountRow) => recordsOf(parseJson(notes)) as unknown as StockCountLine[];
 
 const linesByProduct = (count: CountRow) => new Map(linesOf(count).map((line) => [line.productId, line]));
 

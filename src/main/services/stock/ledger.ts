@@ -19,6 +19,7 @@ import { eq } from 'drizzle-orm';
 import { linkProduct } from '../purchasing/product-links';
 import { enqueueSync } from '../sync/sync-queue';
 import { enterCost, updateRecipesUsing } from './costs';
+import { remeasure } from './count-lines';
 import { emitStockUpdated, notifyStockAlert } from './notices';
 import { assertAmount } from './quantities';
 import { statements } from './statements';
@@ -88,6 +89,10 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   transaction(() => {
     const product = findProduct(productId);
     if (!product) throw new Refusal('Produto não encontrado');
+    // It is right from now on: what was counted before has nothing to correct any more.
+    if (category === undefined || category === 'acerto') {
+      remeasure((line) => (line.productId === productId ? line.countedQuantity : undefined));
+    }
     const difference = roundQuantity(newQty - product.stockQuantity);
     if (difference === 0) return;
     adjustStock({
