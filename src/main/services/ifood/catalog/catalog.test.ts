@@ -432,3 +432,13 @@ test('each category is made once, whoever needs it first', async () => {
   expect(made).toHaveLength(1);
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
+
+test('a category that differs from another only in its case is switched off alone', async () => {
+  for (const name of ['Bebidas', 'BEBIDAS']) await catalog.syncProduct(add({ categoryId: addCategory(name) }).id);
+  menuService.updateCategoryStatus({ categoryId: 2, active: false });
+  await catalog.syncCategory(2);
+  expect(peer.catalog.categories.map(({ name, status }) => [name, status])).toEqual([
+    ['Bebidas', 'AVAILABLE'],
+    ['BEBIDAS', 'UNAVAILABLE'],
+  ]);
+});

@@ -42,8 +42,17 @@ async function patchKnown(categoryId: number): Promise<boolean> {
   return patchCategory(id, { name: category.name, status: availability(category.active) });
 }
 
-const findNamesake = ({ name }: Category, listed: IFoodCategory[]): IFoodCategory | undefined =>
-  listed.find((category) => category.name.toLowerCase() === name.toLowerCase());
+/** One that is another category's here would be switched off, and renamed, with that one. */
+function findNamesake({ name }: Category, listed: IFoodCategory[]): IFoodCategory | undefined {
+  const taken = new Set(
+    db
+      .select()
+      .from(categories)
+      .all()
+      .map(({ ifoodCategoryId }) => ifoodCategoryId),
+  );
+  return listed.find(({ id, name: known }) => known.toLowerCase() === name.toLowerCase() && !taken.has(id));
+}
 
 export const forgetCategory = (categoryId: number): void => remember(categoryId, null);
 
