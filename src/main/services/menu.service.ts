@@ -137,9 +137,9 @@ export class MenuService {
       if (extraGroups) saveExtraGroups(id, withEntries(readExtraGroups(id), extraGroups));
       if (extras) saveExtras(id, withEntries(readExtras(id), extras));
       queue('Erro ao enfileirar sync de produto', () => enqueueSync('product', id, 'upsert'));
-      // To 99Food, a dish that names no groups keeps those that it had.
-      if (extraGroups?.some(({ removed }) => removed))
-        queue('Erro ao enfileirar sync de grupo excluído', () => enqueueMoved([]));
+      // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
+      if (extraGroups?.some(({ removed, items }) => removed || items?.some((item) => item.removed)))
+        queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMoved([]));
       return product;
     });
   }

@@ -72,7 +72,9 @@ export const optionGroups = {
     const id = readInput(recordId, itemId);
     passOn(() => {
       const item = db.delete(extraGroupItems).where(eq(extraGroupItems.id, id)).returning().get();
-      if (item) tellOfGroup(item.groupId);
+      if (!item) return;
+      tellOfGroup(item.groupId);
+      enqueueMoved([]);
     });
   },
 };

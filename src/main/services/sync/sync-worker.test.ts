@@ -103,14 +103,17 @@ test('an edit reaches each place once, however many there were of it, and what w
   expect(queued()).toEqual([]);
 });
 
-test('nobody is offered the last option group of a dish once it is removed', async () => {
+test.each([
+  ['it', { removed: true as const }],
+  ['its last option', { items: [{ id: 1, removed: true as const }] }],
+])('nobody is offered the last option group of a dish once %s is removed', async (_what, change) => {
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   const size = { name: 'Tamanho', items: [{ name: 'Grande', price: 5 }] };
   const { id } = menuService.createProduct({ categoryId: 1, name: 'Margherita', price: 50, extraGroups: [size] });
   await after(5);
   const [group] = menuService.getProduct(id)!.extraGroups;
-  menuService.updateProduct({ id, extraGroups: [{ id: group!.id, removed: true }] });
+  menuService.updateProduct({ id, extraGroups: [{ id: group!.id, ...change }] });
   await after(5);
   expect(there.catalog.items[0]!.optionGroups).toEqual([]);
   expect(ninefood.catalog.menu.items.flatMap((item) => item.app_modifier_group_ids ?? [])).toEqual([]);
