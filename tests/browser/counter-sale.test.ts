@@ -1,4 +1,4 @@
-import type { Invoke } from '@shared/channels';
+import type { ChannelName, Invoke } from '@shared/channels';
 import type { OrderStatus } from '@shared/types/values';
 import { formatMoney } from '@shared/utils/money';
 import { findBarriers } from '@tests/support/axe';
@@ -68,6 +68,18 @@ async function pressWithControl(key: KeyInput): Promise<void> {
 
 const stockOf = async (productId: number) => (await ask('menu:getProduct', productId))?.stockQuantity;
 const stock = async () => [await stockOf(burgerId), await stockOf(colaId)];
+
+const loseNextAnswer = (channel: ChannelName) =>
+  page.evaluate((lost) => {
+    const desktop = window.desktop!;
+    const { invoke } = desktop;
+    desktop.invoke = async (asked, ...args) => {
+      const answer = await invoke(asked, ...args);
+      if (asked !== lost) return answer;
+      desktop.invoke = invoke;
+      throw new Error('Sem resposta');
+    };
+  }, channel);
 
 async function until(orderId: number, status: OrderStatus): Promise<void> {
   await expect.poll(async () => (await ask('orders:get', orderId))?.status, { timeout: 15_000 }).toBe(status);
@@ -164,12 +176,23 @@ test('a refused sale keeps its cart, and one that was left by mistake comes back
   await press('Recuperar');
   await see('Rua Nova, 7');
 
+  // It is sold, but the answer gets lost: fetched back, it still is the same order.
   await ask('cash:open', { pin: '1234' });
+  await loseNextAnswer('pos:finalize');
+  await press('REGISTRAR ENTREGA');
+  await press('Confirmar Recebimento');
+  await see('Sem resposta');
+  await press('Cancelar');
+  await page.waitForSelector('[role=dialog]', { hidden: true });
+  await pressKeys('Escape');
+  await press('Recuperar');
+  await see('Rua Nova, 7');
   await press('REGISTRAR ENTREGA');
   await press('Confirmar Recebimento');
   await seeControl('Abrir pedido 3');
   const [delivery] = await ask('orders:list');
-  expect(delivery).toMatchObject({ total: 14, deliveryFee: 7.5, paymentStatus: 'pending', customer: { name: 'José' } });
+  expect(delivery).toMatchObject({ id: 3, total: 14, deliveryFee: 7.5, paymentStatus: 'pending' });
+  expect(delivery!.customer!.name).toBe('José');
   expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
 });
 

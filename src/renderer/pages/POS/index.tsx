@@ -75,8 +75,9 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // At other prices it is the same sale still.
-    const order = { ...request.order, requestId: idOf({ begun, payment }) };
+    // At other prices it is the same sale still, though its customer counts one order more.
+    const named = { ...begun, customer: [customerId, request.order.addressSnapshot], payment };
+    const order = { ...request.order, requestId: idOf(named) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });
     if (!(await send(orReason(answer, 'Erro ao processar pedido')))) return onRefused();
     toast.success('Pedido enviado com sucesso!', repeatChange(payment, request.order.total));
