@@ -556,6 +556,17 @@ describe('a person', () => {
     expect(chat().status).toBe('resolved');
   });
 
+  test('gets the answer to what they asked in a chat that had ended', async () => {
+    const conversationId = await greet();
+    conversationService.clearSession(conversationId);
+    conversationService.resolve(conversationId);
+    await conversationService.sendMessage({ conversationId, content: 'Qual é o apartamento?' });
+    whatsapp.write(phone, { text: '302' });
+    await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: '302', conversationId }));
+    expect(chat().status).toBe('active');
+    expect(heard().at(-1)).toBe('Qual é o apartamento?');
+  });
+
   test('sells what a chat’s cart holds once, though a colleague still sees it there', async () => {
     const pizza = restaurant.addProduct();
     const conversationId = await greet();

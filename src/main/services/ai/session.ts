@@ -122,6 +122,11 @@ export function openSession(conversationId: number): StoredSession {
 
 export const isGreeted = (conversationId: number): boolean => findSession(conversationId)?.state.greeted === true;
 
+export function markGreeted(conversationId: number): void {
+  const { state } = openSession(conversationId);
+  writeSession(conversationId, { state: { ...state, greeted: true } });
+}
+
 /** A chat's cart is the attendant's too, who may have been quicker: the same dishes aren't sold twice. */
 export function refuseIfOrdered(conversationId: number): void {
   const taken = findSession(conversationId)?.state.orderData?.orderId;

@@ -8,7 +8,7 @@ import type { Message } from '@shared/channels/conversations';
 import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import type { ConversationStatus, MessageSender, MessageType } from '@shared/types/values';
-import { and, eq, getTableColumns, type SQL } from 'drizzle-orm';
+import { and, asc, eq, getTableColumns, ne, type SQL } from 'drizzle-orm';
 
 import { notificationsService } from '../notification.service';
 import { NOT_CONNECTED } from './client';
@@ -37,6 +37,21 @@ export function findChat(conversationId: number): Chat | undefined {
     .get();
   return found && { ...found.conversation, customer: found.customer };
 }
+
+/** Where whatever a customer writes now belongs. */
+export const findOpenChat = (customerId: number): { id: number } | undefined =>
+  db
+    .select({ id: conversations.id })
+    .from(conversations)
+    .where(
+      and(
+        eq(conversations.customerId, customerId),
+        eq(conversations.provider, 'whatsapp'),
+        ne(conversations.status, 'resolved'),
+      ),
+    )
+    .orderBy(asc(conversations.id))
+    .get();
 
 /** Answers go where the customer wrote from. */
 export const addressOf = ({ externalId, customer }: Chat): string => externalId ?? customer.phone;

@@ -5,7 +5,7 @@ import { messages } from '@shared/db/schema';
 import { and, eq } from 'drizzle-orm';
 
 import { DEFAULT_BOT_NAME } from '../ai/context-builder';
-import { openSession, writeSession } from '../ai/session';
+import { markGreeted } from '../ai/session';
 import { cloudAccountService } from '../cloud-account.service';
 import { isUnnamed } from '../customers/chats';
 import { restaurantService } from '../restaurant.service';
@@ -38,8 +38,7 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
     await sendMenuPhotos(chat, { content: MENU_PHOTO, sentBy: 'bot' });
   }
   await sayOnce(linkText());
-  const { state } = openSession(chat.id);
-  writeSession(chat.id, { state: { ...state, greeted: true } });
+  markGreeted(chat.id);
 }
 
 function firstGreeting(): string {

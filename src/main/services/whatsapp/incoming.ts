@@ -7,7 +7,7 @@ import { Refusal } from '@main/utils/errors';
 import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import { plain } from '@shared/utils/search';
-import { and, asc, eq, ne } from 'drizzle-orm';
+import { eq } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
 import { UNNAMED } from '../customers/chats';
@@ -16,7 +16,7 @@ import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { digitsOf, isPerson } from './addresses';
 import { attend, expectFile } from './attendance';
-import { type Chat, findChat, handOver, messageColumns, STANDS_FOR_MS } from './chats';
+import { type Chat, findChat, findOpenChat, handOver, messageColumns, STANDS_FOR_MS } from './chats';
 import type { IncomingMessage } from './client';
 import { keepFile, readBytes } from './media';
 import { LABELS } from './transcription';
@@ -87,20 +87,8 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
 function openChat(address: string, name: string, now: Date): Chat {
   const createdAt = now.toISOString();
   const customer = findSender(address, name, createdAt);
-  const open = db
-    .select({ id: conversations.id })
-    .from(conversations)
-    .where(
-      and(
-        eq(conversations.customerId, customer.id),
-        eq(conversations.provider, 'whatsapp'),
-        ne(conversations.status, 'resolved'),
-      ),
-    )
-    .orderBy(asc(conversations.id))
-    .get();
   const { id } =
-    open ??
+    findOpenChat(customer.id) ??
     db.insert(conversations).values({ customerId: customer.id, createdAt }).returning({ id: conversations.id }).get();
   return findChat(id)!;
 }
