@@ -102,10 +102,13 @@ export function dropOld(conversationId: number): void {
 /** Whom the program left without an answer when it ended, or when WhatsApp went away. */
 export function resume(): void {
   const left = db
-    .selectDistinct({ id: messages.conversationId })
+    .select({ id: messages.conversationId, sentAt: sql<string>`max(${messages.sentAt})` })
     .from(messages)
-    .where(sql`${messages.awaitsAnswer}`);
-  for (const { id } of left.all()) attend(id);
+    .where(sql`${messages.awaitsAnswer}`)
+    .groupBy(messages.conversationId)
+    .all();
+  // What people answer on their own phone awaits one here for years.
+  for (const { id } of left.filter(stillStands)) attend(id);
 }
 
 export const watchIdleChats = (): (() => void) => repeat('conversas paradas', SWEEP_EVERY_MS, () => checkInactivity());
