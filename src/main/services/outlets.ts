@@ -11,7 +11,8 @@ export const REFUSED = 'refused_by_outlet';
 
 /**
  * What the core tells a place outside, each part only where that place wants to hear it; of the menu's changes it hears
- * through `sync`. Orders and the menu know no channel by name: a channel connects itself, and may then use the core's services in turn.
+ * through `sync`. Orders and the menu know no channel by name: a channel connects itself, and may then use the core's
+ * services in turn.
  */
 export interface Outlet {
   /**

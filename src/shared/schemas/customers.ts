@@ -33,7 +33,6 @@ export const customerFilters = z.object({
   limit: wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(20),
 });
 
-export type CustomerFields = z.input<typeof customerFields>;
 export type NewCustomer = z.input<typeof newCustomer>;
 export type CustomerChange = z.input<typeof customerChange>;
 export type CustomerBlock = z.input<typeof customerBlock>;

@@ -157,7 +157,7 @@ export function getDispute(id: number): DisputeDetails | null {
 }
 
 /** Newest first. */
-export const eventsOf = (disputeId: number): DisputeEvent[] =>
+const eventsOf = (disputeId: number): DisputeEvent[] =>
   db
     .select()
     .from(orderDisputeEvents)

@@ -166,7 +166,10 @@ export class Integration {
     if (accessToken && !decrypt(accessToken)) this.remove({ isLost: true });
   }
 
-  /** The access token, renewed if it is about to end; null when there is none that will do. Whoever needs it at the same time waits for the same renewal. */
+  /**
+   * The access token, renewed if it is about to end; null when there is none that will do. Whoever needs it at the same
+   * time waits for the same renewal.
+   */
   async ensureValidToken(): Promise<string | null> {
     const record = this.get();
     if (!record?.accessToken) return null;
