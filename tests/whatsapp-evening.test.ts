@@ -128,7 +128,7 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
   await Promise.all([whatsapp.close(), central.close()]);
 });
 
-test('a power cut while the attendant thinks costs neither the answer nor the order', async () => {
+test('power cuts cost neither an answer nor an order, and repeat no news', async () => {
   const whatsapp = await startWhatsApp();
   const central = await startCentralServer();
   const options = {
@@ -148,10 +148,22 @@ test('a power cut while the attendant thinks costs neither the answer nor the or
   whatsapp.write(phone, { text: '2 Calabresa, vou buscar, pix, confirmo' });
   await vi.waitFor(() => expect(central.requests.some(({ path }) => path === '/api/ai/chat')).toBe(true), 10_000);
   await hub.kill();
-  const again = await startHub(options);
+  const second = await startHub(options);
   await vi.waitFor(() => expect(heard().at(-1)).toContain('Pedido anotado'), 15_000);
-  const [order, ...others] = await (await connect(again))('orders:list');
+  const askAgain = await connect(second);
+  const [order, ...others] = await askAgain('orders:list');
   expect([order?.total, others]).toEqual([95, []]);
-  await again.stop();
+
+  whatsapp.loseAnswers(1);
+  await askAgain('orders:updateStatus', { id: order!.id, status: 'ready' });
+  await vi.waitFor(() => expect(heard().at(-1)).toContain('está pronto'), 10_000);
+  await second.kill();
+  whatsapp.loseAnswers(0);
+  const third = await startHub(options);
+  const askLast = await connect(third);
+  const kept = async () => (await askLast('conversations:getMessages', { conversationId: 1 })).at(-1)!.content;
+  await vi.waitFor(async () => expect(await kept()).toContain('está pronto'), 10_000);
+  expect(heard().filter((text) => text.includes('está pronto'))).toHaveLength(1);
+  await third.stop();
   await Promise.all([whatsapp.close(), central.close()]);
 });

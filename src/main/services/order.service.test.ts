@@ -11,9 +11,10 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { cashierService } from './cashier.service';
 import { ifoodService } from './ifood/ifood.service';
 import { orderService } from './order.service';
+import { outletOf } from './outlets';
 import { printerService } from './printer.service';
 import { stockService } from './stock.service';
-import { zarnZapService } from './zarnzap.service';
+import './zarnzap.service';
 
 /** A line with this quantity fails while it is written. */
 const UNWRITABLE = 77;
@@ -210,7 +211,7 @@ describe('a status change', () => {
 
   test('is told in the conversation that the customer has', async () => {
     const sent: string[] = [];
-    const send = vi.spyOn(zarnZapService, 'sendMessage').mockImplementation(async (phone, text) => {
+    const send = vi.spyOn(outletOf('whatsapp')!, 'sendText').mockImplementation(async (phone, text) => {
       sent.push(`${phone}: ${text}`);
     });
     db.update(restaurants).set({ farewellMessage: 'Volte sempre!' }).run();

@@ -20,8 +20,8 @@ export interface Outlet {
    * unless the failure is a refusal with the code `DECLINED` or `REFUSED`.
    */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<void>;
-  /** Writes to a customer's phone. Fails when the text can't be sent. */
-  sendText?: (phone: string, text: string) => Promise<void>;
+  /** Writes to a customer's phone, once for each name. Fails when the text can't be sent. */
+  sendText?: (phone: string, text: string, name: string) => Promise<void>;
   /** Somebody has signed in: the account may have a store there that this computer doesn't know. */
   accountConnected?: () => Promise<unknown>;
   /** Options changed: the outlet counts as behind until its next whole upload. */

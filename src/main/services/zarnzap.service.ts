@@ -9,7 +9,7 @@ import { connectOutlet } from './outlets';
 import { resume, watchIdleChats } from './whatsapp/attendance';
 import { NOT_CONNECTED } from './whatsapp/client';
 import { handleIncomingMessage } from './whatsapp/incoming';
-import { sendMessage } from './whatsapp/sending';
+import { messageIdOf, sendMessage, sendText } from './whatsapp/sending';
 import { whatsappService } from './whatsapp/whatsapp.service';
 
 /** The restaurant at WhatsApp: its connection, what customers write there, and who answers. */
@@ -82,9 +82,9 @@ whatsappService.onMessage = (message) => {
   }
 };
 connectOutlet('whatsapp', {
-  async sendText(phone, text) {
+  async sendText(phone, text, name) {
     try {
-      await zarnZapService.sendMessage(phone, text);
+      await sendText(phone, text, messageIdOf(name));
     } catch (error) {
       if (isRefusal(error, NOT_CONNECTED)) noteReachable('whatsapp', false);
       throw error;

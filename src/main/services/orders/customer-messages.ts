@@ -27,7 +27,7 @@ export async function sendStatusMessage(order: Order, status: OrderStatus): Prom
   const customer = db.select().from(customers).where(eq(customers.id, order.customerId!)).get();
   const conversationId = order.conversationId ?? lastConversationOf(order.customerId);
   if (!customer?.phone || !conversationId) return;
-  await send(customer.phone, conversationId, status);
+  await send(order, customer.phone, conversationId, status);
 }
 
 /** Never fails: for callers whose work is done, whether or not the customer hears of it. */
@@ -35,18 +35,19 @@ export async function sendWhatsAppStatusNotification(order: OrderDetails, status
   const { customer, conversationId } = order;
   if (!customer || !conversationId) return;
   try {
-    await send(customer.phone, conversationId, status);
+    await send(order, customer.phone, conversationId, status);
   } catch (error) {
     loggerService.error('OrderService', 'Erro ao enviar notificação de status WhatsApp', error);
   }
 }
 
-async function send(phone: string, conversationId: number, status: OrderStatus): Promise<void> {
+async function send(order: Order, phone: string, conversationId: number, status: OrderStatus): Promise<void> {
   const content = (status === 'delivered' && farewell()) || STATUS_TEXTS[status];
   if (!content) return;
   const sendText = outletOf('whatsapp')?.sendText;
   if (!sendText) throw new Refusal('O WhatsApp não está conectado.');
-  await sendText(phone, content);
+  // Its receipt may get lost, and the program end before the next try. A new database counts from 1 again.
+  await sendText(phone, content, `${order.id} ${order.createdAt} ${status}`);
   const sentAt = new Date().toISOString();
   const message = db
     .insert(messages)

@@ -1,4 +1,4 @@
-import { randomBytes } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
@@ -31,7 +31,12 @@ function remember(address: string, text: LastText, forMs: number): void {
 }
 
 /** In the form that WhatsApp's own programs give them. */
-export const newMessageId = (): string => `3EB0${randomBytes(9).toString('hex').toUpperCase()}`;
+export const newMessageId = (): string => idOf(randomBytes(9));
+
+/** The same one for the same name, also after the program has ended. */
+export const messageIdOf = (name: string): string => idOf(createHash('sha256').update(name).digest().subarray(0, 9));
+
+const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;
 
 /** `to` is a phone, or an address of WhatsApp's. Ends once WhatsApp has the text; fails when it can't be sent. */
 export async function sendText(to: string, content: string, id = newMessageId()): Promise<void> {
