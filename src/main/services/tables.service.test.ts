@@ -16,6 +16,8 @@ import { orderService } from './order.service';
 import { reportsService } from './reports.service';
 import { tablesService } from './tables.service';
 
+const past = '2020-01-01 12:00:00';
+
 test('a table is occupied as long as something on it is unpaid, whatever is stored', async () => {
   await freshDatabase();
   db.insert(tables)
@@ -243,6 +245,24 @@ describe('a bill', () => {
         payload: { title: 'Item Cancelado - Mesa 5', message: '1x Suco cancelado. Motivo: Desistiu' },
       },
     ]);
+  });
+
+  test('what is paid before it was cooked or served stays with the kitchen until it is ready', () => {
+    const toPrepare = () => orderService.listOrders({ toPrepare: true }).map(({ id }) => id);
+    const served = order([{ ...juice, quantity: 1 }]);
+    orderService.updateStatus(served, 'delivered');
+    db.update(orders).set({ updatedAt: past, deliveredAt: past }).run();
+    const coffee = order([juice]);
+    tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' });
+    const dessert = order([{ ...juice, quantity: 1 }]);
+    pay({ selectedItems: [{ orderItemId: 3, quantityToPay: 1 }] });
+    expect(toPrepare()).toEqual([dessert, coffee]);
+
+    expect(orderService.updateStatus(coffee, 'ready')).toEqual({ success: true });
+    expect(toPrepare()).toEqual([dessert]);
+    expect(orderService.updateStatus(coffee, 'ready')).toMatchObject({ success: false });
+    db.update(orders).set({ createdAt: past }).run(); // they have left by now
+    expect(toPrepare()).toEqual([]);
   });
 
   test('a guest is known by what they paid, served or not', () => {

@@ -103,6 +103,8 @@ export const orderFilters = z.object({
   status: z
     .union([z.enum(ORDER_STATUSES), z.array(z.enum(ORDER_STATUSES)).readonly()], 'Status do pedido desconhecido')
     .optional(),
+  /** What the kitchen has to do, whatever its status. */
+  toPrepare: flag('A preparar').default(false),
   source: z.enum(ORDER_SOURCES, 'Origem do pedido desconhecida').optional(),
   orderType: z.enum(ORDER_TYPES, 'Tipo do pedido desconhecido').optional(),
   /** Both bounds belong to the range. Any stored form of a time will do. */

@@ -6,13 +6,13 @@ import { NOT_PRINTED } from '@main/services/printing/printer';
 import { isRefusal, Refusal, textFor } from '@main/utils/errors';
 import { outbox } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
-import { ORDER_PAPERS, type OrderPaper, type OrderStatus, type OrderType, type OutboxKind } from '@shared/types/values';
-import { KITCHEN_STATUSES } from '@shared/utils/order-flow';
+import { ORDER_PAPERS, type OrderPaper, type OrderType, type OutboxKind } from '@shared/types/values';
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { and, asc, eq, inArray, isNull } from 'drizzle-orm';
 
 import { defineErrand, type Errand, markStarted, noteErrands, type OutboxEntry } from './outbox';
 import { getOrder } from './records';
+import { isWaitedFor } from './to-prepare';
 
 /** Whether the settings ask for the receipts of such orders by themselves. */
 export function wantsReceipt(orderType: OrderType | undefined): boolean {
@@ -54,13 +54,13 @@ const MOST_NAMED = 4;
 const isPaper = ({ kind }: OutboxEntry): boolean => (ORDER_PAPERS as readonly string[]).includes(kind);
 
 /** What was cooked from the screen meanwhile must not be cooked again. */
-const isOfUse = (kind: OutboxKind, status: OrderStatus): boolean =>
-  kind === 'kitchen' ? (KITCHEN_STATUSES as readonly OrderStatus[]).includes(status) : !isFinalStatus(status);
+const isOfUse = (kind: OutboxKind, { id, status }: Order): boolean =>
+  kind === 'kitchen' ? isWaitedFor(id) : !isFinalStatus(status);
 
 const printing: Errand = {
   queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
   // What is handed over at once still gets its receipt; what a printer held up may be of no use any more.
-  holds: ({ kind, attempts }, { status }) => status !== 'cancelled' && (attempts === 0 || isOfUse(kind, status)),
+  holds: ({ kind, attempts }, order) => order.status !== 'cancelled' && (attempts === 0 || isOfUse(kind, order)),
   async carryOut(entry, { id }) {
     if (entry.startedAt) return notify([entry], 'O ZarnFood fechou durante a impressão. Confira o papel.');
     try {

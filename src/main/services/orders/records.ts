@@ -28,6 +28,7 @@ import {
 
 import { createdAt, instant } from './created-at';
 import { statements } from './statements';
+import { isToPrepare } from './to-prepare';
 
 type OrderWithCustomer = Order & { customer: Customer | null };
 
@@ -76,9 +77,10 @@ const asOrder = ({ order, customer }: { order: Order; customer: Customer | null 
   customer,
 });
 
-function conditionsOf({ status, source, orderType, dateRange, search }: OrderListFilters): SQL | undefined {
+function conditionsOf({ status, toPrepare, source, orderType, dateRange, search }: OrderListFilters): SQL | undefined {
   return and(
     status && inArray(orders.status, typeof status === 'string' ? [status] : status),
+    toPrepare ? isToPrepare : undefined,
     source && eq(orders.source, source),
     orderType && eq(orders.orderType, orderType),
     dateRange && between(createdAt, instant(dateRange.start), instant(dateRange.end)),

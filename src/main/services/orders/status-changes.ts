@@ -12,6 +12,7 @@ import { eq, sql } from 'drizzle-orm';
 import { printConfirmedOrder } from './auto-print';
 import { noteStatusChange } from './status-news';
 import { holdsStock, moveStock } from './stock';
+import { finishPaidAhead } from './to-prepare';
 
 export interface StatusChangeOptions {
   /** Why an order is cancelled. */
@@ -32,6 +33,7 @@ export function updateStatus(orderId: number, status: OrderStatus, options: Stat
   return transaction(() => {
     const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
     if (!order) return { success: false, error: 'Order not found', code: 'order_not_found' };
+    if (status === 'ready' && finishPaidAhead(order.id)) return { success: true };
     if (!isStatusAdvance(order.status, status)) {
       return { success: false, error: 'Status transition not allowed', code: 'status_not_allowed' };
     }

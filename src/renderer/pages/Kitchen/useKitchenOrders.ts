@@ -2,14 +2,13 @@ import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { toast } from '@renderer/ui';
 import type { OrderListEntry, OrdersEvents } from '@shared/channels/orders';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { KITCHEN_STATUSES } from '@shared/utils/order-flow';
 import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 
 import { orderNumber } from './cards';
 import { CANCELLATION_SOUND_URL, KITCHEN_ALERT_SOUND_URL, play } from './sounds';
 
 /** More than any kitchen can hold: an order that is left out is never cooked. */
-const TO_PREPARE = { status: KITCHEN_STATUSES, includeDetails: true, limit: 1000 };
+const TO_PREPARE = { toPrepare: true, includeDetails: true, limit: 1000 };
 /** How long the cook sees that an order in hand is off. */
 const CANCELLED_CARD_MS = 15_000;
 const ALERT = { duration: 8000 };
