@@ -31,6 +31,19 @@ test.each([
   passedSince(0);
 });
 
+test('once a clock was put back twice, by hand and then by itself, what is written stays as old as it is', () => {
+  putClock(-55 * MINUTE);
+  vi.advanceTimersByTime(MINUTE);
+  passedSince(0);
+  putClock(-5 * MINUTE);
+  passedSince(0);
+  const time = Date.now();
+  vi.advanceTimersByTime(10 * MINUTE);
+  expect(minutesSince(time)).toBe(10);
+  putClock(HOUR);
+  passedSince(0);
+});
+
 test('a partner’s dates are read by its own clock, whatever is done to ours', () => {
   const clock = new PartnerClock();
   clock.set(new Date(Date.now() + HOUR).toUTCString());

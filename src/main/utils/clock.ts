@@ -8,16 +8,14 @@ export const steadyNow = (): number => Math.round(performance.timeOrigin + perfo
 const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
-/** By how much the clock was put forward or back while the program ran, and what it said then. */
-const corrections: { at: number; by: number }[] = [];
+/** By how much the clock was ahead of the steady one, each time from then on. */
+const settings = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
-let ahead = Date.now() - steadyNow();
 
 function noticeCorrection(): void {
-  const by = Date.now() - steadyNow() - ahead;
-  if (Math.abs(by) < LEAST_CORRECTION_MS) return;
-  corrections.push({ at: Date.now(), by });
-  ahead += by;
+  const ahead = Date.now() - steadyNow();
+  if (Math.abs(ahead - settings.at(-1)!.ahead) < LEAST_CORRECTION_MS) return;
+  settings.push({ since: steadyNow(), ahead });
   for (const react of listeners) react();
 }
 setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
@@ -31,10 +29,14 @@ export const whenClockMoves = (react: () => void): void => void listeners.push(r
  */
 export function passedSince(time: Date | number): number {
   noticeCorrection();
-  const then = Number(time);
-  const now = Date.now();
-  const moved = corrections.filter(({ at, by }) => then < at - Math.abs(by) / 2 || (by < 0 && then > now));
-  return Math.max(0, now - then - moved.reduce((sum, { by }) => sum + by, 0));
+  const now = steadyNow();
+  const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
+  const setting = settings.findLast((each, index) => {
+    const until = settings[index + 1]?.since ?? now;
+    // What it showed before the correction was noticed counts too.
+    return shownAt(each) >= each.since - LOOK_EVERY_MS && shownAt(each) <= until;
+  });
+  return Math.max(0, now - shownAt(setting ?? settings.at(-1)!));
 }
 
 /** What somebody outside dates is compared with the clock there: each answer says what that one shows. */
