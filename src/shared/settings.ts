@@ -70,7 +70,8 @@ export const SETTINGS = {
 
   digital_menu_paused: setting(onOff, false),
   digital_menu_sync_pending: setting(onOff, false),
-  /** Orders that couldn't be taken in yet, by their number there, and when each was first seen. */
+  digital_menu_answered_at: setting(z.number().optional(), undefined),
+  /** Orders that couldn't be taken in yet, by their number there, and after when each was made. */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
   digital_menu_notifications: setting(z.array(z.unknown()), []),

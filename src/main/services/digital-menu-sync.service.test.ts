@@ -168,6 +168,17 @@ describe('orders', () => {
     ]);
     expect(readSetting('digital_menu_waiting_orders')).toEqual({});
 
+    // Made last night, after the computer was switched off.
+    writeSetting('digital_menu_answered_at', Date.now() - 18 * 60 * 60_000);
+    order();
+    await webMenu.poll();
+    order();
+    await webMenu.poll();
+    expect(stored().slice(2)).toMatchObject([
+      { status: 'new', notes: expect.stringContaining('só recebido agora') },
+      { status: 'ready' },
+    ]);
+
     // The web menu goes on offering what the restaurant has switched off.
     db.update(restaurants).set({ deliveryEnabled: false }).run();
     order({ type: 'DELIVERY' });

@@ -29,19 +29,22 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
   // They come with every answer until they can be taken in: people hear of each once.
   const waiting = readSetting('digital_menu_waiting_orders');
   const stillWaiting: typeof waiting = {};
+  // The web menu doesn't say when: after a night or an outage it may have been any time since it last answered.
+  const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};
     const firstSeen = waiting[String(id)];
     try {
-      takeIn(record, firstSeen);
+      takeIn(record, firstSeen ?? lastAnswer);
       stored.push(webId.parse(id));
     } catch (error) {
-      stillWaiting[String(id)] = firstSeen ?? Date.now();
+      stillWaiting[String(id)] = firstSeen ?? lastAnswer;
       if (firstSeen) continue;
       loggerService.error('DigitalMenuSync', `Falha ao processar pedido #${String(id)}:`, error);
       notificationsService.notifyWaitingWebOrder(String(name || 'Cliente'), textFor(error));
     }
   }
+  writeSetting('digital_menu_answered_at', Date.now());
   if (!isDeepStrictEqual(waiting, stillWaiting)) writeSetting('digital_menu_waiting_orders', stillWaiting);
   if (stored.length === 0) return;
   try {
@@ -52,9 +55,9 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
 }
 
 /** One order here for each order there, however often it comes. All of it is kept, or nothing. */
-function takeIn(record: unknown, firstSeen = Date.now()): void {
+function takeIn(record: unknown, madeAfter: number): void {
   const { request, customer } = readWebOrder(record);
-  const doubt = doubtOf(request.order, firstSeen);
+  const doubt = doubtOf(request.order, madeAfter);
   transaction(() => {
     const { externalId } = request.order;
     if (findOrder(externalId!)) return;
@@ -79,10 +82,10 @@ function takeIn(record: unknown, firstSeen = Date.now()): void {
 }
 
 /** Why a person decides, whatever the settings say. The web menu doesn't know that the restaurant has stopped delivering. */
-function doubtOf({ orderType }: OrderFields, firstSeen: number): string | undefined {
-  if (passedSince(firstSeen) > FRESH_FOR_MS) {
-    const time = new Date(firstSeen).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
-    return `Feito em ${time} e só recebido agora.`;
+function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefined {
+  if (passedSince(madeAfter) > FRESH_FOR_MS) {
+    const time = new Date(madeAfter).toLocaleString('pt-BR', { dateStyle: 'short', timeStyle: 'short' });
+    return `Feito depois de ${time} e só recebido agora.`;
   }
   const isOffered = orderType !== 'delivery' || restaurantService.get()?.deliveryEnabled !== false;
   return isOffered ? undefined : 'É para entrega, e as entregas estão desligadas nas configurações.';
