@@ -1,4 +1,5 @@
 import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 import { isDamage, isStorageFailure, Refusal } from '@main/utils/errors';
@@ -87,7 +88,7 @@ export async function replaceDatabase(file: string): Promise<void> {
     throw error;
   }
   syncFolder(dirname(file));
-  discardDatabase(previousFile(file));
+  await discardDatabase(previousFile(file));
 }
 
 /** To be called before the database is opened: opening creates an empty one where the file is missing. */
@@ -95,15 +96,15 @@ export async function finishInterruptedRestore(file: string = databaseFile): Pro
   if (!existsSync(file) && existsSync(previousFile(file))) {
     await whenFree(() => renameSync(previousFile(file), file));
   }
-  discardDatabase(previousFile(file));
-  discardDatabase(incomingFile(file));
+  await discardDatabase(previousFile(file));
+  await discardDatabase(incomingFile(file));
 }
 
 /** Removes a file that is only in the way; what can't be removed now goes another time. */
-export function discardDatabase(file: string): void {
+export async function discardDatabase(file: string): Promise<void> {
   try {
     removeJournals(file);
-    rmSync(file, { force: true });
+    await rm(file, { force: true }); // a large file takes its time
   } catch (error) {
     console.warn('[DB] Não foi possível remover:', file, error);
   }

@@ -7,7 +7,7 @@ import { Cron } from 'croner';
 
 import { sqlite } from '../db/connection';
 import { incomingFile } from '../db/database-file';
-import { checkIntegrity } from '../db/integrity';
+import { copyDatabase } from '../db/integrity';
 import { closeIntoOneFile, discardDatabase, keepDamagedCopy, replaceDatabase, takeOverSetting } from '../db/restore';
 import { readRawSetting, readSetting } from '../db/settings';
 import { takeOverTies } from '../db/since-backup';
@@ -108,7 +108,7 @@ export class BackupService {
         await this.keepPresentData();
       } catch (error) {
         sqlite.pragma('query_only = OFF');
-        discardDatabase(incomingFile(sqlite.name));
+        await discardDatabase(incomingFile(sqlite.name));
         throw error;
       }
       try {
@@ -159,13 +159,12 @@ export class BackupService {
 
   private async writeBackup(): Promise<string> {
     const snapshot = `${sqlite.name}.snapshot`;
-    discardDatabase(snapshot);
+    await discardDatabase(snapshot);
     try {
-      await sqlite.backup(snapshot);
-      await checkIntegrity(snapshot);
+      await copyDatabase(sqlite.name, snapshot);
       return await packDatabase(snapshot, await this.getBackupFolder());
     } finally {
-      discardDatabase(snapshot);
+      await discardDatabase(snapshot);
     }
   }
 

@@ -59,12 +59,12 @@ function freePath(folder: string, now: Date): string {
 /** Lays a backup ready to take the database's place. One that isn't whole is refused and leaves nothing behind. */
 export async function unpackBackup({ path }: BackupFile, databaseFile: string): Promise<void> {
   const target = incomingFile(databaseFile);
-  discardDatabase(target);
+  await discardDatabase(target);
   try {
     await pipeline(createReadStream(path), createGunzip(), createWriteStream(target, { flush: true }));
     await prepareIncoming(target);
   } catch (error) {
-    discardDatabase(target);
+    await discardDatabase(target);
     throw error;
   }
 }
