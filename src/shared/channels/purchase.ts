@@ -10,8 +10,8 @@ import type {
 import type { Product, PurchaseOrder, PurchaseOrderItem, Supplier } from '../types/records';
 
 export interface PurchasePage {
-  /** Newest first. */
-  orders: (PurchaseOrder & { supplier: Supplier | null })[];
+  /** Newest first, without the invoices' own text. */
+  orders: (Omit<PurchaseOrder, 'invoiceXml'> & { supplier: Supplier | null })[];
   /** Of all pages. */
   total: number;
   page: number;

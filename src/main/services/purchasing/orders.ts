@@ -29,9 +29,10 @@ export function listOrders(filters?: PurchaseFilters): PurchasePage {
     supplierId ? eq(purchaseOrders.supplierId, supplierId) : undefined,
     startDate && endDate ? isWithin(between(startDate, endDate), purchaseOrders.createdAt) : undefined,
   );
+  const { invoiceXml: _, ...columns } = getTableColumns(purchaseOrders);
   return {
     orders: db
-      .select({ ...getTableColumns(purchaseOrders), supplier: suppliers })
+      .select({ ...columns, supplier: suppliers })
       .from(purchaseOrders)
       .leftJoin(suppliers, eq(suppliers.id, purchaseOrders.supplierId))
       .where(isListed)

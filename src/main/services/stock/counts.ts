@@ -11,15 +11,22 @@ import {
   newStockCount,
   stockUser,
 } from '@shared/schemas/stock';
-import { desc, eq } from 'drizzle-orm';
+import { desc, eq, getTableColumns, sql } from 'drizzle-orm';
 
 import { compare, type CountRow, linesOf, remeasure, resultOf } from './count-lines';
 import { getInventorySnapshot } from './inventory';
 import { adjustStock, findProduct } from './ledger';
 import { emitStockUpdated } from './notices';
 
+/** Years of counts have thousands of lines each: only an open one's are read. */
 export function listStockCounts(): StockCount[] {
-  return db.select().from(stockCounts).orderBy(desc(stockCounts.id)).all().map(withOpenLines);
+  const notes = sql<string | null>`iif(${stockCounts.status} = 'draft', ${stockCounts.notes}, NULL)`;
+  return db
+    .select({ ...getTableColumns(stockCounts), notes })
+    .from(stockCounts)
+    .orderBy(desc(stockCounts.id))
+    .all()
+    .map(withOpenLines);
 }
 
 /** One at a time: two would each correct what the other has corrected. */
