@@ -250,6 +250,18 @@ test('what the kitchen refuses comes back to the waiter, and a cart left by mist
   expect(await ordersOf(8)).toEqual([]);
 }, 60_000);
 
+test('a dish whose price lies in its options is not given away', async () => {
+  const categoryId = (await ask('menu:getProduct', pizzaId))!.categoryId;
+  const { id } = await ask('menu:createProduct', { categoryId, name: 'Açaí', price: 0 });
+  await ask('menu:createExtraGroup', { productId: id, name: 'Tamanho', required: true, minSelections: 1 });
+  await signIn();
+  await pressTable(9);
+  await press('Adicionar');
+  await press('Adicionar Açaí');
+  await see('Açaí tem opções: lance no PDV.');
+  expect(await page.$$('::-p-text(Ver Sacola)')).toEqual([]);
+});
+
 test('a session that was refused leads to the PIN and back to the page asked for', async () => {
   await page.evaluate(() => localStorage.setItem('zarnfood_token', 'expired'));
   await page.goto(`${address}/comanda/table/9/menu`);

@@ -1,7 +1,7 @@
 import { formatMoney } from '@shared/utils/money';
 import { linesTotal } from '@shared/utils/order-totals';
 import { mentions } from '@shared/utils/search';
-import type { MenuCategory } from '@shared/waiter-api';
+import type { MenuCategory, MenuProduct } from '@shared/waiter-api';
 import { ShoppingBag } from 'lucide-react';
 import { useState } from 'react';
 
@@ -63,6 +63,7 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
               product={product}
               quantity={lines.find(({ productId }) => productId === product.id)?.quantity ?? 0}
               onAdd={() => {
+                if (isPricedByOptions(product)) return notify.error(`${product.name} tem opções: lance no PDV.`);
                 addToCart(tableNumber, product);
                 notify.success(`${product.name} adicionado!`, { durationMs: 1000 });
               }}
@@ -92,6 +93,10 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
     </div>
   );
 }
+
+/** Options are chosen at the counter. Without them this dish would be free. */
+const isPricedByOptions = ({ price, extraGroups }: MenuProduct) =>
+  price === 0 && extraGroups.some(({ minSelections }) => minSelections > 0);
 
 const productsFound = ({ products }: MenuCategory, search: string) =>
   products.filter(({ name }) => mentions(name, search));
