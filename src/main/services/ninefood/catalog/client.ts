@@ -39,6 +39,7 @@ export const sendGroup = (group: ReturnType<typeof buildGroup>): Promise<void> =
 async function sendChoice(id: string, what: string, body: object): Promise<void> {
   const choice = JSON.stringify(body);
   if (sentChoices.get(id) === choice) return;
+  sentChoices.delete(id); // taken there, perhaps, though its answer gets lost
   await sendChange(what, body);
   sentChoices.set(id, choice);
 }
