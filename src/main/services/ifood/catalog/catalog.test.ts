@@ -306,6 +306,17 @@ describe('single products', () => {
     expect(stored(id).externalCode).toBe(`${item!.id}:${id}:${item!.productId}`);
   });
 
+  test('a dish that iFood can no longer take as it is still goes off and on sale there', async () => {
+    const { id } = add();
+    await catalog.syncProduct(id);
+    menuService.updateProduct({ id, description: 'a'.repeat(501) });
+    for (const available of [false, true]) {
+      menuService.toggleProductAvailability({ id, available });
+      await expect(catalog.syncProduct(id)).rejects.toThrow('excedeu 500');
+      expect(peer.catalog.items[0]!.status).toBe(available ? 'AVAILABLE' : 'UNAVAILABLE');
+    }
+  });
+
   test('an answer that got lost makes no second item', async () => {
     const { id } = add();
     const send = globalThis.fetch;

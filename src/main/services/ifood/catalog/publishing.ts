@@ -7,7 +7,7 @@ import type { Product } from '@shared/types/records';
 import { and, eq, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
-import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
+import { isOffered, type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { addressOf, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
 import { explainUnclear, isUnclear } from '../../marketplaces/catalogue/recognise';
 import { Turns } from '../../marketplaces/catalogue/turns';
@@ -75,9 +75,16 @@ export async function syncProduct(productId: number): Promise<void> {
   try {
     await publish();
   } catch (error) {
-    if (!isRefusal(error, CATEGORY_GONE)) throw error;
-    forgetCategory(product.categoryId);
-    await publish();
+    if (isRefusal(error, CATEGORY_GONE)) {
+      forgetCategory(product.categoryId);
+      await publish();
+      return;
+    }
+    // What iFood can't take as it is now still goes on and off sale there.
+    const current = readOffer(productId)?.product;
+    const itemId = current && IFOOD.tieOf(current);
+    if (itemId && !isRefusal(error, UNREACHABLE)) await switchItem(itemId, isOffered(current));
+    throw error;
   }
 }
 
@@ -102,8 +109,12 @@ export async function takeOffSale(externalCode: string | null): Promise<void> {
   const { itemId } = parseExternalCode(externalCode);
   const isTied = sql`instr(${products.externalCode}, ${itemId}) = 1`;
   if (!itemId || db.select({ id: products.id }).from(products).where(and(isOnTheMenu, isTied)).get()) return;
-  const answer = await ask('/items/status', { method: 'PATCH', body: { itemId, status: availability(false) } });
-  if (!answer.ok && answer.status !== 404) throw refusedBy(answer, 'Falha ao retirar do iFood um produto excluído');
+  await switchItem(itemId, false);
+}
+
+async function switchItem(itemId: string, isOnSale: boolean): Promise<void> {
+  const answer = await ask('/items/status', { method: 'PATCH', body: { itemId, status: availability(isOnSale) } });
+  if (!answer.ok && answer.status !== 404) throw refusedBy(answer, 'O iFood não mudou a disponibilidade de um produto');
 }
 
 function readValid(productId: number): Offer {
