@@ -104,7 +104,8 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await press('Salvar Produto');
   await see('Produto atualizado com sucesso!');
 
-  await press('Edição Rápida');
+  // Twice, as many press everything: "Cancelar" comes in its place.
+  await page.locator('::-p-aria([name="Edição Rápida"][role="button"])').click({ count: 2 });
   expect(await findBarriers(page)).toEqual([]);
   await press('Reajustar Preços');
   await fill('Valor (%)', '10');
