@@ -40,6 +40,7 @@ test('once a clock was put back twice, by hand and then by itself, what is writt
   const time = Date.now();
   vi.advanceTimersByTime(10 * MINUTE);
   expect(minutesSince(time)).toBe(10);
+  expect(minutesSince(Date.now() + 1)).toBe(0); // the two clocks are rounded apart
   putClock(HOUR);
   passedSince(0);
 });

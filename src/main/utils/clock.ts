@@ -33,8 +33,8 @@ export function passedSince(time: Date | number): number {
   const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
   const setting = settings.findLast((each, index) => {
     const until = settings[index + 1]?.since ?? now;
-    // What it showed before the correction was noticed counts too.
-    return shownAt(each) >= each.since - LOOK_EVERY_MS && shownAt(each) <= until;
+    // A correction is noticed late, and the two clocks never run quite alike.
+    return shownAt(each) >= each.since - LEAST_CORRECTION_MS && shownAt(each) <= until + LEAST_CORRECTION_MS;
   });
   return Math.max(0, now - shownAt(setting ?? settings.at(-1)!));
 }
