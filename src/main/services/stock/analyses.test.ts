@@ -98,6 +98,11 @@ test('the figures tell what lies on the shelf, what is short and what should be 
   ]);
 });
 
+test('the inventory names a product’s own code, also when it is tied to an item elsewhere', () => {
+  stocked('Refrigerante', 10, { externalCode: 'c0ffee:REF-2L:7' });
+  expect(stockService.getInventorySnapshot()).toMatchObject([{ externalCode: 'REF-2L', totalValue: 20 }]);
+});
+
 test('the movements are listed page by page, newest first', async () => {
   const [meat, soda] = [stocked('Carne', 0), stocked('Refrigerante', 0)];
   for (let quantity = 1; quantity <= 5; quantity++) {

@@ -6,6 +6,7 @@ import { type StockAlertFilter, stockAlertFilter } from '@shared/schemas/stock';
 import { referenceCost } from '@shared/utils/stock';
 import { and, asc, desc, eq, getTableColumns, not } from 'drizzle-orm';
 
+import { getDisplayExternalCode } from '../menu/external-code';
 import { isMadeToOrder } from './made-to-order';
 
 /** The products with stock control, by name. */
@@ -17,7 +18,11 @@ export function getInventorySnapshot(categoryId?: number | null): InventoryProdu
     .where(and(eq(products.manageStock, true), categoryId ? eq(products.categoryId, categoryId) : undefined))
     .orderBy(asc(products.name))
     .all()
-    .map((product) => ({ ...product, totalValue: product.stockQuantity * referenceCost(product) }));
+    .map((product) => ({
+      ...product,
+      externalCode: getDisplayExternalCode(product.externalCode),
+      totalValue: product.stockQuantity * referenceCost(product),
+    }));
 }
 
 /** Newest first. */
