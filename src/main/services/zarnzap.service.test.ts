@@ -433,6 +433,11 @@ describe('the attendant takes an order', () => {
     expect(await say('Uma pizza')).toContain('como você gostaria de pagar?');
     answerWith({ action: 'PLACE_ORDER', orderData: { paymentMethod: 'Cartão de Débito' } });
     expect(await say('Débito')).toContain('preciso do seu endereço completo');
+    for (const address of [{ street: 'Rua das Flores' }, { street: 'Rua das Flores', number: '12' }]) {
+      answerWith({ orderData: { address } });
+      await say('É lá que eu moro');
+    }
+    expect(JSON.parse(db.select().from(customers).get()!.addresses)).toMatchObject([{ number: '12' }]);
     answerWith({});
     await say('Vocês têm sobremesa?');
     expect(getSession(conversationId)).toMatchObject({

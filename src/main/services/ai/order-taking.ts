@@ -193,11 +193,10 @@ export function rememberCustomer({ id, name, addresses }: Customer, said: string
   afterCommit(() => announce('customers:updated', { id }));
 }
 
-/** The courier goes there from now on. What was known of the same door is replaced. */
+/** The courier goes there from now on. What was known of the same door is replaced, also what lacked its number. */
 function withPlace(known: CustomerAddress[], place: CustomerAddress): CustomerAddress[] {
-  const isThere = (each: CustomerAddress) => each.street === place.street && each.number === place.number;
-  const others = known.map((each) => ({ ...each, default: false }));
-  const entry = { id: Date.now(), label: 'Principal', ...place, default: true };
-  const index = others.findIndex(isThere);
-  return index === -1 ? [...others, entry] : others.with(index, entry);
+  const isThere = ({ street, number }: CustomerAddress) =>
+    street === place.street && (!number || number === place.number);
+  const others = known.filter((each) => !isThere(each)).map((each) => ({ ...each, default: false }));
+  return [...others, { id: Date.now(), label: 'Principal', ...place, default: true }];
 }
