@@ -346,6 +346,7 @@ describe('the attendant takes an order', () => {
     await say('Uma pizza, vou buscar');
 
     conversationService.resolve(earlier);
+    db.update(orders).set({ createdAt: '2026-01-01 12:00:00' }).run();
     await say('Oi');
     const { id } = conversationService.start({ phone });
     conversationService.transferToHuman(id);
@@ -399,6 +400,18 @@ describe('the attendant takes an order', () => {
     await say('Confirmo');
     expect(JSON.parse(latestOrder().addressSnapshot!)).toMatchObject(right);
     expect(customerService.get(id)).toMatchObject({ name: 'Bianca', addresses: JSON.stringify([right]) });
+  });
+
+  test('and says how it is getting on, though the chat has ended meanwhile', async () => {
+    const { id: productId } = restaurant.addProduct();
+    const conversationId = await greet();
+    place({ items: [{ productId }] });
+    await say('Uma pizza');
+    conversationService.clearSession(conversationId);
+    conversationService.resolve(conversationId);
+    answerWith({ message: 'Está no forno!' });
+    whatsapp.write(phone, { text: 'Cadê meu pedido?' });
+    await vi.waitFor(() => expect(heard().at(-1)).toBe('Está no forno!'), 5000);
   });
 
   test('cancels it only if it can, and forgets it then', async () => {

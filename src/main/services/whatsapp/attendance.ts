@@ -5,7 +5,7 @@ import { passedSince } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
 import { parseUtc } from '@shared/utils/dates';
-import { and, asc, eq, isNotNull, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, isNotNull, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
@@ -19,6 +19,8 @@ import { whatsappService } from './whatsapp.service';
 
 const SWEEP_EVERY_MS = 5 * 60_000;
 const DEFAULT_TIMEOUT_MINUTES = 15;
+/** So long after it what a customer writes is about their order. */
+const ORDER_IN_MIND_MS = 3 * 60 * 60_000;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 
 /** One turn at a time in each conversation, the greeting included. */
@@ -62,7 +64,7 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     loggerService.info('ZarnZap', 'Nova conversa detectada. Enviando saudação e cardápio automáticos...');
     await sendGreetingAndMenu(chat, first.id);
     // Where the attendant is switched off, the greeting is no answer: a person must see to it.
-    if (isAttended) markAnswered(conversationId, eq(messages.id, first.id));
+    if (isAttended && !hasJustOrdered(chat)) markAnswered(conversationId, eq(messages.id, first.id));
     return isAttended;
   }
   if (chat.status !== 'bot' || !isAttended) return false;
@@ -73,6 +75,13 @@ async function takeTurn(conversationId: number): Promise<boolean> {
   if (!(await aiService.processMessage(conversationId, texts.join('\n'), ids))) return false;
   transaction(() => ids.forEach((id) => markAnswered(conversationId, eq(messages.id, id))));
   return true;
+}
+
+/** "Cadê meu pedido?", "Faltou o refrigerante": no greeting answers that, though their last chat has ended meanwhile. */
+function hasJustOrdered({ customerId }: Chat): boolean {
+  const ofThem = eq(orders.customerId, customerId);
+  const last = db.select().from(orders).where(ofThem).orderBy(desc(orders.id)).limit(1).get();
+  return last !== undefined && passedSince(parseUtc(last.createdAt)) < ORDER_IN_MIND_MS;
 }
 
 async function readOut(messageId: number): Promise<string> {
