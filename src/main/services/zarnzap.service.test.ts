@@ -574,6 +574,22 @@ describe('a person', () => {
     expect(chat().status).toBe('resolved');
   });
 
+  test('who forgot to give a chat back keeps the attendant from it for that day only, once all is read', async () => {
+    const id = await greet();
+    conversationService.transferToHuman(id);
+    const writeNextDay = async () => {
+      const lastMessageAt = new Date(Date.now() - 18 * 60 * 60_000).toISOString();
+      db.update(conversations).set({ lastMessageAt }).run();
+      whatsapp.write(phone, { text: 'Quero uma pizza' });
+      const count = stored().length;
+      await vi.waitFor(() => expect(stored().length).toBeGreaterThan(count));
+      return conversationService.list().map(({ status }) => status);
+    };
+    expect(await writeNextDay()).toEqual(['active']);
+    conversationService.markAsRead(id);
+    expect(await writeNextDay()).toEqual(['bot', 'resolved']);
+  });
+
   test('gets the answer to what they asked in a chat that had ended', async () => {
     const conversationId = await greet();
     conversationService.clearSession(conversationId);

@@ -39,9 +39,9 @@ export function findChat(conversationId: number): Chat | undefined {
 }
 
 /** Where whatever a customer writes now belongs. */
-export const findOpenChat = (customerId: number): { id: number } | undefined =>
+export const findOpenChat = (customerId: number): typeof conversations.$inferSelect | undefined =>
   db
-    .select({ id: conversations.id })
+    .select()
     .from(conversations)
     .where(
       and(

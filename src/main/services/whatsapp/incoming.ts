@@ -3,9 +3,11 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { db, transaction } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
+import { passedSince } from '@main/utils/clock';
 import { Refusal } from '@main/utils/errors';
 import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
+import { parseUtc } from '@shared/utils/dates';
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
@@ -16,7 +18,7 @@ import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { digitsOf, isPerson } from './addresses';
 import { attend, expectFile } from './attendance';
-import { type Chat, findChat, findOpenChat, handOver, messageColumns, STANDS_FOR_MS } from './chats';
+import { type Chat, findOpenChat, handOver, messageColumns, setStatus, STANDS_FOR_MS } from './chats';
 import type { IncomingMessage } from './client';
 import { keepFile, readBytes } from './media';
 import { LABELS } from './transcription';
@@ -24,6 +26,8 @@ import { LABELS } from './transcription';
 /** What the greeting tells customers to write. */
 const FORGET_ME = 'excluir meus dados';
 const SHORTEST_PHONE = 5;
+/** The next evening is another conversation. */
+const LEFT_AFTER_MS = 12 * 60 * 60_000;
 const FILE_LIMIT_MS = 60_000;
 
 /** Keeps what a customer writes, shows it to the staff and has it answered. */
@@ -87,11 +91,16 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
 function openChat(address: string, name: string, now: Date): Chat {
   const createdAt = now.toISOString();
   const customer = findSender(address, name, createdAt);
-  const { id } =
-    findOpenChat(customer.id) ??
-    db.insert(conversations).values({ customerId: customer.id, createdAt }).returning({ id: conversations.id }).get();
-  return findChat(id)!;
+  const open = findOpenChat(customer.id);
+  if (open && !isLeft(open)) return { ...open, customer };
+  if (open) setStatus(open.id, 'resolved');
+  const begun = db.insert(conversations).values({ customerId: customer.id, createdAt }).returning().get();
+  return { ...begun, customer };
 }
+
+/** Whoever took a chat over and forgot to give it back would keep the attendant from that customer for good. */
+const isLeft = ({ status, unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
+  status !== 'bot' && unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > LEFT_AFTER_MS;
 
 function findSender(address: string, name: string, createdAt: string): Customer {
   const phone = digitsOf(address);
