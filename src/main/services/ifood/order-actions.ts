@@ -37,6 +37,7 @@ const STATUSES = new Map<unknown, OrderStatus>([
 
 /** Tells iFood how far an order is. Fails when iFood doesn't take it: whoever tells must tell it again. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<void> {
+  if (ifood.isGivenUp()) return;
   if (!ifood.isActive()) noteReachable('ifood', false); // it waits for the next pairing
   // Somebody picks it up at the counter, or the restaurant's own courier takes it.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return;

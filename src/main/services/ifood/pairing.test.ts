@@ -99,7 +99,7 @@ test('a backup that brings back a spent token costs no pairing', async () => {
   expect(ifoodService.getStatus().connected).toBe(true);
 });
 
-test('the same store keeps its settings; a status set while it isn’t paired waits for the next one', async () => {
+test('the same store keeps its settings; a status set while its pairing is lost waits for the next one', async () => {
   await pair();
   ifoodService.updateSettings({ settings: { autoConfirm: true, autoLaunchReceivables: true } });
   const order = there.orders.placeOrder();
@@ -112,8 +112,8 @@ test('the same store keeps its settings; a status set while it isn’t paired wa
   expect(ifoodService.getStatus().settings).toMatchObject({ autoConfirm: true, autoLaunchReceivables: true });
 
   ifoodService.disconnect();
-  // Whoever has trouble disconnects the store and pairs it again.
-  await expect(confirm()).rejects.toThrow('não está conectado');
+  await confirm(); // nobody there waits for it
+  expect(order.actions).toEqual([]);
   expect(() => ifoodService.updateSettings({ settings: { autoConfirm: false } })).toThrow('não encontrada');
   await ifoodService.generateUserCode();
   ifoodService.updateSettings({ settings: { autoLaunchReceivables: false } });

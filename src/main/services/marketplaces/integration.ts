@@ -88,6 +88,11 @@ export class Integration {
     return isElsewhere;
   }
 
+  /** Somebody disconnected the store: nobody there waits for it. One whose pairing was lost will be back. */
+  isGivenUp(): boolean {
+    return !this.get()?.accessToken && !this.formerStore?.isLost;
+  }
+
   /** How the restaurant and the same store worked together before. */
   formerSettings(...ids: (string | null | undefined)[]): IntegrationSettings {
     const { merchantId, settings } = this.formerStore ?? {};

@@ -20,6 +20,7 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<void> {
   const action = ACTIONS[status];
   if (!action || isSimulated(externalOrderId)) return;
+  if (ninefood.isGivenUp()) return;
   if (!ninefood.isActive()) noteReachable('99food', false); // it waits for the next pairing
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return;
