@@ -19,8 +19,8 @@ const cancelled = [order(39, line(PIZZA))];
 // A station sees what its neighbours make for the same order, so that all of it is ready together.
 test.each([
   ['all stations', undefined, { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] }],
-  ['the pizza oven', new Set([PIZZA]), { 40: [PIZZA, BURGER], 39: [PIZZA] }],
-  ['the bar, whose drinks nobody prepares', new Set([SODA]), {}],
+  ['the pizza oven', new Set([PIZZA]), { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] }],
+  ['the bar, whose drinks nobody prepares', new Set([SODA]), { 42: [null] }],
 ])('%s', (_station, stationProducts, expected) => {
   const cards = cardsOf({ active, cancelled, stationProducts });
   expect(Object.fromEntries(cards.map(({ id, items }) => [id, items.map(({ productId }) => productId)]))).toEqual(

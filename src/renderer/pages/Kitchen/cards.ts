@@ -19,8 +19,9 @@ interface Queue {
 
 /** What the kitchen has to do: a station sees the whole of every order that it has a part in. */
 export function cardsOf({ active, cancelled, stationProducts }: Queue): KitchenOrder[] {
+  // Whose it is, where it is no product of ours, only the cooks know.
   const isForStation = ({ productId }: OrderLine) =>
-    !stationProducts || (productId !== null && stationProducts.has(productId));
+    !stationProducts || productId === null || stationProducts.has(productId);
   const toCard = (isCancelled: boolean) => (order: OrderListEntry) => ({
     ...order,
     items: (order.items ?? []).filter(({ needsPreparation }) => needsPreparation),
