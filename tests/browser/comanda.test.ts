@@ -250,10 +250,11 @@ test('what the kitchen refuses comes back to the waiter, and a cart left by mist
   expect(await ordersOf(8)).toEqual([]);
 }, 60_000);
 
-test('a dish whose price lies in its options is not given away', async () => {
+test('a dish whose price lies in its options is not sold without them', async () => {
   const categoryId = (await ask('menu:getProduct', pizzaId))!.categoryId;
   const { id } = await ask('menu:createProduct', { categoryId, name: 'Açaí', price: 0 });
-  await ask('menu:createExtraGroup', { productId: id, name: 'Tamanho', required: true, minSelections: 1 });
+  const size = await ask('menu:createExtraGroup', { productId: id, name: 'Tamanho', minSelections: 1 });
+  await ask('menu:createExtraItem', { groupId: size.id, name: '500 ml', price: 25 });
   await signIn();
   await pressTable(9);
   await press('Adicionar');

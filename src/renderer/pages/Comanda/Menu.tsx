@@ -94,9 +94,9 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   );
 }
 
-/** Options are chosen at the counter. Without them this dish would be free. */
-const isPricedByOptions = ({ price, extraGroups }: MenuProduct) =>
-  price === 0 && extraGroups.some(({ minSelections }) => minSelections > 0);
+/** Options are chosen at the counter. Where each of them costs something, the dish alone would be sold too cheap. */
+const isPricedByOptions = ({ extraGroups }: MenuProduct) =>
+  extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));
 
 const productsFound = ({ products }: MenuCategory, search: string) =>
   products.filter(({ name }) => mentions(name, search));
