@@ -16,22 +16,13 @@ import { searchedPhone } from '@shared/utils/search';
 import { and, desc, eq, gt, inArray, lte, max, or, type SQL, sql, sum } from 'drizzle-orm';
 import { z } from 'zod';
 
-import { clearSession, markGreeted } from './ai/session';
+import { clearSession } from './ai/session';
 import { backupService } from './backup.service';
 import { customerService } from './customer.service';
 import { loggerService } from './logger.service';
 import { restaurantService } from './restaurant.service';
 import { attend, dropOld } from './whatsapp/attendance';
-import {
-  addressOf,
-  type Chat,
-  findChat,
-  findOpenChat,
-  keepSent,
-  markAnswered,
-  messageColumns,
-  setStatus,
-} from './whatsapp/chats';
+import { addressOf, type Chat, findChat, keepSent, markAnswered, messageColumns, setStatus } from './whatsapp/chats';
 import { clearBefore } from './whatsapp/history';
 import { messageTypeOf } from './whatsapp/media';
 import { sendMedia, sendMessage } from './whatsapp/sending';
@@ -107,7 +98,7 @@ class ConversationService {
     const { conversationId, content } = readInput(textToSend, request);
     const chat = openChat(conversationId);
     if (await sendMessage(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
-    goOn(chat);
+    markAnswered(chat.id, saidBefore(chat));
   }
 
   async sendMedia(request: Request<'conversations:sendMedia'>): Promise<void> {
@@ -118,7 +109,7 @@ class ConversationService {
     const mediaPath = await sendMedia(addressOf(chat), { bytes, name: fileName, mimetype, caption: caption ?? '' });
     const content = caption || SENT_LABELS[type] || `📎 ${fileName}`;
     keepSent(chat.id, { content, type, mediaPath, sentBy: 'human' });
-    goOn(chat);
+    markAnswered(chat.id, saidBefore(chat));
   }
 
   /** With the customer of that phone: their open conversation, else their latest one again, else a new one. */
@@ -240,14 +231,8 @@ const SENT_LABELS: Partial<Record<Message['type'], string>> = {
   audio: '🎵 Áudio enviado',
 };
 
-/** After a person has written. Whoever answers them in a chat that had ended answers them, and not the attendant. */
-function goOn({ id, customerId, lastMessageId }: Chat): void {
-  // What a customer writes while WhatsApp takes a message isn't answered by it.
-  markAnswered(id, lte(messages.id, lastMessageId ?? 0));
-  if (findOpenChat(customerId)) return;
-  markGreeted(id);
-  setStatus(id, 'active');
-}
+/** What a customer writes while WhatsApp takes a message isn't answered by it. */
+const saidBefore = ({ lastMessageId }: Chat): SQL => lte(messages.id, lastMessageId ?? 0);
 
 function openChat(conversationId: number): Chat {
   const chat = findChat(conversationId);

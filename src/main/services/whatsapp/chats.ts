@@ -10,6 +10,7 @@ import type { Customer } from '@shared/types/records';
 import type { ConversationStatus, MessageSender, MessageType } from '@shared/types/values';
 import { and, asc, eq, getTableColumns, ne, type SQL } from 'drizzle-orm';
 
+import { markGreeted } from '../ai/session';
 import { notificationsService } from '../notification.service';
 import { NOT_CONNECTED } from './client';
 import { newMessageId, sendText } from './sending';
@@ -72,13 +73,22 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
       .values({ ...sent, conversationId, direction: 'out', sentAt })
       .returning(messageColumns)
       .get();
-    db.update(conversations)
+    const { customerId } = db
+      .update(conversations)
       .set({ lastMessageAt: sentAt, lastMessageId: message.id })
       .where(eq(conversations.id, conversationId))
-      .run();
+      .returning()
+      .get();
+    if (sent.sentBy === 'human' && !findOpenChat(customerId)) reopen(conversationId);
     afterCommit(() => announce('message:received', message));
     return message;
   });
+}
+
+/** Whoever answers a person who wrote in a chat that had ended answers them, and not the attendant. */
+function reopen(conversationId: number): void {
+  markGreeted(conversationId);
+  setStatus(conversationId, 'active');
 }
 
 /**
