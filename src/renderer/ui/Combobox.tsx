@@ -30,6 +30,9 @@ export interface ComboboxProps<Value> {
   className?: string;
 }
 
+/** As many as people scroll through. Thousands of products would hold up the screen each time that the list opens. */
+const MOST_SHOWN = 500;
+
 /** One of many things, found by typing a part of its name. */
 export function Combobox<Value>({
   options,
@@ -56,6 +59,7 @@ export function Combobox<Value>({
       onInputValueChange={(typed, { reason }) => {
         if (reason === 'input-change' || reason === 'input-clear') onSearch?.(typed);
       }}
+      limit={MOST_SHOWN}
       autoHighlight
       disabled={disabled}
       name={name}
