@@ -149,3 +149,34 @@ test('what was ordered from outside stands after a restore as it did before it, 
   expect(restored.pragma('foreign_key_check')).toEqual([]);
   restored.close();
 });
+
+test('whoever has written since the backup is still there after its restore, and a person goes on with what was open', () => {
+  const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
+    INSERT INTO conversations (id, customer_id, status) VALUES (1, 1, 'bot'), (2, 1, 'resolved');
+    INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Boa tarde'), (2, 'in', 'Obrigada');`;
+  const since = `INSERT INTO customers (id, phone) VALUES (2, '2');
+    INSERT INTO conversations (id, customer_id, status) VALUES (3, 2, 'bot'), (4, 2, 'active');
+    INSERT INTO messages (conversation_id, direction, content, awaits_answer) VALUES
+      (1, 'in', 'Uma pizza', 0), (3, 'in', 'Estão abertos?', 1), (4, 'in', 'Faltou o suco', 0);
+    INSERT INTO ai_sessions (conversation_id, cart) VALUES (1, '[{"productId":1}]');
+    INSERT INTO orders (source, customer_id, conversation_id) VALUES ('whatsapp', 2, 4);`;
+  for (const [path, rows] of [[file, known + since] as const, [incomingFile(file), known] as const]) {
+    const database = new Database(path);
+    applyMigrations(database);
+    database.exec(rows);
+    database.close();
+  }
+  takeOverTies(file);
+  const restored = new Database(incomingFile(file));
+  const read = (query: string) => restored.prepare(query).pluck().all();
+  expect(read("SELECT status || ' ' || unread_count FROM conversations ORDER BY id")).toEqual([
+    'transferred 1',
+    'resolved 0',
+    'transferred 1',
+    'active 0',
+  ]);
+  expect(read('SELECT content FROM messages WHERE NOT awaits_answer')).toHaveLength(5);
+  expect(read('SELECT conversation_id FROM orders')).toEqual([4]);
+  expect(restored.pragma('foreign_key_check')).toEqual([]);
+  restored.close();
+});

@@ -40,14 +40,20 @@ export function takeOverTies(file: string): void {
 }
 
 function takeOver(incoming: Database.Database, file: string): void {
-  try {
-    incoming.prepare('ATTACH ? AS present').run(file);
-    incoming.transaction(() => incoming.exec(TAKE_OVER_TIES))();
-    incoming.transaction(() => incoming.exec(TAKE_OVER_ORDERS))();
-  } catch (error) {
-    console.warn('[DB] O que o banco atual sabia dos canais de venda não pôde ser lido:', error);
-    incoming.exec(`UPDATE sqlite_sequence SET seq = seq + ${SKIPPED_NUMBERS}`);
+  const copy = (part: string) => incoming.transaction(() => incoming.exec(part));
+  const attach = () => incoming.prepare('ATTACH ? AS present').run(file);
+  let failure: unknown;
+  // What is damaged costs nothing of the rest.
+  for (const step of [attach, copy(TAKE_OVER_TIES), copy(TAKE_OVER_CHATS), copy(TAKE_OVER_ORDERS)]) {
+    try {
+      step();
+    } catch (error) {
+      failure ??= error;
+    }
   }
+  if (!failure) return;
+  console.warn('[DB] O que o banco atual sabia dos canais de venda não pôde ser lido:', failure);
+  incoming.exec(`UPDATE sqlite_sequence SET seq = seq + ${SKIPPED_NUMBERS}`);
 }
 
 const TAKE_OVER_TIES = `
@@ -74,6 +80,27 @@ const TAKE_OVER_TIES = `
   INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, external_code, scheduled_for)
     SELECT 'ifood', 'product', id, 'delete', external_code, datetime('now') FROM present.products
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
+`;
+
+/**
+ * Whoever has written since the backup waits for an answer, and WhatsApp delivers nothing twice. Where the attendant was
+ * in the middle of something, a person goes on.
+ */
+const TAKE_OVER_CHATS = `
+  PRAGMA defer_foreign_keys = ON;
+  CREATE TEMP TABLE talks AS SELECT DISTINCT conversation_id FROM present.messages
+    WHERE id > (SELECT coalesce(max(id), 0) FROM main.messages);
+  INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers
+    WHERE id IN (SELECT customer_id FROM present.conversations WHERE id IN talks);
+  REPLACE INTO main.conversations SELECT * FROM present.conversations WHERE id IN talks
+    AND customer_id IN (SELECT id FROM main.customers JOIN present.customers USING (id, created_at));
+  INSERT OR IGNORE INTO main.messages SELECT * FROM present.messages
+    WHERE conversation_id IN talks AND conversation_id IN (SELECT id FROM main.conversations);
+  UPDATE main.conversations SET status = 'transferred', unread_count = max(unread_count, 1) WHERE status = 'bot' AND (
+    id IN (SELECT conversation_id FROM main.messages WHERE awaits_answer)
+    OR id IN talks AND id IN (SELECT conversation_id FROM present.ai_sessions WHERE cart <> '[]')
+  );
+  UPDATE main.messages SET awaits_answer = 0 WHERE awaits_answer;
 `;
 
 /**
