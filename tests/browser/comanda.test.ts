@@ -331,10 +331,15 @@ test('the address of the kitchen leads to the PIN, then to the kitchen, and staf
   page.on('response', (response) => {
     if (!response.ok() && response.url().includes('/api/')) refused.push(response.request().postData() ?? '');
   });
+  const order = (productName: string) =>
+    ask('tables:addOrder', { tableNumber: 9, items: [{ productId: null, productName, unitPrice: 10, quantity: 1 }] });
+  await order('Caldo');
   await page.goto(`${address}/pdvremoto/#/kitchen`);
   await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
   await page.keyboard.press('Enter');
-  await see('pedidos ativos');
+  await see('Caldo');
+  await order('Salada');
+  await see('Novo pedido recebido!');
   await page.evaluate(() => (location.hash = '#/settings'));
   await see('Novo Pedido');
   for (const path of ['/pos', '/tables', '/customers']) {

@@ -1,4 +1,4 @@
-import { orToast, useIpc, useRequest } from '@renderer/lib';
+import { isDesktop, orToast, useIpc, useRequest } from '@renderer/lib';
 import { toast } from '@renderer/ui';
 import type { OrderListEntry, OrdersEvents } from '@shared/channels/orders';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -35,8 +35,7 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
     toast.error(`Pedido ${orderNumber(orderId)} foi CANCELADO no POS!`, ALERT);
   }
 
-  const onNewOrder = useEffectEvent(() => {
-    void reload();
+  const tellOfNewOrder = useEffectEvent(() => {
     playIfOn(KITCHEN_ALERT_SOUND_URL);
     const count = ++newOrders.current;
     toast.info(count === 1 ? 'Novo pedido recebido!' : `${count} novos pedidos recebidos!`, {
@@ -44,6 +43,14 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
       onGone: () => (newOrders.current = 0),
     });
   });
+  const known = useRef<ReadonlySet<number>>(undefined);
+  useEffect(() => {
+    if (!data) return;
+    const before = known.current;
+    known.current = new Set(data.map(({ id }) => id));
+    // Browsers on the network hear of an order only by reading it.
+    if (!isDesktop() && before && data.some(({ id }) => !before.has(id))) tellOfNewOrder();
+  }, [data]);
   const onStatusChanged = useEffectEvent(({ orderId, status }: OrdersEvents['order:statusChanged']) => {
     if (status === 'cancelled') return showCancelled(Number(orderId));
     void reload();
@@ -52,9 +59,13 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
     toast.warning(`Item cancelado/devolvido no Pedido #${orderId}!`, ALERT);
   });
   useEffect(() => {
-    const stops = [on('order:new', () => onNewOrder()), on('order:statusChanged', (change) => onStatusChanged(change))];
+    const onNewOrder = () => {
+      void reload();
+      tellOfNewOrder();
+    };
+    const stops = [on('order:new', onNewOrder), on('order:statusChanged', (change) => onStatusChanged(change))];
     return () => stops.forEach((stop) => stop());
-  }, [on]);
+  }, [on, reload]);
 
   const advance = useCallback(
     async ({ id, status }: OrderListEntry) => {
