@@ -3,7 +3,6 @@ import type { LucideIcon } from 'lucide-react';
 import type { ComponentPropsWithRef, MouseEvent, ReactNode } from 'react';
 
 import { Spinner } from './Spinner';
-import { isStray } from './stray-press';
 import { usePending } from './usePending';
 
 export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'success' | 'warning' | 'danger';
@@ -58,7 +57,7 @@ export function Button({
       // Not `disabled` while busy: the focus would be lost, and with it the place of whoever works by keyboard.
       aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
-      onClick={(event) => (isStray(event) || busy ? event.preventDefault() : run(event))}
+      onClick={(event) => (busy ? event.preventDefault() : run(event))}
       className={cn(
         'relative inline-flex shrink-0 items-center justify-center rounded-md font-semibold whitespace-nowrap transition-[background-color,filter,transform] select-none active:translate-y-px disabled:pointer-events-none disabled:opacity-45',
         VARIANTS[variant],

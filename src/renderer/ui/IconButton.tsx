@@ -3,7 +3,6 @@ import type { LucideIcon } from 'lucide-react';
 import type { ComponentPropsWithRef, MouseEvent } from 'react';
 
 import { Spinner } from './Spinner';
-import { isStray } from './stray-press';
 import { Tooltip } from './Tooltip';
 import { usePending } from './usePending';
 
@@ -48,7 +47,7 @@ export function IconButton({
         aria-label={label}
         aria-disabled={busy || undefined}
         aria-busy={busy || undefined}
-        onClick={(event) => (isStray(event) || busy ? event.preventDefault() : run(event))}
+        onClick={(event) => (busy ? event.preventDefault() : run(event))}
         className={cn(
           'inline-flex shrink-0 items-center justify-center rounded-md transition-colors select-none disabled:pointer-events-none disabled:opacity-45',
           VARIANTS[variant],
