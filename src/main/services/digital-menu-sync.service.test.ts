@@ -134,6 +134,14 @@ describe('orders', () => {
     expect(stored()).toMatchObject([expected]);
   });
 
+  test('what guests order at their table reaches a kitchen that works from paper, and their bill prints at the end', async () => {
+    writeSetting('global_auto_print', 'all');
+    writeSetting('global_auto_print_kitchen', true);
+    order({ type: 'TABLE', tableNumber: '7' });
+    await webMenu.poll();
+    expect(db.select().from(outbox).all()).toMatchObject([{ kind: 'kitchen' }, { kind: 'status' }]);
+  });
+
   test('while the register is closed, people hear once of the order that waits, and it comes in as soon as it may', async () => {
     db.update(restaurants).set({ useCashControl: true }).run();
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });

@@ -81,7 +81,6 @@ export function readWebOrder(record: unknown): ReadOrder {
     request: {
       order: { ...fieldsOf(order), ...moneyOf(order, orderType === 'delivery'), orderType, ...place[orderType] },
       items: order.items.map(readItem),
-      silent: orderType === 'table',
     },
     customer: orderType === 'table' || !/\d/.test(phone) ? null : { name, phone, address, neighborhood },
   };
