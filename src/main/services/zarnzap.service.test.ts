@@ -73,6 +73,8 @@ const isQuiet = () =>
     expect(waiting.all()).toEqual([]);
   }, 5000);
 
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * 60 * 60_000).toISOString();
+
 /** The next answers of the model, word for word. */
 function answerWith(reply: object, times = 1): void {
   const response = { text: JSON.stringify({ message: 'Certo!', ...reply }) };
@@ -346,7 +348,9 @@ describe('the attendant takes an order', () => {
     await say('Uma pizza, vou buscar');
 
     conversationService.resolve(earlier);
-    db.update(orders).set({ createdAt: '2026-01-01 12:00:00' }).run();
+    db.update(orders)
+      .set({ createdAt: hoursAgo(4) })
+      .run();
     await say('Oi');
     const { id } = conversationService.start({ phone });
     conversationService.transferToHuman(id);
@@ -360,6 +364,19 @@ describe('the attendant takes an order', () => {
     expect(db.select().from(orders).all()).toMatchObject([ordered]);
     // A screen that hasn't seen it yet.
     expect(() => changeSession(id, { state: { orderData: { items: [] } } })).toThrow('já anotou este pedido');
+  });
+
+  test('anew the next day, though nobody has said that the last one was delivered', async () => {
+    const { id: productId } = restaurant.addProduct();
+    await greet();
+    place({ items: [{ productId }] });
+    await say('Uma pizza');
+    db.update(orders)
+      .set({ createdAt: hoursAgo(24) })
+      .run();
+    place({ items: [{ productId }] });
+    await say('Uma pizza');
+    expect(db.select().from(orders).all()).toMatchObject([{ total: 40 }, { total: 40 }]);
   });
 
   test('once, though the program ended before its customer heard of it, and it is ready by now', async () => {
@@ -578,8 +595,9 @@ describe('a person', () => {
     const id = await greet();
     conversationService.transferToHuman(id);
     const writeNextDay = async () => {
-      const lastMessageAt = new Date(Date.now() - 18 * 60 * 60_000).toISOString();
-      db.update(conversations).set({ lastMessageAt }).run();
+      db.update(conversations)
+        .set({ lastMessageAt: hoursAgo(18) })
+        .run();
       whatsapp.write(phone, { text: 'Quero uma pizza' });
       const count = stored().length;
       await vi.waitFor(() => expect(stored().length).toBeGreaterThan(count));
