@@ -250,6 +250,7 @@ describe('automatic printing', () => {
 
   test.each([
     ['receipt and ticket, one of each', BOTH, created({}), ['full #1', 'kitchen #1']],
+    ['no ticket where there is nothing to cook', BOTH, created({ status: 'ready' }), ['full #1']],
     ['also on confirmation', BOTH, confirmed, ['full #1', 'kitchen #1']],
     ['also at the counter', BOTH, sold({}), ['full #1', 'kitchen #1']],
     ['a table pays at the end', BOTH, created({ orderType: 'table', tableNumber: 7 }), ['kitchen #1']],

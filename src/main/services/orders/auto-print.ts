@@ -22,17 +22,22 @@ export function wantsReceipt(orderType: OrderType | undefined): boolean {
 
 export function printConfirmedOrder(order: Order): void {
   // A table pays at the end: its receipt is the bill.
-  printAutomatically(order, { receipt: order.orderType !== 'table' && wantsReceipt(order.orderType) });
+  const receipt = order.orderType !== 'table' && wantsReceipt(order.orderType);
+  // With nothing to cook it was ready at once.
+  printAutomatically(order, { receipt, kitchen: order.status !== 'ready' });
 }
 
 /**
  * At most one receipt, in its copies, and one kitchen ticket. To be called in the order's own transaction: what can't
  * print now waits for its printer, whatever happens to the program.
  */
-export function printAutomatically(order: Order, { receipt }: { receipt: boolean }): void {
+export function printAutomatically(
+  order: Order,
+  { receipt, kitchen = true }: { receipt: boolean; kitchen?: boolean },
+): void {
   const papers: OrderPaper[] = receipt ? Array(receiptCopies(order)).fill('full') : [];
   // The kitchen doesn't wait for the further copies.
-  if (readSetting('global_auto_print_kitchen')) papers.splice(1, 0, 'kitchen');
+  if (kitchen && readSetting('global_auto_print_kitchen')) papers.splice(1, 0, 'kitchen');
   noteErrands(order, papers);
 }
 

@@ -25,7 +25,8 @@ const REGISTER_CLOSED =
 
 export function createOrder(request: CreateOrderRequest, sender: Sender = {}): { success: true; orderId: number } {
   const print = (order: Order) => {
-    if (order.status === 'confirmed' && !request.silent) printConfirmedOrder(order);
+    const isConfirmed = order.status === 'confirmed' || order.status === 'ready';
+    if (isConfirmed && !request.silent) printConfirmedOrder(order);
   };
   const { needsDecision } = request;
   return placeOrder(readNewOrder(request.order, sender), readLines(request.items), { sender, needsDecision, print });
