@@ -92,10 +92,11 @@ const TAKE_OVER_CHATS = `
     WHERE id > (SELECT coalesce(max(id), 0) FROM main.messages);
   INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers
     WHERE id IN (SELECT customer_id FROM present.conversations WHERE id IN talks);
-  REPLACE INTO main.conversations SELECT * FROM present.conversations WHERE id IN talks
-    AND customer_id IN (SELECT id FROM main.customers JOIN present.customers USING (id, created_at));
-  INSERT OR IGNORE INTO main.messages SELECT * FROM present.messages
-    WHERE conversation_id IN talks AND conversation_id IN (SELECT id FROM main.conversations);
+  REPLACE INTO main.conversations SELECT * FROM present.conversations WHERE id IN talks;
+  UPDATE main.conversations SET customer_id = coalesce((
+      SELECT known.id FROM main.customers AS known JOIN present.customers AS later USING (phone) WHERE later.id = customer_id
+    ), customer_id) WHERE id IN talks;
+  INSERT OR IGNORE INTO main.messages SELECT * FROM present.messages WHERE conversation_id IN talks;
   UPDATE main.conversations SET status = 'transferred', unread_count = max(unread_count, 1) WHERE status = 'bot' AND (
     id IN (SELECT conversation_id FROM main.messages WHERE awaits_answer)
     OR id IN talks AND id IN (SELECT conversation_id FROM present.ai_sessions WHERE cart <> '[]')
