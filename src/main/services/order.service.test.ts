@@ -218,7 +218,10 @@ describe('a status change', () => {
     const customer = addCustomer();
     const conversation = db.insert(conversations).values({ customerId: customer.id }).returning().get();
     const orderId = sell({ source: 'cardapio', customerId: customer.id });
+    // Somebody clears the board of the day before.
+    const old = sell({ source: 'cardapio', customerId: customer.id, createdAt: '2026-01-01 20:00:00' });
 
+    orderService.updateStatus(old, 'delivered');
     orderService.updateStatus(orderId, 'ready');
     await vi.waitFor(() => expect(rowsOf('messages')).toBe(1));
     send.mockRejectedValueOnce(new Error('sem conexão'));

@@ -1,7 +1,6 @@
 import { db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { restaurantService } from '@main/services/restaurant.service';
-import { passedSince } from '@main/utils/clock';
 import type { BotState, ChatLine } from '@shared/channels/ai';
 import type { CustomerAddress } from '@shared/channels/customers';
 import type { NewOrderLine, OrderDetails } from '@shared/channels/orders';
@@ -9,11 +8,11 @@ import { messages, orders } from '@shared/db/schema';
 import type { Customer, Restaurant } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { parseAddresses } from '@shared/utils/addresses';
-import { parseUtc } from '@shared/utils/dates';
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { and, desc, eq, notInArray } from 'drizzle-orm';
 
 import { orderService } from '../order.service';
+import { isLongEaten } from '../orders/created-at';
 import { findChat } from '../whatsapp/chats';
 import { menuText } from './menu-text';
 import { isOpenAt, readHours, scheduleText } from './opening-hours';
@@ -75,8 +74,6 @@ export function buildContext(conversationId?: number, toAnswer: number[] = []): 
 const requestIdOf = ([first]: number[]): string | null =>
   (first && db.select({ id: messages.externalId }).from(messages).where(eq(messages.id, first)).get()?.id) || null;
 
-/** Not everybody says on the board that an order was delivered: what its customer wants the next day is another one. */
-const EATEN_AFTER_MS = 6 * 60 * 60_000;
 const EDITABLE: OrderStatus[] = ['new', 'confirmed', 'preparing'];
 
 /** The customer's latest order, from whatever channel, while it is under way. */
@@ -89,7 +86,7 @@ export function findActiveOrder(customerId: number): ActiveOrder | null {
     .limit(1)
     .get();
   const order = latest && orderService.getOrder(latest.id);
-  if (!order || isFinalStatus(order.status) || passedSince(parseUtc(order.createdAt)) > EATEN_AFTER_MS) return null;
+  if (!order || isFinalStatus(order.status) || isLongEaten(order)) return null;
   return { ...order, isEditable: order.isAi && order.paymentStatus !== 'paid' && EDITABLE.includes(order.status) };
 }
 

@@ -1,4 +1,7 @@
+import { passedSince } from '@main/utils/clock';
 import { orders } from '@shared/db/schema';
+import type { Order } from '@shared/types/records';
+import { parseUtc } from '@shared/utils/dates';
 import { type SQL, sql } from 'drizzle-orm';
 
 /**
@@ -9,3 +12,8 @@ export const createdAt: SQL<string> = sql<string>`datetime(${orders.createdAt})`
 
 /** Any stored form of a time as `createdAt` has it. */
 export const instant = (time: string): SQL<string> => sql<string>`datetime(${time})`;
+
+const EATEN_AFTER_MS = 6 * 60 * 60_000;
+
+/** Not everybody says on the board that an order was delivered. By the next day it was, and its customer knows. */
+export const isLongEaten = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > EATEN_AFTER_MS;

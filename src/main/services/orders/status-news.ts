@@ -6,6 +6,7 @@ import type { Order } from '@shared/types/records';
 import { ORDER_STATUSES, type OrderStatus, type OutboxKind } from '@shared/types/values';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 
+import { isLongEaten } from './created-at';
 import { hearsByMessage, sendStatusMessage } from './customer-messages';
 import { defineErrand, dropErrands, markStarted, noteErrands, type OutboxEntry } from './outbox';
 
@@ -67,7 +68,7 @@ defineErrand('message', {
   queueOf,
   placeOf: () => 'whatsapp',
   // A customer wants to know how things stand now.
-  holds: (entry, order) => age(entry) <= MESSAGE_STANDS_FOR_MS && entry.status === order.status,
+  holds: (entry, order) => age(entry) <= MESSAGE_STANDS_FOR_MS && entry.status === order.status && !isLongEaten(order),
   carryOut: ({ status }, order) => sendStatusMessage(order, status),
   longestWaitMs: LONGEST_WAIT_MS,
 });
