@@ -272,6 +272,21 @@ test('a session that was refused leads to the PIN and back to the page asked for
   expect(new URL(page.url()).pathname).toBe('/comanda/table/9/menu');
 });
 
+test('a double tap on a table serves nothing that comes under the finger', async () => {
+  const items = [{ productId: pizzaId, productName: '', unitPrice: 33.35, quantity: 1 }];
+  await ask('tables:addOrder', { tableNumber: 2, items });
+  await signIn();
+  const tile = (await page.waitForSelector('::-p-xpath(//main//button[span="2"])'))!;
+  const { x, y, height } = (await tile.boundingBox())!;
+  await page.mouse.click(x + 20, y + height - 12);
+  await see('Entregar Pedido');
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await press('Voltar');
+  await see('Ocupadas');
+  expect((await ordersOf(2)).every(({ status }) => status === 'confirmed')).toBe(true);
+});
+
 test('the waiters’ pages are light', async () => {
   page = await openPhone('/status');
   const network = await page.createCDPSession();
