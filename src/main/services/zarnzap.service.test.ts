@@ -170,6 +170,17 @@ describe('a customer writes', () => {
     expect(heard()).toEqual([]);
   });
 
+  test('who wrote while the hub was off is the attendant’s when they write again, unless they asked for a person', async () => {
+    const id = await greet();
+    whatsapp.write(phone, { text: 'Abrem hoje?', writtenAt: Date.parse(hoursAgo(5)) });
+    await vi.waitFor(() => expect(chat().status).toBe('transferred'));
+    expect(await say('Oi?')).toBe('Olá! O que você gostaria de pedir?');
+    whatsapp.write(phone, { text: 'EXCLUIR MEUS DADOS' });
+    whatsapp.write(phone, { text: 'Obrigada' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Obrigada'));
+    expect(conversationService.get(id)!.status).toBe('transferred');
+  });
+
   test('what WhatsApp delivers again after a restore is left to a person', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });

@@ -56,8 +56,10 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   const isLate = now.getTime() - writtenAt > STANDS_FOR_MS;
   // Delivered again, it may have been answered in the time that a restore undid.
   const isFromBeforeRestore = writtenAt <= readSetting('backup_restored_at');
-  const wantsToBeForgotten = plain(text.trim()) === FORGET_ME;
+  const wantsToBeForgotten = asksToBeForgotten(text);
   const needsPerson = isLate || isFromBeforeRestore || wantsToBeForgotten;
+  // Here they are again, and can be asked what they still want.
+  if (!needsPerson && chat.status === 'transferred' && wroteTooLate(chat)) setStatus(chat.id, 'bot');
   const { id: messageId } = db
     .insert(messages)
     .values({
@@ -86,6 +88,18 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   else if (isFromBeforeRestore) handOver(chat, 'O cliente escreveu antes de um backup ser restaurado.');
   return { chat, messageId };
 }
+
+/** Whether a person was called for that alone, and hasn't come yet. */
+function wroteTooLate({ lastMessageId }: Chat): boolean {
+  const last = db
+    .select()
+    .from(messages)
+    .where(eq(messages.id, lastMessageId ?? 0))
+    .get();
+  return last?.direction === 'in' && !last.awaitsAnswer && !asksToBeForgotten(last.content);
+}
+
+const asksToBeForgotten = (text: string): boolean => plain(text.trim()) === FORGET_ME;
 
 /** The customer's open conversation, or a new one. */
 function openChat(address: string, name: string, now: Date): Chat {
