@@ -15,5 +15,7 @@ export function stopStrayPresses(): void {
     event.preventDefault();
     event.stopPropagation();
   };
+  // The cursor stays in the first field of a dialog that has just opened.
+  addEventListener('mousedown', check, { capture: true });
   addEventListener('click', check, { capture: true });
 }
