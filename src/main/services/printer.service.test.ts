@@ -276,7 +276,7 @@ test.each([
 
 test('nothing that a customer writes is a command to the printer', async () => {
   const order = storeOrder({
-    externalCustomerName: 'Zé\x1b@\x1dV\x01 🍕\x7f',
+    externalCustomerName: '𝓩é\x1b@\x1dV\x01 🍕\x7f',
     customerId: null,
     pickupCode: 'Ç\x1bp☕',
     addressSnapshot: 'Rua B, 7, Bairro: Centro', // plain text, as the digital menu stores it

@@ -135,9 +135,9 @@ function subsidies({ id, source, benefitsDetails }: Order): Line[] {
 function customer(order: OrderDetails): Line[] {
   const { externalCustomerName: given, customer: known } = order;
   // A marketplace's courier asks for the name that the marketplace gave him.
-  const name = (isMarketplace(order.source) ? given || known?.name : known?.name || given) || 'Consumidor';
+  const names = isMarketplace(order.source) ? [given, known?.name] : [known?.name, given];
   const phone = stripAccents(dialledDigits(order.externalCustomerPhone || known?.phone || ''));
-  const lines = [plain(`CLIENTE: ${stripAccents(name)}`)];
+  const lines = [plain(`CLIENTE: ${names.map(stripAccents).find((name) => name.trim()) ?? 'Consumidor'}`)];
   if (order.orderType === 'delivery' && phone) lines.push(plain(`TEL: ${phone}`));
   if (order.customerDocument) lines.push(plain(`CPF/CNPJ: ${order.customerDocument}`));
   if (order.addressSnapshot) lines.push(BLANK, plain('ENDERECO:'), ...address(order.addressSnapshot));

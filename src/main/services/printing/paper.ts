@@ -36,7 +36,7 @@ export const stripAccents = (text: unknown): string =>
     .replaceAll(/[‘’´]/g, "'")
     .replaceAll(/[“”]/g, '"')
     .replaceAll(/[¼½¾]/g, (part) => ` ${FRACTIONS[part]}`)
-    .normalize('NFD')
+    .normalize('NFKD') // also of names in letters for show, such as 𝓑𝓲𝓪
     .replaceAll(/[^\n\x20-\x7e]/g, '');
 
 export const restaurantName = (restaurant: Restaurant | undefined): Line =>
