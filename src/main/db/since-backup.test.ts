@@ -159,6 +159,7 @@ test('whoever has written since the backup is still there after its restore, and
     INSERT INTO messages (conversation_id, direction, content, awaits_answer) VALUES
       (1, 'in', 'Uma pizza', 0), (3, 'in', 'Estão abertos?', 1), (4, 'in', 'Faltou o suco', 0);
     INSERT INTO ai_sessions (conversation_id, cart) VALUES (1, '[{"productId":1}]');
+    INSERT INTO ai_sessions (conversation_id, state) VALUES (4, '{"greeted":true}');
     INSERT INTO orders (source, customer_id, conversation_id) VALUES ('whatsapp', 2, 4);`;
   for (const [path, rows] of [[file, known + since] as const, [incomingFile(file), known] as const]) {
     const database = new Database(path);
@@ -177,6 +178,7 @@ test('whoever has written since the backup is still there after its restore, and
   ]);
   expect(read('SELECT content FROM messages WHERE NOT awaits_answer')).toHaveLength(5);
   expect(read('SELECT conversation_id FROM orders')).toEqual([4]);
+  expect(read('SELECT conversation_id FROM ai_sessions')).toEqual([4]); // they aren't greeted a second time
   expect(restored.pragma('foreign_key_check')).toEqual([]);
   restored.close();
 });

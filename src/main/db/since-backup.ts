@@ -97,6 +97,9 @@ const TAKE_OVER_CHATS = `
       SELECT known.id FROM main.customers AS known JOIN present.customers AS later USING (phone) WHERE later.id = customer_id
     ), customer_id) WHERE id IN talks;
   INSERT OR IGNORE INTO main.messages SELECT * FROM present.messages WHERE conversation_id IN talks;
+  INSERT OR IGNORE INTO main.ai_sessions (conversation_id, state)
+    SELECT conversation_id, '{"greeted":true}' FROM present.ai_sessions
+    WHERE conversation_id IN talks AND state LIKE '%"greeted":true%';
   UPDATE main.conversations SET status = 'transferred', unread_count = max(unread_count, 1) WHERE status = 'bot' AND (
     id IN (SELECT conversation_id FROM main.messages WHERE awaits_answer)
     OR id IN talks AND id IN (SELECT conversation_id FROM present.ai_sessions WHERE cart <> '[]')
