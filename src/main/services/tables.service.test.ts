@@ -256,6 +256,9 @@ describe('a bill', () => {
     tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' });
     const dessert = order([{ ...juice, quantity: 1 }]);
     pay({ selectedItems: [{ orderItemId: 3, quantityToPay: 1 }] });
+    db.update(orders)
+      .set({ createdAt: new Date(Date.now() - 40 * 60_000).toISOString() }) // the kitchen is behind on a Friday
+      .run();
     expect(toPrepare()).toEqual([dessert, coffee]);
 
     expect(orderService.updateStatus(coffee, 'ready')).toEqual({ success: true });

@@ -9,11 +9,11 @@ import { createdAt } from './created-at';
 
 /**
  * Guests may pay for their last coffee before it comes. That closes the order, though nobody has cooked it yet. One
- * that was served first is paid later than it was delivered. After a while they have had it, whoever forgot to say so.
+ * that was served first is paid later than it was delivered. After an hour they have had it, whoever forgot to say so.
  */
 const isPaidAhead = and(
   eq(orders.status, 'delivered'),
-  sql`${createdAt} > datetime('now', '-20 minutes')`,
+  sql`${createdAt} > datetime('now', '-1 hour')`,
   eq(orders.orderType, 'table'),
   eq(orders.isBillPayment, false),
   eq(orders.paymentStatus, 'paid'),
