@@ -530,6 +530,22 @@ describe('the attendant takes an order', () => {
     await say('E um chá');
     expect(latestOrder().total).toBe(60);
   });
+
+  test('delivers for free above what the restaurant says, and offers no pick-up where there is none', async () => {
+    restaurantService.update({ deliveryFee: 7 });
+    writeSetting('digital_menu_delivery_config', { mode: 'fixed', freeAboveOrder: 50, pickupEnabled: false });
+    const { id: productId } = restaurant.addProduct();
+    await greet();
+    place({ orderType: 'pickup', items: [{ productId }] });
+    expect(await say('Uma pizza, vou buscar')).toContain('só fazemos entregas');
+    answerWith({ action: 'PLACE_ORDER', orderData: { address: { street: 'Rua das Flores', number: '12' } } });
+    await say('Rua das Flores, 12');
+    expect(latestOrder()).toMatchObject({ orderType: 'delivery', total: 47 });
+    orderService.updateStatus(latestOrder().id, 'delivered');
+    place({ orderType: 'delivery', items: [{ productId, quantity: 2 }] });
+    await say('Mais duas');
+    expect(latestOrder()).toMatchObject({ deliveryFee: 0, total: 80 });
+  });
 });
 
 describe('a person', () => {

@@ -76,7 +76,7 @@ export function understand(
   const items = orderData.items?.flatMap((wanted) => lineOf(wanted, ordered)) ?? before.items ?? [];
   const orderType = orderData.orderType ?? before.orderType ?? usualType(restaurant);
   const subtotal = linesTotal(items);
-  const deliveryFee = feeOf(orderType, restaurant);
+  const deliveryFee = feeOf(orderType, restaurant, subtotal);
   return {
     orderId: before.orderId ?? null,
     items,
