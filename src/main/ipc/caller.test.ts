@@ -36,10 +36,12 @@ test('whoever is signed in is written down, whatever name the request gives', as
   const [anas, ruis] = [await signToken(ana), await signToken({ id: rui.id, name: rui.name, role: rui.role })];
 
   expect(await askInWindow(anas)).toBe('Ana');
+  expect(await askInWindow(await signToken(ana, '-1d'))).toBe('Ana'); // the window is open since Monday
   expect(await askInWindow()).toBe('Zé');
   expect(await askInWindow('invented')).toBe('Zé');
 
   await waiterService.start();
   expect(await askOnNetwork(ruis)).toBe('Rui');
+  expect(await askOnNetwork(await signToken(rui, '-1d'))).toEqual({ error: 'Não autorizado' });
   await waiterService.stop();
 });

@@ -138,9 +138,9 @@ export class AuthService {
   }
 
   /** Whom a session token names, as long as that person still works here. */
-  async validateToken(token: string): Promise<TokenCheck> {
+  async validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
     try {
-      const { id, user } = await verifyToken(token);
+      const { id, user } = await verifyToken(token, options);
       // Not logged: each phone on the network asks every few seconds.
       if (user) return { valid: true, user };
       loggerService.warn('Auth', `Usuário/Garçom não encontrado para ID: ${id}`);

@@ -31,8 +31,12 @@ export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_E
  * Whom a token names, as long as that person works here, under that e-mail and with that password or PIN. Fails when
  * the token isn't ours or has expired.
  */
-export async function verifyToken(token: string): Promise<{ id: number; user?: SessionUser }> {
-  const verified = await jwtVerify(token, secret, { algorithms: [ALGORITHM] });
+export async function verifyToken(
+  token: string,
+  { evenExpired = false } = {},
+): Promise<{ id: number; user?: SessionUser }> {
+  const clockTolerance = evenExpired ? '100 years' : 0;
+  const verified = await jwtVerify(token, secret, { algorithms: [ALGORITHM], clockTolerance });
   const { id, email = '', signedInBy } = payload.parse(verified.payload);
   const person = email ? findUser(id) : findTeamMember(id);
   const holds = person?.active && person.user.email === email && person.signedInBy === signedInBy;
