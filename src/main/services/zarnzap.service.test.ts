@@ -541,10 +541,9 @@ describe('the attendant takes an order', () => {
     answerWith({ action: 'PLACE_ORDER', orderData: { address: { street: 'Rua das Flores', number: '12' } } });
     await say('Rua das Flores, 12');
     expect(latestOrder()).toMatchObject({ orderType: 'delivery', total: 47 });
-    orderService.updateStatus(latestOrder().id, 'delivered');
     place({ orderType: 'delivery', items: [{ productId, quantity: 2 }] });
-    await say('Mais duas');
-    expect(latestOrder()).toMatchObject({ deliveryFee: 0, total: 80 });
+    await say('Mais uma');
+    expect(latestOrder()).toMatchObject({ id: 1, deliveryFee: 0, total: 80 });
   });
 });
 

@@ -120,8 +120,9 @@ export function placeOrder(
   if (isDelivery && !draft.address?.street) return { text: WHERE_TO, draft };
 
   const { items, orderType, paymentMethod } = draft;
-  // An order keeps the fee that its customer agreed to.
-  const { deliveryFee } = current?.orderType === orderType ? current : draft;
+  // An order keeps the fee that its customer agreed to, unless what they add or leave out makes it free or not.
+  const keepsFee = current?.orderType === orderType && current.deliveryFee > 0 === draft.deliveryFee > 0;
+  const { deliveryFee } = keepsFee ? current : draft;
   const order = {
     source: 'whatsapp',
     isAi: true,
