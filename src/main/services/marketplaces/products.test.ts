@@ -29,6 +29,7 @@ test.each<[Partial<SoldItem>, number | null, string]>([
   [{ productId: '17' }, 17, 'our own number, where nothing else was ever given'],
   [{ productId: '17', name: 'suco' }, 18, 'unless another one has the very name'],
   [{ code: '19' }, 19, 'a number, before a code that somebody typed'],
+  [{ code: '19', name: 'Suco' }, 18, 'which may be a former till’s: the very name says more'],
   [{ code: 'X-1' }, 18, 'a typed code'],
   [{ code: '18' }, 22, 'also one that is the number of a product with a code of its own'],
   [{ code: ITEM.toUpperCase() }, 5, 'the item itself'],

@@ -25,22 +25,27 @@ export function findProductId({ productId, code, name }: SoldItem): number | nul
     .orderBy(asc(products.id))
     .all();
   const isNamed = (product: Known) => name.trim() !== '' && plain(product.name.trim()) === plain(name.trim());
-  const numbered = productId ? menu.find(({ id }) => String(id) === productId.trim()) : undefined;
+  const namesake = menu.find(isNamed);
+  // Until our menu is there, its numbers may be anybody's.
+  const unlessStranger = (numbered?: Known) => (numbered && !isNamed(numbered) && namesake) || numbered;
   const found =
-    // Until our menu is there, its numbers may be anybody's.
-    (numbered && (isNamed(numbered) ? numbered : (menu.find(isNamed) ?? numbered))) ||
-    (code && findByCode(menu, code.trim())) ||
-    menu.find(isNamed);
+    (productId && unlessStranger(menu.find(({ id }) => String(id) === productId.trim()))) ||
+    (code && findByCode(menu, code.trim(), unlessStranger)) ||
+    namesake;
   return found ? found.id : null;
 }
 
 /** A product goes by its number only where it has no code, be that typed or named by the tie to its item there. */
-function findByCode(menu: Known[], code: string): Known | undefined {
+function findByCode(
+  menu: Known[],
+  code: string,
+  unlessStranger: (numbered?: Known) => Known | undefined,
+): Known | undefined {
   const isTied = ({ externalCode }: Known) => externalCode?.includes(':') ?? false;
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
   return (
     menu.find((product) => isTied(product) && isCode(product)) ??
-    menu.find(({ id, externalCode }) => !externalCode && String(id) === code) ??
+    unlessStranger(menu.find(({ id, externalCode }) => !externalCode && String(id) === code)) ??
     menu.find(isCode) ??
     menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())
   );
