@@ -107,11 +107,12 @@ test('a restore pairs no store again that was disconnected here, or that another
 });
 
 test('what was ordered from outside stands after a restore as it did before it, and so do its disputes', async () => {
-  const known = `INSERT INTO orders (source, external_id, created_at) VALUES ('ifood', 'a', '2026-12-25 20:00:00');
+  const known = `INSERT INTO cash_sessions (id, opened_by) VALUES (1, 'Ana');
+    INSERT INTO orders (source, external_id, created_at, cash_session_id) VALUES ('ifood', 'a', '2026-12-25 20:00:00', 1);
     INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);
     INSERT INTO order_disputes (external_dispute_id, order_id, action) VALUES ('d', 'a', 'CANCELLATION');`;
   const since = `
-    UPDATE orders SET status = 'delivered';
+    UPDATE orders SET status = 'delivered', cash_session_id = NULL; -- as an earlier restore left it
     UPDATE order_disputes SET status = 'REJECTED';
     INSERT INTO order_dispute_events (dispute_id, source, status) VALUES (1, 'IFOOD', 'REJECTED');
     INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
@@ -132,10 +133,10 @@ test('what was ordered from outside stands after a restore as it did before it, 
   takeOverTies(file);
   const restored = new Database(incomingFile(file));
   const read = (query: string) => restored.prepare(query).raw().all();
-  expect(read('SELECT source, status, customer_id, conversation_id FROM orders')).toEqual([
-    ['ifood', 'delivered', null, null],
-    ['ifood', 'preparing', 7, null],
-    ['whatsapp', 'new', 7, null],
+  expect(read('SELECT source, status, customer_id, conversation_id, cash_session_id FROM orders')).toEqual([
+    ['ifood', 'delivered', null, null, 1],
+    ['ifood', 'preparing', 7, null, null],
+    ['whatsapp', 'new', 7, null, null],
   ]);
   expect(read('SELECT order_id, product_id, product_name FROM order_items')).toEqual([
     [1, null, 'Suco'],

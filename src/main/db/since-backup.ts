@@ -113,7 +113,8 @@ const TAKE_OVER_CHATS = `
  */
 const TAKE_OVER_ORDERS = `
   PRAGMA defer_foreign_keys = ON;
-  CREATE TEMP TABLE awaited AS SELECT id, customer_id FROM present.orders AS later
+  CREATE TEMP TABLE awaited AS SELECT id, customer_id,
+    (SELECT cash_session_id FROM main.orders WHERE id = later.id) AS earlier_session_id FROM present.orders AS later
     WHERE source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
       EXISTS (SELECT 1 FROM main.orders AS earlier WHERE earlier.id = later.id AND earlier.source = later.source
         AND earlier.created_at = later.created_at AND earlier.status NOT IN ('delivered', 'cancelled'))
@@ -131,7 +132,9 @@ const TAKE_OVER_ORDERS = `
     customer_id = (SELECT id FROM main.customers JOIN present.customers USING (id, created_at) WHERE id = customer_id),
     conversation_id = (SELECT id FROM main.conversations WHERE id = conversation_id),
     waiter_id = (SELECT id FROM main.waiters WHERE id = waiter_id),
-    cash_session_id = (SELECT id FROM main.cash_sessions WHERE id = cash_session_id)
+    -- A restore that is undone by another has lost it: the money is in that shift's drawer.
+    cash_session_id = (SELECT id FROM main.cash_sessions
+      WHERE id = coalesce(cash_session_id, (SELECT earlier_session_id FROM awaited WHERE awaited.id = orders.id)))
     WHERE id IN (SELECT id FROM awaited);
   UPDATE main.order_items SET product_id = (SELECT id FROM main.products WHERE id = product_id)
     WHERE order_id IN (SELECT id FROM awaited);
