@@ -22,7 +22,16 @@ import { customerService } from './customer.service';
 import { loggerService } from './logger.service';
 import { restaurantService } from './restaurant.service';
 import { attend, dropOld } from './whatsapp/attendance';
-import { addressOf, type Chat, findChat, keepSent, markAnswered, messageColumns, setStatus } from './whatsapp/chats';
+import {
+  addressOf,
+  type Chat,
+  findChat,
+  keepSent,
+  markAnswered,
+  messageColumns,
+  setStatus,
+  statusOf,
+} from './whatsapp/chats';
 import { clearBefore } from './whatsapp/history';
 import { messageTypeOf } from './whatsapp/media';
 import { sendMedia, sendMessage } from './whatsapp/sending';
@@ -176,6 +185,7 @@ class ConversationService {
   clearSession(id: number): void {
     clearSession(id);
     markAnswered(id);
+    if (statusOf(id) === 'transferred') setStatus(id, 'active'); // whoever was called has come
   }
 
   async clear({ period }: Request<'conversations:clear'>): Promise<{ deletedCount: number }> {

@@ -181,6 +181,15 @@ describe('a customer writes', () => {
     expect(conversationService.get(id)!.status).toBe('transferred');
   });
 
+  test('who asked for a person goes on waiting for one, whatever they write while the hub is off', async () => {
+    await greet();
+    await say('Veio errado, quero um atendente');
+    whatsapp.write(phone, { text: 'Alô?', writtenAt: Date.parse(hoursAgo(5)) });
+    whatsapp.write(phone, { text: 'Tem alguém?' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Tem alguém?'));
+    expect([chat().status, conversationService.countUnread()]).toEqual(['transferred', 4]);
+  });
+
   test('what WhatsApp delivers again after a restore is left to a person', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
@@ -652,8 +661,12 @@ describe('a person', () => {
     const sell = (requestId: string) =>
       orderService.finalizeSale({ order: { ...order, requestId }, items: [line(pizza)] });
     changeSession(conversationId, { cart: [line(pizza)] });
+    await say('Quero falar com um atendente');
+    whatsapp.write(phone, { text: 'Confirmo' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Confirmo'));
     sell('Ana');
     conversationService.clearSession(conversationId);
+    expect(chat().status).toBe('active'); // and she hears what they write next
     expect(() => sell('Rui')).toThrow('já foi vendido: pedido #1');
     changeSession(conversationId, { cart: [line(pizza)] });
     expect(sell('Rui').orderId).toBe(2);

@@ -58,8 +58,10 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   const isFromBeforeRestore = writtenAt <= readSetting('backup_restored_at');
   const wantsToBeForgotten = asksToBeForgotten(text);
   const needsPerson = isLate || isFromBeforeRestore || wantsToBeForgotten;
+  const wasLate = chat.status === 'transferred' && wroteTooLate(chat);
+  const awaitsPerson = chat.status === 'transferred' && !wasLate;
   // Here they are again, and can be asked what they still want.
-  if (!needsPerson && chat.status === 'transferred' && wroteTooLate(chat)) setStatus(chat.id, 'bot');
+  if (!needsPerson && wasLate) setStatus(chat.id, 'bot');
   const { id: messageId } = db
     .insert(messages)
     .values({
@@ -70,7 +72,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
       sentBy: 'human',
       sentAt: now.toISOString(),
       externalId,
-      awaitsAnswer: !chat.customer.blocked && !needsPerson,
+      awaitsAnswer: !chat.customer.blocked && (awaitsPerson || !needsPerson),
     })
     .returning({ id: messages.id })
     .get();
