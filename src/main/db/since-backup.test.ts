@@ -153,9 +153,10 @@ test('what was ordered from outside stands after a restore as it did before it, 
 
 test('whoever has written since the backup is still there after its restore, and a person goes on with what was open', () => {
   const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
-    INSERT INTO conversations (id, customer_id, status) VALUES (1, 1, 'bot'), (2, 1, 'resolved');
+    INSERT INTO conversations (id, customer_id, status, created_at) VALUES (1, 1, 'bot', '2026'), (2, 1, 'active', '2026');
     INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Boa tarde'), (2, 'in', 'Obrigada');`;
-  const since = `INSERT INTO customers (id, phone) VALUES (2, '2');
+  const since = `UPDATE conversations SET status = 'resolved' WHERE id = 2;
+    INSERT INTO customers (id, phone) VALUES (2, '2');
     INSERT INTO conversations (id, customer_id, status) VALUES (3, 2, 'bot'), (4, 2, 'active');
     INSERT INTO messages (conversation_id, direction, content, awaits_answer) VALUES
       (1, 'in', 'Uma pizza', 0), (3, 'in', 'Estão abertos?', 1), (4, 'in', 'Faltou o suco', 0);

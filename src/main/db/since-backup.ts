@@ -88,6 +88,8 @@ const TAKE_OVER_TIES = `
  */
 const TAKE_OVER_CHATS = `
   PRAGMA defer_foreign_keys = ON;
+  UPDATE main.conversations SET status = 'resolved' WHERE (id, created_at) IN (
+    SELECT id, created_at FROM present.conversations WHERE status = 'resolved');
   CREATE TEMP TABLE talks AS SELECT DISTINCT conversation_id FROM present.messages
     WHERE id > (SELECT coalesce(max(id), 0) FROM main.messages);
   INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers
