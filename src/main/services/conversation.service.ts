@@ -29,6 +29,7 @@ import {
   keepSent,
   markAnswered,
   messageColumns,
+  reopen,
   setStatus,
   statusOf,
 } from './whatsapp/chats';
@@ -152,6 +153,7 @@ class ConversationService {
       }
       if (known.status === 'resolved') {
         db.update(conversations).set(begun).where(eq(conversations.id, known.id)).run();
+        reopen(known.id);
       }
       return { id: known.id };
     });

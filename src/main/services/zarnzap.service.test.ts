@@ -643,15 +643,27 @@ describe('a person', () => {
     expect(await writeNextDay()).toEqual(['bot', 'resolved']);
   });
 
-  test('gets the answer to what they asked in a chat that had ended', async () => {
+  test.each([false, true])(
+    'gets the answer to what they asked in a chat that had ended (begun anew: %s)',
+    async (isNew) => {
+      const conversationId = await greet();
+      conversationService.clearSession(conversationId);
+      conversationService.resolve(conversationId);
+      if (isNew) conversationService.start({ phone });
+      await conversationService.sendMessage({ conversationId, content: 'Qual é o apartamento?' });
+      whatsapp.write(phone, { text: '302' });
+      await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: '302', conversationId }));
+      expect(chat().status).toBe('active');
+      expect(heard().at(-1)).toBe('Qual é o apartamento?');
+    },
+  );
+
+  test('has their question answered by more than a greeting, though the chat has ended since', async () => {
     const conversationId = await greet();
-    conversationService.clearSession(conversationId);
+    await conversationService.sendMessage({ conversationId, content: 'Quer reservar?' });
     conversationService.resolve(conversationId);
-    await conversationService.sendMessage({ conversationId, content: 'Qual é o apartamento?' });
-    whatsapp.write(phone, { text: '302' });
-    await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: '302', conversationId }));
-    expect(chat().status).toBe('active');
-    expect(heard().at(-1)).toBe('Qual é o apartamento?');
+    await say('Quero');
+    expect(heard().at(-1)).toBe('Olá! O que você gostaria de pedir?');
   });
 
   test('sells what a chat’s cart holds once, though a colleague still sees it there', async () => {

@@ -5,7 +5,7 @@ import { passedSince } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
 import { parseUtc } from '@shared/utils/dates';
-import { and, asc, desc, eq, isNotNull, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, isNotNull, max, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
@@ -21,6 +21,8 @@ const SWEEP_EVERY_MS = 5 * 60_000;
 const DEFAULT_TIMEOUT_MINUTES = 15;
 /** So long after it what a customer writes is about their order. */
 const ORDER_IN_MIND_MS = 3 * 60 * 60_000;
+/** Whom a person has asked something may sleep on it. */
+const QUESTION_IN_MIND_MS = 24 * 60 * 60_000;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 
 /** One turn at a time in each conversation, the greeting included. */
@@ -64,7 +66,7 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     loggerService.info('ZarnZap', 'Nova conversa detectada. Enviando saudação e cardápio automáticos...');
     await sendGreetingAndMenu(chat, first.id);
     // Where the attendant is switched off, the greeting is no answer: a person must see to it.
-    if (isAttended && !hasJustOrdered(chat)) markAnswered(conversationId, eq(messages.id, first.id));
+    if (isAttended && !goesOn(chat)) markAnswered(conversationId, eq(messages.id, first.id));
     return isAttended;
   }
   if (chat.status !== 'bot' || !isAttended) return false;
@@ -77,11 +79,18 @@ async function takeTurn(conversationId: number): Promise<boolean> {
   return true;
 }
 
-/** "Cadê meu pedido?", "Faltou o refrigerante": no greeting answers that, though their last chat has ended meanwhile. */
-function hasJustOrdered({ customerId }: Chat): boolean {
+/** "Cadê meu pedido?", "Faltou o refrigerante", "302": no greeting answers that, though their last chat has ended. */
+function goesOn({ customerId }: Chat): boolean {
   const ofThem = eq(orders.customerId, customerId);
-  const last = db.select().from(orders).where(ofThem).orderBy(desc(orders.id)).limit(1).get();
-  return last !== undefined && passedSince(parseUtc(last.createdAt)) < ORDER_IN_MIND_MS;
+  const ordered = db.select().from(orders).where(ofThem).orderBy(desc(orders.id)).limit(1).get();
+  const asked = db
+    .select({ at: max(messages.sentAt) })
+    .from(messages)
+    .innerJoin(conversations, eq(conversations.id, messages.conversationId))
+    .where(and(eq(conversations.customerId, customerId), eq(messages.direction, 'out'), eq(messages.sentBy, 'human')))
+    .get();
+  const isWithin = (limitMs: number, time: string | null | undefined) => passedSince(parseUtc(time ?? '')) < limitMs;
+  return isWithin(ORDER_IN_MIND_MS, ordered?.createdAt) || isWithin(QUESTION_IN_MIND_MS, asked?.at);
 }
 
 async function readOut(messageId: number): Promise<string> {

@@ -85,8 +85,8 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
   });
 }
 
-/** Whoever answers a person who wrote in a chat that had ended answers them, and not the attendant. */
-function reopen(conversationId: number): void {
+/** Whoever answers a person who went on with a chat that had ended answers them, and not the attendant. */
+export function reopen(conversationId: number): void {
   markGreeted(conversationId);
   setStatus(conversationId, 'active');
 }
