@@ -388,12 +388,13 @@ describe('the attendant takes an order', () => {
 
   test('anew the next day, though nobody has said that the last one was delivered', async () => {
     const { id: productId } = restaurant.addProduct();
-    await greet();
+    const id = await greet();
     place({ items: [{ productId }] });
     await say('Uma pizza');
     db.update(orders)
       .set({ createdAt: hoursAgo(24) })
       .run();
+    expect(getSession(id).cart).toEqual([]);
     place({ items: [{ productId }] });
     await say('Uma pizza');
     expect(db.select().from(orders).all()).toMatchObject([{ total: 40 }, { total: 40 }]);

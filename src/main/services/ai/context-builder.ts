@@ -8,11 +8,10 @@ import { messages, orders } from '@shared/db/schema';
 import type { Customer, Restaurant } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { parseAddresses } from '@shared/utils/addresses';
-import { isFinalStatus } from '@shared/utils/status.utils';
 import { and, desc, eq, notInArray } from 'drizzle-orm';
 
 import { orderService } from '../order.service';
-import { isLongEaten } from '../orders/created-at';
+import { isOver } from '../orders/created-at';
 import { findChat } from '../whatsapp/chats';
 import { menuText } from './menu-text';
 import { isOpenAt, readHours, scheduleText } from './opening-hours';
@@ -86,7 +85,7 @@ export function findActiveOrder(customerId: number): ActiveOrder | null {
     .limit(1)
     .get();
   const order = latest && orderService.getOrder(latest.id);
-  if (!order || isFinalStatus(order.status) || isLongEaten(order)) return null;
+  if (!order || isOver(order)) return null;
   return { ...order, isEditable: order.isAi && order.paymentStatus !== 'paid' && EDITABLE.includes(order.status) };
 }
 

@@ -8,11 +8,11 @@ import { aiSessions, conversations, customers, orders } from '@shared/db/schema'
 import { ORDER_TYPES } from '@shared/types/values';
 import { parseAddresses } from '@shared/utils/addresses';
 import { isRecord, parseJson } from '@shared/utils/json';
-import { isFinalStatus } from '@shared/utils/status.utils';
 import { eq } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { destinationOf } from '../customers/addresses';
+import { isOver } from '../orders/created-at';
 import { asOnTheMenu } from './menu-lines';
 
 const amount = z.number().nullish().catch(null);
@@ -78,7 +78,7 @@ export function findSession(conversationId: number): StoredSession | undefined {
   const { orderData } = state;
   // What was ordered stays as it was ordered, until the next order begins.
   if (orderData?.orderId) {
-    return isOver(orderData.orderId)
+    return isSettled(orderData.orderId)
       ? { id: stored.id, cart: [], state: { greeted: state.greeted } }
       : { id: stored.id, cart, state };
   }
@@ -97,9 +97,9 @@ const addressesOf = (conversationId: number): CustomerAddress[] =>
       .get()?.addresses,
   );
 
-function isOver(orderId: number): boolean {
-  const order = db.select({ status: orders.status }).from(orders).where(eq(orders.id, orderId)).get();
-  return !order || isFinalStatus(order.status);
+function isSettled(orderId: number): boolean {
+  const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
+  return !order || isOver(order);
 }
 
 /** A cart may have been filled hours ago: the customer is told, and pays, what the menu says now. */

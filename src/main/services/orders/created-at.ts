@@ -2,6 +2,7 @@ import { passedSince } from '@main/utils/clock';
 import { orders } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
 import { parseUtc } from '@shared/utils/dates';
+import { isFinalStatus } from '@shared/utils/status.utils';
 import { type SQL, sql } from 'drizzle-orm';
 
 /**
@@ -17,3 +18,6 @@ const EATEN_AFTER_MS = 6 * 60 * 60_000;
 
 /** Not everybody says on the board that an order was delivered. By the next day it was, and its customer knows. */
 export const isLongEaten = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > EATEN_AFTER_MS;
+
+/** Nothing more will become of it: what its customer orders then is another order. */
+export const isOver = (order: Order): boolean => isFinalStatus(order.status) || isLongEaten(order);
