@@ -240,3 +240,14 @@ test('a price saved in the dialog stays, and so does the order of categories dra
   expect((await ask('menu:getCategories')).map(({ name }) => name).slice(0, 2)).toEqual([second, first]);
   expect(await ask('menu:getProduct', pizza.id)).toMatchObject({ ifoodPrice: 99, ninefoodPrice: adjusted });
 });
+
+test('a dish that was switched off in passing is still on sale, and whoever goes away hears so', async () => {
+  const { id: categoryId } = (await ask('menu:getCategories'))[0]!;
+  const { id, name } = (await ask('menu:getProducts', categoryId))[0]!;
+  await page.reload();
+  await element(`${name}: ativo`).click();
+  await page.locator('a[href="#/orders"]').click();
+  await see('O cardápio tem alterações que não foram salvas');
+  await press('Salvar');
+  await expect.poll(async () => (await ask('menu:getProduct', id))!.available).toBe(false);
+});

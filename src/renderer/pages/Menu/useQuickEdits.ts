@@ -1,7 +1,8 @@
 import { errorText, orThrow, useIpc } from '@renderer/lib';
 import type { IpcClient } from '@renderer/lib/ipc';
+import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 
 import { complain, say } from '../../components/Menu/notices';
 import { hasEdits, inOrder, type QuickEdits, useQuickEditStore } from './quick-edits';
@@ -37,6 +38,14 @@ export function useQuickEdits(reload: () => Promise<void>) {
       setSaving(false);
     }
   }
+
+  // A dish that only looks switched off here goes on selling everywhere.
+  const onLeave = useEffectEvent(() => {
+    if (!hasPendingChanges || saving) return;
+    const action = { label: 'Salvar', onClick: () => void save() };
+    toast.warning('O cardápio tem alterações que não foram salvas', { id: 'unsaved-menu', duration: 15_000, action });
+  });
+  useEffect(() => () => onLeave(), []);
 
   function cancel() {
     discard();
