@@ -164,6 +164,9 @@ test('a refused sale keeps its cart, and one that was left by mistake comes back
   await field('Endereço (Obrigatório para Entrega)').fill('Rua das Flores, 12');
   await pressKeys('Enter');
   await see('Rua das Flores, 12');
+  await press('Trocar cliente');
+  await page.keyboard.type('98765');
+  await page.locator('li ::-p-text(José)').click();
 
   await press('REGISTRAR ENTREGA');
   await press('Confirmar Recebimento');

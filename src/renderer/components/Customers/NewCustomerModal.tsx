@@ -2,7 +2,7 @@ import { orToast, useIpc } from '@renderer/lib';
 import { Button, Dialog, Field, TextInput, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 
 interface NewCustomerModalProps {
   initialName?: string;
@@ -26,6 +26,7 @@ export function NewCustomerModal({
   const [phone, setPhone] = useState(initialPhone);
   const [address, setAddress] = useState('');
   const [saving, save] = usePending(register);
+  const addressField = useRef<HTMLInputElement>(null);
 
   async function register() {
     const street = address.trim();
@@ -53,6 +54,8 @@ export function NewCustomerModal({
       onClose={onClose}
       onSubmit={save}
       busy={saving}
+      // Of somebody who is known already, it is all that's missing.
+      initialFocus={initialName && initialPhone ? addressField : undefined}
       footer={
         <>
           <Button size="lg" onClick={onClose} disabled={saving}>
@@ -73,6 +76,7 @@ export function NewCustomerModal({
         </Field>
         <Field label={isDelivery ? 'Endereço (Obrigatório para Entrega)' : 'Endereço (opcional)'} required={isDelivery}>
           <TextInput
+            ref={addressField}
             value={address}
             onChange={setAddress}
             autoComplete="off"

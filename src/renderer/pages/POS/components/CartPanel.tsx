@@ -14,7 +14,7 @@ import {
 } from '@renderer/ui';
 import { lineTotal } from '@shared/utils/order-totals';
 import { ArrowLeft, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
-import type { Ref } from 'react';
+import type { RefObject } from 'react';
 
 import { type Sale, totalsOf } from '../sale';
 import { DeliveryCustomer } from './DeliveryCustomer';
@@ -24,7 +24,7 @@ interface CartPanelProps {
   /** The restaurant's fee; only deliveries pay it. */
   restaurantFee: number;
   onChange: (changes: Partial<Sale>) => void;
-  customerField: Ref<HTMLInputElement>;
+  customerField: RefObject<HTMLInputElement | null>;
   onFinish: () => void;
   finishing: boolean;
   /** Where there is room for one side only, leads back to the products. */

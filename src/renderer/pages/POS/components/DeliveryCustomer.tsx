@@ -4,7 +4,8 @@ import { Button, IconButton, SearchInput, Spinner } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
 import { MapPinOff, X } from 'lucide-react';
-import { type Ref, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 import { NewCustomerModal } from '../../../components/Customers/NewCustomerModal';
 import { addressSnapshot } from '../sale';
@@ -12,7 +13,7 @@ import { addressSnapshot } from '../sale';
 interface DeliveryCustomerProps {
   customer: Customer | null;
   onChoose: (customer: Customer | null) => void;
-  searchField: Ref<HTMLInputElement>;
+  searchField: RefObject<HTMLInputElement | null>;
 }
 
 const SHORTEST_SEARCH = 3;
@@ -27,10 +28,15 @@ export function DeliveryCustomer({ customer, onChoose, searchField }: DeliveryCu
     setSearch('');
   }
 
+  function change() {
+    flushSync(() => choose(null));
+    searchField.current?.focus();
+  }
+
   return (
     <section aria-label="Cliente para Entrega">
       {customer ? (
-        <ChosenCustomer customer={customer} onClear={() => choose(null)} onAddAddress={() => setIsRegistering(true)} />
+        <ChosenCustomer customer={customer} onClear={change} onAddAddress={() => setIsRegistering(true)} />
       ) : (
         <CustomerSearch
           field={searchField}
@@ -80,7 +86,7 @@ function ChosenCustomer({ customer, onClear, onAddAddress }: ChosenCustomerProps
 }
 
 interface CustomerSearchProps {
-  field: Ref<HTMLInputElement>;
+  field: RefObject<HTMLInputElement | null>;
   search: string;
   onSearch: (search: string) => void;
   onChoose: (customer: Customer) => void;
