@@ -75,9 +75,16 @@ export class MenuService {
   updateCategory(input: CategoryChange): Category | null {
     const { id, ...columns } = readInput(categoryChange, input);
     return transaction(() => {
+      const readCategory = () => db.select().from(categories).where(eq(categories.id, id)).get();
+      const wasOff = readCategory()?.active === false;
       if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, id)).run();
-      queue('Erro ao enfileirar sync de categoria editada', () => enqueueSync('category', id, 'upsert'));
-      return db.select().from(categories).where(eq(categories.id, id)).get() ?? null;
+      const category = readCategory();
+      queue('Erro ao enfileirar sync de categoria editada', () => {
+        enqueueSync('category', id, 'upsert');
+        // While it was off, a whole upload to iFood has left its dishes out.
+        if (wasOff && category?.active) enqueueSync('product', dishesOf(id), 'upsert', 'later');
+      });
+      return category ?? null;
     });
   }
 
@@ -208,6 +215,14 @@ export class MenuService {
   exportCatalog = exportCatalog;
   importCatalog = importCatalog;
 }
+
+const dishesOf = (categoryId: number): number[] =>
+  db
+    .select({ id: products.id })
+    .from(products)
+    .where(and(eq(products.categoryId, categoryId), isOnTheMenu))
+    .all()
+    .map(({ id }) => id);
 
 /** Answers which rows stand elsewhere now. */
 function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {

@@ -444,6 +444,17 @@ test('each category is made once, whoever needs it first', async () => {
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
+test('a category that is switched on again brings the dishes that an upload took off meanwhile', async () => {
+  const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
+  const soup = add({ categoryId: lunch, name: 'Sopa' });
+  add({ categoryId: pizzas });
+  menuService.updateCategory({ id: lunch, active: false });
+  await catalog.syncLocalToIfood();
+  db.delete(menuSyncQueue).run();
+  menuService.updateCategory({ id: lunch, active: true });
+  expect(queued()).toContain(`ifood product ${soup.id}`);
+});
+
 test('a category that differs from another only in its case is switched off alone', async () => {
   for (const name of ['Bebidas', 'BEBIDAS']) await catalog.syncProduct(add({ categoryId: addCategory(name) }).id);
   menuService.updateCategoryStatus({ categoryId: 2, active: false });
