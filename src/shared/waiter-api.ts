@@ -6,6 +6,9 @@ import type { Category, DiningTable, ExtraGroup, ExtraGroupItem, Product } from 
 /** Under the address that the pages came from. */
 export const COMANDA_API_BASE = '/comanda/api';
 
+/** The answer's header with the token to go on with, for the screens that are open day and night. */
+export const NEXT_TOKEN = 'X-Next-Token';
+
 /**
  * What the waiters' phones send and are answered, as JSON under /comanda/api, on the address that their pages came
  * from. Every path but the sign-in needs the header "Authorization: Bearer <token>". A refusal has the status 400,

@@ -9,6 +9,7 @@ import { userDataFolder } from '@main/config/paths';
 import { db } from '@main/db';
 import { registerIpcHandlers } from '@main/ipc';
 import { auditLogs, categories, products, tables, users, waiters } from '@shared/db/schema';
+import { NEXT_TOKEN } from '@shared/waiter-api';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
 import { storedOrder } from '@tests/support/selling';
@@ -181,6 +182,19 @@ test('browsers ask what their user may, and nothing that belongs to this compute
   expect(members).toMatchObject({ status: 200, body: [{ name: 'Rui', role: 'admin' }] });
   expect(JSON.stringify(members)).not.toContain('pin');
   expect((await bridge('network:stop')).status).toBe(403);
+});
+
+test('a browser that is open day and night gets its next token in time', async () => {
+  const renewedAfter = async (signedIn: string) => {
+    const headers = { Authorization: `Bearer ${signedIn}` };
+    const request = { method: 'POST', headers, body: '{"channel":"tables:list"}' };
+    return (await fetch(`${address()}/api/kitchen-ipc`, request)).headers.get(NEXT_TOKEN);
+  };
+  const rui = { id: 1, name: 'Rui', role: 'operator' } as const;
+  expect(await renewedAfter(await signToken(rui, '23h'))).toBeNull();
+  token = (await renewedAfter(await signToken(rui, '1h')))!;
+  expect(await renewedAfter(token)).toBeNull();
+  expect((await ask('GET', '/tables')).status).toBe(200);
 });
 
 test('what a remote counter sells and takes back stands under whoever is signed in there', async () => {

@@ -1,6 +1,7 @@
 import type { Invoke, Subscribe } from '@shared/channels';
 import type { Failure } from '@shared/types/outcome';
 import { parseJson } from '@shared/utils/json';
+import { NEXT_TOKEN } from '@shared/waiter-api';
 
 import { useAuthStore } from '../stores/auth-store';
 import { browserSession } from './browser-session';
@@ -43,6 +44,8 @@ async function post(token: string | null, channel: string, args: unknown[]) {
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token ?? ''}` },
     body: JSON.stringify({ channel, args }),
   });
+  const next = response.headers.get(NEXT_TOKEN);
+  if (next) goOnWith(next, token);
   // A handler that returns nothing may answer with an empty body.
   if (response.ok) return text ? JSON.parse(text) : undefined;
   // Expired, or somebody was dismissed: the page asked for comes back after the next sign-in.
@@ -53,6 +56,14 @@ async function post(token: string | null, channel: string, args: unknown[]) {
 }
 
 const sessionToken = () => useAuthStore.getState().token;
+
+/** Somebody else may have signed in meanwhile, here or to the waiters' app in this browser. */
+function goOnWith(next: string, last: string | null): void {
+  const { user, token } = useAuthStore.getState();
+  if (!user || token !== last) return;
+  useAuthStore.setState({ token: next });
+  if (browserSession.token() === last) browserSession.keep(user, next);
+}
 
 /** For code outside components: stores, listeners. */
 export const ipcClient: IpcClient = {

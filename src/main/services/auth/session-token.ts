@@ -5,7 +5,7 @@ import type { SessionUser } from '@shared/channels/auth';
 import { users, waiters } from '@shared/db/schema';
 import type { StaffRole, UserRole } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
-import { jwtVerify, SignJWT } from 'jose';
+import { decodeJwt, jwtVerify, SignJWT } from 'jose';
 import { z } from 'zod';
 
 import { APP_CONFIG } from '../../config/app.config';
@@ -25,6 +25,17 @@ export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_E
     .setProtectedHeader({ alg: ALGORITHM })
     .setExpirationTime(expiresIn)
     .sign(secret);
+}
+
+/** How long a PIN lets its holder in. */
+export const SHIFT = '24h';
+const HALF_A_SHIFT_S = 12 * 60 * 60;
+
+/** Another token for a team member who has worked with this good one for half a shift; before that, none. */
+export async function renewShift(token: string, { id, name, role, email }: SessionUser): Promise<string | undefined> {
+  const { exp = 0 } = decodeJwt(token);
+  if (email || exp - Date.now() / 1000 > HALF_A_SHIFT_S) return undefined;
+  return signToken({ id, name, role: role as StaffRole }, SHIFT);
 }
 
 /**

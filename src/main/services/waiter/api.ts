@@ -1,6 +1,6 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { askedFrom } from '@main/services/auth/guess-guard';
-import { signToken } from '@main/services/auth/session-token';
+import { SHIFT, signToken } from '@main/services/auth/session-token';
 import { cashierService } from '@main/services/cashier.service';
 import { isRefusal } from '@main/utils/errors';
 import { STAFF_ROLES } from '@shared/types/values';
@@ -15,7 +15,6 @@ import type { TableCalls } from './table-calls';
 import { tableRoutes } from './table-routes';
 
 const LARGEST_BODY = 512 * 1024;
-const SHIFT = '24h';
 
 interface Live {
   events: EventStream;

@@ -1,6 +1,8 @@
 import { ipcDispatcher } from '@main/ipc/dispatcher';
 import { accessTo } from '@main/ipc/register';
+import { renewShift } from '@main/services/auth/session-token';
 import type { SessionUser } from '@shared/channels/auth';
+import { NEXT_TOKEN } from '@shared/waiter-api';
 import { Hono } from 'hono';
 
 import { type Env, limitBody, readBody, signedIn } from './requests';
@@ -17,6 +19,9 @@ export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(L
     return c.json({ error: `Nenhum handler registrado para o canal: ${name}` }, 500);
   }
   if (!mayAsk(user, name)) return c.json({ error: 'Você não tem permissão para isto' }, 403);
+  // The kitchen's screen must not ask for a PIN in the middle of an evening, nor a counter in the middle of a sale.
+  const renewed = await renewShift(c.get('token'), user);
+  if (renewed) c.header(NEXT_TOKEN, renewed);
   const result = await ipcDispatcher.dispatchFor(
     { user: async () => user },
     name,

@@ -10,7 +10,7 @@ import { HTTPException } from 'hono/http-exception';
 
 export interface Env {
   Bindings: HttpBindings;
-  Variables: { user: SessionUser };
+  Variables: { user: SessionUser; token: string };
 }
 
 export const limitBody = (maxSize: number) =>
@@ -24,8 +24,9 @@ export const limitBody = (maxSize: number) =>
 export const signedIn: MiddlewareHandler<Env> = async (c, next) => {
   const [, token] = /^Bearer (.+)$/.exec(c.req.header('Authorization') ?? '') ?? [];
   const check = token ? await authService.validateToken(token) : undefined;
-  if (!check?.valid) return c.json({ error: 'Não autorizado' }, 401);
+  if (!token || !check?.valid) return c.json({ error: 'Não autorizado' }, 401);
   c.set('user', check.user);
+  c.set('token', token);
   return next();
 };
 
