@@ -34,7 +34,7 @@ export interface Bill extends PaymentDefaults {
   totalAmount: number;
   /** What the marketplace has taken already. */
   paidOnline?: number;
-  /** Where a delivery starts: "paid" is paid now, anything else at the door. */
+  /** Where a delivery or a pick-up starts: "paid" is paid now, anything else when it is handed over. */
   paymentStatus?: PaymentStatus | null;
 }
 
@@ -67,10 +67,11 @@ const TEXTS = {
   receive: { title: 'Receber Pagamento', confirm: 'Confirmar Recebimento' },
 };
 
-const PAYMENT_TIMES = [
-  { value: 'pending', label: 'Pagar na Entrega' },
-  { value: 'paid', label: 'Já Pago no Balcão' },
-] as const;
+const paymentTimes = (handOver: string) =>
+  [
+    { value: 'pending', label: `Pagar na ${handOver}` },
+    { value: 'paid', label: 'Já Pago no Balcão' },
+  ] as const;
 
 /** Asks how a bill is paid. It sends nothing itself. */
 export function PaymentModal({
@@ -83,12 +84,14 @@ export function PaymentModal({
   onConfirm,
 }: PaymentModalProps) {
   const isDelivery = orderType === 'delivery';
+  // Whoever orders by phone or chat isn't here yet.
+  const isHandedOver = isDelivery || orderType === 'pickup';
   const isCounter = ['Retirada', 'Balcão', 'Entrega'].includes(String(bill.number));
   const [firstOrder] = bill.orders;
 
   const [method, setMethod] = useState(paymentMethodCode(bill.paymentMethod || firstOrder?.paymentMethod || 'cash'));
   const [paymentStatus, setPaymentStatus] = useState<PaymentStatus>(
-    isDelivery && bill.paymentStatus !== 'paid' ? 'pending' : 'paid',
+    isHandedOver && bill.paymentStatus !== 'paid' ? 'pending' : 'paid',
   );
   const [discount, setDiscount] = useState(roundToCents(bill.discount ?? firstOrder?.discount ?? 0));
   const [chargesService, setChargesService] = useState(serviceFeePercent > 0 && !isCounter);
@@ -162,11 +165,11 @@ export function PaymentModal({
         </section>
 
         <section aria-label="Resumo e pagamento" className="space-y-4">
-          {isDelivery && (
+          {isHandedOver && (
             <SegmentedControl
               fullWidth
               label="Quando é pago"
-              segments={PAYMENT_TIMES}
+              segments={paymentTimes(isDelivery ? 'Entrega' : 'Retirada')}
               value={paymentStatus}
               onChange={setPaymentStatus}
               className="max-sm:*:px-1 max-sm:*:text-sm"

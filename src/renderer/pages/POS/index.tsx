@@ -148,6 +148,8 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
             orders: [{ items: sale.lines.map((line) => ({ ...line, amount: lineTotal(line) })) }],
             totalAmount: subtotal,
             discount: sale.discount,
+            // Most of those who fetch it stand at the counter.
+            paymentStatus: sale.orderType === 'pickup' ? 'paid' : 'pending',
           }}
           onConfirm={sell}
           onClose={() => setIsPaying(false)}
