@@ -76,13 +76,13 @@ export class MenuService {
     const { id, ...columns } = readInput(categoryChange, input);
     return transaction(() => {
       const readCategory = () => db.select().from(categories).where(eq(categories.id, id)).get();
-      const wasOff = readCategory()?.active === false;
+      const before = readCategory();
       if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, id)).run();
       const category = readCategory();
       queue('Erro ao enfileirar sync de categoria editada', () => {
         enqueueSync('category', id, 'upsert');
-        // While it was off, a whole upload to iFood has left its dishes out.
-        if (wasOff && category?.active) enqueueSync('product', dishesOf(id), 'upsert', 'later');
+        // At iFood they may stand in another one, or have been left out by an upload while theirs was off.
+        if (category?.active !== before?.active) enqueueSync('product', dishesOf(id), 'upsert', 'later');
       });
       return category ?? null;
     });
