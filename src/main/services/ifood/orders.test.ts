@@ -98,7 +98,7 @@ const stored = () => db.select().from(orders).all();
 
 test('an order comes in whole, with its customer, its lines and what is chosen with them', async () => {
   const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
-  db.insert(products).values({ id: 17, categoryId, name: 'Grande', price: 26 }).run();
+  db.insert(products).values({ id: 17, categoryId, name: 'Pizza grande', price: 26 }).run();
   const bia = db.insert(customers).values({ phone: '11988887777', name: 'Beatriz' }).returning().get();
   const announced = recordAnnouncements();
   knows('a');

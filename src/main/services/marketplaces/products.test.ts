@@ -18,6 +18,7 @@ beforeAll(async () => {
     { id: 20, name: 'Queijo', externalCode: '789', productType: 'ingredient' },
     { id: 21, name: 'Pastel', externalCode: '19' },
     { id: 22, name: 'Coxinha', externalCode: '18' },
+    { id: 23, name: 'Guaraná lata' },
   ] as const;
   db.insert(products)
     .values(menu.map((product) => ({ categoryId: 1, price: 1, ...product })))
@@ -28,8 +29,9 @@ test.each<[Partial<SoldItem>, number | null, string]>([
   [{ code: '17' }, 5, 'the code that ties a product to its item, before another one that has this number now'],
   [{ productId: '17' }, 17, 'our own number, where nothing else was ever given'],
   [{ productId: '17', name: 'suco' }, 18, 'unless another one has the very name'],
-  [{ code: '19' }, 19, 'a number, before a code that somebody typed'],
-  [{ code: '19', name: 'Suco' }, 18, 'which may be a former till’s: the very name says more'],
+  [{ code: '19', name: 'Açaí grande' }, 19, 'a number, before a code that somebody typed'],
+  [{ code: '23', name: 'Suco' }, 18, 'which may be a former till’s: the very name says more'],
+  [{ code: '23', name: 'Calabresa' }, null, 'and so does one that has nothing of it'],
   [{ code: 'X-1' }, 18, 'a typed code'],
   [{ code: '18' }, 22, 'also one that is the number of a product with a code of its own'],
   [{ code: ITEM.toUpperCase() }, 5, 'the item itself'],

@@ -26,27 +26,32 @@ export function findProductId({ productId, code, name }: SoldItem): number | nul
     .all();
   const isNamed = (product: Known) => name.trim() !== '' && plain(product.name.trim()) === plain(name.trim());
   const namesake = menu.find(isNamed);
-  // Until our menu is there, its numbers may be anybody's.
-  const unlessStranger = (numbered?: Known) => (numbered && !isNamed(numbered) && namesake) || numbered;
+  const isOurs = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
+  const numbered = productId ? menu.find(({ id }) => String(id) === productId.trim()) : undefined;
   const found =
-    (productId && unlessStranger(menu.find(({ id }) => String(id) === productId.trim()))) ||
-    (code && findByCode(menu, code.trim(), unlessStranger)) ||
+    // Until our menu is there, its numbers may be anybody's.
+    (numbered && !isNamed(numbered) && namesake) ||
+    numbered ||
+    (code && findByCode(menu, code.trim(), isOurs)) ||
     namesake;
   return found ? found.id : null;
 }
 
-/** A product goes by its number only where it has no code, be that typed or named by the tie to its item there. */
-function findByCode(
-  menu: Known[],
-  code: string,
-  unlessStranger: (numbered?: Known) => Known | undefined,
-): Known | undefined {
+/**
+ * A product goes by its number only where it has no code, be that typed or named by the tie to its item there. A former
+ * till's numbers stay with a store: taken for a drink of ours, a pizza would never be cooked.
+ */
+function findByCode(menu: Known[], code: string, isOurs: (product: Known) => boolean): Known | undefined {
   const isTied = ({ externalCode }: Known) => externalCode?.includes(':') ?? false;
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
   return (
     menu.find((product) => isTied(product) && isCode(product)) ??
-    unlessStranger(menu.find(({ id, externalCode }) => !externalCode && String(id) === code)) ??
+    menu.find((product) => !product.externalCode && String(product.id) === code && isOurs(product)) ??
     menu.find(isCode) ??
     menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())
   );
 }
+
+/** "Calabresa" and "Pizza calabresa grande" have a word in common. */
+const isAlike = (one: string, other: string): boolean => wordsOf(one).some((word) => wordsOf(other).includes(word));
+const wordsOf = (name: string): string[] => plain(name).match(/[a-z\d]{4,}/g) ?? [];
