@@ -458,6 +458,11 @@ describe('the attendant takes an order', () => {
     place({ items: [{ productId }] });
     await say('Uma pizza');
     expect(getSession(conversationId).state.orderData?.orderId).toBe(latestOrder().id);
+    answerWith({ action: 'CANCEL_ORDER' });
+    db.update(orders).set({ status: 'delivering' }).run();
+    await say('Está demorando, cancela');
+    expect(heard().at(-1)).toContain('não pode mais ser cancelado');
+    db.update(orders).set({ status: 'preparing' }).run();
     answerWith({ action: 'CANCEL_ORDER', message: 'Cancelado!' });
     whatsapp.write(phone, { text: 'Cancela' });
     await vi.waitFor(() => expect(heard()).toContain('Cancelado!'), 5000);

@@ -149,7 +149,10 @@ export function placeOrder(
 export function cancelOrder(chat: Chat, reply: AiReply, draft: OrderDraft, asked: ActiveOrder | null): Outcome {
   const current = findActiveOrder(chat.customerId);
   if (!asked && !current) return { draft };
-  const cancelled = current && orderService.cancelOrder(current.id, reply.actionData?.reason ?? CANCEL_REASON);
+  // "Tá demorando, cancela": what is cooked, or with the courier already, is for a person to call off.
+  const isCooked = current?.status === 'ready' || current?.status === 'delivering';
+  const reason = reply.actionData?.reason ?? CANCEL_REASON;
+  const cancelled = current && !isCooked ? orderService.cancelOrder(current.id, reason) : undefined;
   if (!cancelled?.success) return { text: tooLate((current ?? asked)!.id, 'cancelado') };
   return { draft: { ...draft, orderId: null, items: [], subtotal: 0, total: draft.deliveryFee } };
 }
