@@ -114,7 +114,8 @@ export async function prepareEvent(event: IFoodEvent, later: IFoodEvent[]): Prom
   const { code, orderId } = event;
   loggerService.info('IFood', `Evento recebido: ${code}`, forLog(event));
   if (!orderId) return () => {};
-  const over = later.some((each) => isFinalStatus(STATUSES.get(each.code) ?? ''));
+  const next = later.flatMap((each) => STATUSES.get(each.code) ?? []);
+  const over = ifoodOrders.isOver(event.createdAt, next);
   if (code === 'PLACED') return ifoodOrders.prepareNewOrder(orderId, { over, since: event.createdAt });
   const status = STATUSES.get(code);
   if (status && over && !isFinalStatus(status)) return () => {};

@@ -20,6 +20,7 @@ import {
 import { dayOf } from '@shared/utils/dates';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
+import { eq } from 'drizzle-orm';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 import { cashierService } from '../cashier.service';
@@ -269,6 +270,21 @@ test('what is over when it arrives is booked, and neither printed nor announced'
   expect(stored()).toMatchObject([{ status: 'cancelled' }, { status: 'delivered' }]);
   expect(db.select().from(outbox).all()).toEqual([]);
   expect(announced.map(({ event: name }) => name)).not.toContain('order:new');
+});
+
+test('what was cooked and sent out through iFood alone is not cooked again', async () => {
+  writeSetting('global_auto_confirm', true);
+  writeSetting('global_auto_print_kitchen', true);
+  for (const id of ['old', 'new']) knows(id);
+  const sentOut = (id: string, minutes: number) =>
+    ['PLC', 'CFM', 'DSP'].map((code) => ({
+      ...event(id + code, code, id),
+      createdAt: new Date(Date.now() - minutes * 60_000).toISOString(),
+    }));
+  await poll(...sentOut('old', 30), ...sentOut('new', 1));
+  expect(stored()).toMatchObject([{ status: 'delivering' }, { status: 'delivering' }]);
+  const papers = db.select().from(outbox).where(eq(outbox.kind, 'kitchen')).all();
+  expect(papers.map(({ orderId }) => orderId)).toEqual([2]);
 });
 
 test('an order whose first event is late comes with the one that overtook it', async () => {

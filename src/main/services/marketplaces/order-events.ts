@@ -3,7 +3,7 @@ import { isRefusal, Refusal } from '@main/utils/errors';
 import type { IntegrationSettings } from '@shared/channels/ifood';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
-import { isFinalStatus } from '@shared/utils/status.utils';
+import { isFinalStatus, isStatusAdvance } from '@shared/utils/status.utils';
 import { ZodError } from 'zod';
 
 import type { PayoutConfig } from '../finance/payouts';
@@ -34,6 +34,7 @@ interface Marketplace {
 
 const detailsToCome = () => new Refusal('A plataforma ainda não tem os detalhes do pedido', { code: TO_COME });
 const DETAILS_TAKE_MS = 10 * 60_000;
+const COOKING_TAKES_MS = 10 * 60_000;
 /** Nobody waits for such an order any more. */
 const GIVEN_UP_AFTER_MS = 24 * 60 * 60_000;
 /** By then somebody should look at the marketplace's own page. */
@@ -47,6 +48,15 @@ export class OrderEvents {
 
   constructor(marketplace: Marketplace) {
     this.marketplace = marketplace;
+  }
+
+  /**
+   * Whether what happened at `since` asks for nothing any more, as the order came to the `next` statuses afterwards.
+   * While this computer was offline it was cooked without it; but some call an order sent as soon as they accept it.
+   */
+  isOver(since: Date, next: OrderStatus[]): boolean {
+    const isOld = this.marketplace.clock.now() - since.getTime() > COOKING_TAKES_MS;
+    return next.some((status) => isFinalStatus(status) || (isOld && isStatusAdvance('preparing', status)));
   }
 
   /** An order that is `over` already is stored for the books: it would be cooked and printed for nobody. */

@@ -82,14 +82,12 @@ function orderIdOf({ orderId }: JsonRecord, { data }: JsonRecord): string | null
 }
 
 export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effect | Promise<Effect> {
-  const { type, orderId, payload } = event;
+  const { type, orderId, payload, createdAt } = event;
   loggerService.info('99Food', `Processando evento 99Food: ${type} (Pedido ID: ${orderId})`);
   const handler = HANDLERS.get(type);
   if (handler && orderId && /^\d+$/.test(orderId)) {
-    return handler(
-      { ...event, orderId },
-      later.some((each) => isFinalStatus(statusOf(each) ?? '')),
-    );
+    const next = later.flatMap((each) => statusOf(each) ?? []);
+    return handler({ ...event, orderId }, ninefoodOrders.isOver(createdAt, next));
   }
   if (handler) {
     loggerService.warn('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
