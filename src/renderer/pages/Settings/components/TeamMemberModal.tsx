@@ -67,7 +67,11 @@ export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalPro
           </Field>
           <Field
             label="PIN de Acesso"
-            hint={member && !pin && 'O PIN não será alterado a menos que você digite um novo.'}
+            hint={
+              pin
+                ? !/^\d{4,6}$/.test(pin) && 'O teclado do caixa e o dos celulares pedem de 4 a 6 números.'
+                : member && 'O PIN não será alterado a menos que você digite um novo.'
+            }
           >
             <TextInput
               type="password"
