@@ -181,7 +181,10 @@ test('browsers ask what their user may, and nothing that belongs to this compute
   const members = await bridge('comanda:listWaiters');
   expect(members).toMatchObject({ status: 200, body: [{ name: 'Rui', role: 'admin' }] });
   expect(JSON.stringify(members)).not.toContain('pin');
-  expect((await bridge('network:stop')).status).toBe(403);
+  expect(await bridge('network:stop')).toMatchObject({
+    status: 403,
+    body: { error: 'Isto só pode ser feito no computador do ZarnFood' }, // no rights would help
+  });
 });
 
 test('a browser that is open day and night gets its next token in time', async () => {

@@ -18,7 +18,13 @@ export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(L
   if (!ipcDispatcher.getHandler(name)) {
     return c.json({ error: `Nenhum handler registrado para o canal: ${name}` }, 500);
   }
-  if (!mayAsk(user, name)) return c.json({ error: 'Você não tem permissão para isto' }, 403);
+  if (!mayAsk(user, name)) {
+    const isForWindows = accessTo(name) === 'window';
+    const error = isForWindows
+      ? 'Isto só pode ser feito no computador do ZarnFood'
+      : 'Você não tem permissão para isto';
+    return c.json({ error }, 403);
+  }
   // The kitchen's screen must not ask for a PIN in the middle of an evening, nor a counter in the middle of a sale.
   const renewed = await renewShift(c.get('token'), user);
   if (renewed) c.header(NEXT_TOKEN, renewed);

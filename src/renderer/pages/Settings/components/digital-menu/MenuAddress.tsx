@@ -1,4 +1,4 @@
-import { orToast, useIpc, useRequest } from '@renderer/lib';
+import { isDesktop, orToast, useIpc, useRequest } from '@renderer/lib';
 import { Badge, Button, Card, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Check, CloudUpload, Copy, ExternalLink } from 'lucide-react';
@@ -17,6 +17,12 @@ export function MenuAddress() {
     const timer = setTimeout(() => setCopiedAt(0), COPIED_MS);
     return () => clearTimeout(timer);
   }, [copiedAt]);
+
+  function open() {
+    if (!address) return;
+    if (isDesktop()) void invoke('common:openExternalUrl', address);
+    else window.open(address);
+  }
 
   async function copy() {
     if (!address) return;
@@ -58,11 +64,7 @@ export function MenuAddress() {
         <Button icon={copiedAt ? Check : Copy} onClick={copy}>
           {copiedAt ? 'Copiado!' : 'Copiar Link'}
         </Button>
-        <Button
-          variant="primary"
-          icon={ExternalLink}
-          onClick={() => address && void invoke('common:openExternalUrl', address)}
-        >
+        <Button variant="primary" icon={ExternalLink} onClick={open}>
           Abrir Cardápio
         </Button>
       </div>
