@@ -188,6 +188,9 @@ describe('a customer writes', () => {
     whatsapp.write(phone, { text: 'Tem alguém?' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Tem alguém?'));
     expect([chat().status, conversationService.countUnread()]).toEqual(['transferred', 4]);
+    conversationService.returnToBot(chat().id);
+    await isQuiet();
+    expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?'); // what is hours old is nobody's order any more
   });
 
   test('what WhatsApp delivers again after a restore is left to a person', async () => {

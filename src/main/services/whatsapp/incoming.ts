@@ -70,9 +70,10 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
       content: text || (file?.name ? `📎 ${file.name}` : LABELS[type]),
       type,
       sentBy: 'human',
-      sentAt: now.toISOString(),
+      // Whoever gives the chat back has seen what is that old: the attendant leaves it alone.
+      sentAt: new Date(isLate ? writtenAt : now).toISOString(),
       externalId,
-      awaitsAnswer: !chat.customer.blocked && (awaitsPerson || !needsPerson),
+      awaitsAnswer: !chat.customer.blocked && (isLate ? awaitsPerson : !needsPerson),
     })
     .returning({ id: messages.id })
     .get();
