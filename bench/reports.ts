@@ -17,12 +17,13 @@ const { orderService } = await import('@main/services/order.service');
 const { cashierService } = await import('@main/services/cashier.service');
 const { reportsService } = await import('@main/services/reports.service');
 const { exportCsv } = await import('@main/services/reports/csv-export');
+const { processorTimeOf } = await import('@tests/support/processor-time');
 const { countSalesYear, storeSalesYear } = await import('@tests/support/sales-year');
 
 const YEAR = new Date().getFullYear() - 1;
 const ORDERS = 200_000;
 /** Short reports are read more often: each is soon over, and soon disturbed. */
-const MS_FOR_EACH = 1000;
+const MS_FOR_EACH = 2000;
 const BOUND = 3;
 
 await runMigrations();
@@ -92,8 +93,8 @@ for (const [name, [report, ...bare]] of Object.entries(reports)) {
   const times = { ours: [] as number[], bare: [] as number[] };
   const end = performance.now() + MS_FOR_EACH;
   while (performance.now() < end) {
-    times.ours.push(await timeOf(report));
-    times.bare.push(await timeOf(() => bare.forEach((query) => sqlite.prepare(query).raw().all())));
+    times.ours.push(await processorTimeOf(report));
+    times.bare.push(await processorTimeOf(() => bare.forEach((query) => sqlite.prepare(query).raw().all())));
   }
   print(`relatório do ano: ${name}`, Math.min(...times.ours), Math.min(...times.bare));
 }

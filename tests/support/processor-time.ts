@@ -1,7 +1,15 @@
 /**
- * The processor's time that an action takes, in milliseconds, on average. On a busy computer everything waits besides,
- * for the disk and for its turn: that is no slowness of the program's.
+ * The processor's time that an action takes, in milliseconds. On a busy computer everything waits besides, for the disk
+ * and for its turn: that is no slowness of the program's.
  */
+export async function processorTimeOf(action: () => unknown): Promise<number> {
+  const start = process.cpuUsage();
+  await action();
+  const { user, system } = process.cpuUsage(start);
+  return (user + system) / 1000;
+}
+
+/** What each takes on average. */
 export async function processorTimes<Name extends string>(
   rounds: number,
   actions: Record<Name, () => unknown>,
@@ -11,10 +19,8 @@ export async function processorTimes<Name extends string>(
   // In turns: what slows one slows the other. The first rounds still compile the code.
   for (let round = -rounds / 4; round < rounds; round++) {
     for (const [name, action] of entries) {
-      const start = process.cpuUsage();
-      await action();
-      const { user, system } = process.cpuUsage(start);
-      if (round >= 0) times[name] += (user + system) / 1000 / rounds;
+      const time = await processorTimeOf(action);
+      if (round >= 0) times[name] += time / rounds;
     }
   }
   return times;
