@@ -124,14 +124,7 @@ test('what was ordered from outside stands after a restore as it did before it, 
     INSERT INTO order_items (order_id, product_id, product_name, unit_price, subtotal) VALUES (3, 1, 'Nova', 40, 40);
     INSERT INTO order_item_extras (order_item_id, extra_name) VALUES (2, 'Borda');
     INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (3, 'status', 'confirmed', 0);`;
-  for (const [path, rows] of [[file, known + since] as const, [incomingFile(file), known] as const]) {
-    const database = new Database(path);
-    applyMigrations(database);
-    database.exec(rows);
-    database.close();
-  }
-  takeOverTies(file);
-  const restored = new Database(incomingFile(file));
+  const restored = restore(known, since);
   const read = (query: string) => restored.prepare(query).raw().all();
   expect(read('SELECT source, status, customer_id, conversation_id, cash_session_id FROM orders')).toEqual([
     ['ifood', 'delivered', null, null, 1],
@@ -163,14 +156,7 @@ test('whoever has written since the backup is still there after its restore, and
     INSERT INTO ai_sessions (conversation_id, cart) VALUES (1, '[{"productId":1}]');
     INSERT INTO ai_sessions (conversation_id, state) VALUES (4, '{"greeted":true}');
     INSERT INTO orders (source, customer_id, conversation_id) VALUES ('whatsapp', 2, 4);`;
-  for (const [path, rows] of [[file, known + since] as const, [incomingFile(file), known] as const]) {
-    const database = new Database(path);
-    applyMigrations(database);
-    database.exec(rows);
-    database.close();
-  }
-  takeOverTies(file);
-  const restored = new Database(incomingFile(file));
+  const restored = restore(known, since);
   const read = (query: string) => restored.prepare(query).pluck().all();
   expect(read("SELECT status || ' ' || unread_count FROM conversations ORDER BY id")).toEqual([
     'transferred 1',
@@ -184,3 +170,15 @@ test('whoever has written since the backup is still there after its restore, and
   expect(restored.pragma('foreign_key_check')).toEqual([]);
   restored.close();
 });
+
+/** A backup that holds what was `known`, once it was restored over a database that has seen more `since`. */
+function restore(known: string, since: string): Database.Database {
+  for (const [path, rows] of [[file, known + since] as const, [incomingFile(file), known] as const]) {
+    const database = new Database(path);
+    applyMigrations(database);
+    database.exec(rows);
+    database.close();
+  }
+  takeOverTies(file);
+  return new Database(incomingFile(file));
+}
