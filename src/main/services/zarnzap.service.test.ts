@@ -198,6 +198,9 @@ describe('a customer writes', () => {
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored()).toHaveLength(1));
     expect([chat().status, stored()[0]!.awaitsAnswer]).toEqual(['transferred', false]);
+    whatsapp.write(phone, { text: 'Alô?' });
+    await vi.waitFor(() => expect(stored()).toHaveLength(4)); // with the greeting
+    expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'restored' });
   });
 
   test('a name that nobody could read costs neither the message nor the list', async () => {

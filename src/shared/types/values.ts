@@ -45,6 +45,13 @@ export const TABLE_STATUSES = ['available', 'occupied', 'reserved', 'cleaning'] 
 export const TABLE_SHAPES = ['square', 'round', 'horizontal', 'vertical'] as const;
 
 export const CONVERSATION_STATUSES = ['bot', 'active', 'transferred', 'resolved'] as const;
+
+/**
+ * Why a person was called to a chat: its customer asked for one, wants to be forgotten, or wrote too late for the
+ * attendant; what was said there was undone by a restore; nobody had answered, or the attendant couldn't.
+ */
+export const HAND_OVER_REASONS = ['asked', 'forget', 'late', 'restored', 'unanswered', 'failed'] as const;
+export type HandOverReason = (typeof HAND_OVER_REASONS)[number];
 export const MESSAGE_DIRECTIONS = ['in', 'out'] as const;
 export const MESSAGE_TYPES = ['text', 'image', 'audio', 'document', 'video'] as const;
 export const MESSAGE_SENDERS = ['bot', 'human', 'system'] as const;

@@ -40,7 +40,6 @@ const TOO_BUSY =
   'Desculpe, estou recebendo muitas mensagens no momento. Para não te deixar esperando, vou te transferir para um atendente humano agora mesmo! 👋';
 const TROUBLE =
   'Desculpe, tive um problema técnico. Vou te passar para um atendente humano para continuarmos seu atendimento! 👋';
-const ASKED_FOR_A_PERSON = 'O atendente virtual passou a conversa adiante.';
 
 /** The attendant: it answers customers, and takes, changes and cancels their orders. */
 export class AiService {
@@ -125,7 +124,7 @@ export class AiService {
     try {
       const chat = findChat(conversationId);
       if (chat?.status !== 'bot') return;
-      handOver(chat, `O atendente virtual não conseguiu responder: ${textFor(error)}`);
+      handOver(chat, 'failed', `O atendente virtual não conseguiu responder: ${textFor(error)}`);
       const isQuota = error instanceof AiError && error.status === 429;
       await say(chat, isQuota ? TOO_BUSY : TROUBLE, () => statusOf(conversationId) === 'transferred');
     } catch (failure) {
@@ -160,7 +159,7 @@ function act(conversationId: number, reply: AiReply, context: AiContext): Answer
 
     const { text = reply.message, draft: kept }: Outcome = carryOut(chat, reply, draft, context);
     if (kept) writeSession(chat.id, { cart: kept.items, state: { orderData: kept, greeted: session.state.greeted } });
-    if (reply.action === 'TRANSFER_TO_HUMAN') handOver(chat, reply.actionData?.reason ?? ASKED_FOR_A_PERSON);
+    if (reply.action === 'TRANSFER_TO_HUMAN') handOver(chat, 'asked', reply.actionData?.reason);
     return { text, status: statusOf(chat.id)! };
   });
 }

@@ -161,8 +161,7 @@ const idleFor = (limitMs: number): number[] =>
     .map(({ id }) => id);
 
 async function settle(chat: Chat): Promise<void> {
-  if (waitingIn(chat.id).length > 0)
-    return transaction(() => handOver(chat, 'O cliente escreveu e ninguém respondeu.'));
+  if (waitingIn(chat.id).length > 0) return transaction(() => handOver(chat, 'unanswered'));
 
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);

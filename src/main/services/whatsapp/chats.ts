@@ -7,7 +7,7 @@ import { isRefusal } from '@main/utils/errors';
 import type { Message } from '@shared/channels/conversations';
 import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
-import type { ConversationStatus, MessageSender, MessageType } from '@shared/types/values';
+import type { ConversationStatus, HandOverReason, MessageSender, MessageType } from '@shared/types/values';
 import { and, asc, eq, getTableColumns, ne, type SQL } from 'drizzle-orm';
 
 import { markGreeted } from '../ai/session';
@@ -136,15 +136,30 @@ export const statusOf = (conversationId: number): ConversationStatus | undefined
   db.select({ status: conversations.status }).from(conversations).where(eq(conversations.id, conversationId)).get()
     ?.status;
 
-export function setStatus(conversationId: number, status: ConversationStatus): void {
-  db.update(conversations).set({ status }).where(eq(conversations.id, conversationId)).run();
+export function setStatus(
+  conversationId: number,
+  status: ConversationStatus,
+  handOverReason: HandOverReason | null = null,
+): void {
+  db.update(conversations).set({ status, handOverReason }).where(eq(conversations.id, conversationId)).run();
   afterCommit(() => announce('conversation:updated', { id: conversationId, status }));
 }
 
+const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
+  asked: 'O atendente virtual passou a conversa adiante.',
+  forget: 'O cliente pediu para excluir os dados dele (EXCLUIR MEUS DADOS).',
+  late: 'O cliente escreveu enquanto o ZarnFood estava desligado.',
+  restored: 'O cliente escreveu antes de um backup ser restaurado.',
+  unanswered: 'O cliente escreveu e ninguém respondeu.',
+  failed: 'O atendente virtual não conseguiu responder.',
+};
+
 /** The attendant can't or mustn't go on: a person is told why. Whoever attends already goes on. */
-export function handOver({ id, status, customer }: Chat, reason: string): void {
-  if (status !== 'active') setStatus(id, 'transferred');
-  afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, reason));
+export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
+  // Whoever was waiting for a person goes on waiting for the same reason.
+  const isKnown = status === 'transferred' && reason === 'late';
+  if (status !== 'active' && !isKnown) setStatus(id, 'transferred', reason);
+  afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
 }
 
 /** Whoever was waiting for an answer has got one. */

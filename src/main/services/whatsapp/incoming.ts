@@ -56,12 +56,10 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   const isLate = now.getTime() - writtenAt > STANDS_FOR_MS;
   // Delivered again, it may have been answered in the time that a restore undid.
   const isFromBeforeRestore = writtenAt <= readSetting('backup_restored_at');
-  const wantsToBeForgotten = asksToBeForgotten(text);
-  const needsPerson = isLate || isFromBeforeRestore || wantsToBeForgotten;
-  const wasLate = chat.status === 'transferred' && wroteTooLate(chat);
-  const awaitsPerson = chat.status === 'transferred' && !wasLate;
+  const wantsToBeForgotten = plain(text.trim()) === FORGET_ME;
+  const reason = wantsToBeForgotten ? 'forget' : isLate ? 'late' : isFromBeforeRestore ? 'restored' : undefined;
   // Here they are again, and can be asked what they still want.
-  if (!needsPerson && wasLate) setStatus(chat.id, 'bot');
+  if (!reason && chat.handOverReason === 'late') setStatus(chat.id, 'bot');
   const { id: messageId } = db
     .insert(messages)
     .values({
@@ -70,10 +68,9 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
       content: text || (file?.name ? `📎 ${file.name}` : LABELS[type]),
       type,
       sentBy: 'human',
-      // Whoever gives the chat back has seen what is that old: the attendant leaves it alone.
-      sentAt: new Date(isLate ? writtenAt : now).toISOString(),
+      sentAt: now.toISOString(),
       externalId,
-      awaitsAnswer: !chat.customer.blocked && (isLate ? awaitsPerson : !needsPerson),
+      awaitsAnswer: !chat.customer.blocked && !reason,
     })
     .returning({ id: messages.id })
     .get();
@@ -86,23 +83,9 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
     })
     .where(eq(conversations.id, chat.id))
     .run();
-  if (wantsToBeForgotten) handOver(chat, 'O cliente pediu para excluir os dados dele (EXCLUIR MEUS DADOS).');
-  else if (isLate) handOver(chat, 'O cliente escreveu enquanto o ZarnFood estava desligado.');
-  else if (isFromBeforeRestore) handOver(chat, 'O cliente escreveu antes de um backup ser restaurado.');
+  if (reason) handOver(chat, reason);
   return { chat, messageId };
 }
-
-/** Whether a person was called for that alone, and hasn't come yet. */
-function wroteTooLate({ lastMessageId }: Chat): boolean {
-  const last = db
-    .select()
-    .from(messages)
-    .where(eq(messages.id, lastMessageId ?? 0))
-    .get();
-  return last?.direction === 'in' && !last.awaitsAnswer && !asksToBeForgotten(last.content);
-}
-
-const asksToBeForgotten = (text: string): boolean => plain(text.trim()) === FORGET_ME;
 
 /** The customer's open conversation, or a new one. */
 function openChat(address: string, name: string, now: Date): Chat {

@@ -1,6 +1,12 @@
 import { integer, real, sqliteTable, text } from 'drizzle-orm/sqlite-core';
 
-import { CONVERSATION_STATUSES, MESSAGE_DIRECTIONS, MESSAGE_SENDERS, MESSAGE_TYPES } from '../../types/values';
+import {
+  CONVERSATION_STATUSES,
+  HAND_OVER_REASONS,
+  MESSAGE_DIRECTIONS,
+  MESSAGE_SENDERS,
+  MESSAGE_TYPES,
+} from '../../types/values';
 import { now } from './now';
 
 export const customers = sqliteTable('customers', {
@@ -26,6 +32,8 @@ export const conversations = sqliteTable('conversations', {
     .notNull()
     .references(() => customers.id),
   status: text({ enum: CONVERSATION_STATUSES }).notNull().default('bot'),
+  /** Why a person was called, until one has come or the attendant goes on. */
+  handOverReason: text('hand_over_reason', { enum: HAND_OVER_REASONS }),
   provider: text().notNull().default('whatsapp'),
   /** The chat's address at WhatsApp, as the customer wrote from it: answers go there. */
   externalId: text('external_id'),

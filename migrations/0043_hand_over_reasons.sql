@@ -1,0 +1,1 @@
+ALTER TABLE `conversations` ADD `hand_over_reason` text;
