@@ -31,6 +31,7 @@ import { changeSetting } from './configuration.service';
 import { isReceived } from './finance/sales';
 import { loggerService } from './logger.service';
 import { createdAt } from './orders/created-at';
+import { customerName } from './orders/customer-name';
 import { printerService } from './printer.service';
 
 /** What an order from elsewhere may open by itself: nobody stands at the register when it comes. */
@@ -200,7 +201,7 @@ export class CashierService {
 
   getSessionOrders(sessionId: number): SessionOrder[] {
     return db
-      .select({ ...getTableColumns(orders), customerName: customers.name })
+      .select({ ...getTableColumns(orders), customerName })
       .from(orders)
       .leftJoin(customers, eq(customers.id, orders.customerId))
       .where(eq(orders.cashSessionId, sessionId))

@@ -37,7 +37,7 @@ test.each([
   const announced = recordAnnouncements();
   notificationsService.notifyNewOrder(ORDER);
   expect(desktop.mock.calls.map(([notice]) => notice)).toEqual(
-    shown ? [{ title: '🔔 Novo Pedido Recebido', body: 'Pedido #12 - COUNTER\nTotal: R$\u00a045,90', ...shown }] : [],
+    shown ? [{ title: '🔔 Novo Pedido Recebido', body: 'Pedido #12 - BALCÃO\nTotal: R$\u00a045,90', ...shown }] : [],
   );
   // The board reloads whatever the user wants to hear.
   expect(announced).toEqual([

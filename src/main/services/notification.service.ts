@@ -7,6 +7,7 @@ import type { Notice, NoticeData } from '@shared/channels/notifications';
 import type { ReturnedItem } from '@shared/channels/tables';
 import { type NotificationsConfig, notificationsConfig } from '@shared/schemas/notifications';
 import { type Changes, withChanges } from '@shared/utils/changes';
+import { channelLabel } from '@shared/utils/channel-label';
 import { isRecord } from '@shared/utils/json';
 import { formatMoney } from '@shared/utils/money';
 import { formatDecimal } from '@shared/utils/stock';
@@ -73,7 +74,7 @@ export class NotificationsService {
     if (force || (system && events.newOrder)) {
       showDesktopNotice({
         title: '🔔 Novo Pedido Recebido',
-        body: `Pedido #${id} - ${source.toUpperCase()}\nTotal: ${formatMoney(total)}`,
+        body: `Pedido #${id} - ${channelLabel(source).toUpperCase()}\nTotal: ${formatMoney(total)}`,
         silent: !sounds && !force,
       });
     }

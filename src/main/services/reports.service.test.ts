@@ -204,7 +204,7 @@ test('a register that is a cent off is right', async () => {
 });
 
 test('the history is read on from any of its rows, also while new orders come', async () => {
-  const first = sell('2026-03-10T12:00:00.000Z');
+  const first = sell('2026-03-10T12:00:00.000Z', { externalCustomerName: 'Dona Lúcia' });
   const last = sell('2026-03-10 14:00:00');
   const middle = sell('2026-03-10 13:00:00', { status: 'cancelled' });
   const ids = async (page = {}) => (await reportsService.orderHistory({ ...TENTH, ...page })).map(({ id }) => id);
@@ -212,6 +212,9 @@ test('the history is read on from any of its rows, also while new orders come', 
   sell('2026-03-10 15:00:00');
   expect(await ids({ after: last, limit: 1 })).toEqual([middle]);
   expect(await ids({ after: first, limit: 1 })).toEqual([]);
+  expect(await reportsService.orderHistory({ ...TENTH, after: middle })).toMatchObject([
+    { customerName: 'Dona Lúcia' },
+  ]);
 });
 
 test('an export opens in a spreadsheet with its accents, its lines and nothing that runs', async () => {

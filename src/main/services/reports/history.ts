@@ -7,6 +7,7 @@ import { and, desc, eq, type SQL, sql } from 'drizzle-orm';
 
 import { isWithin, periodOf } from '../finance/period';
 import { createdAt } from '../orders/created-at';
+import { customerName } from '../orders/customer-name';
 
 /** Newest first, cancelled ones and the payments of tables too. */
 export async function orderHistory(request: OrderHistoryRequest): Promise<OrderHistoryEntry[]> {
@@ -18,7 +19,7 @@ export async function orderHistory(request: OrderHistoryRequest): Promise<OrderH
       id,
       externalId,
       customerId,
-      customerName: customers.name,
+      customerName,
       source,
       status,
       total,

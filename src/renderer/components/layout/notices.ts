@@ -2,6 +2,7 @@ import { formatCurrency } from '@renderer/lib/format';
 import { tabPath } from '@renderer/pages/Settings/tab-path';
 import type { toast, ToastOptions } from '@renderer/ui';
 import type { Notice, NoticeData, NotificationKind } from '@shared/channels/notifications';
+import { channelLabel } from '@shared/utils/channel-label';
 import { isNineFoodDispute } from '@shared/utils/disputes';
 
 export interface NoticeToast extends Pick<ToastOptions, 'description' | 'duration'> {
@@ -80,7 +81,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
       return {
         kind: 'success',
         title: `🔔 Novo Pedido #${data.id}`,
-        description: `Origem: ${data.source.toUpperCase()} • Total: ${formatCurrency(data.total)}`,
+        description: `Origem: ${channelLabel(data.source).toUpperCase()} • Total: ${formatCurrency(data.total)}`,
         action: 'Ver Pedidos',
         path: '/orders',
         duration: 10_000,

@@ -9,13 +9,3 @@ export const REPORT_SOURCE_COLORS: Readonly<Record<string, string>> = {
   counter: '#3b82f6',
   manual: '#94a3b8',
 };
-
-const REPORT_CHANNEL_LABELS: Readonly<Record<string, string>> = {
-  whatsapp: 'WhatsApp',
-  ifood: 'iFood',
-  counter: 'Balcão',
-  manual: 'Manual',
-  cardapio: 'Cardápio Digital',
-};
-
-export const channelLabel = (source: string): string => REPORT_CHANNEL_LABELS[source] ?? source;

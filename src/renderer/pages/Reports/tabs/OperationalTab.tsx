@@ -10,10 +10,11 @@ import {
 import { cn } from '@renderer/lib';
 import { Card } from '@renderer/ui';
 import type { OperationalReport } from '@shared/channels/reports';
+import { channelLabel } from '@shared/utils/channel-label';
 import { CircleCheck } from 'lucide-react';
 import { Bar, BarChart, XAxis, YAxis } from 'recharts';
 
-import { channelLabel, REPORT_SOURCE_COLORS } from '../palettes';
+import { REPORT_SOURCE_COLORS } from '../palettes';
 
 const OTHER_SOURCE_COLOR = '#ddd';
 /** Room for its words under each bar. */

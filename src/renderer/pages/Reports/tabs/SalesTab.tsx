@@ -12,13 +12,14 @@ import { formatCurrency, paymentMethodLabel } from '@renderer/lib';
 import { Card, type Column, Table } from '@renderer/ui';
 import type { SalesByMethod, SalesOfPeriod } from '@shared/channels/reports';
 import { ORDER_SOURCES, type OrderSource } from '@shared/types/values';
+import { channelLabel } from '@shared/utils/channel-label';
 import { formatDay } from '@shared/utils/dates';
 import { groupBy } from '@shared/utils/group-by';
 import { sumMoney } from '@shared/utils/money';
 import { Ban, CircleDollarSign, Receipt, ShoppingBag } from 'lucide-react';
 import { AreaChart, Legend, XAxis, YAxis } from 'recharts';
 
-import { channelLabel, chartColor, REPORT_SOURCE_COLORS } from '../palettes';
+import { chartColor, REPORT_SOURCE_COLORS } from '../palettes';
 import { StatCard } from './shared';
 
 export interface SalesReport {

@@ -11,10 +11,11 @@ import {
 import { formatCurrency } from '@renderer/lib';
 import { Card } from '@renderer/ui';
 import type { DashboardStats } from '@shared/channels/reports';
+import { channelLabel } from '@shared/utils/channel-label';
 import { ChefHat, CircleDollarSign, Receipt, ShoppingBag } from 'lucide-react';
 import { AreaChart, XAxis, YAxis } from 'recharts';
 
-import { channelLabel, chartColor, REPORT_SOURCE_COLORS } from '../palettes';
+import { chartColor, REPORT_SOURCE_COLORS } from '../palettes';
 import { StatCard } from './shared';
 
 /** How today goes, whatever period is chosen above. */
