@@ -195,7 +195,11 @@ describe('a status change', () => {
     expect(orderService.getOrder(orderId)?.customer?.totalSpent).toBe(45.9);
 
     const toldByPlatform = sell({ source: 'ifood', externalId: '9f8e7d6c-1a2b' });
-    orderService.updateStatus(toldByPlatform, 'cancelled', { reason: 'Cliente desistiu', skipExternalSync: true });
+    orderService.updateStatus(toldByPlatform, 'cancelled', {
+      reason: 'Cliente desistiu',
+      cancelledBy: 'platform',
+      skipExternalSync: true,
+    });
     await vi.waitFor(() => expect(pushed.mock.calls).toEqual([['8a1b2c3d-4e5f', 'delivered']]));
     expect(storedOrder(toldByPlatform).cancelReason).toBe('Cliente desistiu');
     expect(announced).toContainEqual({
@@ -221,7 +225,14 @@ describe('a status change', () => {
     // Somebody clears the board of the day before.
     const old = sell({ source: 'cardapio', customerId: customer.id, createdAt: '2026-01-01 20:00:00' });
 
+    const calledOff = sell({ source: 'whatsapp', customerId: customer.id });
+    const announced = recordAnnouncements();
+
     orderService.updateStatus(old, 'delivered');
+    orderService.cancelOrder(calledOff, 'Mudou de ideia', 'customer'); // the chat has answered already
+    expect(announced.map(({ payload }) => payload)).toContainEqual(
+      expect.objectContaining({ data: expect.objectContaining({ cancelledBy: 'customer' }) }),
+    );
     orderService.updateStatus(orderId, 'ready');
     await vi.waitFor(() => expect(rowsOf('messages')).toBe(1));
     send.mockRejectedValueOnce(new Error('sem conexão'));

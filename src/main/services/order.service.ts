@@ -1,6 +1,7 @@
 import { readInput } from '@main/utils/read-input';
 import { cancelReason } from '@shared/schemas/orders';
 import type { Outcome } from '@shared/types/outcome';
+import type { Canceller } from '@shared/types/values';
 
 import { printOrder } from './orders/auto-print';
 import { finalizeSale } from './orders/counter-sale';
@@ -40,8 +41,8 @@ export class OrderService {
   readonly updateStatus = updateStatus;
   readonly sendWhatsAppStatusNotification = sendWhatsAppStatusNotification;
 
-  cancelOrder(orderId: number, reason: string): Outcome {
-    return updateStatus(orderId, 'cancelled', { reason: readInput(cancelReason, reason) });
+  cancelOrder(orderId: number, reason: string, cancelledBy: Canceller = 'restaurant'): Outcome {
+    return updateStatus(orderId, 'cancelled', { reason: readInput(cancelReason, reason), cancelledBy });
   }
 }
 

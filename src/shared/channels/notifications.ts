@@ -1,4 +1,5 @@
 import type { NotificationsConfig } from '../schemas/notifications';
+import type { Canceller } from '../types/values';
 import type { Changes } from '../utils/changes';
 
 /** What each kind of notice tells the screens. */
@@ -16,7 +17,7 @@ export interface NoticeData {
   dispute: { orderId: string; disputeId?: string };
   update_available: { version: string };
   stock_alert: { productName: string; type: string; currentStock: number; minThreshold: number };
-  order_cancelled: { id: number; displayId: string; source: string; cancelledBy: 'platform' | 'restaurant' };
+  order_cancelled: { id: number; displayId: string; source: string; cancelledBy: Canceller };
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;

@@ -15,6 +15,8 @@ export const ORDER_STATUSES = [
   'delivered',
   'cancelled',
 ] as const;
+/** Who may call an order off. */
+export type Canceller = 'restaurant' | 'customer' | 'platform';
 export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
 /** An order prints as its receipt or as the kitchen's ticket. */
 export const ORDER_PAPERS = ['full', 'kitchen'] as const;

@@ -152,7 +152,7 @@ export function cancelOrder(chat: Chat, reply: AiReply, draft: OrderDraft, asked
   // "Tá demorando, cancela": what is cooked, or with the courier already, is for a person to call off.
   const isCooked = current?.status === 'ready' || current?.status === 'delivering';
   const reason = reply.actionData?.reason ?? CANCEL_REASON;
-  const cancelled = current && !isCooked ? orderService.cancelOrder(current.id, reason) : undefined;
+  const cancelled = current && !isCooked ? orderService.cancelOrder(current.id, reason, 'customer') : undefined;
   if (!cancelled?.success) return { text: tooLate((current ?? asked)!.id, 'cancelado') };
   return { draft: { ...draft, orderId: null, items: [], subtotal: 0, total: draft.deliveryFee } };
 }

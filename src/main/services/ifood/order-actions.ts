@@ -101,7 +101,7 @@ export async function requestCancellation({ externalOrderId, reasonCode }: Cance
     type: 'ORDER_CANCEL_REQUEST',
     body: { cancellationCode: reasonCode, details: 'Cancelamento via PDV ZarnFood' },
   });
-  followCancellation(externalOrderId);
+  followCancellation(externalOrderId, 'restaurant');
 }
 
 /** Through the dispute, where the customer's wish came as one. */
@@ -120,7 +120,7 @@ export async function respondToCancellationRequest(request: {
     type: 'ORDER_CANCEL_RESPOND',
     ...(!agrees && { body: { rejectionReason: ORDER_HAS_LEFT } }),
   });
-  if (agrees) followCancellation(id);
+  if (agrees) followCancellation(id, 'customer');
   else clearCancellationRequest(id);
 }
 

@@ -1,5 +1,6 @@
 import { afterCommit, transaction } from '@main/db';
 import { announce } from '@main/events';
+import type { Canceller } from '@shared/types/values';
 
 import { cashierService } from '../cashier.service';
 import { lowerPayout } from '../finance/payouts';
@@ -22,12 +23,12 @@ export const clearCancellationRequest = (externalId: string): void =>
  * The one way in which a marketplace's order is off, whoever wanted it: the marketplace knows already. What was handed over
  * brings no goods back, but its money is gone.
  */
-export function followCancellation(externalId: string): void {
+export function followCancellation(externalId: string, cancelledBy: Canceller): void {
   transaction(() => {
     clearCancellationRequest(externalId);
     const order = findByExternalId(externalId);
     if (order) lowerPayout(order.id, 0);
-    if (followStatus(externalId, 'cancelled')) return;
+    if (followStatus(externalId, 'cancelled', cancelledBy)) return;
     if (!order || order.status === 'cancelled') return;
     cashierService.giveBack(order.id);
     changeOrder(externalId, { status: 'cancelled' });

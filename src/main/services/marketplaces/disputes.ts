@@ -92,7 +92,7 @@ export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }:
   transaction(() => {
     moveDispute(dispute.id, { status: entry.status, acknowledged: true }, { ...entry, source: 'MERCHANT' });
     if (!CANCELLATIONS.includes(dispute.action)) return;
-    if (agrees && dispute.action === 'CANCELLATION') return followCancellation(dispute.orderId);
+    if (agrees && dispute.action === 'CANCELLATION') return followCancellation(dispute.orderId, 'customer');
     if (agrees) giveBack(dispute, refund);
     markOpenRequest(dispute.orderId);
   });

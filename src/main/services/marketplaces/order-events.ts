@@ -122,7 +122,7 @@ export class OrderEvents {
     if (!isKnown && !missing && isFresh) throw detailsToCome();
     return () => {
       if (missing) takeIn(missing, { over: isFinalStatus(status) });
-      if (status === 'cancelled') return followCancellation(orderId);
+      if (status === 'cancelled') return followCancellation(orderId, 'platform');
       const hasMoved = status === 'delivered' ? conclude(orderId) : followStatus(orderId, status);
       const order = findByExternalId(orderId);
       if (status === 'confirmed' && hasMoved) onConfirmedThere?.(order!);

@@ -2,7 +2,7 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { orders } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
-import type { OrderStatus } from '@shared/types/values';
+import type { Canceller, OrderStatus } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { orderService } from '../order.service';
@@ -42,9 +42,9 @@ export function conclude(externalId: string): boolean {
 }
 
 /** Follows the marketplace, which isn't told again. Answers whether the order moved. */
-export function followStatus(externalId: string, status: OrderStatus): boolean {
+export function followStatus(externalId: string, status: OrderStatus, cancelledBy?: Canceller): boolean {
   const order = findByExternalId(externalId);
   if (!order) return false;
   outletKnows(order.id, status);
-  return orderService.updateStatus(order.id, status, { skipExternalSync: true }).success;
+  return orderService.updateStatus(order.id, status, { cancelledBy, skipExternalSync: true }).success;
 }

@@ -4,7 +4,7 @@ import { cashierService } from '@main/services/cashier.service';
 import { customers, orders } from '@shared/db/schema';
 import type { Outcome } from '@shared/types/outcome';
 import type { Order } from '@shared/types/records';
-import type { OrderStatus } from '@shared/types/values';
+import type { Canceller, OrderStatus } from '@shared/types/values';
 import { toSqlUtc } from '@shared/utils/dates';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 import { eq, sql } from 'drizzle-orm';
@@ -17,7 +17,9 @@ import { finishPaidAhead } from './to-prepare';
 export interface StatusChangeOptions {
   /** Why an order is cancelled. */
   reason?: string;
-  /** The marketplace itself reported the change: it isn't told again. */
+  /** Who calls it off. */
+  cancelledBy?: Canceller;
+  /** The marketplace knows of the change: it isn't told again. */
   skipExternalSync?: boolean;
 }
 
@@ -71,18 +73,21 @@ export const addToSpending = (customerId: number, amount: number) =>
     .run();
 
 /** Each after the commit and by itself: one that fails keeps none of the others back. */
-function tellOfStatus(order: Order, status: OrderStatus, { skipExternalSync = false }: StatusChangeOptions): void {
+function tellOfStatus(order: Order, status: OrderStatus, options: StatusChangeOptions): void {
+  const { cancelledBy = 'restaurant', skipExternalSync = false } = options;
   const { id: orderId, waiterId, tableNumber, orderType } = order;
-  if (status === 'cancelled') {
-    afterCommit(() => announceCancellation(order, skipExternalSync ? 'platform' : 'restaurant'));
-  }
+  if (status === 'cancelled') afterCommit(() => announceCancellation(order, cancelledBy));
   afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
   if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
   if (status === 'confirmed') printConfirmedOrder({ ...order, status });
-  noteStatusChange(order, status, { skipOutlet: skipExternalSync });
+  noteStatusChange(order, status, {
+    skipOutlet: skipExternalSync,
+    // Whoever called it off in the chat has their answer there.
+    skipCustomer: status === 'cancelled' && cancelledBy === 'customer',
+  });
 }
 
-function announceCancellation({ id, externalId, source }: Order, cancelledBy: 'platform' | 'restaurant'): void {
+function announceCancellation({ id, externalId, source }: Order, cancelledBy: Canceller): void {
   const displayId = externalId?.slice(0, 8) || String(id);
   announce('notification:new', {
     type: 'order_cancelled',

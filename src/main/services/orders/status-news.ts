@@ -17,10 +17,14 @@ const LONGEST_WAIT_MS = 10 * 60_000;
 const ATTEMPTS_BEFORE_NOTICE = 4;
 
 /** Who outside hears of a status change: the place that the order came from, and its customer. */
-export function noteStatusChange(order: Order, status: OrderStatus, { skipOutlet }: { skipOutlet: boolean }): void {
+export function noteStatusChange(
+  order: Order,
+  status: OrderStatus,
+  { skipOutlet, skipCustomer }: { skipOutlet: boolean; skipCustomer: boolean },
+): void {
   const kinds: OutboxKind[] = [];
   if (!skipOutlet && order.externalId && outletOf(order.source)?.pushStatus) kinds.push('status');
-  if (hearsByMessage(order)) kinds.push('message');
+  if (!skipCustomer && hearsByMessage(order)) kinds.push('message');
   noteErrands({ id: order.id, status }, kinds);
 }
 

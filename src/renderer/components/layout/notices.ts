@@ -48,8 +48,8 @@ function describeData({ type, data }: Notice): string | undefined {
 }
 
 function describeCancellation({ id, source, cancelledBy }: NoticeData['order_cancelled']): string {
-  if (cancelledBy === 'restaurant') return `O pedido #${id} foi cancelado pelo restaurante.`;
-  return `O pedido #${id} foi cancelado ${PLATFORMS[source] ?? 'pela plataforma'}.`;
+  const who = { restaurant: 'pelo restaurante', customer: 'pelo cliente', platform: PLATFORMS[source] };
+  return `O pedido #${id} foi cancelado ${who[cancelledBy] ?? 'pela plataforma'}.`;
 }
 
 const PLATFORMS: Record<string, string> = { ifood: 'pelo iFood', '99food': 'pelo 99Food' };
