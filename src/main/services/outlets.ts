@@ -4,10 +4,11 @@ import type { OrderSource, OrderStatus } from '@shared/types/values';
 /** Where the restaurant sells outside its own walls. */
 export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
-/** The outlet itself says no. It may have heard already: soon the order's next status is told all the same. */
-export const DECLINED = 'declined_by_outlet';
-/** The same from one that certainly hasn't heard yet. */
-export const REFUSED = 'refused_by_outlet';
+/**
+ * What an outlet says to a step of its order. `taken`: there is nothing left to tell. `declined`: no, but it may have
+ * taken the same step before. `refused`: no, and it certainly hasn't.
+ */
+export type StatusAnswer = 'taken' | 'declined' | 'refused';
 
 /**
  * What the core tells a place outside, each part only where that place wants to hear it; of the menu's changes it hears
@@ -16,10 +17,10 @@ export const REFUSED = 'refused_by_outlet';
  */
 export interface Outlet {
   /**
-   * One of its orders has taken this status. Fails when the outlet doesn't take it: it is told again, without end
-   * unless the failure is a refusal with the code `DECLINED` or `REFUSED`.
+   * One of its orders has taken this status. Fails when there is no answer: it is told again, without end. After a few
+   * noes the order's next status is told all the same.
    */
-  pushStatus?: (order: Order, status: OrderStatus) => Promise<void>;
+  pushStatus?: (order: Order, status: OrderStatus) => Promise<StatusAnswer>;
   /** Writes to a customer's phone, once for each name. Fails when the text can't be sent. */
   sendText?: (phone: string, text: string, name: string) => Promise<void>;
   /** Somebody has signed in: the account may have a store there that this computer doesn't know. */

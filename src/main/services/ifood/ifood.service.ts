@@ -6,7 +6,7 @@ import { integrationSettings } from '@shared/schemas/integrations';
 
 import { loggerService } from '../logger.service';
 import { acknowledgeDispute, countDisputes, getDispute, listDisputes } from '../marketplaces/disputes';
-import { connectOutlet } from '../outlets';
+import { connectOutlet, type StatusAnswer } from '../outlets';
 import { ensureValidToken, getStatus, ifood } from './access';
 import { IFoodCatalogService } from './catalog/catalog.service';
 import { migrateExternalCodes } from './catalog/legacy-codes';
@@ -70,7 +70,7 @@ export class IFoodService {
     }
   }
 
-  updateOrderStatus(externalOrderId: string, status: Parameters<typeof updateOrderStatus>[1]): Promise<void> {
+  updateOrderStatus(...[externalOrderId, status]: Parameters<typeof updateOrderStatus>): Promise<StatusAnswer> {
     return updateOrderStatus(externalOrderId, status);
   }
 

@@ -8,7 +8,7 @@ import { loggerService } from '../logger.service';
 import { followCancellation, clearCancellationRequest } from '../marketplaces/cancellation-requests';
 import { findByExternalId, followStatus } from '../marketplaces/orders';
 import { noteReachable } from '../outages';
-import { REFUSED } from '../outlets';
+import type { StatusAnswer } from '../outlets';
 import { ifood } from './access';
 import { askIfood, isNo, path, tellIfood } from './api';
 import { respondDispute } from './disputes';
@@ -35,26 +35,25 @@ const STATUSES = new Map<unknown, OrderStatus>([
   ['CANCELLED', 'cancelled'],
 ]);
 
-/** Tells iFood how far an order is. Fails when iFood doesn't take it: whoever tells must tell it again. */
-export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<void> {
-  if (ifood.isGivenUp()) return;
+/** Tells iFood how far an order is. Fails when iFood says neither yes nor no. */
+export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
+  if (ifood.isGivenUp()) return 'taken';
   if (!ifood.isActive()) noteReachable('ifood', false); // it waits for the next pairing
   // Somebody picks it up at the counter, or the restaurant's own courier takes it.
-  if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return;
+  if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'taken';
   const action = status === 'cancelled' ? 'requestCancellation' : ACTIONS[status];
-  if (!action) return;
+  if (!action) return 'taken';
 
   const body = { cancellationCode: '801', reason: CANCELLED_HERE, fullDescription: CANCELLED_HERE };
   loggerService.info('IFood', `Atualizando status do pedido ${externalOrderId} para ${action}...`);
   const answer = await askIfood(path`/order/v1.0/orders/${externalOrderId}/${action}`, {
     ...(status === 'cancelled' && { body }),
   });
-  if (answer.ok) return;
+  if (answer.ok) return 'taken';
   const reached = answer.status < 500 ? await readStatus(externalOrderId) : undefined;
-  if (reached && isAsFarAs(reached, status)) return;
-  throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`, {
-    code: reached && isNo(answer) ? REFUSED : undefined,
-  });
+  if (reached && isAsFarAs(reached, status)) return 'taken';
+  if (reached && isNo(answer)) return 'refused';
+  throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`);
 }
 
 /** It may have heard before of what it now refuses: the answer was lost, or somebody pressed the button there. */

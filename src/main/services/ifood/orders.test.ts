@@ -3,7 +3,6 @@ import { join } from 'node:path';
 
 import { db } from '@main/db';
 import { writeSetting } from '@main/db/settings';
-import type { Refusal } from '@main/utils/errors';
 import {
   cashMovements,
   categories,
@@ -29,7 +28,6 @@ import { logsFolder } from '../logging/log-files';
 import { ifoodClock } from '../marketplaces/deadlines';
 import { storedForm } from '../marketplaces/integration';
 import { orderService } from '../order.service';
-import { REFUSED } from '../outlets';
 import { reportsService } from '../reports.service';
 import { ifood } from './access';
 import { IFOOD_BASE_URL } from './api';
@@ -325,20 +323,19 @@ test.each([
 });
 
 test.each([
-  ['CONFIRMED', 'confirmed', undefined],
-  ['DISPATCHED', 'confirmed', undefined],
-  ['CANCELLED', 'delivering', undefined],
-  ['PLACED', 'confirmed', REFUSED], // soon the next step is told all the same
-  [undefined, 'confirmed', REFUSED],
-  ['CONCLUDED', 'cancelled', REFUSED], // somebody must look at it there
-] as const)('of an order that is %s there, a refused "%s" is %s', async (there, status, code) => {
+  ['CONFIRMED', 'confirmed', 'taken'],
+  ['DISPATCHED', 'confirmed', 'taken'],
+  ['CANCELLED', 'delivering', 'taken'],
+  ['PLACED', 'confirmed', 'refused'], // soon the next step is told all the same
+  [undefined, 'confirmed', 'refused'],
+  ['CONCLUDED', 'cancelled', 'refused'], // somebody must look at it there
+] as const)('of an order that is %s there, a refused "%s" is %s', async (there, status, answer) => {
   ofType('delivery');
   for (const action of ['confirm', 'dispatch', 'requestCancellation']) {
     answers.set(`POST /order/v1.0/orders/x%2F..%2Fy/${action}`, { status: 409 });
   }
   knows('x%2F..%2Fy', { ...DETAILS, orderStatus: there });
-  const told = await ifoodService.updateOrderStatus('x/../y', status).catch((error: Refusal) => error.code);
-  expect(told).toBe(code);
+  expect(await ifoodService.updateOrderStatus('x/../y', status)).toBe(answer);
 });
 
 test.each([

@@ -22,7 +22,6 @@ const { writeSetting } = await import('@main/db/settings');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
-const { DECLINED } = await import('../outlets');
 const { ninefood } = await import('./access');
 const { ninefoodService } = await import('./ninefood.service');
 const { ordersPolling } = await import('./polling');
@@ -198,7 +197,7 @@ describe('orders', () => {
     await tell('cancelled');
     expect(there.requests.at(-1)!.body).toMatchObject({ reason_id: 1080, reason: 'Cancelado pelo operador via PDV' });
     expect(order.actions).toEqual(['confirm', 'ready', 'cancel']);
-    await expect(tell('delivered')).rejects.toMatchObject({ code: DECLINED });
+    expect(await tell('delivered')).toBe('declined');
     await expect(ninefoodService.updateOrderStatus('1,"x":1', 'confirmed')).rejects.toThrow('inválido');
   });
 });

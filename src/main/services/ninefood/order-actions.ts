@@ -3,9 +3,9 @@ import type { OrderStatus } from '@shared/types/values';
 import { loggerService } from '../logger.service';
 import { CONCLUDED, findByExternalId } from '../marketplaces/orders';
 import { noteReachable } from '../outages';
-import { DECLINED } from '../outlets';
+import type { StatusAnswer } from '../outlets';
 import { ninefood } from './access';
-import { askNinefood, refusedBy } from './api';
+import { askNinefood, refusedBy, UNREACHABLE } from './api';
 import { isSimulated } from './simulated-order';
 
 /** What an order's next step is called there, and what goes with it. 99Food isn't told of the others. */
@@ -16,14 +16,13 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
   cancelled: { name: 'cancel', body: { reason_id: 1080, reason: 'Cancelado pelo operador via PDV' } },
 };
 
-/** Tells 99Food how far an order is. Fails when 99Food doesn't take it: whoever tells must tell it again. */
-export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<void> {
+/** Tells 99Food how far an order is. Fails when 99Food has no time to say yes or no. */
+export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   const action = ACTIONS[status];
-  if (!action || isSimulated(externalOrderId)) return;
-  if (ninefood.isGivenUp()) return;
+  if (!action || isSimulated(externalOrderId) || ninefood.isGivenUp()) return 'taken';
   if (!ninefood.isActive()) noteReachable('99food', false); // it waits for the next pairing
 
-  if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return;
+  if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'taken';
 
   loggerService.info('99Food', `Enviando atualização de status da 99Food (${status}) para ${externalOrderId}...`);
   const answer = await askNinefood(`/v1/order/order/${action.name}`, {
@@ -31,6 +30,8 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     body: action.body,
     maxRetries: 1,
   });
-  if (answer.errno === 0) return;
-  throw refusedBy(answer, DECLINED);
+  if (answer.errno === 0) return 'taken';
+  const refusal = refusedBy(answer);
+  if (refusal.code === UNREACHABLE) throw refusal;
+  return 'declined';
 }

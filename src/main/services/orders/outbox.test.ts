@@ -1,7 +1,6 @@
 import { db } from '@main/db';
 import { orderService } from '@main/services/order.service';
-import { connectOutlet, DECLINED } from '@main/services/outlets';
-import { Refusal } from '@main/utils/errors';
+import { connectOutlet } from '@main/services/outlets';
 import { orders, outbox } from '@shared/db/schema';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
@@ -22,6 +21,7 @@ beforeEach(async () => {
     async pushStatus({ externalId }, status) {
       if (!isReachable) throw new Error('fora do ar');
       told.push(`${externalId} ${status}`);
+      return 'taken';
     },
   });
 });
@@ -59,8 +59,9 @@ test('every step reaches the marketplace in its order, also after an outage', as
 test('what a marketplace goes on refusing keeps the next step back for a minute only, and somebody hears of it', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
-      if (status === 'confirmed') throw new Refusal('Já está assim', { code: DECLINED });
+      if (status === 'confirmed') return 'declined';
       told.push(`${externalId} ${status}`);
+      return 'taken';
     },
   });
   const announced = recordAnnouncements();
@@ -83,9 +84,10 @@ test('a marketplace that refuses what it took without an answer has it: nobody i
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);
-      if (isKnown) throw new Refusal('Já está assim', { code: DECLINED });
+      if (isKnown) return 'declined';
       told.push(`${externalId} ${status}`);
-      if (status === 'confirmed') throw new Refusal('Sem resposta', { cause: new Error('timeout') });
+      if (status === 'confirmed') throw new DOMException('Sem resposta', 'TimeoutError');
+      return 'taken';
     },
   });
   const announced = recordAnnouncements();

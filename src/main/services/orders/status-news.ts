@@ -1,7 +1,7 @@
 import { notificationsService } from '@main/services/notification.service';
-import { DECLINED, type OutletName, outletOf, REFUSED } from '@main/services/outlets';
+import { type OutletName, outletOf } from '@main/services/outlets';
 import { passedSince } from '@main/utils/clock';
-import { isRefusal } from '@main/utils/errors';
+import { Refusal } from '@main/utils/errors';
 import type { Order } from '@shared/types/records';
 import { ORDER_STATUSES, type OrderStatus, type OutboxKind } from '@shared/types/values';
 import { isStatusAdvance } from '@shared/utils/status.utils';
@@ -36,9 +36,6 @@ export const outletKnows = (orderId: number, reached: OrderStatus): void =>
     ORDER_STATUSES.filter((status) => !isStatusAdvance(reached, status)),
   );
 
-/** What an outlet refuses by itself has no other cause. */
-const isUnanswered = (error: unknown): boolean => error instanceof Error && error.cause !== undefined;
-
 const queueOf = ({ kind, orderId }: OutboxEntry): string => `${kind} ${orderId}`;
 const age = ({ notedAt }: OutboxEntry): number => passedSince(notedAt);
 
@@ -51,16 +48,12 @@ defineErrand('status', {
     if (age(entry) > STATUS_STANDS_FOR_MS) return notificationsService.notifyUnsentStatus(order.id);
     const { status, attempts, startedAt } = entry;
     markStarted(entry, Date.now());
-    try {
-      await outletOf(order.source)?.pushStatus?.(order, status);
-    } catch (error) {
-      // It refuses what it has already: only the answer was lost.
-      if (startedAt && isRefusal(error, DECLINED)) return;
-      if (!isUnanswered(error)) markStarted(entry, startedAt);
-      const isNo = isRefusal(error, DECLINED) || isRefusal(error, REFUSED);
-      if (!isNo || attempts + 1 < ATTEMPTS_BEFORE_NOTICE) throw error;
-      notificationsService.notifyUnsentStatus(order.id);
-    }
+    const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'taken';
+    // It declines what it has already: only the answer to an earlier try was lost.
+    if (answer === 'taken' || (answer === 'declined' && startedAt)) return;
+    markStarted(entry, startedAt);
+    if (attempts + 1 < ATTEMPTS_BEFORE_NOTICE) throw new Refusal(`A plataforma não aceitou "${status}"`);
+    notificationsService.notifyUnsentStatus(order.id);
   },
   onDelay: ({ attempts, orderId }) => {
     if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) notificationsService.notifyUnsentStatus(orderId);

@@ -3,12 +3,13 @@ import { z } from 'zod';
 
 import { cloudAccountService } from '../cloud-account.service';
 import { centralServer, hasHeard } from '../cloud/central-server';
-import { DECLINED } from '../outlets';
+import type { StatusAnswer } from '../outlets';
 
 /** The code of a refusal that only signing in to the cloud account ends. */
 const NOT_CONNECTED = 'web_menu_not_connected';
 
 const CALL_LIMIT_MS = 10_000;
+const INVALID_ANSWER = 'O servidor do cardápio digital deu uma resposta inválida';
 
 /** Admits whatever is asked of the web menu. */
 export function requireAccount(): string {
@@ -29,11 +30,7 @@ async function ask<Reply>(path: string, { body, timeoutMs = CALL_LIMIT_MS, reply
   if (answer.kind === 'accepted') return answer.reply;
   const unread = reply.safeParse(undefined);
   if (unread.success && hasHeard(answer)) return unread.data;
-  // An expired sign-in says nothing of what was asked.
-  const isDeclined = answer.kind === 'refused' && answer.status !== 401;
-  throw new Refusal(answer.error ?? 'O servidor do cardápio digital deu uma resposta inválida', {
-    code: isDeclined ? DECLINED : undefined,
-  });
+  throw new Refusal(answer.error ?? INVALID_ANSWER);
 }
 
 const success = z.object({ success: z.literal(true) });
@@ -53,12 +50,19 @@ export const fetchNews = (body: { email: string; snapshot: object | null }) =>
 
 export const acknowledgeOrders = (ids: WebId[]) => tell('/sync/orders/acknowledge', { ids });
 export const acknowledgeTableCalls = (ids: WebId[]) => tell('/sync/table-calls/acknowledge', { ids });
-export const sendOrderStatus = (orderId: string, status: string) =>
-  tell('/sync/orders/update-status', { orderId, status }, 5000);
 
 /** As the server gave it: it knows its own again. */
 export const webId = z.union([z.string().min(1), z.number()]);
 export type WebId = z.infer<typeof webId>;
 
 /** Whatever a good answer says, if anything, the server has heard. */
-const tell = (path: string, body: object, timeoutMs?: number) => ask(path, { body, timeoutMs, reply: z.unknown() });
+const tell = (path: string, body: object) => ask(path, { body, reply: z.unknown() });
+
+export async function sendOrderStatus(orderId: string, status: string): Promise<StatusAnswer> {
+  const call = { body: { orderId, status }, token: requireAccount(), timeoutMs: 5000, reply: z.unknown() };
+  const answer = await centralServer.post('/sync/orders/update-status', call);
+  if (answer.kind === 'accepted' || hasHeard(answer)) return 'taken';
+  // An expired sign-in says nothing of what was asked.
+  if (answer.kind === 'refused' && answer.status !== 401) return 'declined';
+  throw new Refusal(answer.error ?? INVALID_ANSWER);
+}

@@ -3,15 +3,17 @@ import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 
 import { loggerService } from '../logger.service';
+import type { StatusAnswer } from '../outlets';
 import { sendOrderStatus } from './api';
 
-/** Shows a web order's customer how far it is. Fails when the server can't be told now. A paused web menu tells nobody. */
-export async function updateOrderStatusOnline({ id, externalId }: Order, status: OrderStatus): Promise<void> {
-  if (!externalId || readSetting('digital_menu_paused')) return;
+/** Shows a web order's customer how far it is. Fails when the server doesn't answer. A paused web menu tells nobody. */
+export async function updateOrderStatusOnline({ id, externalId }: Order, status: OrderStatus): Promise<StatusAnswer> {
+  if (!externalId || readSetting('digital_menu_paused')) return 'taken';
   const shown = status === 'new' ? 'RECEIVED' : status.toUpperCase();
-  await sendOrderStatus(externalId, shown);
-  loggerService.info(
-    'DigitalMenuSync',
-    `Status do pedido #${id} (cloud: ${externalId}) atualizado online para ${shown}`,
-  );
+  const answer = await sendOrderStatus(externalId, shown);
+  if (answer === 'taken') {
+    const text = `Status do pedido #${id} (cloud: ${externalId}) atualizado online para ${shown}`;
+    loggerService.info('DigitalMenuSync', text);
+  }
+  return answer;
 }
