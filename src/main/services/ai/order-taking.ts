@@ -143,7 +143,7 @@ export function placeOrder(
   orderService.updateOrderFull(current.id, { order, items });
   const changes = changesOf(current, orderService.getOrder(current.id)!);
   if (changes.length > 0 && current.status !== 'new') tellOfChange(current.id, changes);
-  return { draft: { ...draft, orderId: current.id } };
+  return { draft: { ...draft, deliveryFee, orderId: current.id } };
 }
 
 export function cancelOrder(chat: Chat, reply: AiReply, draft: OrderDraft, asked: ActiveOrder | null): Outcome {

@@ -3,7 +3,7 @@ import type { OrderDraft } from '@shared/channels/ai';
 import type { Restaurant } from '@shared/types/records';
 import type { OrderType } from '@shared/types/values';
 import { sumMoney } from '@shared/utils/money';
-import { linesTotal } from '@shared/utils/order-totals';
+import { deliveryFeeFor, linesTotal } from '@shared/utils/order-totals';
 
 import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
@@ -83,13 +83,9 @@ export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }
 export const usualType = (restaurant: Restaurant | undefined): 'delivery' | 'pickup' =>
   restaurant?.deliveryEnabled ? 'delivery' : 'pickup';
 
-export function feeOf(orderType: OrderType, restaurant: Restaurant | undefined, subtotal: number): number {
-  const free = freeAbove();
-  if (orderType !== 'delivery' || (free && subtotal > free)) return 0;
-  return restaurant?.deliveryFee ?? 0;
-}
+export const feeOf = (orderType: OrderType, restaurant: Restaurant | undefined, subtotal: number): number =>
+  deliveryFeeFor(subtotal, orderType, { deliveryFee: restaurant?.deliveryFee ?? 0, freeAboveOrder: freeAbove() });
 
-/** 0 never gives free delivery. */
 const freeAbove = (): number => readSetting('digital_menu_delivery_config')?.freeAboveOrder ?? 0;
 
 export const isPickupOffered = (): boolean => readSetting('digital_menu_delivery_config')?.pickupEnabled !== false;

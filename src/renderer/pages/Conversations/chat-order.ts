@@ -5,7 +5,7 @@ import type { AiSession, OrderDraft } from '@shared/channels/ai';
 import type { ConversationEntry } from '@shared/channels/conversations';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import { sumMoney } from '@shared/utils/money';
-import { amountDue, linesTotal, lineTotal } from '@shared/utils/order-totals';
+import { amountDue, deliveryFeeFor, type DeliveryTerms, linesTotal, lineTotal } from '@shared/utils/order-totals';
 
 import { streetLine } from './address-lines';
 
@@ -20,14 +20,18 @@ export interface ChatOrder extends Pick<OrderDraft, 'orderId' | 'address' | 'pay
   total: number;
 }
 
-export function readOrder(session: AiSession | null, restaurantFee: number): ChatOrder {
-  const { cart = [], state } = session ?? {};
-  const draft = state?.orderData ?? {};
+export const readLines = ({ cart }: AiSession): CartLine[] =>
+  cart.map(({ notes, extras, ...line }) => ({ ...line, notes: notes ?? '', extras: extras ?? [] }));
+
+export function readOrder(session: AiSession, terms: DeliveryTerms): ChatOrder {
+  const draft = session.state.orderData ?? {};
   const { orderId = null, orderType = null, address = null, paymentMethod = null, changeFor = null } = draft;
-  const lines = cart.map(({ notes, extras, ...line }) => ({ ...line, notes: notes ?? '', extras: extras ?? [] }));
-  const isDelivery = orderType === 'delivery' || (orderType === null && address !== null);
-  const deliveryFee = isDelivery && lines.length > 0 ? (draft.deliveryFee ?? restaurantFee) : null;
+  const lines = readLines(session);
   const subtotal = linesTotal(lines);
+  const isDelivery = orderType === 'delivery' || (orderType === null && address !== null);
+  // An order that was placed keeps the fee that its customer agreed to.
+  const fee = orderId === null ? deliveryFeeFor(subtotal, 'delivery', terms) : (draft.deliveryFee ?? 0);
+  const deliveryFee = isDelivery && lines.length > 0 ? fee : null;
   const total = sumMoney([subtotal, deliveryFee ?? 0]);
   return { lines, orderId, orderType, address, paymentMethod, changeFor, subtotal, deliveryFee, total };
 }

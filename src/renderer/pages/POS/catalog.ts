@@ -1,11 +1,13 @@
+import { useDeliveryTerms } from '@renderer/components/Sale/useDeliveryTerms';
 import { useRequest } from '@renderer/lib';
 import type { CategorySummary, ProductSummary } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
+import type { DeliveryTerms } from '@shared/utils/order-totals';
 
 export interface Catalog {
   categories: CategorySummary[];
   products: ProductSummary[];
-  deliveryFee: number;
+  terms: DeliveryTerms;
   serviceFeePercent: number;
 }
 
@@ -14,14 +16,15 @@ export function useCatalog() {
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], { reloadOn: ['menu:updated'] });
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, [], { reloadOn: ['menu:updated'] });
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
-  const requests = [categories, products, restaurant];
+  const terms = useDeliveryTerms();
+  const requests = [categories, products, restaurant, terms];
 
   const catalog: Catalog | undefined =
-    categories.data && products.data && restaurant.data
+    categories.data && products.data && restaurant.data && terms.data
       ? {
           categories: categories.data,
           products: products.data,
-          deliveryFee: restaurant.data.deliveryFee,
+          terms: terms.data,
           serviceFeePercent: restaurant.data.serviceFeePercent,
         }
       : undefined;

@@ -2,8 +2,9 @@ import { Amount, Total } from '@renderer/components/Orders/Amounts';
 import { repeatChange } from '@renderer/components/Orders/change-notice';
 import { type CloseBillResult, PaymentModal } from '@renderer/components/Orders/PaymentModal';
 import { addLine, type CartLine, changeLine } from '@renderer/components/Sale/cart';
+import { useDeliveryTerms } from '@renderer/components/Sale/useDeliveryTerms';
 import { useOptions } from '@renderer/components/Sale/useOptions';
-import { formatCurrency, orToast, useIpc, useRequest } from '@renderer/lib';
+import { formatCurrency, orToast, useIpc } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { Button, EmptyState, ErrorState, IconButton, LoadingScreen, toast } from '@renderer/ui';
@@ -14,7 +15,7 @@ import { lineTotal } from '@shared/utils/order-totals';
 import { CircleCheck, Plus, ShoppingCart } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 
-import { finalizeRequest, readOrder } from '../chat-order';
+import { finalizeRequest, readLines, readOrder } from '../chat-order';
 import { AddressPickerModal } from './AddressPickerModal';
 import { CartItem } from './CartItem';
 import { OrderActions } from './OrderActions';
@@ -34,7 +35,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const updateSession = useConversationStore((state) => state.updateSession);
   const clearSession = useConversationStore((state) => state.clearSession);
   const session = useConversationStore((state) => state.activeSession);
-  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
+  const terms = useDeliveryTerms();
   const [hasFailed, setHasFailed] = useState(false);
   const [opened, setOpened] = useState<Opened | null>(null);
   const close = () => setOpened(null);
@@ -47,9 +48,8 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
     async (change: (lines: CartLine[]) => CartLine[]) => {
       const current = sessionOf(id);
       if (!current) return;
-      const { lines, orderId } = readOrder(current, 0);
-      if (orderId !== null) return;
-      if (!(await updateSession(id, change(lines)))) toast.error('O carrinho não pôde ser alterado');
+      if (current.state.orderData?.orderId) return;
+      if (!(await updateSession(id, change(readLines(current))))) toast.error('O carrinho não pôde ser alterado');
     },
     [id, updateSession],
   );
@@ -69,13 +69,12 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
     if (!(await updateSession(id, undefined, { ...state, orderData }))) toast.error('O pedido não pôde ser alterado');
   }
 
-  // Without the restaurant's fee a delivery would be too cheap.
-  if (hasFailed || restaurant.error) {
-    const retry = () => Promise.all([load(), restaurant.reload()]);
+  if (hasFailed || terms.error) {
+    const retry = () => Promise.all([load(), terms.reload()]);
     return <ErrorState message="O pedido não pôde ser lido." onRetry={retry} />;
   }
-  if (!session || (restaurant.loading && !restaurant.data)) return <LoadingScreen />;
-  const order = readOrder(session, restaurant.data?.deliveryFee ?? 0);
+  if (!session || !terms.data) return <LoadingScreen />;
+  const order = readOrder(session, terms.data);
   const isLocked = order.orderId !== null;
 
   async function sell(payment: CloseBillResult) {
@@ -149,7 +148,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
                 </ul>
                 <OrderDetails
                   order={order}
-                  onChangeType={(orderType) => void changeDraft({ orderType, deliveryFee: undefined })}
+                  onChangeType={(orderType) => void changeDraft({ orderType })}
                   onOpenAddress={() => setOpened('address')}
                 />
               </>

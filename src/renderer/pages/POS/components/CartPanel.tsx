@@ -12,7 +12,7 @@ import {
   TextInput,
   toast,
 } from '@renderer/ui';
-import { lineTotal } from '@shared/utils/order-totals';
+import { type DeliveryTerms, lineTotal } from '@shared/utils/order-totals';
 import { ArrowLeft, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
 import type { RefObject } from 'react';
 
@@ -21,8 +21,7 @@ import { DeliveryCustomer } from './DeliveryCustomer';
 
 interface CartPanelProps {
   sale: Sale;
-  /** The restaurant's fee; only deliveries pay it. */
-  restaurantFee: number;
+  terms: DeliveryTerms;
   onChange: (changes: Partial<Sale>) => void;
   customerField: RefObject<HTMLInputElement | null>;
   onFinish: () => void;
@@ -41,7 +40,7 @@ const ORDER_TYPES = [
 /** The sale as it stands, and the one button that ends it. */
 export function CartPanel({
   sale,
-  restaurantFee,
+  terms,
   onChange,
   customerField,
   onFinish,
@@ -49,7 +48,7 @@ export function CartPanel({
   onShowProducts,
 }: CartPanelProps) {
   const { orderType, lines } = sale;
-  const { subtotal, deliveryFee, total } = totalsOf(sale, restaurantFee);
+  const { subtotal, deliveryFee, total } = totalsOf(sale, terms);
 
   function empty() {
     onChange({ lines: [] });
