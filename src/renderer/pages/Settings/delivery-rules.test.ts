@@ -1,7 +1,8 @@
 import type { Restaurant } from '@shared/types/records';
+import { changesOf, withChanges } from '@shared/utils/changes';
 import { expect, test } from 'vitest';
 
-import { addRange, readDeliveryRules } from './delivery-rules';
+import { addRange, byDistance, readDeliveryRules } from './delivery-rules';
 
 const restaurant = { deliveryFee: 8, deliveryRadiusKm: 0 } as Restaurant;
 
@@ -20,11 +21,10 @@ test('stored rules are taken as they are: no example prices slip in, and what ot
 });
 
 test('ranges stand by distance, and a bound has one fee', () => {
-  const ranges = [7, 3, 5].reduce(
-    (list, maxKm) => addRange(list, { maxKm, fee: 1 }),
-    addRange([], { maxKm: 5, fee: 2 }),
-  );
-  expect(ranges.map(({ maxKm, fee }) => [maxKm, fee])).toEqual([
+  const stored = { ranges: [{ maxKm: 5, fee: 2 }] };
+  const ranges = [7, 3, 5].reduce((list, maxKm) => addRange(list, { maxKm, fee: 1 }), stored.ranges);
+  const shown = withChanges(stored, changesOf(stored, { ranges })).ranges;
+  expect(byDistance(shown).map(({ maxKm, fee }) => [maxKm, fee])).toEqual([
     [3, 1],
     [5, 1],
     [7, 1],

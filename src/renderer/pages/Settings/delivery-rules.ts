@@ -34,6 +34,11 @@ export function readDeliveryRules(stored: DeliveryFeeConfig | null, restaurant: 
   };
 }
 
-/** The nearest first. A bound has one fee: the newer one. */
-export const addRange = (ranges: DistanceRange[], range: DistanceRange): DistanceRange[] =>
-  [...ranges.filter(({ maxKm }) => maxKm !== range.maxKm), range].toSorted((a, b) => a.maxKm - b.maxKm);
+/** A bound has one fee: the newer one. */
+export const addRange = (ranges: DistanceRange[], range: DistanceRange): DistanceRange[] => [
+  ...ranges.filter(({ maxKm }) => maxKm !== range.maxKm),
+  range,
+];
+
+/** The nearest first, also while the new ones aren't saved. */
+export const byDistance = (ranges: DistanceRange[]): DistanceRange[] => ranges.toSorted((a, b) => a.maxKm - b.maxKm);

@@ -3,7 +3,7 @@ import { Button, Field, IconButton, MoneyInput, Notice, NumberInput, RadioGroup,
 import { CircleDollarSign, type LucideIcon, MapPin, Plus, Route, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 
-import { addRange, type DeliveryRules } from '../delivery-rules';
+import { addRange, byDistance, type DeliveryRules } from '../delivery-rules';
 
 const MODES = [
   {
@@ -50,7 +50,9 @@ export function DeliveryFees({ rules, onChange }: DeliveryFeesProps) {
           <MoneyInput value={rules.fee} onChange={(fee) => onChange({ fee })} className="max-w-48" />
         </Field>
       )}
-      {rules.mode === 'distance' && <DistanceFees ranges={rules.ranges} onChange={(ranges) => onChange({ ranges })} />}
+      {rules.mode === 'distance' && (
+        <DistanceFees ranges={byDistance(rules.ranges)} onChange={(ranges) => onChange({ ranges })} />
+      )}
       {rules.mode === 'neighborhood' && (
         <NeighborhoodFees zones={rules.zones} onChange={(zones) => onChange({ zones })} />
       )}
