@@ -13,20 +13,14 @@ beforeEach(async () => {
 const home = { id: 1, street: 'Rua A', number: '10', default: true };
 const work = { id: 2, street: 'Rua B', number: '20', default: true };
 
-test('registering a known phone again keeps the customer and their addresses', () => {
-  const first = customerService.register({ phone: '11', name: 'Bia', addresses: JSON.stringify([home]) });
-  db.update(customers).set({ totalOrders: 7 }).run();
-  const again = customerService.register({ phone: '11', name: 'Bia Lima', addresses: '[]' });
-  expect(again).toMatchObject({ id: first.id, name: 'Bia Lima', totalOrders: 7 });
-  expect(JSON.parse(again.addresses)).toEqual([home]);
-
-  const moved = customerService.register({ phone: '11', addresses: JSON.stringify([work]) });
-  expect(JSON.parse(moved.addresses)).toEqual([work, { ...home, default: false }]);
-  const repeated = customerService.register({ phone: '11', addresses: JSON.stringify([{ ...home, id: 3 }]) });
-  expect(JSON.parse(repeated.addresses)).toEqual([
-    { ...home, id: 3 },
-    { ...work, default: false },
-  ]);
+test('registering a phone that somebody has adds what was missing of them, and changes nothing else', () => {
+  const first = customerService.register({ phone: '11', name: 'Cliente WhatsApp', notes: 'Sem cebola' });
+  expect(first.isKnown).toBe(false);
+  const addresses = JSON.stringify([home]);
+  const named = customerService.register({ phone: '11', name: 'Bia', notes: '', addresses });
+  expect(named).toEqual({ ...first, isKnown: true, name: 'Bia', addresses });
+  const mistyped = { phone: '11', name: 'Rui', addresses: JSON.stringify([work]) };
+  expect(customerService.register(mistyped)).toEqual(named);
 });
 
 test('only the request for it unblocks a customer', () => {
@@ -64,6 +58,7 @@ test('one person is one customer, however their phone is typed, and is found as 
   expect(customerService.register({ phone: '(11) 98000-0119', name: 'José' })).toMatchObject({
     id: jose.id,
     phone: '5511980000119',
+    name: 'José Lívio',
   });
   const other = customerService.register({ phone: '(11) 98000-0120', name: 'Ana 0119' });
   expect(() => customerService.update({ id: other.id, phone: '11 980000119' })).toThrow('já é do cliente José');
@@ -73,11 +68,11 @@ test('one person is one customer, however their phone is typed, and is found as 
   expect(customerService.findByPhone('1130000119')).toBeUndefined();
 
   const found = (search: string) => customerService.list({ search }).data.map(({ name }) => name);
-  expect(found('jose')).toEqual(['José']);
-  expect(found('(11) 98000-0119')).toEqual(['José']);
-  expect(found('+55 11 98000')).toEqual(['Ana 0119', 'José']);
-  expect(found('0119')).toEqual(['Ana 0119', 'José']);
-  expect(found('11 8000-0119')).toEqual(['José']);
+  expect(found('jose')).toEqual(['José Lívio']);
+  expect(found('(11) 98000-0119')).toEqual(['José Lívio']);
+  expect(found('+55 11 98000')).toEqual(['Ana 0119', 'José Lívio']);
+  expect(found('0119')).toEqual(['Ana 0119', 'José Lívio']);
+  expect(found('11 8000-0119')).toEqual(['José Lívio']);
   expect(found('%')).toEqual([]);
 });
 

@@ -3,7 +3,7 @@ import { isPhone, mentions, phoneMentions } from '@main/db/conditions';
 import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { namesColumns, readInput } from '@main/utils/read-input';
-import type { Conversation, CustomerOrder, CustomerPage } from '@shared/channels/customers';
+import type { Conversation, CustomerOrder, CustomerPage, RegisteredCustomer } from '@shared/channels/customers';
 import { conversations, customers, orderItems, orders } from '@shared/db/schema';
 import {
   type CustomerBlock,
@@ -20,10 +20,12 @@ import { roundToCents } from '@shared/utils/money';
 import { dialledDigits, searchedPhone } from '@shared/utils/search';
 import { and, asc, count, desc, eq, getTableColumns, ne, or, type SQL, sql } from 'drizzle-orm';
 
-import { changeAddresses, mergeAddresses } from './customers/addresses';
+import { changeAddresses } from './customers/addresses';
 import { isUnnamed, leaveFormerNumbers, UNNAMED } from './customers/chats';
 import { eraseCustomer } from './customers/erasure';
 import { createdAt as orderCreatedAt } from './orders/created-at';
+
+const NOTHING = new Set<unknown>([null, '', '[]', false, UNNAMED]);
 
 /** One customer for each phone, whichever channel they order through and however it is written there. */
 export class CustomerService {
@@ -63,14 +65,15 @@ export class CustomerService {
     return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
   }
 
-  /** Registering a known phone again updates its customer, and adds to their addresses. */
-  register(request: NewCustomer): Customer {
+  /** Of a phone that somebody has, only what nobody knew of them yet is added: its number may be mistyped. */
+  register(request: NewCustomer): RegisteredCustomer {
     const customer = readInput(newCustomer, request);
     return transaction(() => {
       const known = this.findByPhone(customer.phone);
-      if (!known) return seenByAll(db.insert(customers).values(customer).returning().get());
-      const addresses = mergeAddresses(known.addresses, customer.addresses);
-      return write(known.id, { ...customer, phone: known.phone, addresses }) ?? known;
+      if (!known) return { ...seenByAll(db.insert(customers).values(customer).returning().get()), isKnown: false };
+      const isMissing = ([field]: [string, unknown]) => NOTHING.has(known[field as keyof Customer]);
+      const news = Object.fromEntries(Object.entries(customer).filter(isMissing));
+      return { ...((namesColumns(news) && write(known.id, news)) || known), isKnown: true };
     });
   }
 

@@ -25,11 +25,16 @@ export interface CustomerPage {
 export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
+export type RegisteredCustomer = Customer & {
+  /** Somebody had this phone already. */
+  isKnown: boolean;
+};
+
 export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
-  /** A phone that is known already updates its customer. */
-  'customers:create': (customer: NewCustomer) => Customer;
+  /** Of a phone that somebody has it answers them, as they were but for what was missing. */
+  'customers:create': (customer: NewCustomer) => RegisteredCustomer;
   /** `addresses` names the changed ones alone: the new, and the `removed`. */
   'customers:update': (change: CustomerChange) => Customer | undefined;
   'customers:delete': (id: number) => { success: true };

@@ -3,17 +3,6 @@ import type { CustomerAddress } from '@shared/channels/customers';
 import { deliveryAddress, DOOR, parseAddresses } from '@shared/utils/addresses';
 import { nameIn, withChanges } from '@shared/utils/changes';
 
-/** New addresses go first and the known ones stay; the courier goes to the newest that asks for it. */
-export function mergeAddresses(known: string, added: string | undefined): string {
-  const fresh = parseAddresses(added);
-  if (fresh.length === 0) return known;
-  const takesOver = fresh.some((address) => address.default);
-  const kept = parseAddresses(known)
-    .filter((address) => !fresh.some((other) => isSamePlace(address, other)))
-    .map((address) => (takesOver ? { ...address, default: false } : address));
-  return JSON.stringify([...fresh, ...kept]);
-}
-
 /** Where the chat's order goes: not to an address that staff have taken off the customer's since. */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
   const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));

@@ -13,7 +13,7 @@ interface NewCustomerModalProps {
   onClose: () => void;
 }
 
-/** Registers a customer without leaving the sale. A phone that is known already gets the new address. */
+/** Registers a customer without leaving the sale. A phone that somebody has brings them, as they are. */
 export function NewCustomerModal({
   initialName = '',
   initialPhone = '',
@@ -33,7 +33,7 @@ export function NewCustomerModal({
     if (!name.trim() || !phone.trim()) return toast.error('Nome e telefone são obrigatórios');
     if (isDelivery && !street) return toast.error('O endereço é obrigatório para pedidos de entrega');
     const addresses = street ? [{ id: String(Date.now()), label: 'Principal', street, default: true }] : [];
-    const customer = await orToast(
+    const answer = await orToast(
       invoke(IpcChannel.CUSTOMERS_CREATE, {
         name: name.trim(),
         phone: phone.trim(),
@@ -41,8 +41,12 @@ export function NewCustomerModal({
       }),
       'Erro ao cadastrar cliente',
     );
-    if (!customer) return;
-    toast.success('Cliente cadastrado!');
+    if (!answer) return;
+    const { isKnown, ...customer } = answer;
+    // The dialog may have been opened for what is missing of somebody.
+    if (isKnown && phone !== initialPhone) {
+      toast.warning(`Este telefone já é de ${customer.name}: confira o nome e o endereço.`, { duration: 7000 });
+    } else toast.success('Cliente cadastrado!');
     onSave(customer);
     onClose();
   }
