@@ -115,6 +115,30 @@ test('a table that is paid in parts is one order, its money and its products cou
   });
 });
 
+test('what a table pays at once is one payment, whoever had taken its orders', async () => {
+  const pizza = addProduct({ name: 'Pizza', price: 11 });
+  tablesService.create({ number: 5 });
+  const waiterId = db.insert(waiters).values({ name: 'Davi', pin: '' }).returning().get().id;
+  const sit = () => {
+    tablesService.addOrder({ tableNumber: 5, items: [line(pizza, 5)] });
+    tablesService.addOrder({ tableNumber: 5, items: [line(pizza, 1)] }, { waiterId });
+    return tablesService.openOrdersOf(5).flatMap(({ items }) => items);
+  };
+  sit();
+  tablesService.closeBill({ tableNumber: 5, paymentMethod: 'credit' });
+  const selectedItems = sit().map(({ id, quantity }) => ({ orderItemId: id, quantityToPay: quantity }));
+  tablesService.payItems({ tableNumber: 5, paymentMethod: 'pix', selectedItems });
+  db.update(orders).set({ createdAt: '2026-03-10 22:00:00' }).run();
+
+  const byMethod = expect.arrayContaining([
+    { method: 'credit', total: 66, count: 1 },
+    { method: 'pix', total: 66, count: 1 },
+  ]);
+  expect(await reportsService.salesByPayment(TENTH)).toEqual(byMethod);
+  expect(cashierService.getSessionTotals(1).salesByMethod).toEqual(byMethod);
+  expect(await reportsService.salesByPeriod(TENTH)).toMatchObject([{ revenue: 132, orderCount: 4 }]);
+});
+
 test('the day so far: what it brought hour by hour, and what the kitchen has left lying', async () => {
   sell('2026-03-10 12:00:00', {
     total: 50.1,

@@ -5,9 +5,9 @@ import { cashMovements, cashSessions, orders, type ShiftSales } from '@shared/db
 import type { CashMovement, CashSession } from '@shared/types/records';
 import { groupBy } from '@shared/utils/group-by';
 import { roundToCents, sumMoney } from '@shared/utils/money';
-import { and, asc, count, eq, sql } from 'drizzle-orm';
+import { and, asc, eq, sql } from 'drizzle-orm';
 
-import { isReceived, receivedAmount, sumOf } from '../finance/sales';
+import { isReceived, paymentCount, receivedAmount, sumOf } from '../finance/sales';
 
 /** An open session follows its orders as they stand; one that was counted keeps what it had sold by then. */
 export function getSessionTotals(sessionId: number): SessionTotals {
@@ -58,7 +58,7 @@ export const salesOf = (sessionId: number): ShiftSales[] =>
       method: sql<string>`${orders.paymentMethod}`,
       source: orders.source,
       total: sumOf(receivedAmount),
-      count: count(),
+      count: paymentCount,
     })
     .from(orders)
     .where(and(eq(orders.cashSessionId, sessionId), isReceived))

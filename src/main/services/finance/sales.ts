@@ -43,6 +43,9 @@ export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> 
 
 export const countOf = (counts: SQL): SQL<number> => sql<number>`count(*) FILTER (WHERE ${counts})`;
 
+/** Guests pay once for several orders: the first one stands for the payment. */
+export const paymentCount = countOf(isNull(orders.paymentId));
+
 /** Lines count for what guests keep: what was taken back wasn't sold, and of a cancelled order what was paid is. */
 const keptQuantity = sql`iif(${isCancelled}, ${orderItems.paidQuantity}, ${orderItems.quantity} - ${orderItems.cancelledQuantity})`;
 export const isSoldLine = gt(keptQuantity, 0);

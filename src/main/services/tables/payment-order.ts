@@ -22,6 +22,7 @@ interface Payment {
   serviceFee: number;
   cashSessionId: number | undefined;
   requestId?: string | null;
+  paymentId?: number;
 }
 
 /**
@@ -37,6 +38,7 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
   let goodsLeft = sumMoney(paid.map(({ amount }) => amount));
   let feeLeft = payment.serviceFee;
   let discountLeft = Math.min(payment.discount, sumMoney([goodsLeft, feeLeft]));
+  let paymentId: number | undefined;
   const booked = [...shares.values()].map((lines, index) => {
     const subtotal = sumMoney(lines.map(({ amount }) => amount));
     // The last one takes the odd cents.
@@ -48,7 +50,10 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
     discountLeft = roundToCents(discountLeft - discount);
     const { waiterId, customerId } = orderOf(lines[0]!);
     const requestId = index === 0 ? payment.requestId : null;
-    return bookShare({ ...payment, requestId, serviceFee, discount, subtotal, waiterId, customerId }, lines);
+    const share = { ...payment, requestId, paymentId, serviceFee, discount, subtotal, waiterId, customerId };
+    const order = bookShare(share, lines);
+    paymentId ??= order.id;
+    return order;
   });
   return {
     discount: sumMoney(booked.map(({ discount }) => discount)),
@@ -72,6 +77,7 @@ function bookShare({ tableNumber, subtotal, discount, serviceFee, ...share }: Sh
       waiterId: share.waiterId,
       customerId: share.customerId,
       requestId: share.requestId,
+      paymentId: share.paymentId,
       source: 'counter',
       orderType: 'table',
       isBillPayment: true,

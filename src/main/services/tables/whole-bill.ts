@@ -41,6 +41,8 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
       });
       orderService.updateStatus(order.id, 'delivered');
     }
+    const [first, ...others] = bill.map(({ id }) => id);
+    db.update(orders).set({ paymentId: first }).where(inArray(orders.id, others)).run();
     setTableStatus(tableNumber, 'cleaning');
 
     const totalPaid = sumMoney([due, -discount]);
