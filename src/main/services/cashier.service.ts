@@ -96,7 +96,7 @@ export class CashierService {
    * shift follows its orders by itself. One that was counted keeps what it had, and the money leaves the drawer that is
    * open now. With none open it leaves before the next one is counted.
    */
-  giveBack(orderId: number, amount?: number): void {
+  giveBack(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
       const paid = db
         .select({ order: orders, session: cashSessions })
@@ -118,6 +118,7 @@ export class CashierService {
         paymentMethod: order.paymentMethod,
         description: `Estorno ${paymentMethodLabel(order.paymentMethod)}: pedido #${orderId} (caixa #${session.id})`,
         orderId,
+        disputeId,
         createdBy: 'Sistema',
       });
     });

@@ -9,7 +9,7 @@ import type { StatementExport } from '@shared/channels/financial';
 import { cashMovements, orders } from '@shared/db/schema';
 import { statementExport } from '@shared/schemas/finance';
 import type { CashSession, Order } from '@shared/types/records';
-import { and, eq } from 'drizzle-orm';
+import { and, desc, eq, isNull, or } from 'drizzle-orm';
 
 import { writeExport } from './exported-files';
 import { deleteCategory, getOrCreateCategory, listCategories, upsertCategory } from './finance/categories';
@@ -76,30 +76,24 @@ export class FinancialService {
     });
   }
 
-  /** Whether a refund of this amount was booked for the order. `orderId` is iFood's. */
-  hasRefund(orderId: string, amount: number): boolean {
-    return (
-      db
-        .select({ id: cashMovements.id })
-        .from(cashMovements)
-        .innerJoin(orders, eq(orders.id, cashMovements.orderId))
-        .where(
-          and(
-            eq(orders.externalId, orderId),
-            eq(cashMovements.type, 'cashout'),
-            eq(cashMovements.paymentMethod, 'ifood_online'),
-            eq(cashMovements.amount, amount),
-          ),
-        )
-        .get() !== undefined
-    );
-  }
-
-  /** A refund that iFood pays out of what it owes the restaurant. `orderId` is iFood's. */
-  launchRefundAsCashout(orderId: string, amount: number, session: Pick<CashSession, 'id'>): void {
+  /**
+   * A refund that iFood pays out of what it owes the restaurant. `orderId` is iFood's, which may tell of the same refund
+   * in two events, with its dispute's number or without.
+   */
+  launchRefundAsCashout(
+    orderId: string,
+    amount: number,
+    session: Pick<CashSession, 'id'>,
+    disputeId: string | null = null,
+  ): void {
     attempt('Erro ao lançar reembolso', () => {
       const order = db.select({ id: orders.id }).from(orders).where(eq(orders.externalId, orderId)).get();
       if (!order) throw new Refusal('Pedido não encontrado');
+      const booked = findRefund(order.id, amount, disputeId);
+      if (booked) {
+        if (disputeId) db.update(cashMovements).set({ disputeId }).where(eq(cashMovements.id, booked.id)).run();
+        return;
+      }
       db.insert(cashMovements)
         .values({
           sessionId: session.id,
@@ -108,6 +102,7 @@ export class FinancialService {
           paymentMethod: 'ifood_online',
           description: `Reembolso iFood - Pedido #${orderId.slice(0, 8)}`,
           orderId: order.id,
+          disputeId,
           categoryId: getOrCreateCategory('Reembolso iFood', 'expense'),
           createdBy: 'Sistema',
         })
@@ -119,6 +114,23 @@ export class FinancialService {
     });
   }
 }
+
+/** Where both name a dispute, it decides. */
+const findRefund = (orderId: number, amount: number, disputeId: string | null) =>
+  db
+    .select({ id: cashMovements.id })
+    .from(cashMovements)
+    .where(
+      and(
+        eq(cashMovements.orderId, orderId),
+        eq(cashMovements.type, 'cashout'),
+        eq(cashMovements.paymentMethod, 'ifood_online'),
+        eq(cashMovements.amount, amount),
+        disputeId ? or(eq(cashMovements.disputeId, disputeId), isNull(cashMovements.disputeId)) : undefined,
+      ),
+    )
+    .orderBy(desc(cashMovements.disputeId)) // the dispute's own before one without
+    .get();
 
 function attempt(failure: string, book: () => void): void {
   try {

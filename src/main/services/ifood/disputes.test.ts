@@ -146,11 +146,12 @@ test("what is given back after the delivery leaves the order's payout, and a ref
   expect(db.select().from(financialRecords).get()).toMatchObject({ amount: 45, netAmount: 40.5 });
 
   const refund = (value: string) => ({ type: 'REFUND', metadata: { amount: { value } } });
-  for (const [value, disputeId] of [['1250'], ['1250'], ['1250', 'd'], ['300']] as const) {
+  const told = [['1250'], ['1250'], ['1250', 'd'], ['1250', 'e'], ['1250', 'd'], ['1250'], ['300']] as const;
+  for (const [value, disputeId] of told) {
     settle({ disputeId, status: 'ACCEPTED', selectedAlternative: refund(value) });
   }
   const refunds = db.select().from(cashMovements).where(eq(cashMovements.type, 'cashout')).all();
-  expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 3]);
+  expect(refunds.map(({ amount }) => amount)).toEqual([12.5, 12.5, 3]);
 });
 
 test('a request that comes after its own end asks for nothing', () => {

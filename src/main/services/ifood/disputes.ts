@@ -75,14 +75,12 @@ export function handleHandshakeSettlementEvent(metadata: JsonRecord, orderId: st
   loggerService.info('IFood', `Negociação resolvida para o pedido ${orderId}`, { outcome, disputeId });
   const refund = outcome === 'ACCEPTED' && alternative?.type === 'REFUND' ? amountOf(alternative) : 0;
   const id = disputeId ? findOrAdopt(disputeId, orderId, settlement) : undefined;
-  // iFood may tell of the same refund in two events, with its dispute's number or without.
-  const isBooked = refund === 0 || financialService.hasRefund(orderId, refund);
   if (id !== undefined) settle(id, settlement, metadata);
   clearCancellationRequest(orderId);
   tellOfSettlement(orderId, settlement);
 
-  const session = isBooked ? undefined : cashierService.getCurrentSession();
-  if (session) financialService.launchRefundAsCashout(orderId, refund, session);
+  const session = refund > 0 ? cashierService.getCurrentSession() : undefined;
+  if (session) financialService.launchRefundAsCashout(orderId, refund, session, disputeId || null);
 }
 
 interface Settlement {

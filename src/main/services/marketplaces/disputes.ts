@@ -109,11 +109,11 @@ function markOpenRequest(orderId: string): void {
 const SETTLED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 /** Part of an order is called off. Two screens may have agreed, and the marketplace tells of it too: it counts once. */
-export function giveBack({ action, status, orderId }: Dispute, refund: number): void {
+export function giveBack({ action, status, orderId, externalDisputeId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
   if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || SETTLED.includes(status)) return;
   const total = Math.max(0, roundToCents(order.total - refund));
-  cashierService.giveBack(order.id, roundToCents(order.total - total));
+  cashierService.giveBack(order.id, roundToCents(order.total - total), externalDisputeId);
   changeOrder(orderId, { total });
   lowerPayout(order.id, total);
   if (order.status === 'delivered' && order.customerId) addToSpending(order.customerId, total - order.total);

@@ -48,7 +48,8 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   const [pin, setPin] = useState('');
   const [operator, setOperator] = useState<string | null>(null);
   const [entries, setEntries] = useState<Partial<CashEntries>>({});
-  const shown: CashEntries = { ...NO_ENTRIES, categoryId: categories[0]?.id ?? null, ...entries };
+  const suggested = categories.find(({ automatic }) => !automatic)?.id ?? null;
+  const shown: CashEntries = { ...NO_ENTRIES, categoryId: suggested, ...entries };
   const [closing, setClosing] = useState<CashCloseResult | null>(null);
   const [busy, submit] = usePending(operator === null ? identify : act);
 

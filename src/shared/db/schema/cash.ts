@@ -53,6 +53,8 @@ export const cashCategories = sqliteTable('cash_categories', {
   parentId: integer('parent_id').references((): AnySQLiteColumn => cashCategories.id),
   showInPos: integer('show_in_pos', { mode: 'boolean' }).notNull().default(false),
   active: integer({ mode: 'boolean' }).notNull().default(true),
+  /** The program made it for its own entries. */
+  automatic: integer({ mode: 'boolean' }).notNull().default(false),
   createdAt: text('created_at').notNull().default(now),
 });
 
@@ -73,6 +75,8 @@ export const cashMovements = sqliteTable('cash_movements', {
   cancelReason: text('cancel_reason'),
   /** The screen's own mark for one movement: sent again after a lost answer, it isn't recorded twice. */
   requestId: text('request_id').unique(),
+  /** The marketplace's dispute that a refund settled, where it has named one. */
+  disputeId: text('dispute_id'),
 });
 
 export const financialRecords = sqliteTable('financial_records', {
