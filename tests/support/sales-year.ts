@@ -221,15 +221,11 @@ export async function countSalesYear(year: number): Promise<{ read: Figures; cou
     one(`SELECT ${CENTS} FROM orders WHERE status <> 'cancelled'`),
   ];
 
-  // Whatever was received stands in the books once: as a sale, in a payout, or on its way into one.
+  // Whatever was received stands in the books once: as a sale, in a payout, or as paid at a marketplace without one.
   const inPayouts = one('SELECT sum(round(amount * 100)) FROM financial_records');
-  const onItsWay = one(
-    `SELECT ${CENTS} FROM orders WHERE ${RECEIVED} AND ${PAID_THERE}
-      AND id NOT IN (SELECT order_id FROM financial_record_items)`,
-  );
-  const { dreData } = await financialService.getEntries({ ...whole, limit: 0 });
+  const { dreData, withoutPayout } = await financialService.getEntries({ ...whole, limit: 0 });
   const sold = dreData.revenues.find(({ name }) => name === 'Vendas PDV / Caixa')!.total;
-  read.books = asCents(sold) + inPayouts + onItsWay;
+  read.books = asCents(sold) + inPayouts + asCents(sumMoney(withoutPayout.map(({ total }) => total)));
   counted.books = one(`SELECT ${CENTS} FROM orders WHERE ${RECEIVED}`);
   return { read, counted };
 }

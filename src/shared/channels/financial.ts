@@ -1,5 +1,5 @@
 import type { Outcome } from '../types/outcome';
-import type { FinancialRecord, FinancialRecordItem } from '../types/records';
+import type { FinancialRecord, FinancialRecordItem, Order } from '../types/records';
 import type { CashCategory } from './cash';
 
 interface DerivedEntry extends Pick<
@@ -63,6 +63,8 @@ export interface FinancialEntries {
   /** Of the whole period, whatever part of it `records` holds. */
   dreData: IncomeStatement;
   totals: BalanceTotals;
+  /** What was paid at each marketplace and stands in no line. */
+  withoutPayout: { source: Order['source']; total: number }[];
   /** How many entries there are of each origin. */
   debug: { startDate?: string; endDate?: string; fromDb: number; fromCash: number; fromOrders: number };
 }

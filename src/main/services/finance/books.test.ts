@@ -79,7 +79,7 @@ test('a month holds what was booked, spent and sold in it, by the calendar here,
     anticipationFeePercent: 0,
   });
 
-  const { records, dreData, totals, debug } = await entries();
+  const { records, dreData, totals, debug, withoutPayout } = await entries();
   expect(records).toMatchObject([
     { id: 1, description: 'Aluguel', netAmount: 1000 },
     { id: 'cm_2', description: 'Despesa de caixa', amount: 30, dueDate: '2026-01-31', status: 'paid', fromCash: true },
@@ -96,6 +96,10 @@ test('a month holds what was booked, spent and sold in it, by the calendar here,
     totalExpenses: 1030,
   });
   expect(totals).toEqual({ totalReceivables: 10, totalPayables: 1030, netBalance: -1020 });
+  expect(withoutPayout).toEqual([
+    { source: '99food', total: 7 },
+    { source: 'ifood', total: 10 },
+  ]);
 
   const february = await entries({ startDate: '2026-02-01', endDate: '2026-02-28' });
   expect(february.records).toMatchObject([

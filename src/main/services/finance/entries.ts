@@ -7,17 +7,17 @@ import type {
   FinancialEntry,
   SaleEntry,
 } from '@shared/channels/financial';
-import { cashMovements, financialRecords, orders } from '@shared/db/schema';
+import { cashMovements, financialRecordItems, financialRecords, orders } from '@shared/db/schema';
 import { entriesRequest } from '@shared/schemas/finance';
 import type { FinancialRecord } from '@shared/types/records';
 import { dayOf, parseUtc, startOfDay } from '@shared/utils/dates';
 import { roundToCents } from '@shared/utils/money';
 import { paymentMethodLabel } from '@shared/utils/payment-methods';
-import { and, asc, count, desc, eq, gte, isNotNull, lte, type SQL, sql } from 'drizzle-orm';
+import { and, asc, count, desc, eq, gt, gte, isNotNull, lte, notExists, type SQL, sql } from 'drizzle-orm';
 
 import { getOrCreateCategory, listCategories } from './categories';
 import { isWithin, type Period } from './period';
-import { countOf, isReceivedHere, receivedAmount, sumOf } from './sales';
+import { amountPaidThere, countOf, isReceived, isReceivedHere, receivedAmount, sumOf } from './sales';
 import { balanceOf, type EntrySum, statementOf } from './statement';
 
 /** Where entries come from: what they come to, and some of them. */
@@ -40,13 +40,14 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
   const isDerivedWanted = startDate || endDate;
   // What the register and the orders tell is paid.
   const isListed = !status || status === 'paid';
-  const [stored, expenses, sales] = await Promise.all([
+  const [stored, expenses, sales, withoutPayout] = await Promise.all([
     storedRecords(
       and(startDate ? gte(dueDay, startDate) : undefined, endDate ? lte(dueDay, endDate) : undefined),
       status,
     ),
     isDerivedWanted ? cashExpenses(period, isListed) : NOTHING,
     isDerivedWanted ? salesHere(period, isListed) : NOTHING,
+    isDerivedWanted ? salesWithoutPayout(period) : [],
   ]);
   const origins = [stored, expenses, sales];
   const sums = origins.flatMap((origin) => origin.sums);
@@ -54,6 +55,7 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
     records: await listFrom(origins, limit, offset),
     dreData: statementOf(sums, listCategories()),
     totals: balanceOf(sums),
+    withoutPayout,
     debug: {
       startDate: request.startDate,
       endDate: request.endDate,
@@ -179,6 +181,30 @@ async function salesHere(period: Partial<Period>, isListed: boolean): Promise<Or
     },
   };
 }
+
+/**
+ * What was paid at the marketplaces and is in no payout: "Contas a Receber Automático" was off when the orders were
+ * delivered.
+ */
+const salesWithoutPayout = (period: Partial<Period>): PromiseLike<FinancialEntries['withoutPayout']> =>
+  reader
+    .select({ source: orders.source, total: sumOf(amountPaidThere) })
+    .from(orders)
+    .where(
+      and(
+        isWithin(period, orders.createdAt),
+        isReceived,
+        eq(orders.status, 'delivered'),
+        gt(amountPaidThere, 0),
+        notExists(
+          reader
+            .select({ id: financialRecordItems.id })
+            .from(financialRecordItems)
+            .where(eq(financialRecordItems.orderId, orders.id)),
+        ),
+      ),
+    )
+    .groupBy(orders.source);
 
 const paidEntry = (value: number, createdAt: string) => ({
   amount: value,

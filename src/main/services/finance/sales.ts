@@ -1,7 +1,20 @@
 import { orderItems, orders } from '@shared/db/schema';
 import { roundToCents } from '@shared/utils/money';
 import { roundPart } from '@shared/utils/table-bill';
-import { and, eq, gt, isNotNull, isNull, ne, not, notInArray, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import {
+  and,
+  eq,
+  gt,
+  inArray,
+  isNotNull,
+  isNull,
+  ne,
+  not,
+  notInArray,
+  type SQL,
+  type SQLWrapper,
+  sql,
+} from 'drizzle-orm';
 
 /**
  * What was sold and what was received: the register, the reports, the statement and the exports all go by this. A sale
@@ -35,8 +48,13 @@ export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 /** The rest of an order may have been paid to its marketplace, which may have given some of that back. */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 
+const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];
+
 /** A marketplace pays out the others, and the books have them as payouts. */
-export const isReceivedHere = and(isReceived, notInArray(orders.paymentMethod, ['ifood_online', ...PAID_AT_NINEFOOD]))!;
+export const isReceivedHere = and(isReceived, notInArray(orders.paymentMethod, PAID_ONLINE))!;
+
+/** What a marketplace took of an order: the rest was received here. */
+export const amountPaidThere = sql`iif(${inArray(orders.paymentMethod, PAID_ONLINE)}, ${orders.total}, ${orders.total} - ${receivedAmount})`;
 
 export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> =>
   sql<number>`total(${amount}) FILTER (WHERE ${counts})`.mapWith(roundToCents);

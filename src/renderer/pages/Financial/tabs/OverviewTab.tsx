@@ -1,3 +1,4 @@
+import { SOURCE_NAMES } from '@renderer/components/Orders/order-labels';
 import { Figures } from '@renderer/components/shared/Figures';
 import { cn, formatCurrency, isDesktop, orToast, useIpc, useRequest } from '@renderer/lib';
 import { Button, Metric, toast } from '@renderer/ui';
@@ -5,7 +6,11 @@ import type { FinancialEntries, StatementLine } from '@shared/channels/financial
 import type { ReportPeriod } from '@shared/channels/reports';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { formatDay } from '@shared/utils/dates';
+import { sumMoney } from '@shared/utils/money';
 import { ArrowDownLeft, ArrowUpRight, FileText, TrendingDown, TrendingUp } from 'lucide-react';
+import { useNavigate } from 'react-router';
+
+import { tabPath } from '../../Settings/tab-path';
 
 /** What came in and what went out, by category. */
 export function OverviewTab({ period }: { period: ReportPeriod }) {
@@ -15,14 +20,14 @@ export function OverviewTab({ period }: { period: ReportPeriod }) {
   });
   return (
     <Figures request={entries} failure="Erro ao carregar dados financeiros">
-      {({ dreData, totals }) => <Statement period={period} dreData={dreData} totals={totals} />}
+      {(answer) => <Statement period={period} {...answer} />}
     </Figures>
   );
 }
 
-type StatementProps = Pick<FinancialEntries, 'dreData' | 'totals'> & { period: ReportPeriod };
+type StatementProps = Pick<FinancialEntries, 'dreData' | 'totals' | 'withoutPayout'> & { period: ReportPeriod };
 
-function Statement({ period, dreData, totals }: StatementProps) {
+function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
   const { invoke } = useIpc();
   const { totalReceivables, totalPayables, netBalance } = totals;
   const isProfit = netBalance >= 0;
@@ -112,7 +117,26 @@ function Statement({ period, dreData, totals }: StatementProps) {
             </Button>
           )}
         </footer>
+        {withoutPayout.length > 0 && <WithoutPayout sales={withoutPayout} />}
       </section>
+    </div>
+  );
+}
+
+/** These sums aren't booked by themselves while the marketplace's switch is off. */
+function WithoutPayout({ sales }: { sales: FinancialEntries['withoutPayout'] }) {
+  const navigate = useNavigate();
+  return (
+    <div className="border-line flex flex-wrap items-center gap-x-4 gap-y-2 border-t px-5 py-3">
+      <p className="min-w-0 flex-1 basis-80">
+        Fora do resultado: <strong>{formatCurrency(sumMoney(sales.map(({ total }) => total)))}</strong> de pedidos pagos
+        online, sem repasse lançado.
+      </p>
+      {sales.map(({ source }) => (
+        <Button key={source} size="sm" onClick={() => void navigate(tabPath(SOURCE_NAMES[source]!))}>
+          Contas a Receber Automático: {SOURCE_NAMES[source]}
+        </Button>
+      ))}
     </div>
   );
 }
