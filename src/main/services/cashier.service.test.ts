@@ -76,12 +76,12 @@ test('a shift is opened, counted, closed and confirmed by the people who may', a
   expect(await ask('cash:current', { full: true })).toMatchObject({
     expectedCash: 130,
     totalSales: 140,
-    cashouts: 37,
+    cashouts: 25,
     salesByMethod: expect.arrayContaining([{ method: 'cash', label: 'Dinheiro', total: 50, count: 2 }]),
   });
 
   const closed = await ask('cash:close', { pin: '1111', countedCash: 130, countedCard: 30, countedPix: 19 });
-  expect(closed).toMatchObject({ expectedCard: 30, expectedPix: 20, totalExpected: 180, difference: -1 });
+  expect(closed).toMatchObject({ expectedCard: 30, expectedPix: 20, totalExpected: 180, refunds: 12, difference: -1 });
   await expect(ask('cash:close', { pin: '1111', countedCash: 0, countedCard: 0, countedPix: 0 })).rejects.toThrow(
     'Nenhum caixa aberto.',
   );

@@ -474,12 +474,14 @@ test('the closing report with all its sections', async () => {
     salesByChannel: [{ source: 'counter', total: 1480.5, count: 13 }],
     cashin: 0,
     cashouts: 30.5,
+    refunds: 12,
     expectedCash: 250,
     expectedCard: 300,
     expectedPix: 0,
     movements: [
-      { type: 'cashout', description: 'Gelo e carvão para a churrasqueira' },
-      { type: 'cashout', description: 'Engano', cancelled: true },
+      { type: 'cashout', description: 'Gelo e carvão para a churrasqueira', paymentMethod: null },
+      { type: 'cashout', description: 'Engano', cancelled: true, paymentMethod: null },
+      { type: 'cashout', description: 'Reembolso iFood', paymentMethod: 'ifood_online' },
     ],
   } as SessionTotals;
   await printers.printSessionReport(session, totals, { showChannels: true });
@@ -506,6 +508,8 @@ test('the closing report with all its sections', async () => {
      ENTRADAS/SUPRIM.:                  R$ 0.00
      SAIDAS/SANGRIAS:                  R$ 30.50
        Gelo e carvao para a churras
+     ESTORNOS/REEMB.:                  R$ 12.00
+       Reembolso iFood
      ==========================================
     *CONFERENCIA DO OPERADOR:
        DINHEIRO ESPERADO:             R$ 250.00

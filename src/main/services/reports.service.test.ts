@@ -8,7 +8,7 @@ import { cashierService } from '@main/services/cashier.service';
 import { reportsService } from '@main/services/reports.service';
 import { tablesService } from '@main/services/tables.service';
 import * as system from '@main/shell/system';
-import { cashSessions, customers, orderItems, orders, waiters } from '@shared/db/schema';
+import { cashMovements, cashSessions, customers, orderItems, orders, waiters } from '@shared/db/schema';
 import { counterSale, line, openForSales } from '@tests/support/selling';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
@@ -225,6 +225,20 @@ test('a register that is a cent off is right', async () => {
     [0.01, 'exact'],
     [null, 'pending'],
   ]);
+});
+
+test('what iFood gave back has not left the drawer', async () => {
+  const session = { openedBy: 'Ana', openedAt: NOW.toISOString() };
+  const { id: sessionId } = db.insert(cashSessions).values(session).returning().get();
+  const cashout = { sessionId, type: 'cashout' } as const;
+  db.insert(cashMovements)
+    .values([
+      { ...cashout, amount: 20 },
+      { ...cashout, amount: 10.5, paymentMethod: 'ifood_online' },
+    ])
+    .run();
+  const { sessions } = await reportsService.cashierCheck(TENTH);
+  expect(sessions).toMatchObject([{ total_cashouts: 20, total_refunds: 10.5 }]);
 });
 
 test('the history is read on from any of its rows, also while new orders come', async () => {

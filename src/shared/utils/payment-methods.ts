@@ -1,4 +1,4 @@
-import type { Order } from '../types/records';
+import type { CashMovement, Order } from '../types/records';
 
 /** What the cashier may choose; the order is the screen's. */
 export const PAYMENT_METHOD_OPTIONS = [
@@ -42,6 +42,10 @@ export function paymentMethodLabel(method: string | null | undefined, none = 'PE
   const code = method.toLowerCase();
   return Object.hasOwn(PAYMENT_METHOD_LABELS, code) ? PAYMENT_METHOD_LABELS[code]! : method;
 }
+
+/** A movement without a method is of the drawer. A refund that goes back as it was paid, by card or by iFood, isn't. */
+export const isOfDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMethod'>): boolean =>
+  (paymentMethod || 'cash') === 'cash';
 
 /** What guests paid by item stands with their payments: the table's order has no method of its own. */
 export const orderPaymentLabel = ({ paymentMethod, paymentStatus }: Payment, none?: string): string =>

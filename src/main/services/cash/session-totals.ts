@@ -5,6 +5,7 @@ import { cashMovements, cashSessions, orders, type ShiftSales } from '@shared/db
 import type { CashMovement, CashSession } from '@shared/types/records';
 import { groupBy } from '@shared/utils/group-by';
 import { roundToCents, sumMoney } from '@shared/utils/money';
+import { isOfDrawer } from '@shared/utils/payment-methods';
 import { and, asc, eq, sql } from 'drizzle-orm';
 
 import { isReceived, paymentCount, receivedAmount, sumOf } from '../finance/sales';
@@ -42,7 +43,11 @@ export function getSessionTotals(sessionId: number): SessionTotals {
     totalSales: sumMoney(sales.map(({ total }) => total)),
     salesByMethod,
     salesByChannel,
-    cashouts: movedBy(movements, 'cashout'),
+    cashouts: movedBy(movements.filter(isOfDrawer), 'cashout'),
+    refunds: movedBy(
+      movements.filter((movement) => !isOfDrawer(movement)),
+      'cashout',
+    ),
     cashin: movedBy(movements, 'cashin'),
     movements,
   };

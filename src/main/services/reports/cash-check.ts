@@ -2,7 +2,7 @@ import { reader } from '@main/db/reader';
 import type { CashierCheck, CheckedSession, ReportPeriod } from '@shared/channels/reports';
 import { cashMovements, cashSessions, orders } from '@shared/db/schema';
 import { roundToCents } from '@shared/utils/money';
-import { and, count, desc, eq, getTableColumns, sql } from 'drizzle-orm';
+import { and, count, desc, eq, getTableColumns, not, type SQL, sql } from 'drizzle-orm';
 
 import { isWithin, type Period } from '../finance/period';
 import { isCancelled, isReceived, sumOf } from '../finance/sales';
@@ -29,7 +29,12 @@ const SESSION_COLUMNS = Object.fromEntries(
 
 async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
   const rows = await reader
-    .select({ ...SESSION_COLUMNS, total_cashouts: moved('cashout'), total_cashin: moved('cashin') })
+    .select({
+      ...SESSION_COLUMNS,
+      total_cashouts: moved('cashout', isOfDrawer),
+      total_refunds: moved('cashout', not(isOfDrawer)),
+      total_cashin: moved('cashin'),
+    })
     .from(cashSessions)
     .leftJoin(cashMovements, and(eq(cashMovements.sessionId, cashSessions.id), eq(cashMovements.cancelled, false)))
     .where(isWithin(period, cashSessions.openedAt))
@@ -41,7 +46,11 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
   }));
 }
 
-const moved = (type: 'cashout' | 'cashin') => sumOf(cashMovements.amount, eq(cashMovements.type, type));
+/** As `isOfDrawer` of the payment methods. */
+const isOfDrawer = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') = 'cash'`;
+
+const moved = (type: 'cashout' | 'cashin', counts?: SQL) =>
+  sumOf(cashMovements.amount, and(eq(cashMovements.type, type), counts));
 
 /** A cent more or less is rounding. */
 function statusOf(difference: number | null): CheckedSession['differenceStatus'] {

@@ -1,6 +1,7 @@
 import { cn, formatCurrency, formatTime, parseDbDate } from '@renderer/lib';
 import type { CashMovement } from '@shared/types/records';
-import { ArrowDownLeft, ArrowUpRight, Lock, LockOpen, type LucideIcon, ShieldCheck } from 'lucide-react';
+import { isOfDrawer } from '@shared/utils/payment-methods';
+import { ArrowDownLeft, ArrowUpRight, Lock, LockOpen, type LucideIcon, ShieldCheck, Undo2 } from 'lucide-react';
 
 interface Look {
   title: string;
@@ -16,6 +17,9 @@ const LOOKS: Record<CashMovement['type'], Look> = {
   reconcile: { title: 'Conferência Gerencial', icon: ShieldCheck, tint: 'tint-info' },
 };
 
+/** What went back by card or through a marketplace never left the drawer. */
+const REFUND: Look = { title: 'Reembolso fora da gaveta', icon: Undo2, tint: 'tint-muted' };
+
 const shortDay = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short' });
 
 export const Movements = ({ movements }: { movements: CashMovement[] }) => (
@@ -28,7 +32,7 @@ export const Movements = ({ movements }: { movements: CashMovement[] }) => (
 
 function Movement({ movement }: { movement: CashMovement }) {
   const { type, amount, description, createdAt, createdBy } = movement;
-  const { title, icon: Icon, tint } = LOOKS[type];
+  const { title, icon: Icon, tint } = type === 'cashout' && !isOfDrawer(movement) ? REFUND : LOOKS[type];
   const money = formatCurrency(amount);
   const date = parseDbDate(createdAt);
   return (

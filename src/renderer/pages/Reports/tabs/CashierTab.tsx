@@ -82,6 +82,9 @@ function Session({ session }: { session: CheckedSession }) {
           {session.total_cashouts > 0 && (
             <span className="text-danger">Sangrias: −{formatCurrency(session.total_cashouts)}</span>
           )}
+          {session.total_refunds > 0 && (
+            <span className="text-muted">Reembolsos fora da gaveta: {formatCurrency(session.total_refunds)}</span>
+          )}
           {session.total_cashin > 0 && (
             <span className="text-info">Suprimentos: +{formatCurrency(session.total_cashin)}</span>
           )}
