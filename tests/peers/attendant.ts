@@ -17,10 +17,12 @@ const fold = (text: string) =>
     .replace(/\p{Mn}/gu, '')
     .toLowerCase();
 
+const ONLY_A_GREETING = /^\[.*acabou de receber a saudacao.*\]\n(oi|ola|boa noite|[ ,!])+$/;
+
 /**
  * Answers as the model would, by a few words: "2 Calabresa e 1 Guaraná lata" fills the cart, "rua das Flores, 12" and
  * "pix" are what they are, "vou buscar" makes it a pickup, "confirmo" places the order, "cancelar" cancels it and
- * "atendente" calls a person.
+ * "atendente" calls a person. Whoever has just been greeted and only says "Oi" hears nothing more.
  */
 export function answerCustomer({ contextData, userMessage }: AiQuestion) {
   const said = fold(userMessage);
@@ -45,6 +47,7 @@ export function answerCustomer({ contextData, userMessage }: AiQuestion) {
   if (said.includes('atendente')) return reply('Claro, vou chamar uma pessoa.', 'TRANSFER_TO_HUMAN');
   if (said.includes('cancelar')) return reply('Pedido cancelado, como você pediu.', 'CANCEL_ORDER');
   if (said.includes('confirmo')) return reply('Pedido anotado! Já vamos preparar. 😋', 'PLACE_ORDER');
+  if (ONLY_A_GREETING.test(said)) return reply('');
   if (items.length === 0) return reply('Olá! O que você gostaria de pedir?');
   const dishes = items.map((line) => `${line.quantity} ${line.productName}`).join(', ');
   const isComplete = orderData.paymentMethod && (orderData.orderType === 'pickup' || orderData.address);

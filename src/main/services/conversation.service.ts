@@ -13,7 +13,7 @@ import type {
 import { aiSessions, conversations, customers, messages } from '@shared/db/schema';
 import { recordId, text, wholeNumber } from '@shared/schemas/fields';
 import { searchedPhone } from '@shared/utils/search';
-import { and, desc, eq, gt, inArray, lte, max, or, type SQL, sql, sum } from 'drizzle-orm';
+import { and, desc, eq, gt, inArray, max, or, type SQL, sql, sum } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { clearSession } from './ai/session';
@@ -24,6 +24,7 @@ import { restaurantService } from './restaurant.service';
 import { attend, dropOld } from './whatsapp/attendance';
 import {
   addressOf,
+  answerInPerson,
   type Chat,
   findChat,
   keepSent,
@@ -107,8 +108,9 @@ class ConversationService {
   async sendMessage(request: Request<'conversations:sendMessage'>): Promise<void> {
     const { conversationId, content } = readInput(textToSend, request);
     const chat = openChat(conversationId);
-    if (await sendMessage(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
-    markAnswered(chat.id, saidBefore(chat));
+    await answerInPerson(chat, async () => {
+      if (await sendMessage(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
+    });
   }
 
   async sendMedia(request: Request<'conversations:sendMedia'>): Promise<void> {
@@ -116,10 +118,11 @@ class ConversationService {
     const chat = openChat(conversationId);
     const type = messageTypeOf(mimetype);
     const bytes = Buffer.from(base64, 'base64');
-    const mediaPath = await sendMedia(addressOf(chat), { bytes, name: fileName, mimetype, caption: caption ?? '' });
-    const content = caption || SENT_LABELS[type] || `📎 ${fileName}`;
-    keepSent(chat.id, { content, type, mediaPath, sentBy: 'human' });
-    markAnswered(chat.id, saidBefore(chat));
+    await answerInPerson(chat, async () => {
+      const mediaPath = await sendMedia(addressOf(chat), { bytes, name: fileName, mimetype, caption: caption ?? '' });
+      const content = caption || SENT_LABELS[type] || `📎 ${fileName}`;
+      keepSent(chat.id, { content, type, mediaPath, sentBy: 'human' });
+    });
   }
 
   /** With the customer of that phone: their open conversation, else their latest one again, else a new one. */
@@ -135,27 +138,24 @@ class ConversationService {
           name: name ?? '',
           notes: 'Cliente iniciado manualmente via chat',
         });
+      const { id, status } = conversations;
       const known = db
-        .select({ id: conversations.id, status: conversations.status })
+        .select({ id, status })
         .from(conversations)
         .where(and(eq(conversations.customerId, customer.id), eq(conversations.provider, 'whatsapp')))
         .orderBy(sql`${conversations.status} = 'resolved'`, desc(conversations.id))
         .get();
+      if (known && known.status !== 'resolved') return { id: known.id };
+      const begun = known ?? db.insert(conversations).values({ customerId: customer.id }).returning({ id }).get();
       // It stands beside the newest, though nothing has been said yet.
       const lastMessageId = db
         .select({ id: max(messages.id) })
         .from(messages)
         .get()?.id;
-      const begun = { status: 'active', lastMessageAt: new Date().toISOString(), lastMessageId } as const;
-      if (!known) {
-        const fields = { customerId: customer.id, ...begun };
-        return db.insert(conversations).values(fields).returning({ id: conversations.id }).get();
-      }
-      if (known.status === 'resolved') {
-        db.update(conversations).set(begun).where(eq(conversations.id, known.id)).run();
-        reopen(known.id);
-      }
-      return { id: known.id };
+      const lastMessageAt = new Date().toISOString();
+      db.update(conversations).set({ lastMessageAt, lastMessageId }).where(eq(id, begun.id)).run();
+      reopen(begun.id);
+      return { id: begun.id };
     });
   }
 
@@ -242,9 +242,6 @@ const SENT_LABELS: Partial<Record<Message['type'], string>> = {
   image: '🖼 Imagem enviada',
   audio: '🎵 Áudio enviado',
 };
-
-/** What a customer writes while WhatsApp takes a message isn't answered by it. */
-const saidBefore = ({ lastMessageId }: Chat): SQL => lte(messages.id, lastMessageId ?? 0);
 
 function openChat(conversationId: number): Chat {
   const chat = findChat(conversationId);

@@ -121,16 +121,26 @@ describe('a customer writes', () => {
     const id = await greet();
     const [question, , link] = stored();
     db.delete(messages).where(eq(messages.id, link!.id)).run();
-    db.delete(aiSessions).run();
+    db.update(aiSessions).set({ state: '{}' }).run();
     db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.id, question!.id)).run();
     attend(id);
     await isQuiet();
     expect(heard().slice(2)).toEqual([link!.content]);
 
     conversationService.clearSession(id); // as after a sale
+    expect(await say('Obrigada!')).toBe('Olá! O que você gostaria de pedir?');
+    conversationService.resolve(id);
     whatsapp.write(phone, { text: 'Obrigada!' });
-    await vi.waitFor(() => expect(heard()).toHaveLength(5), 5000);
-    expect(heard()[3]).toBe('Olá Bia! 👋 Que bom falar com você novamente!');
+    await vi.waitFor(() => expect(heard()).toHaveLength(7), 5000);
+    expect(heard()[4]).toBe('Olá Bia! 👋 Que bom falar com você novamente!');
+  });
+
+  test('an order in the first message is taken right after the greeting', async () => {
+    restaurant.addProduct();
+    whatsapp.write(phone, { text: '1 Pizza, pix, vou buscar, confirmo' });
+    await vi.waitFor(() => expect(heard()).toHaveLength(3), 5000);
+    expect(heard()[2]).toContain('Pedido anotado');
+    expect(db.select().from(orders).all()).toMatchObject([{ total: 40, paymentMethod: 'pix' }]);
   });
 
   test('what is written while the attendant thinks makes the next turn', async () => {
@@ -244,9 +254,9 @@ test('whoever has a customer’s former number is somebody else, and the news go
 
   orderService.updateStatus(id, 'ready');
   await vi.waitFor(() => expect(heard(newPhone)).toEqual([expect.stringContaining('está pronto')]), 5000);
-  answerWith({ action: 'CANCEL_ORDER' });
+  answerWith({ action: 'CANCEL_ORDER', message: 'Que pedido?' });
   whatsapp.write(phone, { text: 'Cancela', name: 'Rui' });
-  await vi.waitFor(() => expect(heard().at(-2)).toContain('Olá'), 5000);
+  await vi.waitFor(() => expect(heard().at(-1)).toBe('Que pedido?'), 5000);
   await isQuiet();
   const holder = db.select().from(customers).where(eq(customers.phone, phone)).get()!;
   expect(holder).toMatchObject({ name: 'Rui', addresses: '[]' });
@@ -380,6 +390,7 @@ describe('the attendant takes an order', () => {
     await say('Oi');
     const { id } = conversationService.start({ phone });
     conversationService.transferToHuman(id);
+    conversationService.clearSession(id);
     changeSession(id, { state: { greeted: true, orderData: { items: [] } }, cart: [] });
     changeSession(id, { cart: [line(soda)] });
     changeSession(id, { state: { greeted: true, orderData: { items: [] } } }); // as it was before
@@ -569,6 +580,59 @@ describe('the attendant takes an order', () => {
 });
 
 describe('a person', () => {
+  test('changes the cart while the attendant thinks, and it thinks again, until it leaves the chat to them', async () => {
+    const pizza = restaurant.addProduct();
+    const id = await greet();
+    const asked = () => central.requests.filter(({ path }) => path === '/api/ai/chat');
+    const sayAndChange = async (text: string, changes: number) => {
+      central.requests.length = 0;
+      central.behave('/api/ai/chat', { slow: 200 }, changes);
+      whatsapp.write(phone, { text });
+      for (let count = 1; count <= changes; count++) {
+        await vi.waitFor(() => expect(asked()).toHaveLength(count), 5000);
+        changeSession(id, { cart: [line(pizza, count + 1)] });
+      }
+    };
+    await sayAndChange('Pix, vou buscar', 1);
+    await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 2 Pizza'), 5000);
+    await isQuiet();
+    changeSession(id, { cart: [line(pizza)] });
+    await sayAndChange('Confirmo', 3);
+    await vi.waitFor(() => expect(heard().at(-1)).toContain('Vou te passar para um atendente'), 5000);
+    expect([asked().length, chat().handOverReason, db.select().from(orders).all()]).toEqual([3, 'failed', []]);
+  });
+
+  test('answers what the attendant is thinking about, and is the only one to answer it', async () => {
+    const conversationId = await greet();
+    central.behave('/api/ai/chat', { slow: 100 }, 1);
+    whatsapp.behave('/messages', { slow: 300 }, 1);
+    whatsapp.write(phone, { text: 'Abrem hoje?' });
+    await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toBe('Abrem hoje?'));
+    await conversationService.sendMessage({ conversationId, content: 'Sim' });
+    expect(await say('E amanhã?')).toBe('Olá! O que você gostaria de pedir?');
+    await conversationService.sendMessage({ conversationId, content: 'Sim' }); // said again, and meant again
+    expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
+  });
+
+  test('where the attendant is off, ends chats alone, and is called for what nobody has read', async () => {
+    restaurantService.update({ aiEnabled: false });
+    const ids = ['read', 'unread'].map((name) => {
+      const from = `${phone}${name.length}`;
+      whatsapp.write(from, { text: 'Obrigado!' });
+      return from;
+    });
+    await vi.waitFor(() => expect(ids.map((from) => heard(from).length)).toEqual([2, 2]), 5000);
+    const [read, unread] = ids.map((from) => chat(from).id);
+    conversationService.markAsRead(read!);
+    const longAgo = hoursAgo(0.5);
+    db.update(conversations).set({ lastMessageAt: longAgo }).run();
+    db.update(aiSessions).set({ lastActivityAt: longAgo }).run();
+    await checkInactivity();
+    expect([read, unread].map((id) => conversationService.get(id!)!.status)).toEqual(['bot', 'transferred']);
+    restaurantService.update({ aiEnabled: true });
+    await vi.waitFor(() => expect(heard(ids[0]).at(-1)).toBe('Olá! O que você gostaria de pedir?'), 5000);
+  });
+
   test('takes over, and the attendant drops what it was about to do', async () => {
     restaurant.addProduct();
     const id = await greet();
@@ -612,12 +676,10 @@ describe('a person', () => {
     await vi.waitFor(() => expect(central.requests).toHaveLength(1));
     const { customerId } = chat();
     const order = { source: 'whatsapp', orderType: 'pickup', customerId, conversationId: id } as const;
-    const { orderId } = orderService.createOrder({
-      order: { ...order, subtotal: 40, total: 40 },
-      items: [line(pizza)],
-    });
+    orderService.createOrder({ order: { ...order, subtotal: 40, total: 40 }, items: [line(pizza)] });
     conversationService.clearSession(id);
-    await vi.waitFor(() => expect(heard().at(-1)).toContain(`Seu pedido #${orderId} já foi anotado`), 5000);
+    await vi.waitFor(() => expect(db.select().from(aiUsageLogs).all()).toHaveLength(2), 5000);
+    expect(heard()).toHaveLength(2);
     expect([db.select().from(orders).all().length, getSession(id).cart]).toEqual([1, []]);
   });
 
@@ -786,6 +848,14 @@ describe('a person', () => {
     const open = db.select().from(conversations).all().at(-1)!;
     expect(conversationService.start({ phone: `+${phone}` })).toEqual({ id: open.id });
     expect(() => conversationService.start({ phone: 'Bia' })).toThrow('Telefone inválido');
+  });
+
+  test('who writes first has greeted the customer', async () => {
+    const { id: conversationId } = conversationService.start({ phone });
+    await conversationService.sendMessage({ conversationId, content: 'Bia, sua reserva está de pé?' });
+    conversationService.returnToBot(conversationId);
+    await say('Está!');
+    expect(heard()).toEqual(['Bia, sua reserva está de pé?', 'Olá! O que você gostaria de pedir?']);
   });
 });
 

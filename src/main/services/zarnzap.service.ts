@@ -1,5 +1,5 @@
 import { writeSetting } from '@main/db/settings';
-import { announce } from '@main/events';
+import { announce, onAnnounce } from '@main/events';
 import { isRefusal, messageOf } from '@main/utils/errors';
 import type { WhatsAppStatus } from '@shared/channels/zarnzap';
 
@@ -74,6 +74,10 @@ whatsappService.onOpen = () => {
   noteReachable('whatsapp', true);
   announce('zarnzap:connected', undefined);
 };
+// The attendant may have been switched on.
+onAnnounce((event) => {
+  if (event === 'restaurant:updated') resume();
+});
 whatsappService.onMessage = (message) => {
   try {
     handleIncomingMessage(message);

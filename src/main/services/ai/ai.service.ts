@@ -1,37 +1,30 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 
 import { transaction } from '@main/db';
 import { steadyNow } from '@main/utils/clock';
-import { textFor } from '@main/utils/errors';
+import { Refusal, textFor } from '@main/utils/errors';
 import { extractJson } from '@main/utils/json-parser';
 import type { ChatLine } from '@shared/channels/ai';
 import type { ConversationStatus } from '@shared/types/values';
-import { parseAddresses } from '@shared/utils/addresses';
 import { isRecord } from '@shared/utils/json';
 
-import { destinationOf, isSamePlace } from '../customers/addresses';
 import { loggerService } from '../logger.service';
 import { orderService } from '../order.service';
-import { type Chat, findChat, handOver, say, statusOf } from '../whatsapp/chats';
+import { type Chat, findChat, handOver, isAwaited, say, statusOf, untilPersonHasSent } from '../whatsapp/chats';
 import { AiLogger } from './ai-logger';
 import { type AiCompletion, aiMetricsService } from './ai-metrics.service';
 import { type AiContext, buildContext, findActiveOrder } from './context-builder';
 import { AiError, type AiQuestion, GeminiProvider } from './gemini-provider';
-import {
-  alreadyTaken,
-  cancelOrder,
-  draftOf,
-  type Outcome,
-  placeOrder,
-  rememberCustomer,
-  tooLate,
-} from './order-taking';
+import { cancelOrder, draftOf, type Outcome, placeOrder, rememberCustomer, tooLate } from './order-taking';
 import { buildContextData, draftSoFar } from './prompt-builder';
 import { type AiReply, readReply, understand } from './reply';
 import { openSession, writeSession } from './session';
 
 const MOST_ATTEMPTS = 10;
 const PAUSE_MS = 2000;
+/** What the model has thought about is what it was told: if that has changed, it is asked again, this often in all. */
+const MOST_QUESTIONS = 3;
 /** Whoever has waited this long needs a person, not another try. */
 const PATIENCE_MS = 90_000;
 const LONGEST_PAUSE_MS = 15_000;
@@ -52,20 +45,31 @@ export class AiService {
    * Answers what a customer has written, which is stored already under the given ids. Answers whether that is settled:
    * if not, a person has it in hand. Never fails.
    */
-  async processMessage(conversationId: number, text: string, messageIds: number[] = []): Promise<boolean> {
+  async processMessage(conversationId: number, text: string, messageIds: number[]): Promise<boolean> {
     try {
-      const chat = findChat(conversationId);
-      if (!chat || chat.provider === 'ifood' || chat.customer.blocked) return true;
-      const session = openSession(conversationId);
-      const context = buildContext(conversationId, messageIds);
-      context.sessionState = { ...session.state, orderData: draftOf(session, context.activeOrder) };
+      for (let question = 1; ; question++) {
+        const chat = findChat(conversationId);
+        if (!chat || chat.provider === 'ifood' || chat.customer.blocked || !isAwaited(messageIds)) return true;
+        if (chat.status !== 'bot') return false;
+        if (question > MOST_QUESTIONS) throw new Refusal('O pedido mudou várias vezes enquanto ele pensava.');
 
-      const completion = await this.ask({ context, text, conversationId, sessionId: session.id });
-      const answer = completion && act(chat.id, readReply(completion.text), context);
-      if (!answer) return findChat(conversationId)?.customer.blocked === true;
-      // A person who takes over while WhatsApp is away has the last word.
-      await say(chat, answer.text, () => statusOf(conversationId) === answer.status, messageIds);
-      return true;
+        const told = situationOf(chat);
+        const context = { ...buildContext(conversationId, messageIds), ...told };
+        const completion = await this.ask({ context, text, conversationId });
+        if (!completion) continue;
+        const reply = readReply(completion.text);
+        await untilPersonHasSent(conversationId);
+        const answer = transaction(() => {
+          const current = findChat(conversationId);
+          const holds = current && isAwaited(messageIds) && isDeepStrictEqual(situationOf(current), told);
+          return holds && act(current, reply, context);
+        });
+        if (!answer) continue;
+        // A person who takes over or answers while WhatsApp is away has the last word.
+        const isWanted = () => statusOf(conversationId) === answer.status && isAwaited(messageIds);
+        if (answer.text) await say(chat, answer.text, isWanted, messageIds);
+        return true;
+      }
     } catch (error) {
       await this.giveUp(conversationId, error);
       return false;
@@ -90,9 +94,8 @@ export class AiService {
     context: AiContext;
     text: string;
     conversationId: number;
-    sessionId: number;
   }): Promise<AiCompletion | undefined> {
-    const { context, text: userMessage, conversationId, sessionId } = asked;
+    const { context, text: userMessage, conversationId } = asked;
     const question: AiQuestion = { contextData: buildContextData(context), history: context.history, userMessage };
     const until = steadyNow() + PATIENCE_MS;
     for (let attempt = 1; statusOf(conversationId) === 'bot'; attempt++) {
@@ -100,7 +103,7 @@ export class AiService {
         const completion = await this.getProvider().complete(question);
         // Deleted meanwhile: nothing of theirs goes into a log.
         if (!findChat(conversationId)) return undefined;
-        aiMetricsService.recordUsage(completion, sessionId);
+        aiMetricsService.recordUsage(completion, openSession(conversationId).id);
         AiLogger.logInteraction({
           systemPrompt: JSON.stringify(question.contextData),
           userMessage,
@@ -139,45 +142,41 @@ interface Answer {
   status: ConversationStatus;
 }
 
-/**
- * All that comes of a reply is kept together, or nothing. The model took its time: what may have changed meanwhile is
- * read again. Undefined when the conversation isn't the attendant's any more.
- */
-function act(conversationId: number, reply: AiReply, context: AiContext): Answer | undefined {
-  return transaction(() => {
-    const chat = findChat(conversationId);
-    if (chat?.status !== 'bot' || chat.customer.blocked) return undefined;
-    const session = openSession(chat.id);
-    const before = draftOf(session, findActiveOrder(chat.customerId));
-    const address = destinationOf(before.address, parseAddresses(chat.customer.addresses));
-    const draft = understand(reply, { ...before, address }, context.restaurant);
-    // The model repeats what it was told, also what staff have corrected since.
-    const told = draftSoFar(context).address;
-    if (isSamePlace(draft.address, told) && !isSamePlace(address, told)) draft.address = address;
-    const name = reply.orderData?.customerName;
-    rememberCustomer(chat.customer, name === context.customer?.name ? undefined : name, draft.address);
+/** What an answer goes by, and others may change while the model thinks. */
+function situationOf({ id, status, customer }: Chat) {
+  const session = openSession(id);
+  const activeOrder = findActiveOrder(customer.id);
+  return {
+    status,
+    customer,
+    activeOrder,
+    sessionState: { ...session.state, orderData: draftOf(session, activeOrder) },
+  };
+}
 
-    const { text = reply.message, draft: kept }: Outcome = carryOut(chat, reply, draft, context);
-    if (kept) writeSession(chat.id, { cart: kept.items, state: { orderData: kept, greeted: session.state.greeted } });
-    if (reply.action === 'TRANSFER_TO_HUMAN') handOver(chat, 'asked', reply.actionData?.reason);
-    return { text, status: statusOf(chat.id)! };
-  });
+/** All that comes of a reply is kept together, or nothing. */
+function act(chat: Chat, reply: AiReply, context: AiContext): Answer {
+  const draft = understand(reply, draftSoFar(context), context.restaurant);
+  rememberCustomer(chat.customer, reply.orderData?.customerName, draft.address);
+
+  const { text = reply.message, draft: kept }: Outcome = carryOut(chat, reply, draft, context);
+  const { greeted } = context.sessionState;
+  if (kept) writeSession(chat.id, { cart: kept.items, state: { orderData: kept, greeted } });
+  if (reply.action === 'TRANSFER_TO_HUMAN') handOver(chat, 'asked', reply.actionData?.reason);
+  return { text, status: statusOf(chat.id)! };
 }
 
 function carryOut(
   chat: Chat,
   reply: AiReply,
   draft: ReturnType<typeof understand>,
-  { activeOrder: asked, requestId }: AiContext,
+  { activeOrder, requestId }: AiContext,
 ): Outcome {
   const taken = orderService.findRequest(requestId);
   // The program ended, or WhatsApp refused the answer, before the customer heard of it.
-  if (taken && !asked?.isEditable) return { text: tooLate(taken.id, 'alterado') };
-  const current = findActiveOrder(chat.customerId);
-  // Somebody at the counter beside the chat was quicker: the same dishes aren't sold twice.
-  if (current?.conversationId === chat.id && current.id !== asked?.id) return { text: alreadyTaken(current.id) };
-  if (reply.action === 'PLACE_ORDER') return placeOrder(chat, draft, asked, requestId);
-  if (reply.action === 'CANCEL_ORDER') return cancelOrder(chat, reply, draft, asked);
+  if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
+  if (reply.action === 'PLACE_ORDER') return placeOrder(chat, draft, activeOrder, requestId);
+  if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);
   return { draft };
 }
 

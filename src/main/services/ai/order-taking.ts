@@ -18,7 +18,7 @@ import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
 import { restaurantService } from '../restaurant.service';
 import type { Chat } from '../whatsapp/chats';
-import { type ActiveOrder, findActiveOrder } from './context-builder';
+import type { ActiveOrder } from './context-builder';
 import { soldOutOf } from './menu-lines';
 import { feeOf, isPickupOffered, statusLabel } from './prompt-builder';
 import type { AiReply, Understood } from './reply';
@@ -78,19 +78,16 @@ const soldOutText = (missing: string[]): string =>
 const tooLittle = (minimum: number): string =>
   `Para entrega, o pedido mínimo é de ${formatMoney(minimum)}. O que mais você gostaria de pedir?`;
 
-/** `asked` is the order under way as the model knew it: it took its time to answer. */
 export function placeOrder(
   chat: Chat,
   { lacksLines, ...draft }: Understood,
-  asked: ActiveOrder | null,
+  active: ActiveOrder | null,
   requestId: string | null,
 ): Outcome {
-  const current = asked?.isEditable ? findActiveOrder(chat.customerId) : undefined;
-  if (asked?.isEditable && !(current?.id === asked.id && current.isEditable)) {
-    return { text: tooLate(asked.id, 'alterado') };
-  }
+  const current = active?.isEditable ? active : undefined;
   const isDelivery = draft.orderType === 'delivery';
-  if (draft.items.length === 0) return { text: EMPTY_CART, draft };
+  if (draft.items.length === 0)
+    return { text: active && !current ? tooLate(active.id, 'alterado') : EMPTY_CART, draft };
   if (lacksLines) return { text: NOT_ON_THE_MENU, draft };
   // What is on its way to the kitchen already isn't sold out for them, but more of it is.
   const had = current ? linesOf(current) : [];
@@ -146,19 +143,16 @@ export function placeOrder(
   return { draft: { ...draft, deliveryFee, orderId: current.id } };
 }
 
-export function cancelOrder(chat: Chat, reply: AiReply, draft: OrderDraft, asked: ActiveOrder | null): Outcome {
-  const current = findActiveOrder(chat.customerId);
-  if (!asked && !current) return { draft };
+export function cancelOrder(reply: AiReply, draft: OrderDraft, current: ActiveOrder | null): Outcome {
+  if (!current) return { draft };
   // "Tá demorando, cancela": what is cooked, or with the courier already, is for a person to call off.
-  const isCooked = current?.status === 'ready' || current?.status === 'delivering';
+  const isCooked = current.status === 'ready' || current.status === 'delivering';
   const reason = reply.actionData?.reason ?? CANCEL_REASON;
-  const cancelled = current && !isCooked ? orderService.cancelOrder(current.id, reason, 'customer') : undefined;
-  if (!cancelled?.success) return { text: tooLate((current ?? asked)!.id, 'cancelado') };
+  if (isCooked || !orderService.cancelOrder(current.id, reason, 'customer').success) {
+    return { text: tooLate(current.id, 'cancelado') };
+  }
   return { draft: { ...draft, orderId: null, items: [], subtotal: 0, total: draft.deliveryFee } };
 }
-
-export const alreadyTaken = (orderId: number): string =>
-  `Seu pedido #${orderId} já foi anotado. Posso ajudar em algo mais?`;
 
 export function tooLate(orderId: number, change: 'alterado' | 'cancelado'): string {
   const status = statusLabel(orderService.getOrder(orderId)?.status ?? '').toLowerCase();

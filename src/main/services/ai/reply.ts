@@ -34,7 +34,8 @@ const wantedLine = z.object({
 });
 
 const aiReply = z.object({
-  message: z.string().trim().min(1),
+  /** Empty where nothing needs to be said. */
+  message: z.string().trim(),
   action: z.enum(['PLACE_ORDER', 'CANCEL_ORDER', 'TRANSFER_TO_HUMAN', 'NONE']).catch('NONE'),
   actionData: z.object({ reason: words }).optional().catch(undefined),
   orderData: z

@@ -163,9 +163,10 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
   });
 }
 
-/** The next message finds a customer who hasn't been greeted. */
+/** Forgets all but that the customer was greeted. */
 export function clearSession(conversationId: number): void {
-  db.update(aiSessions).set({ cart: '[]', state: '{}' }).where(eq(aiSessions.conversationId, conversationId)).run();
+  const state = JSON.stringify({ greeted: isGreeted(conversationId) });
+  db.update(aiSessions).set({ cart: '[]', state }).where(eq(aiSessions.conversationId, conversationId)).run();
   tellOfSession(conversationId);
 }
 

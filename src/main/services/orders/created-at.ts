@@ -5,6 +5,8 @@ import { parseUtc } from '@shared/utils/dates';
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { type SQL, sql } from 'drizzle-orm';
 
+import { MEAL_MS } from '../whatsapp/lifetimes';
+
 /**
  * When an order was created, in one form, whichever form is stored: as text the two don't compare. It is what the
  * indexes on orders hold, so that sorting and filtering by it read only the rows they need.
@@ -14,10 +16,8 @@ export const createdAt: SQL<string> = sql<string>`datetime(${orders.createdAt})`
 /** Any stored form of a time as `createdAt` has it. */
 export const instant = (time: string): SQL<string> => sql<string>`datetime(${time})`;
 
-const EATEN_AFTER_MS = 6 * 60 * 60_000;
-
 /** Not everybody says on the board that an order was delivered. By the next day it was, and its customer knows. */
-export const isLongEaten = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > EATEN_AFTER_MS;
+export const isLongEaten = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > MEAL_MS;
 
 /** Nothing more will become of it: what its customer orders then is another order. */
 export const isOver = (order: Order): boolean => isFinalStatus(order.status) || isLongEaten(order);

@@ -5,25 +5,26 @@ import { passedSince } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
 import { parseUtc } from '@shared/utils/dates';
-import { and, asc, desc, eq, isNotNull, max, sql } from 'drizzle-orm';
+import { and, asc, eq, gt, isNotNull, type SQL, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
 import { loggerService } from '../logger.service';
 import { restaurantService } from '../restaurant.service';
-import { addressOf, type Chat, findChat, handOver, keepSent, markAnswered, setStatus, STANDS_FOR_MS } from './chats';
+import { addressOf, type Chat, findChat, handOver, keepSent, markAnswered, setStatus, statusOf } from './chats';
 import { sendGreetingAndMenu } from './greeting';
+import { WORTH_ANSWERING_MS } from './lifetimes';
 import { sendMessage } from './sending';
 import { wordsOf } from './transcription';
 import { whatsappService } from './whatsapp.service';
 
 const SWEEP_EVERY_MS = 5 * 60_000;
 const DEFAULT_TIMEOUT_MINUTES = 15;
-/** So long after it what a customer writes is about their order. */
-const ORDER_IN_MIND_MS = 3 * 60 * 60_000;
-/** Whom a person has asked something may sleep on it. */
-const QUESTION_IN_MIND_MS = 24 * 60 * 60_000;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
+
+/** A model reads no settings of ours: what it must know at this moment stands before the customer's words. */
+const JUST_GREETED =
+  '[O cliente acabou de receber a saudação e o cardápio: não cumprimente de novo. Se ele só cumprimentou, responda com "message" vazia.]';
 
 /** One turn at a time in each conversation, the greeting included. */
 const processingConversations = new Set<number>();
@@ -58,39 +59,22 @@ export function attend(conversationId: number): void {
 /** Answers whether there may be more to do. */
 async function takeTurn(conversationId: number): Promise<boolean> {
   const chat = findChat(conversationId);
-  const [first, ...others] = unansweredOf(conversationId);
+  const [first] = unansweredOf(conversationId);
   if (!chat || !first || chat.status === 'resolved') return false;
-  const isAttended = chat.status !== 'bot' || restaurantService.get()?.aiEnabled === true;
 
-  if (!isGreeted(conversationId)) {
+  const isNew = !isGreeted(conversationId);
+  if (isNew) {
     loggerService.info('ZarnZap', 'Nova conversa detectada. Enviando saudação e cardápio automáticos...');
     await sendGreetingAndMenu(chat, first.id);
-    // Where the attendant is switched off, the greeting is no answer: a person must see to it.
-    if (isAttended && !goesOn(chat)) markAnswered(conversationId, eq(messages.id, first.id));
-    return isAttended;
   }
-  if (chat.status !== 'bot' || !isAttended) return false;
+  if (statusOf(conversationId) !== 'bot' || !restaurantService.get()?.aiEnabled) return false;
 
-  const waiting = [first, ...others];
-  const texts = await Promise.all(waiting.map((message) => readOut(message.id)));
-  const ids = waiting.map(({ id }) => id);
-  if (!(await aiService.processMessage(conversationId, texts.join('\n'), ids))) return false;
+  const ids = unansweredOf(conversationId).map(({ id }) => id);
+  const texts = await Promise.all(ids.map(readOut));
+  const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
+  if (!(await aiService.processMessage(conversationId, said, ids))) return false;
   transaction(() => ids.forEach((id) => markAnswered(conversationId, eq(messages.id, id))));
   return true;
-}
-
-/** "Cadê meu pedido?", "Faltou o refrigerante", "302": no greeting answers that, though their last chat has ended. */
-function goesOn({ customerId }: Chat): boolean {
-  const ofThem = eq(orders.customerId, customerId);
-  const ordered = db.select().from(orders).where(ofThem).orderBy(desc(orders.id)).limit(1).get();
-  const asked = db
-    .select({ at: max(messages.sentAt) })
-    .from(messages)
-    .innerJoin(conversations, eq(conversations.id, messages.conversationId))
-    .where(and(eq(conversations.customerId, customerId), eq(messages.direction, 'out'), eq(messages.sentBy, 'human')))
-    .get();
-  const isWithin = (limitMs: number, time: string | null | undefined) => passedSince(parseUtc(time ?? '')) < limitMs;
-  return isWithin(ORDER_IN_MIND_MS, ordered?.createdAt) || isWithin(QUESTION_IN_MIND_MS, asked?.at);
 }
 
 async function readOut(messageId: number): Promise<string> {
@@ -106,7 +90,7 @@ const waitingIn = (conversationId: number) =>
     .orderBy(asc(messages.id))
     .all();
 
-const stillStands = ({ sentAt }: { sentAt: string }) => passedSince(parseUtc(sentAt)) < STANDS_FOR_MS;
+const stillStands = ({ sentAt }: { sentAt: string }) => passedSince(parseUtc(sentAt)) < WORTH_ANSWERING_MS;
 
 const unansweredOf = (conversationId: number) => waitingIn(conversationId).filter(stillStands);
 
@@ -117,7 +101,7 @@ export function dropOld(conversationId: number): void {
   }
 }
 
-/** Whom the program left without an answer when it ended, or when WhatsApp went away. */
+/** Whom nobody has answered while the program, WhatsApp or the attendant was off. */
 export function resume(): void {
   const left = db
     .select({ id: messages.conversationId, sentAt: sql<string>`max(${messages.sentAt})` })
@@ -131,20 +115,26 @@ export function resume(): void {
 
 export const watchIdleChats = (): (() => void) => repeat('conversas paradas', SWEEP_EVERY_MS, () => checkInactivity());
 
-/** Ends what a customer has left, and calls a person where nobody has answered. */
+/**
+ * Ends what a customer has left, and calls a person where nobody has answered. Where people answer, the chats are theirs
+ * to end, and they are called only for what nobody has read.
+ */
 export async function checkInactivity(): Promise<void> {
   // While WhatsApp is away, customers can't write.
   if (whatsappService.getStatus() !== 'CONNECTED') return;
-  const limitMs = (restaurantService.get()?.aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
-  for (const id of idleFor(limitMs)) {
+  const { aiEnabled = false, aiTimeoutMinutes } = restaurantService.get() ?? {};
+  const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
+  for (const id of idleFor(limitMs, aiEnabled ? undefined : gt(conversations.unreadCount, 0))) {
+    await tick(); // the first time that the attendant is switched on, they are those of years
     const chat = findChat(id);
     // Much has happened since the first of them.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
-    await settle(chat);
+    if (waitingIn(id).length > 0) transaction(() => handOver(chat, 'unanswered'));
+    else if (aiEnabled) await end(chat);
   }
 }
 
-const idleFor = (limitMs: number): number[] =>
+const idleFor = (limitMs: number, which?: SQL): number[] =>
   db
     .select({ id: conversations.id, said: conversations.lastMessageAt, done: aiSessions.lastActivityAt })
     .from(conversations)
@@ -154,15 +144,14 @@ const idleFor = (limitMs: number): number[] =>
         eq(conversations.status, 'bot'),
         eq(conversations.provider, 'whatsapp'),
         isNotNull(conversations.lastMessageAt),
+        which,
       ),
     )
     .all()
     .filter(({ said, done }) => [said, done].every((time) => !time || passedSince(parseUtc(time)) > limitMs))
     .map(({ id }) => id);
 
-async function settle(chat: Chat): Promise<void> {
-  if (waitingIn(chat.id).length > 0) return transaction(() => handOver(chat, 'unanswered'));
-
+async function end(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);
   // A cart may be the one of an order that was placed.
@@ -173,7 +162,7 @@ async function settle(chat: Chat): Promise<void> {
     setStatus(chat.id, 'resolved');
     clearSession(chat.id);
   });
-  const isRecent = passedSince(parseUtc(chat.lastMessageAt ?? '')) < STANDS_FOR_MS;
+  const isRecent = passedSince(parseUtc(chat.lastMessageAt ?? '')) < WORTH_ANSWERING_MS;
   if ((hasOrdered && !hasBegunAnother) || !isRecent) return;
   try {
     await sendMessage(addressOf(chat), FAREWELL);

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { afterCommit, db, transaction } from '@main/db';
+import { isAmong } from '@main/db/conditions';
 import { announce } from '@main/events';
 import { steadyNow } from '@main/utils/clock';
 import { isRefusal } from '@main/utils/errors';
@@ -8,16 +9,14 @@ import type { Message } from '@shared/channels/conversations';
 import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import type { ConversationStatus, HandOverReason, MessageSender, MessageType } from '@shared/types/values';
-import { and, asc, eq, getTableColumns, ne, type SQL } from 'drizzle-orm';
+import { and, asc, eq, getTableColumns, lte, ne, type SQL } from 'drizzle-orm';
 
 import { markGreeted } from '../ai/session';
 import { notificationsService } from '../notification.service';
 import { NOT_CONNECTED } from './client';
+import { WORTH_ANSWERING_MS } from './lifetimes';
 import { newMessageId, sendText } from './sending';
 import { whatsappService } from './whatsapp.service';
-
-/** After this long without an answer, a person must see to it, and nobody wants the attendant's any more. */
-export const STANDS_FOR_MS = 60 * 60_000;
 
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
@@ -85,7 +84,7 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
   });
 }
 
-/** Whoever answers a person who went on with a chat that had ended answers them, and not the attendant. */
+/** Whoever answers a person who has begun a chat, or gone on with an ended one, answers them, and not the attendant. */
 export function reopen(conversationId: number): void {
   markGreeted(conversationId);
   setStatus(conversationId, 'active');
@@ -100,7 +99,7 @@ export async function persist<Result>(
   isWanted: () => boolean = () => true,
 ): Promise<Result | undefined> {
   const id = newMessageId();
-  const until = steadyNow() + STANDS_FOR_MS;
+  const until = steadyNow() + WORTH_ANSWERING_MS;
   for (let pause = FIRST_PAUSE_MS; isWanted(); pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     try {
       return await send(id);
@@ -162,6 +161,14 @@ export function handOver({ id, status, customer }: Chat, reason: HandOverReason,
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
 }
 
+/** Whether any of these messages still waits for an answer. */
+export const isAwaited = (messageIds: number[]): boolean =>
+  db
+    .select({ id: messages.id })
+    .from(messages)
+    .where(and(isAmong(messages.id, messageIds), eq(messages.awaitsAnswer, true)))
+    .get() !== undefined;
+
 /** Whoever was waiting for an answer has got one. */
 export function markAnswered(conversationId: number, which?: SQL): void {
   db.update(messages)
@@ -169,3 +176,22 @@ export function markAnswered(conversationId: number, which?: SQL): void {
     .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true), which))
     .run();
 }
+
+/** What people are sending, by its chat. */
+const sentInPerson = new Map<number, Promise<void>>();
+
+/** A person answers all that their customer has written so far. */
+export async function answerInPerson({ id, lastMessageId }: Chat, send: () => Promise<void>): Promise<void> {
+  // What is written while WhatsApp takes a message isn't answered by it.
+  const sent = send().then(() => markAnswered(id, lte(messages.id, lastMessageId ?? 0)));
+  sentInPerson.set(id, sent);
+  try {
+    await sent;
+  } finally {
+    if (sentInPerson.get(id) === sent) sentInPerson.delete(id);
+  }
+}
+
+/** Whether they could send it shows in what is still awaited. */
+export const untilPersonHasSent = (conversationId: number): Promise<void> | undefined =>
+  sentInPerson.get(conversationId)?.catch(() => undefined);

@@ -18,16 +18,16 @@ import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { digitsOf, isPerson } from './addresses';
 import { attend, expectFile } from './attendance';
-import { type Chat, findOpenChat, handOver, messageColumns, setStatus, STANDS_FOR_MS } from './chats';
+import { type Chat, findOpenChat, handOver, messageColumns, setStatus } from './chats';
 import type { IncomingMessage } from './client';
+import { STILL_IN_MIND_MS, WORTH_ANSWERING_MS } from './lifetimes';
 import { keepFile, readBytes } from './media';
+import { noteHeard } from './sending';
 import { LABELS } from './transcription';
 
 /** What the greeting tells customers to write. */
 const FORGET_ME = 'excluir meus dados';
 const SHORTEST_PHONE = 5;
-/** The next evening is another conversation. */
-const LEFT_AFTER_MS = 12 * 60 * 60_000;
 const FILE_LIMIT_MS = 60_000;
 
 /** Keeps what a customer writes, shows it to the staff and has it answered. */
@@ -42,6 +42,7 @@ export function handleIncomingMessage(message: IncomingMessage): void {
     return isKnown ? undefined : store(message, externalId);
   });
   if (!stored) return;
+  noteHeard(address);
   const { chat, messageId } = stored;
   if (!file) return tell(chat, messageId);
   const arrival = keepAttachment(messageId, file);
@@ -53,7 +54,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   const now = new Date();
   const chat = openChat(address, readableName(name ?? '') || UNNAMED, now);
   // An old order isn't cooked hours later because the hub is back.
-  const isLate = now.getTime() - writtenAt > STANDS_FOR_MS;
+  const isLate = now.getTime() - writtenAt > WORTH_ANSWERING_MS;
   // Delivered again, it may have been answered in the time that a restore undid.
   const isFromBeforeRestore = writtenAt <= readSetting('backup_restored_at');
   const wantsToBeForgotten = plain(text.trim()) === FORGET_ME;
@@ -98,9 +99,9 @@ function openChat(address: string, name: string, now: Date): Chat {
   return { ...begun, customer };
 }
 
-/** Whoever took a chat over and forgot to give it back would keep the attendant from that customer for good. */
-const isLeft = ({ status, unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
-  status !== 'bot' && unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > LEFT_AFTER_MS;
+/** Nobody has ended it, or given it back to the attendant, who would be kept from that customer for good. */
+const isLeft = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
+  unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > STILL_IN_MIND_MS;
 
 function findSender(address: string, name: string, createdAt: string): Customer {
   const phone = digitsOf(address);

@@ -30,6 +30,11 @@ function remember(address: string, text: LastText, forMs: number): void {
   }, forMs).unref();
 }
 
+/** Whoever has written in between may be answered in the same words. */
+export function noteHeard(address: string): void {
+  if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
+}
+
 /** In the form that WhatsApp's own programs give them. */
 export const newMessageId = (): string => idOf(randomBytes(9));
 
