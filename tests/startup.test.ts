@@ -14,12 +14,18 @@ vi.setConfig({ testTimeout: 60_000 });
 const newFolder = () => mkdtempSync(join(userDataFolder, 'hub-'));
 const reachServices = { timeout: 20_000 };
 
+/** Runs in the hub before it does. */
+const beforehand = (script: string) => ({
+  NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(script)}"`,
+});
+
 test('one data folder has one hub, however the last one ended', async () => {
   const dataFolder = newFolder();
   const first = await startHub({ dataFolder });
   await expect(startHub({ dataFolder })).rejects.toThrow('já está aberto');
   await first.kill();
-  const next = await startHub({ dataFolder });
+  // On Windows, a library that sends the signal on ends the process there and then.
+  const next = await startHub({ dataFolder, env: beforehand('process.kill = () => process.exit(1)') });
   expect(new URL(next.url).port).toBe(new URL(first.url).port); // the pages' local storage belongs to it
   expect(next.url).not.toBe(first.url);
   await next.stop();
@@ -47,10 +53,7 @@ test('a damaged database is replaced by the newest whole backup at a press, and 
   writeFileSync(join(dataFolder, 'backups', 'torvane_backup_2099-01-01_06-00.db.gz'), 'torn');
 
   const noteProcess = "import { appendFileSync } from 'node:fs'; appendFileSync('processes', `${process.pid}\n`)";
-  const hub = await startHub({
-    dataFolder,
-    env: { NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(noteProcess)}"` },
-  });
+  const hub = await startHub({ dataFolder, env: beforehand(noteProcess) });
   const page = await openPage(hub.url);
   await page.locator('::-p-text(Os dados do restaurante estão danificados)').wait();
   await page.locator('::-p-aria([name="Restaurar este backup"])').click();
@@ -78,10 +81,7 @@ test('an exception that nobody caught is reported, and the hub works on, also wi
   const central = await startCentralServer();
   const fault = "process.on('SIGUSR2', () => setTimeout(() => { throw new RangeError('perdida') }))";
   const hub = await startHub({
-    env: {
-      ZARNFOOD_CENTRAL_URL: central.url,
-      NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(fault)}"`,
-    },
+    env: { ZARNFOOD_CENTRAL_URL: central.url, ...beforehand(fault) },
   });
   await vi.waitFor(() => expect(hub.output()).toContain('Todos os serviços secundários iniciados'), reachServices);
   hub.process.stdout!.destroy();

@@ -29,8 +29,9 @@ export async function start(): Promise<void> {
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
-  // The last one comes when the terminal is closed.
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => void quit());
+  // The last one comes when the terminal is closed. A library would answer first, and end us on Windows at once.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
+    process.removeAllListeners(signal).on(signal, () => void quit());
 
   openSplash();
   await prepareDatabase();

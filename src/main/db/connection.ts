@@ -10,17 +10,27 @@ console.log('[DB] Database name:', APP_CONFIG.DATABASE_NAME);
 console.log('[DB] Using database at:', databaseFile);
 
 /** The connection under `db`, for its path, its pragmas, backups and raw SQL. */
-export const sqlite = new Database(databaseFile);
-sqlite.pragma('journal_mode = WAL');
-// A sale that was answered as done survives a power cut, not only a crash.
-sqlite.pragma('synchronous = FULL');
-sqlite.pragma('foreign_keys = ON');
+export const sqlite = openDatabase();
 console.log('[DB] SQLite connection established.');
 
 /** The one query handle. Every call is synchronous: nothing else runs inside a transaction. */
 export const db: BetterSQLite3Database<typeof schema> = drizzle({ client: sqlite, schema });
 
 process.once('exit', closeDatabase);
+
+function openDatabase(): Database.Database {
+  const database = new Database(databaseFile);
+  try {
+    database.pragma('journal_mode = WAL');
+    // A sale that was answered as done survives a power cut, not only a crash.
+    database.pragma('synchronous = FULL');
+    database.pragma('foreign_keys = ON');
+    return database;
+  } catch (error) {
+    database.close(); // Windows lets no backup take the place of an open file
+    throw error;
+  }
+}
 
 /** Leaves the database whole in its one file. */
 export function closeDatabase(): void {

@@ -1,4 +1,4 @@
-import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync } from 'node:fs';
+import { closeSync, copyFileSync, existsSync, fsyncSync, openSync, renameSync, rmSync, statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
@@ -67,9 +67,12 @@ export function closeIntoOneFile(database: Database.Database): void {
   database.close();
 }
 
-/** Whoever can read more of a damaged database than we can finds it beside the one that takes its place. */
+/**
+ * Whoever can read more of a damaged database than we can finds it beside the one that takes its place: one copy, named
+ * after the last change, however often somebody tries.
+ */
 export function keepDamagedCopy(file: string): void {
-  const copy = `${file}.danificado-${new Date().toISOString().slice(0, 19).replaceAll(':', '-')}`;
+  const copy = `${file}.danificado-${statSync(file).mtime.toISOString().slice(0, 19).replaceAll(':', '-')}`;
   copyFileSync(file, copy);
   if (existsSync(file + WRITE_AHEAD_LOG)) copyFileSync(file + WRITE_AHEAD_LOG, copy + WRITE_AHEAD_LOG);
 }

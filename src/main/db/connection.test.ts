@@ -1,0 +1,12 @@
+import { existsSync, readdirSync, readlinkSync, writeFileSync } from 'node:fs';
+
+import { expect, test } from 'vitest';
+
+import { databaseFile } from './database-file';
+
+test('a damaged database is closed again: Windows lets no backup take the place of an open file', async () => {
+  writeFileSync(databaseFile, 'SQLite format 3\0, and then the power went');
+  await expect(import('./connection')).rejects.toThrow('not a database');
+  const links = readdirSync('/proc/self/fd').map((fd) => `/proc/self/fd/${fd}`);
+  expect(links.filter(existsSync).map((link) => readlinkSync(link))).not.toContain(databaseFile);
+});
