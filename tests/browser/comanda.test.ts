@@ -287,6 +287,27 @@ test('a double tap on a table serves nothing that comes under the finger', async
   expect((await ordersOf(2)).every(({ status }) => status === 'confirmed')).toBe(true);
 });
 
+test.each(['/comanda/', '/pdvremoto/', 'the hub’s window'])(
+  '%s shows a picture that lies in the cloud',
+  async (path) => {
+    const viewer = await openPage(path.startsWith('/') ? address + path : hub.url);
+    await viewer.setRequestInterception(true);
+    const picture = { contentType: 'image/svg+xml', body: '<svg xmlns="http://www.w3.org/2000/svg"/>' };
+    viewer.on('request', (request) => {
+      void (request.url().endsWith('/prato.svg') ? request.respond(picture) : request.continue());
+    });
+    const shows = (host: string) =>
+      viewer.evaluate(async (src) => {
+        const image = Object.assign(new Image(), { src });
+        return image.decode().then(
+          () => true,
+          () => false,
+        );
+      }, `${host}/prato.svg`);
+    expect([await shows('https://static.ifood.com.br'), await shows('https://example.org')]).toEqual([true, false]);
+  },
+);
+
 test('the waiters’ pages are light', async () => {
   page = await openPhone('/status');
   const network = await page.createCDPSession();

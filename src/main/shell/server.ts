@@ -9,16 +9,13 @@ import type { Context, MiddlewareHandler } from 'hono';
 import { proxy } from 'hono/proxy';
 import type { WSEvents } from 'hono/ws';
 
-import { APP_CONFIG } from '../config/app.config';
 import { appFolder, isPackaged } from '../config/paths';
+import { PICTURE_POLICY } from '../config/picture-policy';
 import { placeBridge } from './bridge';
 import { type ServerOptions, type ShellServer, startLocalServer } from './local-server';
 import { Page } from './pages';
 
 const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
-
-/** A menu that came back from the cloud refers to its pictures there. */
-const PICTURE_HOSTS = [APP_CONFIG.LICENSE_SERVER_URL, APP_CONFIG.CARDAPIO_URL].map((url) => new URL(url).origin);
 
 interface Options extends ServerOptions {
   /** Where the built pages lie. */
@@ -37,7 +34,11 @@ export async function startShellServer({
     c.body(`(${placeBridge.toString()})();`, 200, { 'Content-Type': 'text/javascript' }),
   );
   app.get('/media/*', serveMedia);
-  app.get('/', async (c) => c.html(withBridge(await readInterface(pagesFolder)), 200, { 'Cache-Control': 'no-cache' }));
+  app.get('/', async (c) => {
+    c.header('Cache-Control', 'no-cache');
+    c.header('Content-Security-Policy', PICTURE_POLICY);
+    return c.html(withBridge(await readInterface(pagesFolder)));
+  });
   if (isPackaged) app.get('*', serveStatic({ root: pagesFolder }));
   else app.get('*', (c) => proxy(DEVELOPMENT_PAGES + pathOf(c)));
 
@@ -55,10 +56,8 @@ function connectPage(): WSEvents {
   };
 }
 
-async function readInterface(folder: string): Promise<string> {
-  const html = isPackaged ? await readFile(join(folder, 'index.html'), 'utf8') : await readDevelopmentPage();
-  return html.replace("img-src 'self'", `$& ${PICTURE_HOSTS.join(' ')}`);
-}
+const readInterface = (folder: string): Promise<string> =>
+  isPackaged ? readFile(join(folder, 'index.html'), 'utf8') : readDevelopmentPage();
 
 async function readDevelopmentPage(): Promise<string> {
   const html = await (await fetch(DEVELOPMENT_PAGES)).text();

@@ -3,6 +3,7 @@ import { basename, extname, join } from 'node:path';
 
 import { serveStatic } from '@hono/node-server/serve-static';
 import { appFolder, isPackaged, userDataFolder } from '@main/config/paths';
+import { PICTURE_POLICY } from '@main/config/picture-policy';
 import { type Context, Hono } from 'hono';
 import { proxy } from 'hono/proxy';
 
@@ -33,6 +34,7 @@ export function pages(builds = join(appFolder, 'dist')): Hono {
         return `/${build}${file}`;
       },
       onFound: (path, c) => {
+        c.header('Content-Security-Policy', PICTURE_POLICY);
         c.header('Cache-Control', NAMED_BY_CONTENT.test(path) ? 'public, max-age=31536000, immutable' : 'no-cache');
       },
     }),
