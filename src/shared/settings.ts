@@ -95,6 +95,9 @@ export const SETTINGS = {
   /** What was known of a store when its pairing ended, by marketplace. `isLost`: nobody here wanted that. */
   marketplace_former_stores: setting(z.record(z.string(), formerStore), {}),
 
+  /** The latest version that the central server has told of. */
+  latest_version: plainText(z.string(), ''),
+
   /** Where customers find the web menu, if not where their account has it. */
   cardapio_url: setting(z.string(), ''),
 

@@ -33,7 +33,6 @@ const { orderService } = await import('./order.service');
 const { startOutbox } = await import('./orders/outbox');
 const { promotionsService } = await import('./promotions.service');
 const { changesFor } = await import('./sync/queued-changes');
-const { versionService } = await import('./version.service');
 const { waiterService } = await import('./waiter.service');
 
 const there = central.webMenu;
@@ -233,7 +232,8 @@ test('a guest who calls is announced once, and the web menu’s address and the 
   expect(there.snapshot).toMatchObject({ revenueToday: 0, chartData: { length: 24 }, dailyHistory: { length: 30 } });
   central.behave('/sync/poll', { status: 200, body: { success: true, versao: '99.1.0' } }, 1);
   await webMenu.poll();
-  expect(versionService.getLatest()).toBe('99.1.0');
+  expect(readSetting('latest_version')).toBe('99.1.0');
+  expect(announced).toMatchObject([{}, { event: 'system:versionKnown' }]);
 });
 
 describe('the catalogue', () => {

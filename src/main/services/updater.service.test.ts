@@ -4,10 +4,11 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 
 import { appVersion, userDataFolder } from '@main/config/paths';
+import { writeSetting } from '@main/db/settings';
+import { freshDatabase } from '@tests/support/database';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { INSTALLER_FILE, UpdaterService } from './updater.service';
-import { versionService } from './version.service';
 
 // The installer's place is the system's own folder for such files, which tests share.
 vi.mock('@main/config/paths', async (original) => {
@@ -37,6 +38,7 @@ const installer = (announced?: number) => () =>
 const server = createServer((_request, response) => void response.write('x'));
 let silentServer: string;
 beforeAll(async () => {
+  await freshDatabase();
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   silentServer = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 });
@@ -53,7 +55,7 @@ test.each([
   ['1.2.4', false],
   ['', false], // nothing known
 ])('version %s is an update: %s', (latest, hasUpdate) => {
-  versionService.setLatest(latest);
+  writeSetting('latest_version', latest);
   expect(updaterWith(installer()).check()).toEqual({ hasUpdate, latestVersion: latest || appVersion });
 });
 

@@ -7,12 +7,12 @@ import type { Outcome } from '@shared/types/outcome';
 
 import { APP_CONFIG } from '../config/app.config';
 import { appVersion, tempFolder } from '../config/paths';
+import { readSetting } from '../db/settings';
 import { openPath, quit } from '../shell/system';
 import { messageOf, textFor } from '../utils/errors';
 import { whenFree } from '../utils/files';
 import { loggerService } from './logger.service';
 import { hasValidSignature } from './updates/installer-signature';
-import { versionService } from './version.service';
 
 const INSTALLER_URL = new URL('/download/zarnfood.exe', APP_CONFIG.CARDAPIO_URL).href;
 export const INSTALLER_FILE = join(tempFolder, 'zarnfood_update.exe');
@@ -41,7 +41,7 @@ export class UpdaterService {
   }
 
   check(): { hasUpdate: boolean; latestVersion: string } {
-    const latestVersion = versionService.getLatest() ?? appVersion;
+    const latestVersion = readSetting('latest_version') || appVersion;
     return { hasUpdate: versionOrder.compare(latestVersion, appVersion) > 0, latestVersion };
   }
 

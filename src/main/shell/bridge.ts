@@ -1,4 +1,4 @@
-import type { DesktopBridge } from '@shared/channels';
+import type { DesktopBridge, EventName } from '@shared/channels';
 
 import type { PageMessage, ShellMessage } from './messages';
 
@@ -17,11 +17,16 @@ export function placeBridge(): void {
   const callbacks = new Map<string, Set<Callback>>();
   let lastCall = 0;
   let connection: Promise<WebSocket> | undefined;
+  let isBack = false;
 
   function connect(): Promise<WebSocket> {
     connection ??= new Promise((resolve, reject) => {
       const socket = new WebSocket(`ws://${location.host}/shell/socket`);
-      socket.addEventListener('open', () => resolve(socket));
+      socket.addEventListener('open', () => {
+        resolve(socket);
+        if (isBack) receive({ event: 'system:reconnected' satisfies EventName, payload: undefined });
+        isBack = true;
+      });
       socket.addEventListener('message', ({ data }) => receive(JSON.parse(data as string) as ShellMessage));
       socket.addEventListener('close', () => {
         connection = undefined;

@@ -92,6 +92,7 @@ test('a dropped connection fails the calls that wait on it, and comes back', asy
     const sockets = [];
     window.WebSocket = class extends WebSocket { constructor(url) { super(url); sockets.push(this); } };`);
   await page.goto(shell.url);
+  await page.evaluate(`desktop.on('system:reconnected', () => received.push('back'))`);
   await invoke(page, 'test:nothing');
   const waiting = invoke(page, 'test:never');
   await page.evaluate('sockets[0].close()');
@@ -99,6 +100,7 @@ test('a dropped connection fails the calls that wait on it, and comes back', asy
   expect(await invoke(page, 'test:echo', 1)).toEqual([1]);
   tell('test:event', 'again');
   await page.waitForFunction('received.includes("again")');
+  expect(await page.evaluate('received')).toEqual(['back', 'again']);
 });
 
 test('every open page hears an event, until it unsubscribes', async () => {

@@ -112,7 +112,7 @@ export function useLoad<Args extends unknown[], Data>(
     };
   }, [load]);
 
-  const events = reloadOn.join(' ');
+  const events = ['system:reconnected', ...reloadOn].join(' ');
   useEffect(() => {
     let gathering: ReturnType<typeof setTimeout> | undefined;
     // Forty orders at once are read once or twice, not forty times.
@@ -122,10 +122,7 @@ export function useLoad<Args extends unknown[], Data>(
         void reload();
       }, GATHERED_MS);
     };
-    const stops = events
-      .split(' ')
-      .filter(Boolean)
-      .map((event) => on(event as EventName, gather));
+    const stops = events.split(' ').map((event) => on(event as EventName, gather));
     return () => {
       clearTimeout(gathering);
       stops.forEach((stop) => stop());

@@ -40,4 +40,8 @@ export interface SystemChannels {
 export interface SystemEvents {
   /** How much of the update has arrived, in percent. */
   'system:updateProgress': number;
+  /** The central server has told of another version than before. */
+  'system:versionKnown': undefined;
+  /** The page itself says so: the program may have been restarted, or restored, since it was last heard. */
+  'system:reconnected': undefined;
 }

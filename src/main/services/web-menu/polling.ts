@@ -1,4 +1,6 @@
 import { db } from '@main/db';
+import { readSetting, writeSetting } from '@main/db/settings';
+import { announce } from '@main/events';
 import { messageOf } from '@main/utils/errors';
 import { users } from '@shared/db/schema';
 import { asc, desc, eq } from 'drizzle-orm';
@@ -7,7 +9,6 @@ import { cloudAccountService } from '../cloud-account.service';
 import { loggerService } from '../logger.service';
 import { metricsService } from '../metrics.service';
 import { keepInTouch } from '../outages';
-import { versionService } from '../version.service';
 import { fetchNews } from './api';
 import { processPendingOrders } from './orders';
 import { processPendingTableCalls } from './table-calls';
@@ -23,7 +24,7 @@ export async function pollDigitalMenu(): Promise<boolean> {
     loggerService.warn('DigitalMenuSync', `Erro na requisição unificada de polling: ${messageOf(error)}`);
     return false;
   }
-  if (news.versao) versionService.setLatest(news.versao);
+  if (news.versao) keepVersion(news.versao.trim());
   if (news.slug) keepSlug(news.slug);
   await processPendingOrders(news.pendingOrders ?? []);
   await processPendingTableCalls(news.pendingTableCalls ?? []);
@@ -37,6 +38,12 @@ const ownersEmail = (): string =>
     .orderBy(desc(eq(users.role, 'admin')), asc(users.id))
     .limit(1)
     .get()?.email ?? '';
+
+function keepVersion(version: string): void {
+  if (version === readSetting('latest_version')) return;
+  writeSetting('latest_version', version);
+  announce('system:versionKnown', undefined);
+}
 
 function keepSlug(slug: string): void {
   const record = cloudAccountService.getStoreData();

@@ -19,6 +19,7 @@ export function useNotices(): void {
     const stops = [
       preferences.stop,
       on('notification:new', (notice) => receiveNotice(notice, preferences.current(), (path) => void navigate(path))),
+      on('system:reconnected', readAll),
       // The attendant has handed a customer to a person, on whatever page that person is.
       on('conversation:updated', () => void useConversationStore.getState().fetchConversations()),
       on('disputes:updated', () => void useIfoodStore.getState().countPendingDisputes()),
@@ -32,10 +33,7 @@ export function useNotices(): void {
       on('99food:connectionError', ({ since }) => useNineFoodStore.setState({ offlineSince: since })),
       on('99food:pollingSuccess', () => useNineFoodStore.setState({ offlineSince: null })),
     ];
-    void useConversationStore.getState().fetchConversations();
-    void useIfoodStore.getState().countPendingDisputes();
-    void useIfoodStore.getState().fetchStatus();
-    void readNineFood();
+    readAll();
     return () => stops.forEach((stop) => stop());
   }, [invoke, on, navigate]);
 }
@@ -50,6 +48,13 @@ function followPreferences({ invoke, on }: IpcClient) {
   // Without an answer, every alert stays on.
   invoke(IpcChannel.NOTIFICATIONS_GET_CONFIG).then(take, () => {});
   return { current: () => current, stop };
+}
+
+function readAll(): void {
+  void useConversationStore.getState().fetchConversations();
+  void useIfoodStore.getState().countPendingDisputes();
+  void useIfoodStore.getState().fetchStatus();
+  void readNineFood();
 }
 
 async function readNineFood(): Promise<void> {

@@ -4,15 +4,16 @@ import { useUpdateStore } from '@renderer/stores/update-store';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect } from 'react';
 
-/** Looks once for a newer version of the program, and follows its download. */
+/** Looks for a newer version of the program as soon as one may be known, and follows its download. */
 export function useUpdateCheck(): void {
   const { invoke, on } = useIpc();
 
   useEffect(() => {
-    const { status, setStatus, setLatestVersion, setProgress } = useUpdateStore.getState();
-    const stop = on('system:updateProgress', setProgress);
-    // Only the hub's own window can install anything.
-    if (isDesktop() && status !== 'downloading' && status !== 'ready') {
+    const { setStatus, setLatestVersion, setProgress } = useUpdateStore.getState();
+    const check = () => {
+      const { status } = useUpdateStore.getState();
+      // Only the hub's own window can install anything.
+      if (!isDesktop() || status === 'downloading' || status === 'ready') return;
       setStatus('checking');
       invoke(IpcChannel.SYSTEM_CHECK_UPDATE).then(
         ({ hasUpdate, latestVersion }) => {
@@ -21,7 +22,9 @@ export function useUpdateCheck(): void {
         },
         () => setStatus('error'),
       );
-    }
-    return stop;
+    };
+    check();
+    const stops = [on('system:updateProgress', setProgress), on('system:versionKnown', check)];
+    return () => stops.forEach((stop) => stop());
   }, [invoke, on]);
 }

@@ -22,10 +22,12 @@ export function useChatDesk(): void {
       const { selectedConversationId: id, fetchSession } = desk();
       if (id !== null) void fetchSession(id);
     };
-    void desk().fetchConversations().then(readOpenOne);
+    const readAll = () => void desk().fetchConversations().then(readOpenOne);
+    readAll();
     desk().startPolling();
     document.addEventListener('visibilitychange', readOpenOne);
     const stops = [
+      on('system:reconnected', readAll),
       on('message:received', (message) => {
         desk().addMessage(message);
         void desk().fetchConversations();
