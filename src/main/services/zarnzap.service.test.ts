@@ -158,10 +158,11 @@ describe('a customer writes', () => {
   test('files are kept under names of ours, and put into words beside their captions', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
+    whatsapp.behave('/files/*', 'fail', 1); // cut off, it is fetched again
     whatsapp.write(phone, { id: '../../secrets', text: 'Quero esta', file });
-    whatsapp.write(phone, { file: { mimetype: 'audio/ogg' } }); // its bytes are gone
-    await vi.waitFor(() => expect(stored().filter(({ direction }) => direction === 'in')).toHaveLength(3));
-    await isQuiet();
+    await vi.waitFor(() => expect(heard()).toHaveLength(3), 5000);
+    whatsapp.write(phone, { file: { mimetype: 'audio/ogg' } }); // its bytes are gone: a person asks for them
+    await vi.waitFor(() => expect(chat().status).toBe('transferred'), 5000);
     const [, photo, voice] = stored().filter(({ direction }) => direction === 'in');
     expect(photo!.content).toBe('Quero esta\n[Imagem enviada pelo cliente]: uma pizza');
     expect(photo!.mediaPath).toMatch(/^media.[0-9a-f]{32}\.jpg$/);

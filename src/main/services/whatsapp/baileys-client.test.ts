@@ -1,10 +1,10 @@
 import { once } from 'node:events';
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
-import type { WAMessage, WASocket } from 'baileys';
+import { encryptedStream, type WAMessage, type WASocket } from 'baileys';
 import { expect, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 
@@ -50,6 +50,23 @@ test('a file that is too large is never held whole, whatever its sender says of 
     for (let megabyte = 0; megabyte < 65; megabyte++) yield new Uint8Array(1024 * 1024);
   }
   await expect(readBytes(bytes())).rejects.toThrow('grande demais');
+});
+
+test('a photo is read, and one that is cut off while it loads can be fetched again', async () => {
+  const photo = Buffer.from('uma pizza');
+  const { mediaKey, encFilePath } = await encryptedStream(photo, 'image');
+  const encrypted = readFileSync(encFilePath);
+  const cutOff = new ReadableStream({
+    start: (controller) => controller.enqueue(encrypted.subarray(0, 5)),
+    pull: (controller) => controller.error(new Error('terminated')),
+  });
+  vi.stubGlobal(
+    'fetch',
+    vi.fn<typeof fetch>().mockResolvedValueOnce(new Response(cutOff)).mockResolvedValueOnce(new Response(encrypted)),
+  );
+  const { file } = (await read({ imageMessage: { mediaKey, directPath: '/v/1' } }))!;
+  await expect(file!.load()).rejects.toThrow('terminated');
+  expect(await file!.load()).toEqual(photo);
 });
 
 const socket = { signalRepository: { lidMapping: { getPNForLID: async () => '5511900000000:3@s.whatsapp.net' } } };

@@ -1,3 +1,4 @@
+import { createDecipheriv } from 'node:crypto';
 import { join } from 'node:path';
 
 import { PartnerClock } from '@main/utils/clock';
@@ -16,7 +17,7 @@ import {
   type OutgoingFile,
   type WhatsAppClient,
 } from './client';
-import { TOO_LARGE } from './media';
+import { readBytes, TOO_LARGE } from './media';
 
 // The one file that knows this library. It speaks WhatsApp Web's protocol, and part of it is under the GPL: it stays
 // outside the program's own bundle, and is loaded only when it is needed.
@@ -225,33 +226,63 @@ function describe({ stickerMessage, contactMessage, ...content }: baileys.proto.
   return '[Mensagem que só aparece no celular]';
 }
 
+type EncryptedFile = Pick<baileys.proto.Message.IDocumentMessage, 'fileLength' | 'mediaKey' | 'directPath' | 'url'>;
+
+const TAKEN_DOWN = [404, 410];
+/** At the end of each file stands what it can be checked by. */
+const CHECK_LENGTH = 10;
+
+/** Not by the library: on a line that breaks, its own download never ends, and fails where nobody can catch it. */
+const download = ({ directPath, url }: EncryptedFile): Promise<Response> =>
+  fetch(directPath ? baileys.getUrlFromDirectPath(directPath) : (url ?? ''), {
+    headers: { Origin: baileys.DEFAULT_ORIGIN },
+  });
+
+function decrypt(bytes: Uint8Array, { cipherKey, iv }: baileys.MediaDecryptionKeyInfo): Uint8Array {
+  const decipher = createDecipheriv('aes-256-cbc', cipherKey, iv);
+  return Buffer.concat([decipher.update(bytes.subarray(0, -CHECK_LENGTH)), decipher.final()]);
+}
+
 function readFile(
   content: baileys.proto.IMessage,
   message: baileys.WAMessage,
   socket: baileys.WASocket,
 ): Said | undefined {
   const { audioMessage, imageMessage, documentMessage, videoMessage = content.ptvMessage } = content;
-  const load = async () => {
-    const { fileLength } = audioMessage ?? imageMessage ?? videoMessage ?? documentMessage ?? {};
-    if (baileys.toNumber(fileLength) > LARGEST_CHAT_FILE) throw new Refusal(TOO_LARGE);
-    const context = { logger: silent, reuploadRequest: (old: baileys.WAMessage) => socket.updateMediaMessage(old) };
-    return baileys.downloadMediaMessage(message, 'stream', {}, context);
+  const load = (type: baileys.MediaType, media: EncryptedFile) => async () => {
+    if (baileys.toNumber(media.fileLength) > LARGEST_CHAT_FILE) throw new Refusal(TOO_LARGE);
+    let response = await download(media);
+    if (TAKEN_DOWN.includes(response.status)) {
+      await socket.updateMediaMessage(message); // the sender's phone puts it there once more
+      response = await download(media);
+    }
+    if (!response.ok) throw new Refusal(`O WhatsApp não entregou o arquivo (${response.status}).`);
+    return decrypt(await readBytes(response.body!), await baileys.getMediaKeys(media.mediaKey, type));
   };
   if (audioMessage) {
-    return { type: 'audio', text: '', file: { mimetype: audioMessage.mimetype || 'audio/ogg; codecs=opus', load } };
+    const mimetype = audioMessage.mimetype || 'audio/ogg; codecs=opus';
+    return { type: 'audio', text: '', file: { mimetype, load: load('audio', audioMessage) } };
   }
   if (imageMessage) {
     const { caption, mimetype } = imageMessage;
-    return { type: 'image', text: caption ?? '', file: { mimetype: mimetype || 'image/jpeg', load } };
+    return {
+      type: 'image',
+      text: caption ?? '',
+      file: { mimetype: mimetype || 'image/jpeg', load: load('image', imageMessage) },
+    };
   }
   if (videoMessage) {
     const { caption, mimetype } = videoMessage;
-    return { type: 'video', text: caption ?? '', file: { mimetype: mimetype || 'video/mp4', load } };
+    return {
+      type: 'video',
+      text: caption ?? '',
+      file: { mimetype: mimetype || 'video/mp4', load: load('video', videoMessage) },
+    };
   }
   if (documentMessage) {
     const { caption, mimetype, fileName } = documentMessage;
-    const file = { mimetype: mimetype || 'application/octet-stream', name: fileName ?? undefined, load };
-    return { type: 'document', text: caption ?? '', file };
+    const kind = { mimetype: mimetype || 'application/octet-stream', name: fileName ?? undefined };
+    return { type: 'document', text: caption ?? '', file: { ...kind, load: load('document', documentMessage) } };
   }
   return undefined;
 }

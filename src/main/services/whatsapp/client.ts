@@ -14,7 +14,7 @@ export interface IncomingMessage {
   type: MessageType;
   /** A text, or what stands under a picture. */
   text: string;
-  file?: { mimetype: string; name?: string; load: () => Promise<AsyncIterable<Uint8Array>> };
+  file?: { mimetype: string; name?: string; load: () => Promise<Uint8Array> };
   /**
    * What this computer's clock showed when it was written, in milliseconds since 1970. What was written while the hub
    * was away comes later.

@@ -8,6 +8,7 @@ import { z } from 'zod';
 
 import { loggerService } from '../logger.service';
 import { type ClientListener, type IncomingMessage, NOT_CONNECTED, type WhatsAppClient } from './client';
+import { readBytes } from './media';
 
 const CALL_LIMIT_MS = 15_000;
 /** Longer than the gateway waits for something to tell. */
@@ -81,7 +82,7 @@ export async function openGateway(url: string, listener: ClientListener): Promis
     writtenAt: clock.toLocal(new Date(message.writtenAt)).getTime(),
     file: file && {
       ...file,
-      load: async () => (await call(`/files/${encodeURIComponent(message.id)}`)).body ?? new Blob().stream(),
+      load: async () => readBytes((await call(`/files/${encodeURIComponent(message.id)}`)).body ?? new Blob().stream()),
     },
   });
 

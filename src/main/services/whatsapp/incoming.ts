@@ -18,17 +18,21 @@ import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { digitsOf, isPerson } from './addresses';
 import { attend, expectFile } from './attendance';
-import { type Chat, findOpenChat, handOver, messageColumns, setStatus } from './chats';
+import { type Chat, findChat, findOpenChat, handOver, messageColumns, setStatus } from './chats';
 import type { IncomingMessage } from './client';
 import { STILL_IN_MIND_MS, WORTH_ANSWERING_MS } from './lifetimes';
-import { keepFile, readBytes } from './media';
+import { keepFile } from './media';
 import { noteHeard } from './sending';
 import { LABELS } from './transcription';
+import { whatsappService } from './whatsapp.service';
 
 /** What the greeting tells customers to write. */
 const FORGET_ME = 'excluir meus dados';
 const SHORTEST_PHONE = 5;
 const FILE_LIMIT_MS = 60_000;
+const FILE_ATTEMPTS = 3;
+const FILE_PAUSE_MS = 1000;
+const FILE_LOST = 'O arquivo que o cliente enviou não pôde ser baixado. Peça que envie de novo.';
 
 /** Keeps what a customer writes, shows it to the staff and has it answered. */
 export function handleIncomingMessage(message: IncomingMessage): void {
@@ -45,7 +49,7 @@ export function handleIncomingMessage(message: IncomingMessage): void {
   noteHeard(address);
   const { chat, messageId } = stored;
   if (!file) return tell(chat, messageId);
-  const arrival = keepAttachment(messageId, file);
+  const arrival = keepAttachment(chat, messageId, file);
   expectFile(messageId, arrival);
   void arrival.then(() => tell(chat, messageId));
 }
@@ -118,13 +122,28 @@ const customerByAddress = (address: string): Customer | undefined =>
     .limit(1)
     .get()?.customer;
 
-/** Ends also when the file can't be had: the message then keeps its label. */
-async function keepAttachment(messageId: number, file: NonNullable<IncomingMessage['file']>): Promise<void> {
+type IncomingFile = NonNullable<IncomingMessage['file']>;
+
+/** Ends also when the file can't be had: the message then keeps its label, and a person asks for it again. */
+async function keepAttachment({ id, customer }: Chat, messageId: number, file: IncomingFile): Promise<void> {
   try {
-    const mediaPath = await keepFile(await Promise.race([file.load().then(readBytes), late()]), file);
+    const mediaPath = await keepFile(await Promise.race([load(file), late()]), file);
     db.update(messages).set({ mediaPath }).where(eq(messages.id, messageId)).run();
   } catch (error) {
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
+    const chat = findChat(id);
+    if (chat && !customer.blocked) handOver(chat, 'failed', FILE_LOST);
+  }
+}
+
+async function load(file: IncomingFile, attempt = 1): Promise<Uint8Array> {
+  try {
+    return await file.load();
+  } catch (error) {
+    if (attempt === FILE_ATTEMPTS) throw error;
+    await wait(FILE_PAUSE_MS);
+    await whatsappService.isBackWithin(FILE_LIMIT_MS);
+    return load(file, attempt + 1);
   }
 }
 

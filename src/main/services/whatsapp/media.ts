@@ -42,17 +42,15 @@ export function messageTypeOf(mimetype: string): MessageType {
   return kind === 'image' || kind === 'audio' || kind === 'video' ? kind : 'document';
 }
 
-/** The bytes of a file that a stranger sends: of one that is too large, none stay in memory. */
+/** The bytes of a file that a stranger sends: one that is too large isn't read to its end. */
 export async function readBytes(chunks: AsyncIterable<Uint8Array>): Promise<Uint8Array> {
-  let kept: Uint8Array[] = [];
+  const kept: Uint8Array[] = [];
   let size = 0;
-  // To its end, too: the library's own stream can't be left half-way.
   for await (const chunk of chunks) {
     size += chunk.length;
-    if (size <= LARGEST_CHAT_FILE) kept.push(chunk);
-    else kept = [];
+    if (size > LARGEST_CHAT_FILE) throw new Refusal(TOO_LARGE);
+    kept.push(chunk);
   }
-  if (size > LARGEST_CHAT_FILE) throw new Refusal(TOO_LARGE);
   return Buffer.concat(kept);
 }
 
