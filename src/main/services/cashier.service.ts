@@ -30,6 +30,7 @@ import { statements } from './cash/statements';
 import { changeSetting } from './configuration.service';
 import { isReceived } from './finance/sales';
 import { loggerService } from './logger.service';
+import { notificationsService } from './notification.service';
 import { createdAt } from './orders/created-at';
 import { customerName } from './orders/customer-name';
 import { printerService } from './printer.service';
@@ -61,7 +62,9 @@ export class CashierService {
     if (session) return session;
     if (!OPENS_REGISTER.includes(source)) throw new Refusal('CAIXA_FECHADO', { code: 'register_closed' });
     loggerService.info('CASHIER', `Abrindo caixa automaticamente para pedido ${source}`);
-    return this.openSession({ initialFloat: 0, openedBy: `Auto: ${source}` });
+    const opened = this.openSession({ initialFloat: 0, openedBy: `Auto: ${source}` });
+    notificationsService.notifyOpenedRegister();
+    return opened;
   }
 
   openSession(opening: { initialFloat: number; openedBy: string; openedByUserId?: number }): CashSession {

@@ -236,6 +236,13 @@ export class NotificationsService {
     });
   }
 
+  /** An order from outside has done it: with no change counted, the drawer wouldn't add up at its closing. */
+  notifyOpenedRegister(): void {
+    const title = 'Caixa aberto com saldo inicial de R$ 0,00';
+    const message = 'Um pedido abriu o caixa. Se há troco na gaveta, lance um suprimento.';
+    afterCommit(() => this.notifyWithText({ type: 'register_opened', title, message, data: {}, sound: 'alert' }));
+  }
+
   /** What a marketplace tells of one of its orders. */
   notifyOfPlatform(notice: PlatformNotice): void {
     afterCommit(() => this.notifyWithText(notice));

@@ -97,12 +97,17 @@ describe('a new order', () => {
     expect(announced).toEqual([]);
   });
 
-  test('from a chat opens the register by itself', () => {
+  test('from a chat opens the register by itself, and says so', () => {
+    const announced = recordAnnouncements();
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], { source: 'whatsapp' }));
     expect(cashierService.getCurrentSession()).toMatchObject({
       id: storedOrder(orderId).cashSessionId,
       openedBy: 'Auto: whatsapp',
+    });
+    expect(announced).toContainEqual({
+      event: 'notification:new',
+      payload: expect.objectContaining({ type: 'register_opened' }),
     });
   });
 

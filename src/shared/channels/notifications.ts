@@ -29,6 +29,7 @@ export interface NoticeData {
   served_elsewhere: { marketplace: string };
   /** Somebody ordered outside, and the order can't be taken in yet. */
   order_waiting: Record<string, never>;
+  register_opened: Record<string, never>;
   /** An order that isn't as people here took it to be: somebody must look before it goes on. */
   order_to_check: { orderId: string };
   /** The customer wants the order called off: the restaurant must answer. `id` is the marketplace's, as below. */

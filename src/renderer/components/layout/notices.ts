@@ -175,6 +175,15 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         path: tabPath(data.marketplace),
         duration: 15_000,
       };
+    case 'register_opened':
+      return {
+        kind: 'info',
+        title: notice.title ?? 'Caixa aberto',
+        description: message,
+        action: 'Ver Caixa',
+        path: '/orders', // where a float is added
+        duration: 30_000,
+      };
     case 'order_waiting':
       return {
         kind: 'error',
