@@ -7,6 +7,7 @@ import { saveImageWithHash } from '@main/utils/media';
 import {
   categories,
   extraGroupItems,
+  integrations,
   productExtraGroups,
   productExtras,
   products,
@@ -19,7 +20,6 @@ import { deliveryFeesService } from '../delivery-fees.service';
 import { loggerService } from '../logger.service';
 import { clearMenu } from '../menu/clear-menu';
 import { returningNumbers } from '../menu/numbers';
-import { isOnTheMenu } from '../menu/on-the-menu';
 import { enqueueListing, enqueueWebMenu } from '../sync/sync-queue';
 
 const text = z.string().nullish();
@@ -125,8 +125,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     enqueueWebMenu();
     // An account that never had a menu says nothing of what the marketplaces sell.
     if (!menu.data.some((category) => category.products?.length)) return;
-    const dishes = db.select().from(products).where(isOnTheMenu).all();
-    writeSetting('restored_prices', Object.fromEntries(dishes.map(({ id, price }) => [id, price])));
+    // Its numbers are those of the menu that was here.
+    db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
     enqueueListing('ifood');
     enqueueListing('ninefood');
   });

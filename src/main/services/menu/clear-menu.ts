@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { writeSetting } from '@main/db/settings';
 import {
   categories,
   menuSyncQueue,
@@ -25,6 +26,7 @@ interface Spared {
  */
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));
+  writeSetting('former_prices', {});
   db.delete(menuSyncQueue)
     .where(and(notInArray(menuSyncQueue.entityType, ['all', 'listing']), eq(menuSyncQueue.action, 'upsert')))
     .run();

@@ -6,6 +6,7 @@ import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/val
 import { and, eq, not, sql } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
+import { rememberPrices } from '../marketplaces/catalogue/former-prices';
 import { isListedAtIfood, isOnTheMenu } from '../menu/on-the-menu';
 
 interface Target {
@@ -51,12 +52,12 @@ export function enqueueMoved(productIds: readonly number[]): void {
   }
 }
 
-/** A menu came from one of the places, or from a file or photos: all others get it. iFood may list its dishes already. */
+/** A menu came from one of the places, or from a file or photos: all others get it. Marketplaces may list its dishes already. */
 export function enqueueImported(from?: SyncPlatform): void {
   tellScreens();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
-    if (platform === 'ifood') enqueueListing(platform);
-    else enqueueMenu(platform);
+    if (platform === 'digital_menu') enqueueMenu(platform);
+    else enqueueListing(platform);
   }
 }
 
@@ -68,8 +69,10 @@ export function enqueueMenu(platform: SyncPlatform): void {
 }
 
 /** A menu came from elsewhere: the place gets it once its own one was recognised, though it be paired later. */
-export const enqueueListing = (platform: SyncPlatform): void =>
+export function enqueueListing(platform: SyncPlatform): void {
+  rememberPrices();
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', 'now');
+}
 
 const tellScreens = () => afterCommit(() => announce('menu:updated', null));
 

@@ -34,6 +34,8 @@ const { ifood } = await import('../ifood/access');
 const { exchangeMenu } = await import('../marketplaces/catalogue/exchange');
 const { storedForm } = await import('../marketplaces/integration');
 const { menuService } = await import('../menu.service');
+const { ifoodService } = await import('../ifood/ifood.service');
+const { ninefood: ninefoodStore } = await import('../ninefood/access');
 const { ninefoodService } = await import('../ninefood/ninefood.service');
 const { saveImageWithHash } = await import('@main/utils/media');
 const { followPass } = await import('./progress');
@@ -314,6 +316,63 @@ test('a store that sold at iFood before it was paired here gets no dish twice, a
   await after(5);
   expect(onSale()).toEqual(['Calabresa 49.9', 'Guaraná 2L 14', 'Margherita 52.9', 'Nova 50']);
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
+});
+
+test('the first price rise after a pairing reaches iFood, and so does the next one, also those of options', async () => {
+  ifood.remove();
+  there.catalog.fillWithSample();
+  const [border] = there.catalog.items[0]!.optionGroups;
+  const items = border!.options.map(({ name, price: { value } = {} }) => ({ name, price: value }));
+  const { id } = menuService.createProduct({
+    categoryId: 1,
+    name: 'Margherita',
+    price: 52.9,
+    extraGroups: [{ name: border!.name, items }],
+  });
+  ifood.replace({ status: 'pending_merchant', ...storedForm({ ...there.pairing.grant(), expiresAt: '2100-01-01' }) });
+  ifoodService.selectMerchant({ merchantId: there.merchants[0]!.id });
+  const [group] = menuService.getProduct(id)!.extraGroups;
+  for (const rise of [1, 2]) {
+    const options = group!.items.map(({ id: option, price }) => ({ id: option, price: price + rise }));
+    menuService.updateProduct({ id, price: 52.9 + rise, extraGroups: [{ id: group!.id, items: options }] });
+    await after(5);
+    const { price, optionGroups } = there.catalog.items.find(({ name }) => name === 'Margherita')!;
+    expect([price, ...optionGroups[0]!.options.map((option) => option.price)]).toEqual(
+      [52.9, ...items.map((option) => option.price!)].map((value) => ({ value: value + rise })),
+    );
+  }
+});
+
+test.each([
+  ['ours', true],
+  ['its own', false], // only brought here until now
+])('what is brought here from one marketplace changes no price at the other: 99Food has %s', async (_menu, isOurs) => {
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  const size = { name: 'Tamanho', items: [{ name: 'Grande', price: 5, ninefoodPrice: 7 }] };
+  menuService.createProduct({ categoryId: 1, name: 'Margherita', price: 50, ninefoodPrice: 58, extraGroups: [size] });
+  await after(5);
+  if (!isOurs) ninefoodStore.update({ lastSyncAt: null });
+  const itemOf = (name: string) => there.catalog.items.find((item) => item.name === name)!;
+  const prices = () => [
+    itemOf('Margherita').price!.value,
+    itemOf('Margherita').optionGroups[0]!.options[0]!.price!.value,
+    ...ninefood.catalog.menu.items.map(({ price }) => price / 100),
+  ];
+  const before = prices();
+  expect(before).toEqual([50, 5, 7, 58]);
+  await ifoodService.catalog.syncProduct(add('Nhoque'));
+  await ninefoodService.catalog.downloadCatalogFromNinefood({ wipeLocal: true });
+  expect(menuService.getProducts()).toMatchObject([{ price: 58 }]);
+  for (const _pass of [1, 2]) await after(5);
+  expect(prices()).toEqual(before);
+  expect(told('notification:new')).toEqual([]); // the dish that 99Food didn't have has left iFood, too
+  const [category] = there.catalog.categories;
+  category!.items = [itemOf('Margherita')];
+  await ifoodService.catalog.downloadCatalogFromIfood({ wipeLocal: true });
+  expect(menuService.getProducts()).toMatchObject([{ price: 50 }]);
+  for (const _pass of [1, 2]) await after(5);
+  expect(prices()).toEqual(before);
 });
 
 test('the first dish that is changed after a pairing changes no other at iFood, but for a price that was set for it', async () => {

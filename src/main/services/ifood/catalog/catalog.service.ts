@@ -1,7 +1,7 @@
+import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { syncCategory } from './categories';
 import { autoMatchCatalog, downloadCatalogFromIfood, recogniseIfoodMenu } from './download';
-import { IFOOD } from './item-payload';
 import { publishProduct, syncChange, syncProduct, takeOffSale } from './publishing';
 import { syncLocalToIfood } from './upload';
 

@@ -87,7 +87,7 @@ describe('downloading', () => {
     const { id, productId } = pizzas.items[0]!;
     expect(stored(margherita!.id).externalCode).toBe(`${id}:${id}:${productId}`);
     expect(existsSync(resolvePhysicalPath(margherita!.imagePath))).toBe(true);
-    expect(queued()).toEqual(['digital_menu all 0', 'ninefood all 0']);
+    expect(queued()).toEqual(['digital_menu all 0', 'ninefood listing 0']);
     expect(announced.at(-1)).toEqual({
       event: 'ifood:syncProgress',
       payload: { provider: 'ifood', inProgress: false, success: true },

@@ -3,10 +3,10 @@ import { transaction } from '@main/db';
 import { downloadMenu } from '../../marketplaces/catalogue/download';
 import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import type { ListedCategory } from '../../marketplaces/catalogue/listed-menu';
+import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { recognise, recogniseRestored } from '../../marketplaces/catalogue/recognise';
 import { linkCode } from '../../menu/external-code';
 import { fetchCatalogWithItems, type IFoodItem } from './client';
-import { IFOOD } from './item-payload';
 
 /** Brings iFood's menu here. With `wipeLocal` it takes the place of ours. */
 export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> =>

@@ -2,20 +2,12 @@ import { randomUUID } from 'node:crypto';
 
 import type { Product } from '@shared/types/records';
 
-import { EXTRAS_GROUP, type Marketplace } from '../../marketplaces/catalogue/listed-menu';
+import { EXTRAS_GROUP } from '../../marketplaces/catalogue/listed-menu';
+import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, type Offer, priceAt } from '../../marketplaces/catalogue/offer';
 import { codeOf } from '../../menu/codes';
 import { parseExternalCode } from '../../menu/external-code';
 import { getDeterministicUUID } from './stable-id';
-
-export const IFOOD: Marketplace = {
-  name: 'iFood',
-  platform: 'ifood',
-  provider: 'ifood',
-  priceColumn: 'ifoodPrice',
-  tieOf: ({ externalCode }) => parseExternalCode(externalCode).itemId,
-  knowsExtras: true,
-};
 
 export type Availability = 'AVAILABLE' | 'UNAVAILABLE';
 export const availability = (isAvailable: boolean): Availability => (isAvailable ? 'AVAILABLE' : 'UNAVAILABLE');

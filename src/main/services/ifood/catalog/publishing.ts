@@ -7,6 +7,7 @@ import type { Product } from '@shared/types/records';
 import { and, eq, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
+import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { addressOf, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
 import { explainUnclear, isUnclear } from '../../marketplaces/catalogue/recognise';
@@ -21,7 +22,6 @@ import {
   type Availability,
   availability,
   buildIfoodPayload,
-  IFOOD,
   type IFoodItemPayload,
   validateProductForIfood,
 } from './item-payload';

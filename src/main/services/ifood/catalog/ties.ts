@@ -3,9 +3,9 @@ import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
+import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { ownCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { IFOOD } from './item-payload';
 
 /** Those that are an item at iFood, as far as we know. */
 export const readTiedDishes = (): Product[] => db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.tieOf);

@@ -9,6 +9,7 @@ import { and, asc, eq, getTableColumns } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { exchangeMenu, type Report } from '../../marketplaces/catalogue/exchange';
+import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { ifood } from '../access';
 import { syncCategory } from './categories';
@@ -21,7 +22,6 @@ import {
   UNREACHABLE,
 } from './client';
 import { recogniseIfoodMenu } from './download';
-import { IFOOD } from './item-payload';
 import { syncProduct } from './publishing';
 import { readTiedDishes, untie } from './ties';
 

@@ -8,9 +8,10 @@ import { clearMenu } from '../../menu/clear-menu';
 import { settleCodes } from '../../menu/codes';
 import { returningNumbers } from '../../menu/numbers';
 import { placeIn, placeOfNew } from '../../menu/places';
-import { type ListedCategory, type ListedProduct, type Marketplace, matchProducts } from './listed-menu';
+import { type ListedCategory, type ListedProduct, type Marketplace } from './listed-menu';
 import { keepPictures } from './pictures';
 import { ProductWriter } from './product-writer';
+import { findSame } from './same-dishes';
 
 interface ImportOptions {
   from: Marketplace;
@@ -25,7 +26,7 @@ export interface ImportedCounts {
 
 /** Fetches the pictures that an import will need, before it begins. */
 export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportOptions): Promise<Map<string, string>> {
-  const known = replace ? new Map<ListedProduct, Product>() : matchProducts(menu, from);
+  const known = replace ? new Map<ListedProduct, Product>() : findKnown(menu, from);
   const listed = menu.flatMap((category) => category.products);
   const wanted = [
     ...listed.filter((product) => !known.has(product)),
@@ -42,7 +43,7 @@ export function importMenu(
   menu: ListedCategory[],
   { from, replace, pictures }: ImportOptions & { pictures: Map<string, string> },
 ): ImportedCounts {
-  const matches = matchProducts(menu, from);
+  const matches = findKnown(menu, from);
   const ties = menu.flatMap((category) => category.products.map(({ tie }) => tie));
   const writer = new ProductWriter({ from, replace, pictures, numberFor: returningNumbers(products, ties) });
   const categoryNumberFor = returningNumbers(
@@ -68,6 +69,11 @@ export function importMenu(
   }
   settleCodes();
   return counts;
+}
+
+function findKnown(menu: ListedCategory[], from: Marketplace): Map<ListedProduct, Product> {
+  const { tied, found } = findSame(menu, from, { inOrder: true });
+  return new Map([...tied, ...found]);
 }
 
 function saveCategory(

@@ -24,11 +24,15 @@ export function readOffer(productId: number): Offer | undefined {
   return { product, groups, extras: readExtras(productId) };
 }
 
+/** A product or an option. */
+export type Priced = Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>;
+
 /** The general price holds where the marketplace has none of its own; 0 is one. */
-export const priceAt = (
-  { priceColumn }: Marketplace,
-  row: Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>,
-): number => row[priceColumn] ?? row.price;
+export const priceAt = ({ priceColumn }: Marketplace, row: Priced): number => row[priceColumn] ?? row.price;
+
+/** What a marketplace asks beside our own price, which it goes on following where the two are the same. */
+export const ownPrice = (there: number | null, ...here: (number | null | undefined)[]): number | null =>
+  here.includes(there) ? null : there;
 
 /** Whether marketplaces may sell it now. */
 export const isOffered = ({ available, integrationsAvailable }: Product): boolean => available && integrationsAvailable;

@@ -7,6 +7,8 @@ import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { changesFor } from '../../sync/queued-changes';
 import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
+import { othersThan } from './marketplaces';
+import { ownPrice, type Priced } from './offer';
 
 interface Rules {
   from: Marketplace;
@@ -28,6 +30,8 @@ export class ProductWriter {
   private readonly rules: Rules;
   /** What has changed here and isn't there yet is newer than what is listed. */
   private readonly ahead: Set<number>;
+  /** Where else the product is sold that is being written: what it costs there is not for this marketplace to change. */
+  private elsewhere: Marketplace[] = [];
 
   constructor(rules: Rules) {
     this.rules = rules;
@@ -37,6 +41,7 @@ export class ProductWriter {
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     if (known && this.isAhead(known, listed)) return known.id;
+    this.elsewhere = known ? othersThan(this.rules.from).filter(({ tieOf }) => tieOf(known)) : [];
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     const stored = readExtraGroups(id);
     const extras = this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined;
@@ -65,7 +70,7 @@ export class ProductWriter {
     const { id, integrationsAvailable, available } = known;
     db.update(products)
       .set({
-        ...this.columnsOf(listed, true),
+        ...this.columnsOf(listed, known),
         ...(this.rules.replace && place),
         description: listed.description || undefined,
         // One that is kept off the marketplaces is off there whether or not the counter sells it.
@@ -86,14 +91,14 @@ export class ProductWriter {
         minSelections,
         maxSelections: Math.max(1, max ?? known?.maxSelections ?? 1),
         required: minSelections > 0,
-        items: this.merge(options, known?.items ?? [], (option, item) => this.optionColumnsOf(option, item)),
+        items: this.merge(options, known?.items ?? [], (option, item) => this.columnsOf(option, item)),
       };
     });
   }
 
   private mergeExtras({ max, options }: Partial<ListedGroup> = {}, stored: ProductExtra[]) {
     return this.merge(options ?? [], stored, (option, known) => ({
-      ...this.optionColumnsOf(option, known),
+      ...this.columnsOf(option, known),
       maxQuantity: Math.max(1, max ?? known?.maxQuantity ?? 1),
     }));
   }
@@ -111,17 +116,20 @@ export class ProductWriter {
     return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
   }
 
-  /** No screen changes what an option costs at one marketplace: a price that is the same goes on following the one here. */
-  private optionColumnsOf(listed: ListedOption, known?: { price: number }) {
-    const columns = this.columnsOf(listed, known !== undefined);
-    return listed.price === known?.price ? { ...columns, [this.rules.from.priceColumn]: null } : columns;
+  /** A row that has a price and a picture here takes only the marketplace's own price. */
+  private columnsOf(listed: ListedOption, known?: Priced) {
+    if (!known) return this.everything(listed);
+    if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
+    const { name, price, isAvailable } = listed;
+    return { name, [this.rules.from.priceColumn]: ownPrice(price, known.price), available: isAvailable };
   }
 
-  /** A row that has a price and a picture here takes only the marketplace's own price. */
-  private columnsOf(listed: ListedOption, isKnown: boolean) {
-    if (!isKnown || this.rules.replace) return this.everything(listed);
-    const { name, price, isAvailable } = listed;
-    return { name, [this.rules.from.priceColumn]: price, available: isAvailable };
+  private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {
+    const keep = ({ priceColumn }: Marketplace) => [
+      priceColumn,
+      known[priceColumn] ?? ownPrice(known.price, price ?? 0),
+    ];
+    return Object.fromEntries(this.elsewhere.map(keep)) as Partial<Priced>;
   }
 
   private everything({ name, price, isAvailable, picture }: ListedOption) {

@@ -1,6 +1,6 @@
+import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { downloadCatalogFromNinefood, recogniseNinefoodMenu } from './download';
-import { NINEFOOD } from './payload';
 import {
   syncCategory,
   syncGroup,

@@ -9,22 +9,17 @@ import type {
   ListedGroup,
   ListedOption,
   ListedProduct,
-  Marketplace,
 } from '../../marketplaces/catalogue/listed-menu';
+import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { recogniseRestored } from '../../marketplaces/catalogue/recognise';
-import { ninefood } from '../access';
 import { fetchMenu, type NineFoodMenu } from './client';
-import { NINEFOOD } from './payload';
 
 type Item = NineFoodMenu['items'][number];
-
-/** Until our menu is there, the numbers there may be anybody's: dishes are known by their names alone. */
-const source = (): Marketplace => (ninefood.get()?.lastSyncAt ? NINEFOOD : { ...NINEFOOD, tieOf: () => '' });
 
 /** Brings 99Food's menu here. With `wipeLocal` it takes the place of ours. */
 export function downloadCatalogFromNinefood({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> {
   const replace = wipeLocal === true;
-  return downloadMenu({ from: source(), replace, readMenu: async () => listMenu(await fetchMenu(), replace) });
+  return downloadMenu({ from: NINEFOOD, replace, readMenu: async () => listMenu(await fetchMenu(), replace) });
 }
 
 export const recogniseNinefoodMenu = (): Promise<void> =>

@@ -1,16 +1,7 @@
 import type { Category, ExtraGroup, ExtraGroupItem, Product } from '@shared/types/records';
 
-import type { Marketplace } from '../../marketplaces/catalogue/listed-menu';
+import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, type Offer, priceAt } from '../../marketplaces/catalogue/offer';
-
-export const NINEFOOD: Marketplace = {
-  name: '99Food',
-  platform: 'ninefood',
-  provider: '99food',
-  priceColumn: 'ninefoodPrice',
-  tieOf: ({ id }) => String(id),
-  knowsExtras: false,
-};
 
 /** 99Food goes by our own numbers. Groups and options, which have numbers of their own, are told from products. */
 const groupId = ({ id }: Pick<ExtraGroup, 'id'>): string => `MG_${id}`;

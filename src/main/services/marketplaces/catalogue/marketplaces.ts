@@ -1,0 +1,25 @@
+import { parseExternalCode } from '../../menu/external-code';
+import { ninefood } from '../../ninefood/access';
+import type { Marketplace } from './listed-menu';
+
+export const IFOOD: Marketplace = {
+  name: 'iFood',
+  platform: 'ifood',
+  provider: 'ifood',
+  priceColumn: 'ifoodPrice',
+  tieOf: ({ externalCode }) => parseExternalCode(externalCode).itemId,
+  knowsExtras: true,
+};
+
+export const NINEFOOD: Marketplace = {
+  name: '99Food',
+  platform: 'ninefood',
+  provider: '99food',
+  priceColumn: 'ninefoodPrice',
+  // Until our menu is there, the numbers there may be anybody's.
+  tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
+  knowsExtras: false,
+};
+
+export const othersThan = ({ platform }: Marketplace): Marketplace[] =>
+  [IFOOD, NINEFOOD].filter((each) => each.platform !== platform);

@@ -1,0 +1,83 @@
+import { db } from '@main/db';
+import { categories, products } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import { groupBy } from '@shared/utils/group-by';
+import { plain } from '@shared/utils/search';
+import { asc, eq } from 'drizzle-orm';
+
+import { getDisplayExternalCode, ownCode } from '../../menu/external-code';
+import { isOnTheMenu } from '../../menu/on-the-menu';
+import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
+
+type Pair = [ListedProduct, Product];
+
+interface Options {
+  /** What was deleted here, by what the marketplace knows it by: no dish that was made later. */
+  deleted?: ReadonlySet<string>;
+  /** Of several that no sign tells apart, the first here is the first there. Otherwise they are `unclear`. */
+  inOrder?: boolean;
+}
+
+/**
+ * Beside the dishes that are `tied` already, those that are `found` by the surest sign that only they share. Of what is
+ * left there, nothing here has the name of an `unknown` one, and several may be an `unclear` one. Ingredients are never
+ * sold, whatever their name or code.
+ */
+export function findSame(menu: ListedCategory[], { tieOf }: Marketplace, { deleted, inOrder = false }: Options = {}) {
+  let listed = menu.flatMap(({ name: category, products: dishes }) =>
+    dishes.map((product) => {
+      const code = getDisplayExternalCode(product.externalCode ?? null) ?? product.tie;
+      return { product, signs: signsOf(product, { tie: product.tie, code, category }) };
+    }),
+  );
+  let free = readDishes().map(({ product, category }) => {
+    const code = ownCode(product.externalCode) ?? String(product.id);
+    return { product, signs: signsOf(product, { tie: tieOf(product), code, category }) };
+  });
+  const match = (sign: (signs: Signs) => string, takesFirst = false) => {
+    const [there, here] = [groupBy(listed, ({ signs }) => sign(signs)), groupBy(free, ({ signs }) => sign(signs))];
+    const pairs = [...there].flatMap(([key, entries]): Pair[] => {
+      const dishes = here.get(key) ?? [];
+      if (!key || (!takesFirst && (entries.length > 1 || dishes.length > 1))) return [];
+      return entries.slice(0, dishes.length).map(({ product }, place) => [product, dishes[place]!.product]);
+    });
+    const taken = new Set<unknown>(pairs.flat());
+    listed = listed.filter(({ product }) => !taken.has(product));
+    free = free.filter(({ product }) => !taken.has(product));
+    return pairs;
+  };
+
+  const tied = match(({ tie }) => tie);
+  listed = listed.filter(({ signs }) => !deleted?.has(signs.tie));
+  const found = match(({ code, name }) => JSON.stringify([code, name]));
+  // A former till's numbers say nothing of ours: they are ours where most of them have the right name.
+  const codes = new Set(free.map(({ signs }) => signs.code));
+  const strangers = listed.filter(({ signs }) => codes.has(signs.code));
+  if (found.length > strangers.length) found.push(...match(({ code }) => code));
+  // Shops sell a "Calabresa" in each size: the category tells them apart.
+  const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
+  const byName = ({ name }: Signs) => name;
+  found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));
+  if (inOrder) found.push(...match(byPlace, true), ...match(byName, true));
+
+  const names = new Set(free.map(({ signs }) => signs.name));
+  const left = (isUnclearOne: boolean) =>
+    listed.filter(({ signs }) => names.has(signs.name) === isUnclearOne).map(({ product }) => product);
+  return { tied, found, unknown: left(false), unclear: left(true) };
+}
+
+type Signs = ReturnType<typeof signsOf>;
+
+const signsOf = (
+  { name, price }: { name: string; price: number | null },
+  { tie, code, category }: { tie: string; code: string; category: string },
+) => ({ tie, code, name: plain(name.trim()), category: plain(category.trim()), price });
+
+const readDishes = () =>
+  db
+    .select({ product: products, category: categories.name })
+    .from(products)
+    .innerJoin(categories, eq(categories.id, products.categoryId))
+    .where(isOnTheMenu)
+    .orderBy(asc(products.id))
+    .all();
