@@ -99,6 +99,7 @@ test('a table from the first order to the last cent', async () => {
   await see('A conta mudou: agora são R$ 66,70. Confira com o cliente.');
   await see('R$ 126,63'); // the change for 200, with 10% on what is left
   await press('Finalizar');
+  await see('Troco: R$ 126,63');
   await see('0 Ocupadas');
   await see('Limpeza');
 

@@ -65,9 +65,10 @@ test('a pickup goes through the kitchen and is handed over against its money', a
 });
 
 test('a cancelled order leaves the board with its reason; a refused step says so', async () => {
-  const id = await createOrder({ orderType: 'delivery' });
+  const id = await createOrder({ orderType: 'delivery', paymentStatus: 'paid', paymentMethod: 'pix' });
   await press(`Abrir pedido ${id}`);
   await press('Cancelar Pedido');
+  await page.locator('::-p-text(devolva R$\u00a042,50 ao cliente)').wait();
   await page.locator('textarea').fill('Cliente desistiu');
   await press('Confirmar Cancelamento');
   await isGone(id);

@@ -114,9 +114,13 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   await press('Fechar Conta');
   await see('R$ 24,94');
   await waitForField('Valor Recebido');
-  await page.keyboard.type('3000');
-  await see('R$ 5,06');
+  await page.keyboard.type('2000');
+  await see('Faltam');
+  await see('R$ 4,94');
+  await field('Valor Recebido').fill('30,00');
+  await see('Troco a devolver');
   await type('Enter');
+  await see('Troco: R$ 5,06');
   await press('Liberar Mesa');
   await control('Mesa 7, Disponível').wait();
 

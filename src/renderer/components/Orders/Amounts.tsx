@@ -1,6 +1,7 @@
 import { formatCurrency } from '@renderer/lib';
 import { cn } from '@renderer/lib/cn';
 import { Checkbox, Field, MoneyInput } from '@renderer/ui';
+import { roundToCents } from '@shared/utils/money';
 import type { ReactNode, Ref } from 'react';
 
 interface AmountProps {
@@ -63,12 +64,16 @@ export const Total = ({ label, reais, className }: TotalProps) => (
 );
 
 /** Stands in a dialog's footer, beside the button that takes the money: neither is ever scrolled out of sight. */
-export const Due = ({ reais, change }: { reais: number; change: number }) => (
-  <div className="mr-auto flex items-center gap-5 max-sm:basis-full">
-    <DueAmount label="Total a Pagar" reais={reais} />
-    {change > 0 && <DueAmount label="Troco a devolver" reais={change} className="text-success" />}
-  </div>
-);
+export function Due({ reais, received }: { reais: number; received: number | null }) {
+  const change = received ? roundToCents(received - reais) : 0;
+  return (
+    <div className="mr-auto flex items-center gap-5 max-sm:basis-full">
+      <DueAmount label="Total a Pagar" reais={reais} />
+      {change > 0 && <DueAmount label="Troco a devolver" reais={change} className="text-success" />}
+      {change < 0 && <DueAmount label="Faltam" reais={-change} className="text-danger" />}
+    </div>
+  );
+}
 
 const DueAmount = ({ label, reais, className }: TotalProps) => (
   <div className={cn('leading-tight', className)}>

@@ -1,8 +1,11 @@
-import { orToast, useIpc, useRequest } from '@renderer/lib';
+import { formatCurrency, orToast, useIpc, useRequest } from '@renderer/lib';
 import { Button, Dialog, Field, Loaded, Notice, RadioGroup, TextArea, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Order } from '@shared/types/records';
+import { amountToCollect } from '@shared/utils/order-totals';
 import { useState } from 'react';
+
+import { PAYMENT_METHODS } from './payment-methods';
 
 interface CancelOrderDialogProps {
   order: Order;
@@ -16,6 +19,7 @@ interface CancelOrderDialogProps {
 export function CancelOrderDialog({ order, onClose, onCancel, onCancelled }: CancelOrderDialogProps) {
   const { invoke } = useIpc();
   const isIfood = order.source === 'ifood';
+  const paidHere = PAYMENT_METHODS.find(({ value }) => value === order.paymentMethod);
   const [reason, setReason] = useState('');
 
   const [sending, confirm] = usePending(async () => {
@@ -47,6 +51,11 @@ export function CancelOrderDialog({ order, onClose, onCancel, onCancelled }: Can
         </>
       }
     >
+      {order.paymentStatus === 'paid' && paidHere && (
+        <Notice tone="warning" className="mb-4">
+          Já foi pago: devolva {formatCurrency(amountToCollect(order))} ao cliente ({paidHere.label}).
+        </Notice>
+      )}
       {isIfood ? (
         <IfoodReasons externalOrderId={order.externalId} chosen={reason} onChoose={setReason} />
       ) : (

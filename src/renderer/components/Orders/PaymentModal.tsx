@@ -2,7 +2,7 @@ import { formatCurrency, formatQuantity } from '@renderer/lib';
 import { Button, Dialog, RadioGroup, SegmentedControl, toast, usePending } from '@renderer/ui';
 import type { OrderType, PaymentStatus } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
-import { amountDue, amountToCollect, changeFor } from '@shared/utils/order-totals';
+import { amountDue, amountToCollect } from '@shared/utils/order-totals';
 import { paymentMethodCode, type PaymentMethodOption } from '@shared/utils/payment-methods';
 import { serviceFeeOn } from '@shared/utils/table-bill';
 import { useCallback, useRef, useState } from 'react';
@@ -110,7 +110,7 @@ export function PaymentModal({
   };
   const { paidOnline = 0 } = bill;
   const due = amountToCollect({ total: amountDue(bill.totalAmount, charges), paidOnline });
-  const change = method === 'cash' && received ? changeFor(received, due) : 0;
+  const note = method === 'cash' ? received : null;
 
   // An order may come with a method of its channel's own, which no drawer expects.
   const chosenMethod = PAYMENT_METHODS.find(({ value }) => value === method)?.value ?? null;
@@ -121,7 +121,7 @@ export function PaymentModal({
       paymentMethod: method,
       discount,
       serviceFee: charges.serviceFee,
-      changeFor: change > 0 ? received : null,
+      changeFor: note && note > due ? note : null,
       paymentStatus,
     });
   });
@@ -142,7 +142,7 @@ export function PaymentModal({
       initialFocus={receivedField}
       footer={
         <>
-          <Due reais={due} change={change} />
+          <Due reais={due} received={note} />
           <Button size="lg" onClick={onClose} disabled={sending} className="max-sm:hidden">
             Cancelar
           </Button>

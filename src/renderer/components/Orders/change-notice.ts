@@ -5,7 +5,10 @@ import { changeFor } from '@shared/utils/order-totals';
 import type { CloseBillResult } from './PaymentModal';
 
 /** The dialog that said it is gone before the coins are counted. */
-export function repeatChange(payment: CloseBillResult | undefined, due: number | undefined): ToastOptions | undefined {
+export function repeatChange(
+  payment: Pick<CloseBillResult, 'changeFor'> | undefined,
+  due: number | undefined,
+): ToastOptions | undefined {
   const change = payment?.changeFor && due !== undefined ? changeFor(payment.changeFor, due) : 0;
   return change > 0 ? { description: `Troco: ${formatCurrency(change)}`, duration: 15_000 } : undefined;
 }

@@ -45,7 +45,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
     await reload();
   }
 
-  async function closeBill(payment: Payment) {
+  async function closeBill(payment: Payment, change: number) {
     // The next guests may owe the very same.
     const requestId = requestIdOf({ payment, orders: orders.map(({ id }) => id) });
     try {
@@ -53,7 +53,8 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
         of: tableNumber,
         body: { ...payment, requestId },
       });
-      notify.success('Conta fechada com sucesso!');
+      if (change > 0) notify.success(`Conta fechada! Troco: ${formatMoney(change)}`, { durationMs: 15_000 });
+      else notify.success('Conta fechada com sucesso!');
       setPaying(false);
       returnTo(DASHBOARD);
     } catch (error) {

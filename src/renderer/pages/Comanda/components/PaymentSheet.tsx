@@ -1,5 +1,5 @@
-import { formatMoney } from '@shared/utils/money';
-import { amountDue, changeFor } from '@shared/utils/order-totals';
+import { formatMoney, roundToCents } from '@shared/utils/money';
+import { amountDue } from '@shared/utils/order-totals';
 import { PAYMENT_METHOD_OPTIONS, type PaymentMethodOption } from '@shared/utils/payment-methods';
 import { serviceFeeOn } from '@shared/utils/table-bill';
 import type { WaiterPayment, WaiterTableDetails } from '@shared/waiter-api';
@@ -15,7 +15,7 @@ export type Payment = Required<Pick<WaiterPayment, 'paymentMethod' | 'discount' 
 interface PaymentSheetProps {
   table: WaiterTableDetails;
   /** Until it settles the sheet stays and ignores presses. */
-  onConfirm: (payment: Payment) => Promise<void>;
+  onConfirm: (payment: Payment, change: number) => Promise<void>;
   onClose: () => void;
 }
 
@@ -31,7 +31,7 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
 
   const serviceFee = chargesService ? serviceFeeOn(totalAmount, { percent: serviceFeePercent, discount }) : 0;
   const due = amountDue(totalAmount, { deliveryFee: 0, serviceFee, discount });
-  const change = paymentMethod === 'cash' ? changeFor(received, due) : 0;
+  const change = paymentMethod === 'cash' && received ? roundToCents(received - due) : 0;
 
   return (
     <dialog
@@ -103,9 +103,13 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
         <dl className="col-span-2 px-1">
           <Sum label="Total a Pagar" reais={due} />
           {change > 0 && <Sum label="Troco a devolver" reais={change} className="text-success" />}
+          {change < 0 && <Sum label="Faltam" reais={-change} className="text-danger" />}
         </dl>
         <Button onPress={onClose}>Cancelar</Button>
-        <Button look="money" onPress={() => onConfirm({ paymentMethod, discount, serviceFee, billTotal: totalAmount })}>
+        <Button
+          look="money"
+          onPress={() => onConfirm({ paymentMethod, discount, serviceFee, billTotal: totalAmount }, change)}
+        >
           Finalizar
         </Button>
       </footer>

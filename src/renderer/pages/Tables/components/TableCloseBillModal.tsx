@@ -1,4 +1,5 @@
 import { Amount, AmountField, Due, ServiceFee } from '@renderer/components/Orders/Amounts';
+import { repeatChange } from '@renderer/components/Orders/change-notice';
 import { PAYMENT_METHODS } from '@renderer/components/Orders/payment-methods';
 import { formatCurrency, orReason, useIpc } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
@@ -6,7 +7,6 @@ import { Button, Dialog, RadioGroup, toast, usePending } from '@renderer/ui';
 import type { BillLine, TableDetails } from '@shared/channels/tables';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { roundToCents } from '@shared/utils/money';
-import { changeFor } from '@shared/utils/order-totals';
 import type { PaymentMethodOption } from '@shared/utils/payment-methods';
 import { amountFor } from '@shared/utils/table-bill';
 import { Printer } from 'lucide-react';
@@ -59,7 +59,6 @@ export function TableCloseBillModal({
     discount,
     billDiscount,
   });
-  const change = method === 'cash' && received ? changeFor(received, due) : 0;
 
   const [paying, pay] = usePending(async () => {
     if (paid.length === 0) return toast.error('Selecione pelo menos um item para pagar');
@@ -77,7 +76,8 @@ export function TableCloseBillModal({
     const request = invoke(IpcChannel.TABLES_PAY_ITEMS, { ...payment, requestId });
     const answer = await orReason(request, 'Erro ao processar pagamento');
     if (!answer) return;
-    toast.success(answer.fullyPaid ? 'Mesa totalmente paga e encerrada!' : 'Pagamento parcial registrado com sucesso!');
+    const done = answer.fullyPaid ? 'Mesa totalmente paga e encerrada!' : 'Pagamento parcial registrado com sucesso!';
+    toast.success(done, repeatChange({ changeFor: received }, due));
     if (answer.fullyPaid) onClose();
     selection.nextPerson();
     setTypedDiscount(null);
@@ -127,7 +127,7 @@ export function TableCloseBillModal({
         initialFocus={receivedField}
         footer={
           <>
-            <Due reais={due} change={change} />
+            <Due reais={due} received={received} />
             <span className="flex flex-wrap gap-2">
               <Button icon={Printer} onClick={() => printPreBill(true)} disabled={paid.length === 0}>
                 Pré-Conta Seleção
