@@ -126,7 +126,10 @@ test('a dispute is answered with its photo in view, until the customer agrees', 
   await see('O cliente recusou sua proposta. Envie uma nova proposta');
   await press('ACEITAR (SELECIONAR MOTIVO)');
   await press('Outros Motivos');
+  ifood.behave(`/order/v1.0/disputes/${dispute.id}/accept`, { slow: 1500 }, 1);
   await press('Confirmar Aceite');
+  await press('Cancelar');
+  await page.waitForSelector('button:disabled ::-p-text(RECUSAR DISPUTA)'); // one answer at a time
   await seeToast('Resposta enviada com sucesso!');
   // The next one doesn't slide under the finger that has just answered this one.
   await see('Seleção de Negociação');
@@ -153,4 +156,19 @@ test('an order is handed over only against the code that its customer knows', as
   await press('Confirmar Entrega');
   await seeToast('Código de entrega validado com sucesso!');
   await expect.poll(async () => (await ask('orders:get', id))?.status).toBe('delivered');
+});
+
+test('an order that iFood goes on with after all is back in the kitchen', async () => {
+  const order = ifood.orders.placeOrder();
+  const stored = async () => (await ask('orders:list', {})).find(({ externalId }) => externalId === order.id);
+  await expect.poll(async () => (await lookForNews(), (await stored())?.status)).toBe('confirmed');
+  const { id } = (await stored())!;
+  await page.evaluate(() => (location.hash = '/kitchen'));
+  await page.locator(`#pedido-${id} button`).wait();
+
+  ifood.orders.refusesCancellations = true;
+  await ask('orders:cancel', { id, reason: 'Acabou a massa' });
+  await page.locator(`#pedido-${id} ::-p-text(PEDIDO CANCELADO)`).wait();
+  await expect.poll(async () => (await lookForNews(), (await stored())?.status)).toBe('confirmed');
+  await page.locator(`#pedido-${id} button`).wait();
 });

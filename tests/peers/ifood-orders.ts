@@ -88,6 +88,8 @@ export class IfoodOrders {
   readonly disputes = new Map<string, IfoodDispute>();
   private events: { id: string; merchantId: string; [field: string]: unknown }[] = [];
   private readonly trouble = new Trouble();
+  /** iFood takes every cancellation for checking; then it goes on with the order. */
+  refusesCancellations = false;
   private readonly merchantId: string;
   private readonly url: () => string;
 
@@ -244,7 +246,8 @@ export class IfoodOrders {
     if (order.actions.includes(action)) return refuse(409, 'O pedido já está assim');
     if (this.trouble.happens('failedActions')) return refuse(503, 'Serviço indisponível');
     order.actions.push(action);
-    const event = ACTIONS[action];
+    const isRefused = this.refusesCancellations && action === 'requestCancellation';
+    const event = isRefused ? 'CANCELLATION_REQUEST_FAILED' : ACTIONS[action];
     if (event) this.sendEvent(id, event);
     return ACCEPTED;
   }

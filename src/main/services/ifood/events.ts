@@ -1,4 +1,5 @@
 import { readSetting } from '@main/db/settings';
+import { Refusal } from '@main/utils/errors';
 import { REDACTED } from '@main/utils/redact';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
@@ -7,9 +8,9 @@ import { isFinalStatus } from '@shared/utils/status.utils';
 
 import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
-import { markCancellationRequest } from '../marketplaces/cancellation-requests';
+import { markCancellationRequest, undoCancellation } from '../marketplaces/cancellation-requests';
 import { ifoodClock } from '../marketplaces/deadlines';
-import type { Effect, MarketplaceEvent } from '../marketplaces/event-pass';
+import { type Effect, type MarketplaceEvent, TO_COME } from '../marketplaces/event-pass';
 import type { IncomingOrder } from '../marketplaces/intake';
 import { OrderEvents } from '../marketplaces/order-events';
 import { changeOrder, findByExternalId } from '../marketplaces/orders';
@@ -18,6 +19,7 @@ import { wantsReceipt } from '../orders/auto-print';
 import { ifood } from './access';
 import { askIfood, isNo, path } from './api';
 import { handleHandshakeDisputeEvent, handleHandshakeSettlementEvent } from './disputes';
+import { readStatus } from './order-actions';
 import { readIfoodOrder } from './order-reader';
 
 export interface IFoodEvent extends MarketplaceEvent {
@@ -50,7 +52,6 @@ const STATUSES = new Map<string, OrderStatus>([
 
 const HANDLERS = new Map<string, Handler>([
   ['CANCELLATION_REQUESTED', askForCancellation],
-  ['CANCELLATION_REQUEST_FAILED', tellOfFailedCancellation],
   ['DELIVERY_PICKUP_CODE_REQUESTED', keepHandOverCode],
   ['DELIVERY_DROP_CODE_REQUESTED', keepHandOverCode],
   ['HANDSHAKE_DISPUTE', ({ metadata, orderId }) => handleHandshakeDisputeEvent(metadata, orderId)],
@@ -120,6 +121,7 @@ export async function prepareEvent(event: IFoodEvent, later: IFoodEvent[]): Prom
   const status = STATUSES.get(code);
   if (status && over && !isFinalStatus(status)) return () => {};
   if (status) return ifoodOrders.prepareStatus(orderId, status, event.createdAt);
+  if (code === 'CANCELLATION_REQUEST_FAILED') return prepareFailedCancellation({ ...event, orderId });
   const handler = HANDLERS.get(code);
   return () => handler?.({ ...event, orderId });
 }
@@ -156,15 +158,30 @@ function askForCancellation({ orderId, metadata }: Parameters<Handler>[0]): void
   });
 }
 
-function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0]): void {
+/** iFood first takes a cancellation for checking: by now the order is off here. */
+async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }): Promise<Effect> {
+  const { orderId, createdAt } = event;
+  if (findByExternalId(orderId)?.status !== 'cancelled') return () => tellOfFailedCancellation(event);
+  const reached = await readStatus(orderId);
+  if (!reached) throw new Refusal('O iFood não diz como está o pedido', { code: TO_COME });
+  const follow = await ifoodOrders.prepareStatus(orderId, reached, createdAt);
+  return () => {
+    const order = undoCancellation(orderId, reached);
+    follow();
+    tellOfFailedCancellation(event, order);
+  };
+}
+
+function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], order?: Order): void {
   const reason = metadata.CANCELLATION_REQUEST_FAILED_REASON;
   // The negotiation has events of its own.
-  if (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED') return;
+  if (!order && (reason === 'PARTNER_REFUND_PROPOSAL' || reason === 'DISPUTE_STARTED')) return;
   loggerService.warn('IFood', `Falha na solicitação de cancelamento para o pedido ${orderId}`, { reason });
+  const standsAgain = order ? `O pedido #${order.id} continua valendo: avise a cozinha. ` : '';
   notificationsService.notifyOfPlatform({
     type: 'error',
     title: 'Erro no Cancelamento',
-    message: `A solicitação de cancelamento para o pedido #${orderId.slice(0, 8)} falhou.`,
+    message: `${standsAgain}A solicitação de cancelamento para o pedido #${orderId.slice(0, 8)} falhou.`,
     data: { orderId },
     sound: 'error',
   });

@@ -237,6 +237,39 @@ test('of an order partly paid online, iFood owes its part and the drawer has the
   expect([owed(), await sold()]).toEqual([[0], 0]);
 });
 
+test('an order that iFood goes on with, though it was called off here, stands again as it does there', async () => {
+  ifood.update({ settings: { autoLaunchReceivables: true } });
+  writeSetting('global_auto_print_kitchen', true);
+  const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
+  const pizza = { id: 17, categoryId, name: 'Pizza', price: 26, manageStock: true, stockQuantity: 10 };
+  db.insert(products).values(pizza).run();
+  const stands = () => [stored()[0]!.status, db.select().from(products).get()!.stockQuantity];
+  const callOff = () => ifoodService.requestCancellation({ externalOrderId: 'a', reasonCode: '503' });
+  const details = { ...DETAILS, payments: { pending: 0 } };
+  knows('a', details);
+  await poll(event('1', 'PLC', 'a'));
+  orderService.updateStatus(1, 'preparing');
+  await callOff();
+  expect(stands()).toEqual(['cancelled', 10]);
+
+  const announced = recordAnnouncements();
+  answers.set('GET /order/v1.0/orders/a', { status: 500 });
+  expect(await poll(event('2', 'CARF', 'a'))).toEqual([]); // nobody knows yet how it stands
+  knows('a', { ...details, orderStatus: 'CONFIRMED' });
+  await poll(event('2', 'CARF', 'a'));
+  expect(stands()).toEqual(['confirmed', 8]);
+  expect(orderService.listOrders({ toPrepare: true })).toHaveLength(1);
+  expect(db.select().from(outbox).where(eq(outbox.kind, 'kitchen')).all()).toEqual([]);
+  expect(announced.map(({ payload }) => payload)).toContainEqual(
+    expect.objectContaining({ type: 'error', message: expect.stringContaining('O pedido #1 continua valendo') }),
+  );
+
+  await callOff();
+  knows('a', { ...details, orderStatus: 'CONCLUDED' });
+  await poll(event('3', 'CARF', 'a'));
+  expect([stands(), owed()]).toEqual([['delivered', 8], [57]]);
+});
+
 test('an order to be paid at the door stays on the board until somebody has the money', async () => {
   knows('a');
   await poll(event('1', 'PLC', 'a'));

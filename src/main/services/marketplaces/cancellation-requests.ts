@@ -1,10 +1,13 @@
 import { afterCommit, transaction } from '@main/db';
 import { announce } from '@main/events';
-import type { Canceller } from '@shared/types/values';
+import type { Order } from '@shared/types/records';
+import type { Canceller, OrderStatus } from '@shared/types/values';
 
 import { cashierService } from '../cashier.service';
 import { lowerPayout } from '../finance/payouts';
 import { addToSpending } from '../orders/status-changes';
+import { outletKnows } from '../orders/status-news';
+import { holdsStock, moveStock } from '../orders/stock';
 import { changeOrder, findByExternalId, followStatus } from './orders';
 
 /** The board shows that the customer wants the order called off, until somebody has answered. */
@@ -36,3 +39,20 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status: 'cancelled' }));
   });
 }
+
+/**
+ * The marketplace goes on with an order that is off here: it stands again as it does there. Nothing is printed, as the
+ * kitchen may still have its ticket. Answers undefined when the order wasn't off.
+ */
+export const undoCancellation = (externalId: string, reached: OrderStatus): Order | undefined =>
+  transaction(() => {
+    const order = findByExternalId(externalId);
+    if (order?.status !== 'cancelled' || reached === 'cancelled') return undefined;
+    // What a delivery brings comes with its own step.
+    const status = reached === 'delivered' ? 'ready' : reached;
+    outletKnows(order.id, 'cancelled');
+    changeOrder(externalId, { status, cancelReason: null });
+    if (holdsStock(status)) moveStock(order.id, 'decrement');
+    afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
+    return order;
+  });

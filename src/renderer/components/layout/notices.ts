@@ -157,6 +157,15 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         path: '/orders',
         duration: 15_000,
       };
+    case 'error':
+      return {
+        kind: 'error',
+        title: notice.title ?? 'Erro na plataforma',
+        description: message,
+        action: 'Ver Pedidos',
+        path: '/orders',
+        duration: Infinity, // whoever called an order off believes that nobody cooks it
+      };
     case 'order_to_check':
       return {
         kind: 'error',

@@ -18,16 +18,17 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const { invoke, on } = useIpc();
   const request = useRequest(IpcChannel.ORDERS_LIST, [TO_PREPARE]);
   const { data, reload } = request;
-  const [cancelledIds, setCancelledIds] = useState<ReadonlySet<number>>(new Set());
-  // An answer that was on its way when the order was cancelled still has it.
-  const active = useMemo(() => (data ?? []).filter(({ id }) => !cancelledIds.has(id)), [data, cancelledIds]);
   const [cancelled, setCancelled] = useState<OrderListEntry[]>([]);
+  // An answer that was on its way when the order was cancelled still has it.
+  const active = useMemo(
+    () => (data ?? []).filter(({ id }) => !cancelled.some((order) => order.id === id)),
+    [data, cancelled],
+  );
   const newOrders = useRef(0);
   const playIfOn = (url: string) => soundOn && play(url);
 
   function showCancelled(orderId: number) {
     const order = active.find(({ id }) => id === orderId);
-    setCancelledIds((ids) => new Set(ids).add(orderId));
     if (!order) return;
     setCancelled((orders) => [...orders.filter(({ id }) => id !== orderId), order]);
     setTimeout(() => setCancelled((orders) => orders.filter((other) => other !== order)), CANCELLED_CARD_MS);
@@ -52,8 +53,10 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
     if (!isDesktop() && before && data.some(({ id }) => !before.has(id))) tellOfNewOrder();
   }, [data]);
   const onStatusChanged = useEffectEvent(({ orderId, status }: OrdersEvents['order:statusChanged']) => {
-    if (status === 'cancelled') return showCancelled(Number(orderId));
     void reload();
+    if (status === 'cancelled') return showCancelled(Number(orderId));
+    // A marketplace may go on with what was called off.
+    setCancelled((orders) => orders.filter(({ id }) => id !== Number(orderId)));
     if (status !== 'item_cancelled') return;
     playIfOn(CANCELLATION_SOUND_URL);
     toast.warning(`Item cancelado/devolvido no Pedido #${orderId}!`, ALERT);
