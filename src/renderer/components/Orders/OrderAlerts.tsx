@@ -1,5 +1,5 @@
 import { orToast, useIpc } from '@renderer/lib';
-import { Button, Notice, toast } from '@renderer/ui';
+import { Button, Notice, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Order } from '@shared/types/records';
 import { useNavigate } from 'react-router';
@@ -24,12 +24,12 @@ export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
     onAnswered();
   }
 
-  async function answerCustomer(action: 'accept' | 'deny') {
+  const [isAnswering, answerCustomer] = usePending(async (action: 'accept' | 'deny') => {
     const answer = { externalOrderId: order.externalId ?? '', action };
     if (!(await orToast(invoke(IpcChannel.IFOOD_RESPOND_CANCELLATION, answer), 'Erro ao responder ao iFood'))) return;
     toast.success(action === 'accept' ? 'Cancelamento aceito!' : 'Cancelamento recusado!');
     onAnswered();
-  }
+  });
 
   return (
     <div className="space-y-3 not-empty:mb-5">
@@ -56,8 +56,10 @@ export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
               )}
               {order.source === 'ifood' && (
                 <>
-                  <Button onClick={() => answerCustomer('deny')}>Recusar / Manter Pedido</Button>
-                  <Button variant="danger" onClick={() => answerCustomer('accept')}>
+                  <Button loading={isAnswering} onClick={() => answerCustomer('deny')}>
+                    Recusar / Manter Pedido
+                  </Button>
+                  <Button variant="danger" loading={isAnswering} onClick={() => answerCustomer('accept')}>
                     Aceitar Cancelamento
                   </Button>
                 </>

@@ -31,6 +31,8 @@ const SENT = 'Resposta enviada com sucesso!';
 /** What the restaurant may say to the customer's wish, and until when. */
 export function AnswerBar({ dispute, facts, now, onRespond }: AnswerBarProps) {
   const [open, setOpen] = useState<'accept' | 'reject' | 'time' | 'amount' | null>(null);
+  /** One answer at a time: the next might say the opposite. */
+  const [isSending, setIsSending] = useState(false);
   const close = () => setOpen(null);
   const alternatives = readAlternatives(dispute.alternatives);
   const money = alternatives.find(({ type }) => type === 'REFUND' || type === 'BENEFIT');
@@ -39,7 +41,9 @@ export function AnswerBar({ dispute, facts, now, onRespond }: AnswerBarProps) {
 
   /** What was typed stays until the marketplace has taken the answer. */
   async function respond(answer: Answer, sentText = SENT) {
+    setIsSending(true);
     if (await onRespond(answer, sentText)) close();
+    setIsSending(false);
   }
   const propose = ({ id }: DisputeAlternative, body: DisputeProposal, sentText?: string) =>
     respond({ action: 'alternative', payload: { alternativeId: id, body } }, sentText);
@@ -73,19 +77,29 @@ export function AnswerBar({ dispute, facts, now, onRespond }: AnswerBarProps) {
           <Reply dispute={dispute} />
           <div className="flex flex-wrap gap-2 *:flex-1 *:px-2 *:text-sm">
             {facts.acceptReasons.length > 0 ? (
-              <Button variant="danger" onClick={() => setOpen('accept')}>
+              <Button variant="danger" disabled={isSending} onClick={() => setOpen('accept')}>
                 ACEITAR (SELECIONAR MOTIVO)
               </Button>
             ) : (
-              <Button variant="danger" onClick={() => respond({ action: 'accept', payload: {} })}>
+              <Button variant="danger" loading={isSending} onClick={() => respond({ action: 'accept', payload: {} })}>
                 ACEITAR CANCELAMENTO
               </Button>
             )}
             {money && (
-              <Button onClick={() => setOpen('amount')}>{isBenefit ? 'ENVIAR BENEFÍCIO' : 'PROPOR REEMBOLSO'}</Button>
+              <Button disabled={isSending} onClick={() => setOpen('amount')}>
+                {isBenefit ? 'ENVIAR BENEFÍCIO' : 'PROPOR REEMBOLSO'}
+              </Button>
             )}
-            {time && <Button onClick={() => setOpen('time')}>PROPOR MAIS TEMPO</Button>}
-            {facts.handshakeType !== 'DELAY' && <Button onClick={() => setOpen('reject')}>RECUSAR DISPUTA</Button>}
+            {time && (
+              <Button disabled={isSending} onClick={() => setOpen('time')}>
+                PROPOR MAIS TEMPO
+              </Button>
+            )}
+            {facts.handshakeType !== 'DELAY' && (
+              <Button disabled={isSending} onClick={() => setOpen('reject')}>
+                RECUSAR DISPUTA
+              </Button>
+            )}
           </div>
         </>
       )}
