@@ -58,6 +58,8 @@ export interface WaiterTableDetails extends DiningTable {
   /** What is to be paid: the orders' own discounts are taken off already. */
   totalAmount: number;
   serviceFeePercent: number;
+  /** No order is taken before somebody opens it. */
+  isRegisterClosed: boolean;
 }
 
 export interface WaiterPayment extends Omit<CloseBillRequest, 'tableNumber'> {

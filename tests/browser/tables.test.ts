@@ -128,6 +128,35 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   expect(register).toMatchObject({ totalSales: 34.1, expectedCash: 24.94 });
 });
 
+test('a table orders with an open register, and its order outlives the counting of the drawer', async () => {
+  const closeRegister = () => ask('cash:close', { pin: '1234', countedCash: 0, countedCard: 0, countedPix: 0 });
+  await closeRegister();
+  await open('/tables');
+  await control('Mesa 3, Disponível').click();
+  await press('Novo Pedido');
+  await see('O caixa está fechado. Abra o caixa para realizar vendas.');
+  await see('Identifique-se');
+  await page.keyboard.type('1234\n');
+  await press('ABRIR CAIXA AGORA');
+  await see('Caixa aberto com sucesso!');
+  await press('Novo Pedido');
+  await field('Buscar produto... (Ctrl+F)').fill('cola');
+  await type('Enter');
+  await control('Quantidade de Cola').wait();
+
+  await closeRegister();
+  await pressWithControl('Enter');
+  await see('não há uma sessão aberta');
+  await open('/orders');
+  await see('O pedido da mesa 3 não foi enviado');
+  await ask('cash:open', { pin: '1234' });
+  await press('Recuperar');
+  await control('Quantidade de Cola').wait();
+  await pressWithControl('Enter');
+  await see('Pedido enviado com sucesso!');
+  expect(await ask('tables:getOrders', 3)).toMatchObject([{ total: 6.5 }]);
+}, 30_000);
+
 test('tables are set up, arranged, and each gets a card for its guests', { timeout: 30_000 }, async () => {
   await ask('tables:addOrder', { tableNumber: 2, items: [PIZZA] });
   await open('/settings?tab=Mesas');

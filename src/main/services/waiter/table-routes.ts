@@ -1,6 +1,7 @@
 import { once } from '@main/db/once';
 import { announce } from '@main/events';
 import { attempt } from '@main/ipc/attempt';
+import { cashierService } from '@main/services/cashier.service';
 import { restaurantService } from '@main/services/restaurant.service';
 import { tablesService } from '@main/services/tables.service';
 import { Refusal } from '@main/utils/errors';
@@ -25,6 +26,7 @@ export const tableRoutes = new Hono<Env>()
       orders,
       totalAmount: sumMoney(orders.map(({ total }) => total)),
       serviceFeePercent: restaurantService.get()?.serviceFeePercent ?? 0,
+      isRegisterClosed: cashierService.isCashControlEnabled() && !cashierService.getCurrentSession(),
     };
     return c.json(details);
   })

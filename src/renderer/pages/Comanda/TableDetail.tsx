@@ -39,6 +39,12 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
     await reload();
   }
 
+  function addOrder() {
+    // What the guests want can be written down meanwhile.
+    if (table?.isRegisterClosed) notify.error('O caixa está fechado. Peça para abrir.');
+    go(menuPath(tableNumber));
+  }
+
   async function openPayment() {
     setPaying(true);
     // Somebody may have ordered since the page was opened.
@@ -113,7 +119,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
         <Button disabled={orders.length === 0 || sending} onPress={() => void openPayment()}>
           Fechar Conta
         </Button>
-        <Button look="main" icon={Plus} onPress={() => go(menuPath(tableNumber))}>
+        <Button look="main" icon={Plus} onPress={addOrder}>
           Adicionar
         </Button>
       </footer>

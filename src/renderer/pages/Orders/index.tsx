@@ -1,9 +1,10 @@
 import { CashierActionModal, type CashActionType } from '@renderer/components/Cashier/CashierActionModal';
+import { tellOfClosedRegister, useCashRegister } from '@renderer/components/Cashier/useCashRegister';
 import { ErrorBoundary } from '@renderer/components/shared/ErrorBoundary';
 import { OpenKitchenButton } from '@renderer/components/shared/OpenKitchenButton';
 import { cn, useIpc } from '@renderer/lib';
 import { useLinkedQuery } from '@renderer/lib/useLinkedQuery';
-import { Button, ErrorState, IconButton, SearchInput, Select, Skeleton, toast } from '@renderer/ui';
+import { Button, ErrorState, IconButton, SearchInput, Select, Skeleton } from '@renderer/ui';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { History, Plus } from 'lucide-react';
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
@@ -19,7 +20,7 @@ import { NewOrderDialog } from './components/NewOrderDialog';
 import { QuestionDialog } from './components/QuestionDialog';
 import { createOrderActions, type Question } from './order-actions';
 import type { HistoryFilters } from './todays-orders';
-import { useAutoConfirm, useCashRegister, useOpenOrders } from './useBoard';
+import { useAutoConfirm, useOpenOrders } from './useBoard';
 
 const BOARD_CHANNELS: typeof CHANNEL_FILTERS = [...CHANNEL_FILTERS, { value: 'manual', label: 'Manual' }];
 
@@ -67,10 +68,9 @@ export default function OrdersPage() {
   // An order that waits for confirmation all the same must not be out of sight.
   const hidesNew = isAutoConfirmed && !shown?.some(({ status }) => status === 'new');
 
-  const canSell = !cash.isControlled || cash.isOpen;
   function startSale() {
-    if (canSell) return setIsChoosingSale(true);
-    toast.error('O caixa está fechado. Abra o caixa para realizar vendas.');
+    if (cash.canSell) return setIsChoosingSale(true);
+    tellOfClosedRegister();
     setCashAction('open');
   }
 
@@ -92,11 +92,11 @@ export default function OrdersPage() {
           {cash.isControlled && <CashBar isOpen={cash.isOpen} onAction={setCashAction} />}
           {/* Looks out of order while it is, but says what to do about it. */}
           <Button
-            variant={canSell ? 'primary' : 'secondary'}
+            variant={cash.canSell ? 'primary' : 'secondary'}
             icon={Plus}
             ref={newOrderButton}
             onClick={startSale}
-            className={cn('max-sm:px-3', !canSell && 'text-muted bg-sunken')}
+            className={cn('max-sm:px-3', !cash.canSell && 'text-muted bg-sunken')}
           >
             Novo Pedido
           </Button>

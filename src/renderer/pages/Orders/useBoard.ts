@@ -29,16 +29,6 @@ export function useOpenOrders(search: string) {
   return { ...orders, reload };
 }
 
-/** Whether sales need an open register, and whether there is one. */
-export function useCashRegister() {
-  const needsRegister =
-    useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] }).data?.useCashControl ?? false;
-  const current = useRequest(IpcChannel.CASH_CURRENT, needsRegister ? [] : null, { every: REFRESH_MS });
-  // Until it is known, an open register must not pass for a closed one: the next sale may be a key press away.
-  const isKnown = current.data !== undefined || current.error !== undefined;
-  return { isControlled: needsRegister && isKnown, isOpen: Boolean(current.data?.session), reload: current.reload };
-}
-
 /** Whether new orders are confirmed without anybody's doing. */
 export function useAutoConfirm(): boolean {
   const config = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'], every: REFRESH_MS });

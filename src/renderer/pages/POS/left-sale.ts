@@ -30,13 +30,17 @@ export function useSale(begin: () => Sale) {
   const offerBack = useRef<(title: string) => void>(undefined);
   useEffect(() => {
     offerBack.current = (title) => {
-      if (cart.sale.lines.length === 0) return;
+      const { lines, tableNumber } = cart.sale;
+      if (lines.length === 0) return;
       const recover = () => {
         recovered = cart;
         // A sale that was begun meanwhile makes room, and can be fetched back itself.
         void navigate(pathname + search, { state: { recovery: Date.now() } });
       };
-      toast.message(title, { duration: 10_000, action: { label: 'Recuperar', onClick: recover } });
+      const action = { label: 'Recuperar', onClick: recover };
+      // The guests go on waiting, also while the drawer is counted before it can be sent.
+      if (tableNumber) toast.message(`O pedido da mesa ${tableNumber} não foi enviado`, { duration: Infinity, action });
+      else toast.message(title, { duration: 10_000, action });
     };
   });
 

@@ -1,3 +1,5 @@
+import { CashierActionModal } from '@renderer/components/Cashier/CashierActionModal';
+import { tellOfClosedRegister, useCashRegister } from '@renderer/components/Cashier/useCashRegister';
 import { ErrorBoundary } from '@renderer/components/shared/ErrorBoundary';
 import { orReason, orToast, useIpc } from '@renderer/lib';
 import { Button, Notice, toast } from '@renderer/ui';
@@ -25,9 +27,16 @@ interface OpenTableProps {
 export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave }: OpenTableProps) {
   const { invoke } = useIpc();
   const navigate = useNavigate();
-  const [dialog, setDialog] = useState<'closeBill' | 'transfer' | 'split' | null>(null);
+  const [dialog, setDialog] = useState<'closeBill' | 'transfer' | 'split' | 'register' | null>(null);
   const closeDialog = () => setDialog(null);
   const { number, orders } = table;
+  const cash = useCashRegister();
+
+  function addOrder() {
+    if (cash.canSell) return navigate(`/pos?table=${number}&origin=/tables&mode=table`);
+    tellOfClosedRegister();
+    setDialog('register');
+  }
 
   /** Somebody may have ordered since the table was opened, or sat down where its guests want to go. */
   async function openUpToDate(name: 'closeBill' | 'transfer') {
@@ -83,7 +92,7 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
         table={table}
         notice={notice}
         onClose={onLeave}
-        onAddOrder={() => void navigate(`/pos?table=${number}&origin=/tables&mode=table`)}
+        onAddOrder={addOrder}
         onCloseBill={() => openUpToDate('closeBill')}
         onTransfer={() => openUpToDate('transfer')}
         onSplitBill={() => setDialog('split')}
@@ -103,6 +112,7 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
       {dialog === 'transfer' && (
         <TransferTableModal table={table} tables={tables} onClose={closeDialog} onConfirm={transfer} />
       )}
+      {dialog === 'register' && <CashierActionModal type="open" onClose={closeDialog} onSuccess={cash.reload} />}
       {dialog === 'split' && <SplitBillModal table={table} onClose={closeDialog} />}
     </ErrorBoundary>
   );
