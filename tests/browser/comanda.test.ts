@@ -2,6 +2,7 @@ import type { Invoke } from '@shared/channels';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
+import { isSettled } from '@tests/support/settled';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 
@@ -38,7 +39,8 @@ async function openPhone(path: string): Promise<Page> {
   return phone;
 }
 
-const press = (name: string, on = page) => on.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const press = (name: string, on = page) =>
+  on.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
 /** Between "R$" and a number is a blank that no line breaks at. */
 const see = (text: string, on = page) => on.locator(`::-p-text(${text.replace('R$ ', 'R$\u00a0')})`).wait();
 const pressTable = (number: number) => page.locator(`::-p-xpath(//main//button[span="${number}"])`).click();
@@ -63,6 +65,8 @@ test('a table from the first order to the last cent', async () => {
   for (let unit = 1; unit <= 3; unit++) await press('Adicionar Calabresa');
   expect(await findBarriers(page)).toEqual([]);
   await page.locator('::-p-text(Ver Sacola)').click();
+  // A nervous finger is still there when the cart has come.
+  await page.locator('::-p-text(Enviar para Cozinha)').click();
   await page.locator('::-p-aria(Observação de Calabresa)').fill('sem cebola');
   expect(await findBarriers(page)).toEqual([]);
   await press('Enviar para Cozinha');

@@ -3,6 +3,7 @@ import type { OrderStatus } from '@shared/types/values';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
+import { isSettled } from '@tests/support/settled';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
@@ -36,10 +37,18 @@ test('an order goes through the kitchen step by step, even under a nervous finge
   await see(page, '1 pedidos ativos');
   expect(await findBarriers(page)).toEqual([]);
 
-  await page.locator(`${cardOf(id)} button`).click({ count: 2, delay: 100 });
+  const other = await sell('Lasanha');
+  const button = page.locator(`${cardOf(id)} button`);
+  const otherButton = page.locator(`${cardOf(other)} button`);
+  await otherButton.filter(isSettled).wait();
+  await button.click({ count: 2, delay: 100 });
   await see(page, 'MARCAR COMO PRONTO');
+  await button.click();
+  // The next order's button means what it says, however fast the cook is.
+  await otherButton.click();
+  await expect.poll(() => statusOf(other)).toBe('preparing');
   expect(await statusOf(id)).toBe('preparing');
-  await page.locator(`${cardOf(id)} button`).click();
+  for (const each of [button, otherButton]) await each.filter(isSettled).click();
   await see(page, 'Nenhum pedido na fila');
   expect(await statusOf(id)).toBe('ready');
 });

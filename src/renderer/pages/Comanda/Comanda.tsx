@@ -1,4 +1,4 @@
-import { markAsMoved, stopMisplaced } from '@renderer/components/Orders/misplaced-press';
+import { markAsMoved } from '@renderer/lib/stray-press';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 
 import { giveUpLeftCarts, sendWaitingCarts } from './carts';
@@ -33,7 +33,7 @@ export function Comanda() {
   return (
     <div className="mx-auto flex h-full max-w-2xl flex-col">
       {isSignedIn && <WaitingCarts />}
-      <div ref={page} onClickCapture={stopMisplaced} className="relative min-h-0 flex-1">
+      <div ref={page} className="relative min-h-0 flex-1">
         <Page place={place} />
         {/* On the edge of the page's header: it comes and goes, and nothing may move under a finger for it. */}
         <ConnectionBar className="absolute inset-x-0 top-13" />

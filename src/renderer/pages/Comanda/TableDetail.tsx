@@ -1,7 +1,8 @@
 import { requestIds } from '@renderer/lib/request-ids';
+import { markAsMoved } from '@renderer/lib/stray-press';
 import { formatMoney } from '@shared/utils/money';
 import { Plus, SearchX, Sparkles, UtensilsCrossed } from 'lucide-react';
-import { useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 
 import { type Call, useWaiterApi } from './api';
 import { Button } from './components/Button';
@@ -24,6 +25,10 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   const [requestIdOf] = useState(requestIds);
   // The answer's are in the order in which they came.
   const orders = table?.orders.toReversed() ?? [];
+  const list = useRef<HTMLElement>(null);
+  const steps = orders.map(({ id, status }) => `${id} ${status}`).join();
+  // What was served loses its button, and that of the order below comes in its place.
+  useLayoutEffect(() => markAsMoved(list.current), [steps]);
   // Paid by somebody else, or by the last request, whose answer got lost.
   if (isPaying && orders.length === 0) setPaying(false);
   const isCleaning = table?.status === 'cleaning';
@@ -89,7 +94,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
         )}
       </Header>
 
-      <main className="min-h-0 flex-1 space-y-3 overflow-y-auto p-3">
+      <main ref={list} className="min-h-0 flex-1 space-y-3 overflow-y-auto p-3">
         {isCleaning && (
           <section className="tint-status-delivering tinted rounded-xl border p-4 text-center">
             <h2 className="text-lg font-bold">Mesa em Limpeza</h2>

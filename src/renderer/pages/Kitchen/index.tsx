@@ -1,4 +1,3 @@
-import { stopMisplaced } from '@renderer/components/Orders/misplaced-press';
 import { useDarkTheme } from '@renderer/lib';
 import { Button, EmptyState, Loaded, LoadingScreen, Notice } from '@renderer/ui';
 import { ChefHat } from 'lucide-react';
@@ -30,7 +29,7 @@ export default function KitchenPage() {
   const grid = useRef<HTMLDivElement>(null);
   useMovedCards(
     grid,
-    orders.map(({ id }) => id),
+    orders.map(({ id, status }) => `${id} ${status}`),
   );
   const late = cards.filter(({ order, urgency }) => !order.isCancelled && urgency === 'late');
 
@@ -74,7 +73,6 @@ export default function KitchenPage() {
             ) : (
               <div
                 ref={grid}
-                onClickCapture={stopMisplaced}
                 className="grid grid-cols-[repeat(auto-fill,minmax(min(100%,24rem),1fr))] items-start gap-4"
                 style={{ zoom }}
               >

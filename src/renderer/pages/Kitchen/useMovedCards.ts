@@ -1,17 +1,17 @@
-import { markAsMoved } from '@renderer/components/Orders/misplaced-press';
+import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
-/** Notes which cards took the place of another one. */
-export function useMovedCards(grid: RefObject<HTMLElement | null>, ids: readonly number[]): void {
+/** Notes which cards took the place of another one, or came to their next step. */
+export function useMovedCards(grid: RefObject<HTMLElement | null>, cards: readonly string[]): void {
   const places = useRef<string[]>([]);
-  const order = ids.join();
+  const order = cards.join();
 
   useLayoutEffect(() => {
     const before = places.current;
     places.current = order ? order.split(',') : [];
-    places.current.forEach((id, index) => {
+    places.current.forEach((name, index) => {
       const card = grid.current?.children[index];
-      if (index < before.length && before[index] !== id && card) markAsMoved(card as HTMLElement);
+      if (index < before.length && before[index] !== name && card) markAsMoved(card as HTMLElement);
     });
   }, [grid, order]);
 }

@@ -1,4 +1,4 @@
-import { markAsMoved } from '@renderer/components/Orders/misplaced-press';
+import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 const LEAVE_MS = 200;

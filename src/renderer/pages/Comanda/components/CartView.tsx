@@ -1,3 +1,4 @@
+import { markAsMoved } from '@renderer/lib/stray-press';
 import { formatMoney } from '@shared/utils/money';
 import { linesTotal } from '@shared/utils/order-totals';
 import { Minus, Plus, Send } from 'lucide-react';
@@ -41,7 +42,8 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           ))}
         </ul>
       </main>
-      <footer className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
+      {/* "Ver Sacola" was here. */}
+      <footer ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSent && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">
             <p className="flex-1">O pedido vai sozinho assim que a conexão voltar.</p>

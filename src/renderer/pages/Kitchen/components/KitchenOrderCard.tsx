@@ -102,8 +102,7 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
               'sticky -bottom-4 h-20 rounded-none px-2 text-2xl leading-tight font-extrabold text-balance whitespace-normal max-sm:text-xl',
               isFirstStep && 'bg-info hover:bg-info',
             )}
-            // The second tap of a nervous finger would fall on the next step, or on the card that has moved up.
-            onClick={({ detail }) => (detail > 1 ? undefined : onAdvance(order))}
+            onClick={() => onAdvance(order)}
           >
             {isFirstStep ? 'INICIAR PREPARO' : 'MARCAR COMO PRONTO'}
           </Button>

@@ -1,4 +1,3 @@
-import { stopMisplaced } from '@renderer/components/Orders/misplaced-press';
 import { cn } from '@renderer/lib/cn';
 import { TINTS } from '@renderer/ui';
 import type { OrderListEntry } from '@shared/channels/orders';
@@ -44,7 +43,6 @@ export const KanbanColumn = memo(function KanbanColumn({
       </header>
       <ul
         ref={list}
-        onClickCapture={stopMisplaced}
         className="relative min-h-0 flex-1 space-y-2 overflow-x-hidden overflow-y-auto px-2 pb-2 [overflow-anchor:none]"
       >
         {own.map((order) => (
