@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { toast } from 'sonner';
+import { expect, test, vi } from 'vitest';
 
-import { errorText } from './errors';
+import { errorText, orToast } from './errors';
 
 test('an error is shown without what the shell puts before it', () => {
   expect(errorText(new Error("Error invoking remote method 'auth:login': Error: Senha incorreta"))).toBe(
@@ -12,4 +13,13 @@ test('an error is shown without what the shell puts before it', () => {
   for (const nothingForPeople of [undefined, new TypeError('x is undefined')]) {
     expect(errorText(nothingForPeople, 'Tente de novo')).toBe('Tente de novo');
   }
+});
+
+test('a try that works takes away the notice of the one that failed, and no other', async () => {
+  vi.stubGlobal('requestAnimationFrame', () => 0);
+  const refused = { success: false, error: 'Sem conexão' } as const;
+  await orToast(Promise.resolve(refused), 'Erro ao imprimir');
+  await orToast(Promise.resolve(refused), 'Erro ao salvar');
+  await orToast(Promise.resolve({ success: true }), 'Erro ao salvar');
+  expect(toast.getToasts()).toMatchObject([{ title: 'Erro ao imprimir: Sem conexão' }]);
 });

@@ -43,11 +43,15 @@ async function orShow<Answer>(
   describe: (error: unknown) => string,
   options?: ToastOptions,
 ): Promise<Succeeded<Answer> | false> {
+  // What failed until now has worked: its notice goes. A list whose entries fail one by one names each of them.
+  const id = options?.id ?? what;
   try {
-    return await orThrow(request);
+    const answer = await orThrow(request);
+    toast.dismiss(id);
+    return answer;
   } catch (error) {
     console.error(`${what}:`, error);
-    toast.error(describe(error), options);
+    toast.error(describe(error), { ...options, id });
     return false;
   }
 }

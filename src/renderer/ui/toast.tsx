@@ -10,7 +10,7 @@ export interface ToastOptions {
   duration?: number;
   action?: { label: string; onClick: () => void };
   /** A toast with the same id takes the place of the earlier one. */
-  id?: string | number;
+  id?: string;
   /** Called once it is off the screen, whoever took it off. */
   onGone?: () => unknown;
 }
@@ -19,7 +19,7 @@ export interface ToastOptions {
  * The toasts that bear an id. One that is already leaving doesn't any more: it would take whatever came in its place
  * with it.
  */
-const bearers = new Map<string | number, string | number>();
+const bearers = new Map<string, string | number>();
 
 const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
@@ -39,10 +39,9 @@ const show =
       onAutoClose: leave,
     });
     if (id !== undefined) bearers.set(id, shown);
-    return id ?? shown;
   };
 
-/** What has just happened, in the room that the frame keeps for it. Each call returns the toast's id. */
+/** What has just happened, in the room that the frame keeps for it. */
 export const toast = {
   message: show('message'),
   success: show('success', 2500),
@@ -51,7 +50,10 @@ export const toast = {
   error: show('error', 7000),
   /** Stays until another toast with its id comes, or `dismiss`. */
   loading: show('loading'),
-  dismiss: (id?: string | number) => sonner.dismiss(id === undefined ? id : (bearers.get(id) ?? id)),
+  dismiss: (id: string) => {
+    const shown = bearers.get(id);
+    if (shown !== undefined) sonner.dismiss(shown);
+  },
 };
 
 const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');

@@ -33,7 +33,9 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
   const next = nextStatus(order.status, order.orderType);
 
   const print = (type: OrderPaper) =>
-    orToast(invoke(IpcChannel.PRINTER_PRINT_ORDER, { orderId: order.id, type }), 'Erro ao imprimir pedido');
+    orToast(invoke(IpcChannel.PRINTER_PRINT_ORDER, { orderId: order.id, type }), 'Erro ao imprimir pedido', {
+      id: `print-${order.id}`,
+    });
 
   return (
     <>

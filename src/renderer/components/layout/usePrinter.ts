@@ -17,7 +17,8 @@ export function usePrinter() {
     if (running.current) return;
     running.current = true;
     setConnecting(true);
-    const id = toast.info('Tentando conectar com a impressora...');
+    const id = 'printer';
+    toast.info('Tentando conectar com a impressora...', { id });
     try {
       const config = await invoke(IpcChannel.PRINTER_GET_CONFIG);
       if (!config?.portPath) {

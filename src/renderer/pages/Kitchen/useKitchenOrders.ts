@@ -73,7 +73,8 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const advance = useCallback(
     async ({ id, status }: OrderListEntry) => {
       const next = status === 'confirmed' ? 'preparing' : 'ready';
-      await orToast(invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status: next }), 'Erro ao avançar o pedido');
+      const request = invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status: next });
+      await orToast(request, 'Erro ao avançar o pedido', { id: `order-${id}` });
       await reload();
     },
     [invoke, reload],

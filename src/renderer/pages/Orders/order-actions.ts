@@ -37,7 +37,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     setDetails((open) => (open?.id === orderId ? order : open));
 
   async function succeeds(order: ShownOrder, request: Promise<Outcome>, failure: string): Promise<boolean> {
-    const isDone = (await orToast(request, failure)) !== false;
+    const isDone = (await orToast(request, failure, { id: `order-${order.id}` })) !== false;
     if (isDone) return true;
     // Somebody else was faster: the step that was offered is no more.
     const [current] = await Promise.all([read(order), reload()]);

@@ -26,7 +26,8 @@ export function useWebMenuLink() {
     });
     if (!confirmed) return;
 
-    const id = toast.loading('Atualizando link do cardápio...');
+    const id = 'menu-link';
+    toast.loading('Atualizando link do cardápio...', { id });
     const request = invoke(IpcChannel.LICENSE_UPDATE_SLUG, { restaurantName });
     if (!(await orReason(request, 'Erro ao atualizar link do cardápio', { id }))) return;
     toast.success('Link do cardápio atualizado com sucesso!', { id });

@@ -139,7 +139,7 @@ function MenuPhotos({ stored }: { stored: string[] }) {
     try {
       const answer = await invoke(IpcChannel.AI_UPLOAD_MENU_IMAGES);
       if ('canceled' in answer) return;
-      if (isFailure(answer)) return void toast.error(`Erro ao carregar cardápio: ${answer.error}`);
+      if (isFailure(answer)) return toast.error(`Erro ao carregar cardápio: ${answer.error}`);
       setPhotos(answer.paths);
       toast.success('Cardápio atualizado com sucesso!');
     } catch (error) {

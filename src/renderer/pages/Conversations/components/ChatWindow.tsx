@@ -33,7 +33,7 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
 
   /** The status is the back end's: a refused change leaves it as it was. */
   const change = (action: (id: number) => Promise<void>) => () =>
-    action(id).catch((error: unknown) => void toast.error(`Erro ao mudar o atendimento: ${errorText(error)}`));
+    action(id).catch((error: unknown) => toast.error(`Erro ao mudar o atendimento: ${errorText(error)}`));
 
   return (
     <header className="border-line @container flex min-h-16 flex-wrap items-center gap-x-2 gap-y-1 border-b px-3 py-2">

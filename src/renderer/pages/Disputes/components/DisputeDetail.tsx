@@ -135,7 +135,7 @@ function Acknowledgement({ dispute, onUpdated }: Pick<DetailsProps, 'dispute' | 
   }, [acknowledge, id, status]);
 
   async function acknowledgeByHand() {
-    if (!(await acknowledge(id))) return void toast.error('Erro ao finalizar disputa.');
+    if (!(await acknowledge(id))) return toast.error('Erro ao finalizar disputa.');
     toast.success('Finalizado com sucesso!');
     await onUpdated();
   }

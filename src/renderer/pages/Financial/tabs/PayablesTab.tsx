@@ -50,7 +50,8 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
   /** Of a payout, its status is all that is changed by hand. */
   async function mark({ id, status: last }: FinancialRecord) {
     const change = { id, status: last === 'paid' ? 'pending' : 'paid' } as const;
-    if (await orReason(invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, change), 'Erro ao salvar')) await entries.reload();
+    const request = invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, change);
+    if (await orReason(request, 'Erro ao salvar', { id: `entry-${id}` })) await entries.reload();
   }
 
   async function remove({ id, description }: FinancialRecord) {

@@ -58,7 +58,7 @@ function PairedStore({ status }: { status: NineFoodStatus }) {
 
   async function download(wipeLocal: boolean) {
     const answer = await store.downloadCatalog(wipeLocal);
-    if (!answer.success) return void toast.error(`Erro ao baixar catálogo: ${answer.error}`, notice);
+    if (!answer.success) return toast.error(`Erro ao baixar catálogo: ${answer.error}`, notice);
     const { importedCategories: categories, importedProducts: products } = answer;
     toast.success(
       `Catálogo baixado com sucesso! ${categories} categorias e ${products} produtos importados/atualizados.`,

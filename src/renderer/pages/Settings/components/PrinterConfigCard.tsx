@@ -56,14 +56,14 @@ export function PrinterConfigCard({ title, target, ports, onReloadPorts }: Print
 
   async function connect() {
     const id = `printer-conn-${target}`;
-    toast.loading(isSerial ? 'Conectando...' : 'Salvando e testando...', { id });
-    const saved = await orToast(invoke(channels.save, { portPath: port }), 'Erro técnico', { id });
-    const found = saved && (await orToast(invoke(channels.connect, { portPath: port }), 'Erro técnico', { id }));
-    if (found) toast.success(`${title} ${isSerial ? 'conectada!' : 'configurada com sucesso!'}`, { id });
-    else if (saved) {
-      toast.error(isSerial ? 'Falha ao conectar. Verifique os parâmetros.' : 'Impressora não encontrada no Windows.', {
-        id,
-      });
+    if (await orToast(invoke(channels.save, { portPath: port }), 'Erro técnico', { id })) {
+      toast.loading(isSerial ? 'Conectando...' : 'Salvando e testando...', { id });
+      if (await orToast(invoke(channels.connect, { portPath: port }), 'Erro técnico', { id })) {
+        toast.success(`${title} ${isSerial ? 'conectada!' : 'configurada com sucesso!'}`, { id });
+      } else {
+        const text = isSerial ? 'Falha ao conectar. Verifique os parâmetros.' : 'Impressora não encontrada no Windows.';
+        toast.error(text, { id });
+      }
     }
     await Promise.all([config.reload(), status.reload()]);
   }

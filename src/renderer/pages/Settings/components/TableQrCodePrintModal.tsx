@@ -63,7 +63,8 @@ function TableCards({ tables, onClose, design, onDesign }: TableCardsProps) {
   }
 
   const [generating, generate] = usePending(async () => {
-    const id = toast.loading('Gerando imagens em alta definição...');
+    const id = 'table-cards';
+    toast.loading('Gerando imagens em alta definição...', { id });
     try {
       const logo = logoAddress ? await loadImage(logoAddress) : null;
       const files: { name: string; input: Blob }[] = [];

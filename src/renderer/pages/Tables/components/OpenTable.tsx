@@ -46,7 +46,8 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
 
   async function print() {
     if (orders.length === 0) return toast.error('Nenhum pedido para imprimir');
-    const id = toast.info(`Imprimindo conta da mesa ${number}...`);
+    const id = `bill-${number}`;
+    toast.info(`Imprimindo conta da mesa ${number}...`, { id });
     // With what a waiter may have added since the table was opened.
     const printing = invoke(IpcChannel.TABLES_GET_ORDERS, number).then((current) =>
       invoke(IpcChannel.PRINTER_PRINT_TABLE_BILL, { tableNumber: number, orders: current }),
