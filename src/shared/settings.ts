@@ -122,6 +122,9 @@ export const SETTINGS = {
   zarnzap_receive_port: setting(z.number(), 3001),
   zarnzap_send_port: setting(z.number(), 8008),
 
+  /** When WhatsApp ended the pairing: null again once a phone is linked, or somebody here disconnects it. */
+  whatsapp_unlinked_at: setting(z.string().nullable(), null),
+
   /** Nothing goes by these two: earlier versions read them. */
   auto_print_on_confirm: setting(onOff, false),
   notification_sounds: setting(onOff, true),

@@ -139,7 +139,7 @@ test(
     await pretend(page, 'zarnzap:getQrCode', { success: true, qrcode: QR_CODE });
     await see(page, 'Aguardando Leitura');
     expect(await findBarriers(page)).toEqual([]);
-    await pretend(page, 'zarnzap:getSessionStatus', { success: true, status: 'CONNECTED' });
+    await pretend(page, 'zarnzap:getSessionStatus', { success: true, status: 'CONNECTED', unlinkedAt: null });
     await see(page, 'WhatsApp Conectado!');
     // It goes on by itself.
     await arriveAt(page, 'Cadastre seu Cardápio (Opcional)');

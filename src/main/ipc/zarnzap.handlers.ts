@@ -25,7 +25,12 @@ export function registerZarnZapHandlers(): void {
   );
   handle(
     IpcChannel.ZARNZAP_GET_SESSION_STATUS,
-    () => ({ success: true, status: zarnZapService.getSessionStatus() }) as const,
+    () =>
+      ({
+        success: true,
+        status: zarnZapService.getSessionStatus(),
+        unlinkedAt: zarnZapService.getUnlinkedAt(),
+      }) as const,
     'staff',
   );
   handle(IpcChannel.ZARNZAP_GET_QRCODE, () =>

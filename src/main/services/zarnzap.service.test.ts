@@ -860,6 +860,30 @@ describe('a person', () => {
   });
 });
 
+test('that WhatsApp has ended the pairing is known until a phone is linked again, or somebody disconnects it here', async () => {
+  const link = async () => {
+    await isStatus('QR_READY');
+    whatsapp.scan();
+    await isStatus('CONNECTED');
+  };
+  const isEnded = () => zarnZapService.getUnlinkedAt() !== null;
+  const endOnPhone = async () => {
+    whatsapp.unlink();
+    await vi.waitFor(() => expect(isEnded()).toBe(true), 5000);
+  };
+  await endOnPhone();
+  await link();
+  expect(isEnded()).toBe(false);
+  await endOnPhone();
+  for (const _state of ['ended', 'connected']) {
+    await zarnZapService.stop();
+    zarnZapService.start();
+    await isStatus('QR_READY');
+    expect(isEnded()).toBe(false);
+    await link();
+  }
+});
+
 // The last one: a clock that was moved leaves some doubt about what was written before.
 test('a clock that is put forward or back leaves chats open, customers answered and messages in their order', async () => {
   const conversationId = await greet();

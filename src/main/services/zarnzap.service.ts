@@ -1,8 +1,9 @@
-import { writeSetting } from '@main/db/settings';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { announce, onAnnounce } from '@main/events';
 import { isRefusal, messageOf } from '@main/utils/errors';
 import type { WhatsAppStatus } from '@shared/channels/zarnzap';
 
+import { changeSetting } from './configuration.service';
 import { loggerService } from './logger.service';
 import { noteReachable } from './outages';
 import { connectOutlet } from './outlets';
@@ -30,6 +31,7 @@ class ZarnZapService {
     if (whatsappService.hasLogin()) await whatsappService.logout();
     this.running = false;
     writeSetting('zarnzap_active', false);
+    noteUnlinked(null);
   }
 
   isRunning(): boolean {
@@ -51,6 +53,10 @@ class ZarnZapService {
     return status;
   }
 
+  getUnlinkedAt(): string | null {
+    return readSetting('whatsapp_unlinked_at');
+  }
+
   test(): { success: boolean; status: WhatsAppStatus } {
     const status = whatsappService.getStatus();
     loggerService.info('ZarnZap', `Teste de conexão: ${status}`);
@@ -69,7 +75,13 @@ class ZarnZapService {
 
 export const zarnZapService = new ZarnZapService();
 
+function noteUnlinked(at: string | null): void {
+  if (readSetting('whatsapp_unlinked_at') !== at) changeSetting('whatsapp_unlinked_at', at);
+}
+
+whatsappService.onUnlinked = () => noteUnlinked(new Date().toISOString());
 whatsappService.onOpen = () => {
+  noteUnlinked(null);
   resume();
   noteReachable('whatsapp', true);
   announce('zarnzap:connected', undefined);

@@ -12,6 +12,8 @@ interface Pairing {
   status: WhatsAppStatus | 'NOT_RUNNING';
   /** The code to be scanned, as an image. */
   qrCode?: string;
+  /** WhatsApp has ended the last one, and nobody here has seen to it. */
+  isUnlinked?: boolean;
 }
 
 const isDown = (pairing: Pairing | undefined) =>
@@ -56,7 +58,7 @@ export function useWhatsAppPairing() {
     setRound(round + 1);
   }
 
-  return { status: pairing?.status, qrCode: pairing?.qrCode, failed, starting, start, reload };
+  return { ...pairing, failed, starting, start, reload };
 }
 
 /** Undefined when nothing can be said about it now. */
@@ -71,7 +73,11 @@ async function readPairing(invoke: IpcClient['invoke'], last: Pairing | undefine
       return { status: session.status };
     }
     const code = await invoke(IpcChannel.ZARNZAP_GET_QRCODE, access.token);
-    return { status: session.status, qrCode: isFailure(code) ? undefined : code.qrcode };
+    return {
+      status: session.status,
+      qrCode: isFailure(code) ? undefined : code.qrcode,
+      isUnlinked: session.unlinkedAt !== null,
+    };
   } catch (error) {
     console.error('Erro no polling do WhatsApp:', error);
     return { status: 'NOT_RUNNING' };

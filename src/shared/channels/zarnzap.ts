@@ -13,8 +13,11 @@ export interface ZarnZapChannels {
   /** Success is a connection. */
   'zarnzap:test': (access?: { port?: number; token?: string }) => { success: boolean; status: WhatsAppStatus };
   'zarnzap:getToken': () => Outcome<{ token: string }>;
-  /** Asking while it is disconnected also makes it try again. */
-  'zarnzap:getSessionStatus': (token?: string) => Outcome<{ status: WhatsAppStatus }>;
+  /**
+   * Asking while it is disconnected also makes it try again. `unlinkedAt` is there while WhatsApp has ended the pairing
+   * and nobody here has seen to it.
+   */
+  'zarnzap:getSessionStatus': (token?: string) => Outcome<{ status: WhatsAppStatus; unlinkedAt: string | null }>;
   /** The picture of the code to scan, as a data URL; absent while none waits. */
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;

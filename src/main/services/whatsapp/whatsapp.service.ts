@@ -35,6 +35,8 @@ export class WhatsAppService {
   /** Told of every message of a customer. */
   onMessage: (message: IncomingMessage) => void = () => {};
   onOpen: () => void = () => {};
+  /** The phone's owner, or WhatsApp itself, has ended the pairing. */
+  onUnlinked: () => void = () => {};
 
   private status: WhatsAppStatus = 'DISCONNECTED';
   private qrCode: string | undefined;
@@ -175,7 +177,10 @@ export class WhatsAppService {
     loggerService.info(MODULE, `Conexão fechada. Reconectar: ${reason === 'lost'}`);
     this.session = undefined;
     this.status = 'DISCONNECTED';
-    if (reason === 'logged-out') this.clearAuth();
+    if (reason === 'logged-out') {
+      this.clearAuth();
+      this.onUnlinked();
+    }
     // Nobody looked at the code: whoever opens the pairing gets a new one.
     if (reason !== 'lost') return;
     if (openedAt && steadyNow() - openedAt > STEADY_AFTER_MS) this.failures = 0;

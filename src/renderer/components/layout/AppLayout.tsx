@@ -1,7 +1,7 @@
 import mark from '@renderer/assets/mark.svg';
 import { UpdateModal } from '@renderer/components/modals/UpdateModal';
 import { GlobalSearch } from '@renderer/components/shared/GlobalSearch';
-import { formatTime } from '@renderer/lib/format';
+import { formatDay, formatTime } from '@renderer/lib/format';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useRequest } from '@renderer/lib/useRequest';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
@@ -122,9 +122,15 @@ function Header({ digitalMenu, onOpenMenu, onOpenDialog }: HeaderProps) {
 function ConnectionWarning() {
   const ifood = useIfoodStore((state) => state.offlineSince);
   const ninefood = useNineFoodStore((state) => state.offlineSince);
+  const whatsapp = useRequest(IpcChannel.ZARNZAP_GET_SESSION_STATUS, [], {
+    reloadOn: ['settings:updated'],
+    every: 30_000,
+  });
+  const unlinkedAt = whatsapp.data?.unlinkedAt;
   const offline = [
     ifood !== null && `iFood offline desde ${timeOf(ifood)}`,
     ninefood !== null && `99Food offline desde ${timeOf(ninefood)}`,
+    unlinkedAt && `WhatsApp desvinculado do celular desde ${formatDay(unlinkedAt)} às ${formatTime(unlinkedAt)}`,
   ].filter(Boolean);
   if (offline.length === 0) return null;
   return (

@@ -10,7 +10,7 @@ import { useEffect, useRef } from 'react';
 /** Pairs the restaurant's number by a code that its phone scans, and shows whether the connection is up. */
 export default function IAWhatsAppTab() {
   const { invoke } = useIpc();
-  const { status, qrCode, reload } = useWhatsAppPairing();
+  const { status, qrCode, isUnlinked, reload } = useWhatsAppPairing();
   const isConnected = status === 'CONNECTED';
   usePairingNotice(status);
 
@@ -29,7 +29,8 @@ export default function IAWhatsAppTab() {
     >
       <Connection status={status} qrCode={qrCode} />
       <div className="mt-4 flex flex-wrap justify-end gap-2">
-        {isConnected && (
+        {/* Whoever doesn't want it back says so here. */}
+        {(isConnected || isUnlinked) && (
           <Button icon={Unplug} onClick={disconnect} className="text-danger">
             Desconectar Sessão
           </Button>
