@@ -4,7 +4,7 @@ import { Button } from '@renderer/ui';
 import type { Message } from '@shared/channels/conversations';
 import { dayOf, startOfDay } from '@shared/utils/dates';
 import { ArrowDown } from 'lucide-react';
-import { Fragment, useEffect, useRef, useState } from 'react';
+import { Fragment, type Ref, useEffect, useRef, useState } from 'react';
 
 import { MessageBubble } from './MessageBubble';
 import { OutgoingBubble } from './OutgoingBubble';
@@ -12,7 +12,7 @@ import { OutgoingBubble } from './OutgoingBubble';
 /** Further up than this, somebody is reading. */
 const READING_PX = 80;
 
-/** What was said, ending with the last message. Whoever reads further up stays there when another one comes. */
+/** What was said, from the first unread message on, or else the last. Whoever reads further up stays there when another one comes. */
 export function MessageList({ conversationId }: { conversationId: number }) {
   const messages = useConversationStore((state) => state.messages);
   const unreadSince = useConversationStore((state) => state.unreadSince);
@@ -21,6 +21,12 @@ export function MessageList({ conversationId }: { conversationId: number }) {
   const frame = useRef<HTMLDivElement>(null);
   /** Where whoever reads further up has left off. */
   const [readUpTo, setReadUpTo] = useState<number | null>(null);
+
+  const firstUnread = useRef<HTMLLIElement>(null);
+  useEffect(() => {
+    const isAtEnd = frame.current!.scrollTop >= -READING_PX;
+    if (isAtEnd) firstUnread.current?.scrollIntoView({ block: 'start' });
+  }, [unreadSince]);
 
   const lastId = messages.at(-1)?.id ?? 0;
   const news = readUpTo === null ? 0 : messages.filter(({ id }) => id > readUpTo).length;
@@ -52,7 +58,11 @@ export function MessageList({ conversationId }: { conversationId: number }) {
           {messages.map((message, index) => (
             <Fragment key={message.id}>
               {dayOfMessage(message) !== dayOfMessage(messages[index - 1]) && <Divider>{nameDay(message)}</Divider>}
-              {message.id === unreadSince && <Divider isNews>Não lidas</Divider>}
+              {message.id === unreadSince && (
+                <Divider ref={firstUnread} isNews>
+                  Não lidas
+                </Divider>
+              )}
               <MessageBubble message={message} />
             </Fragment>
           ))}
@@ -88,8 +98,9 @@ function nameDay(message: Message): string {
   return day === dayOf(startOfDay(today, -1)) ? 'Ontem' : formatDate(message.sentAt);
 }
 
-const Divider = ({ isNews, children }: { isNews?: boolean; children: string }) => (
+const Divider = ({ ref, isNews, children }: { ref?: Ref<HTMLLIElement>; isNews?: boolean; children: string }) => (
   <li
+    ref={ref}
     className={
       isNews
         ? 'text-danger before:bg-danger/40 after:bg-danger/40 my-1 flex items-center gap-3 text-xs font-bold before:h-px before:flex-1 after:h-px after:flex-1'
