@@ -128,3 +128,33 @@ test('a file goes out with its caption, and what is half written stays as it is'
   await answered('A nota');
   expect(await page.$eval('textarea', ({ value }) => value)).toBe('Pode vir');
 });
+
+test('with the virtual waiter off nothing says that it answers, and a chat opens at its first unread message', async () => {
+  await ask('restaurant:update', { aiEnabled: false });
+  for (let number = 1; number <= 20; number++)
+    whatsapp.write('5511987650011', { text: `Linha ${number}`, name: 'Rui' });
+  await expect
+    .poll(async () => (await ask('conversations:list'))[0], { timeout: 15_000 })
+    .toMatchObject({ unreadCount: 20 });
+  await page.locator('section[aria-label="Conversas"] li ::-p-text(Rui)').click();
+  await page.waitForFunction(() => {
+    const messages = document.querySelector('ol[aria-label="Mensagens"]')!;
+    const first = [...messages.children].find(({ textContent }) => textContent.startsWith('Linha 1'));
+    const distance = first && first.getBoundingClientRect().top - messages.parentElement!.getBoundingClientRect().top;
+    return distance !== undefined && distance > 0 && distance < 100;
+  });
+  await see('Em aberto');
+  const chats = await page.$eval(
+    'section[aria-label="Conversas"]',
+    (list) => (list.parentElement as HTMLElement).innerText,
+  );
+  expect(chats).not.toMatch(/\bbot\b|robô/i);
+});
+
+test('that WhatsApp has ended the pairing is seen on every page until somebody has seen to it', async () => {
+  whatsapp.unlink();
+  await see('WhatsApp desvinculado do celular');
+  await page.evaluate(() => (location.hash = '/settings?tab=WhatsApp'));
+  await press('Desconectar Sessão');
+  await expect.poll(() => page.$eval('body', ({ innerText }) => innerText)).not.toContain('WhatsApp desvinculado');
+});

@@ -4,7 +4,7 @@ import type { ConversationEntry, ConversationFilter } from '@shared/channels/con
 import { mentions, phoneMentions, searchedPhone } from '@shared/utils/search';
 import { formatDistance } from 'date-fns/formatDistance';
 import { ptBR } from 'date-fns/locale/pt-BR';
-import { Bot, Check, Hand, type LucideIcon, UserRound } from 'lucide-react';
+import { Bot, Check, Hand, type LucideIcon, MessageCircle, UserRound } from 'lucide-react';
 
 interface StatusLook {
   badge: string;
@@ -16,7 +16,7 @@ interface StatusLook {
   avatar: string;
 }
 
-export const STATUS_LOOKS: Readonly<Record<ConversationEntry['status'], StatusLook>> = {
+const STATUS_LOOKS: Readonly<Record<ConversationEntry['status'], StatusLook>> = {
   bot: { badge: '🤖 Bot', tone: 'info', icon: Bot, meaning: 'O robô atende', avatar: 'tint-success' },
   active: {
     badge: '👤 Em atendimento',
@@ -34,6 +34,18 @@ export const STATUS_LOOKS: Readonly<Record<ConversationEntry['status'], StatusLo
   },
   resolved: { badge: '✅ Resolvido', tone: 'success', icon: Check, meaning: 'Resolvida', avatar: 'tint-muted' },
 };
+
+const OPEN: StatusLook = {
+  badge: '💬 Em aberto',
+  tone: 'neutral',
+  icon: MessageCircle,
+  meaning: 'Em aberto',
+  avatar: 'tint-success',
+};
+
+/** Without the virtual waiter, what nobody has taken over is open. */
+export const lookOf = (status: ConversationEntry['status'], hasWaiter: boolean): StatusLook =>
+  status === 'bot' && !hasWaiter ? OPEN : STATUS_LOOKS[status];
 
 export const CONVERSATION_FILTERS: readonly { value: ConversationFilter; label: string }[] = [
   { value: 'all', label: 'Todas' },

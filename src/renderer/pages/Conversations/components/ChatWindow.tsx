@@ -1,11 +1,12 @@
 import { CustomerAvatar } from '@renderer/components/Customers/CustomerAvatar';
 import { cn, errorText } from '@renderer/lib';
+import { useVirtualWaiter } from '@renderer/lib/useVirtualWaiter';
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { Badge, Button, IconButton, toast } from '@renderer/ui';
 import type { ConversationEntry } from '@shared/channels/conversations';
 import { ArrowLeft, Bot, Check, Headset, ShoppingCart, UserRound } from 'lucide-react';
 
-import { nameOf, STATUS_LOOKS } from '../conversation-labels';
+import { lookOf, nameOf } from '../conversation-labels';
 import { Composer } from './Composer';
 import { MessageList } from './MessageList';
 import { ProviderMark } from './ProviderMark';
@@ -25,7 +26,8 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
   const { id, status, provider } = conversation;
   const { transferToHuman, returnToBot, resolve, setSidebarMode, closeConversation } = useConversationStore.getState();
   const sidebarMode = useConversationStore((state) => state.sidebarMode);
-  const { badge, tone } = STATUS_LOOKS[status];
+  const hasWaiter = useVirtualWaiter();
+  const { badge, tone } = lookOf(status, hasWaiter);
   const isHumans = status === 'active' || status === 'transferred';
 
   /** Three buttons beside each other leave no room for icons. */
@@ -54,7 +56,7 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
           Assumir
         </Button>
       )}
-      {isHumans && (
+      {isHumans && hasWaiter && (
         <Button size="sm" icon={Bot} onClick={change(returnToBot)} className={cn('text-info', compact)}>
           Devolver ao Bot
         </Button>

@@ -4,11 +4,12 @@ import type { ConversationEntry } from '@shared/channels/conversations';
 import { TriangleAlert } from 'lucide-react';
 import { type KeyboardEvent, memo } from 'react';
 
-import { formatAge, nameOf, STATUS_LOOKS } from '../conversation-labels';
+import { formatAge, lookOf, nameOf } from '../conversation-labels';
 import { ProviderMark } from './ProviderMark';
 
 interface ConversationItemProps {
   conversation: ConversationEntry;
+  hasWaiter: boolean;
   isSelected: boolean;
   /** Something that was written to the customer waits to be sent again. */
   hasUnsent: boolean;
@@ -20,6 +21,7 @@ interface ConversationItemProps {
 
 export const ConversationItem = memo(function ConversationItem({
   conversation,
+  hasWaiter,
   isSelected,
   hasUnsent,
   now,
@@ -27,7 +29,7 @@ export const ConversationItem = memo(function ConversationItem({
   onKeyDown,
 }: ConversationItemProps) {
   const { id, status, unreadCount, lastMessageAt, provider, customerPhone } = conversation;
-  const { icon: Icon, meaning, avatar } = STATUS_LOOKS[status];
+  const { icon: Icon, meaning, avatar } = lookOf(status, hasWaiter);
   const name = nameOf(conversation);
   return (
     <button

@@ -3,12 +3,13 @@ import { moveFocus } from '@renderer/lib/arrow-keys';
 import { isOverlayOpen } from '@renderer/lib/overlays';
 import { useMayManage } from '@renderer/lib/useMayManage';
 import { useNow } from '@renderer/lib/useNow';
+import { useVirtualWaiter } from '@renderer/lib/useVirtualWaiter';
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { Button, IconButton, SearchInput } from '@renderer/ui';
 import { Bot, MessageCirclePlus, Settings2, Trash2 } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from 'react';
 
-import { CONVERSATION_FILTERS, findConversations } from '../conversation-labels';
+import { CONVERSATION_FILTERS, findConversations, lookOf } from '../conversation-labels';
 import { AiSimulatorModal } from './AiSimulatorModal';
 import { BotSettingsModal } from './BotSettingsModal';
 import { ClearConversationsModal } from './ClearConversationsModal';
@@ -30,6 +31,7 @@ export function ConversationList({ className }: { className?: string }) {
   const { find, showOlder } = useConversationStore.getState();
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
   const mayManage = useMayManage();
+  const hasWaiter = useVirtualWaiter();
   const now = useNow(30_000);
   const searchField = useRef<HTMLInputElement>(null);
   const list = useRef<HTMLUListElement>(null);
@@ -103,7 +105,7 @@ export function ConversationList({ className }: { className?: string }) {
                 value === filter ? 'bg-brand text-on-brand' : 'text-muted hover:bg-sunken hover:text-ink',
               )}
             >
-              {label}
+              {value === 'bot' && !hasWaiter ? lookOf('bot', hasWaiter).meaning : label}
             </button>
           ))}
         </div>
@@ -114,6 +116,7 @@ export function ConversationList({ className }: { className?: string }) {
           <li key={conversation.id} className="[contain-intrinsic-size:auto_4rem] [content-visibility:auto]">
             <ConversationItem
               conversation={conversation}
+              hasWaiter={hasWaiter}
               isSelected={conversation.id === selectedConversationId}
               hasUnsent={unsentTo.has(conversation.id)}
               now={now}
