@@ -188,14 +188,10 @@ test.each([
   expect(menuService.updateProduct({ id })!.externalCode).toBe(after);
 });
 
-test('a code that another dish goes by is refused; the unchanged one of a dialog never is', () => {
+test('a code that another dish has is refused; the unchanged one of a dialog never is', () => {
   const [first, second] = [add({ name: 'Suco', externalCode: 'X-1' }), add()];
-  for (const [taken, owner] of [
-    ['X-1', 'Suco'],
-    [String(second.id), second.name], // its number
-  ] as const) {
-    expect(() => add({ externalCode: taken })).toThrow(`já é de ${owner}`);
-  }
+  expect(() => add({ externalCode: 'X-1' })).toThrow('já é de Suco');
+  add({ externalCode: String(second.id) }); // which has none
   expect(() => menuService.updateProduct({ id: second.id, externalCode: 'X-1' })).toThrow('já é de Suco');
   db.update(products).set({ externalCode: 'X-1' }).run();
   menuService.updateProduct({ id: first.id, externalCode: 'X-1', price: 7 });

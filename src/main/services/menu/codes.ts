@@ -2,7 +2,7 @@ import { db } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { and, asc, eq, isNull, ne, or, sql } from 'drizzle-orm';
+import { and, asc, eq, ne, or, sql } from 'drizzle-orm';
 
 import { notificationsService } from '../notification.service';
 import { enqueueSync } from '../sync/sync-queue';
@@ -14,19 +14,14 @@ import { isOnTheMenu } from './on-the-menu';
  * their suppliers' codes, and have no part in it.
  */
 
-/** The dish that goes by a code: by its own one, or by its number where it has none. */
+/** The dish that has a code. Those without one leave their numbers to whoever is given them. */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
-  const hasNone = or(isNull(externalCode), eq(externalCode, ''));
-  const goesByIt = or(
-    eq(externalCode, code),
-    sql`instr(${externalCode}, ${`:${code}:`}) > 0`,
-    and(hasNone, sql`CAST(${id} AS TEXT) = ${code}`),
-  );
+  const hasIt = or(eq(externalCode, code), sql`instr(${externalCode}, ${`:${code}:`}) > 0`);
   return db
     .select()
     .from(products)
-    .where(and(isOnTheMenu, ne(id, productId), goesByIt))
+    .where(and(isOnTheMenu, ne(id, productId), hasIt))
     .get();
 }
 
@@ -38,7 +33,7 @@ export function refuseTakenCode(typed: string | null | undefined, product?: Prod
   if (owner) throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
 }
 
-/** What marketplaces know a dish by: its own code or else its number. Undefined where another dish goes by that number. */
+/** What marketplaces know a dish by: its own code or else its number. Undefined where another dish has that number for its code. */
 export function codeOf({ id, externalCode }: Product): string | undefined {
   return ownCode(externalCode) ?? (findOwner(String(id), id) ? undefined : String(id));
 }
@@ -48,7 +43,9 @@ export function codeOf({ id, externalCode }: Product): string | undefined {
  * others go by their numbers from now on. Of two that are tied to one item, the second is a dish of its own.
  */
 export function settleCodes(): void {
-  const dishes = db.select().from(products).where(isOnTheMenu).orderBy(asc(products.id)).all();
+  // One that went by its number at a marketplace leaves it to whoever was given it for a code meanwhile.
+  const goesByNumber = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
+  const dishes = db.select().from(products).where(isOnTheMenu).orderBy(goesByNumber, asc(products.id)).all();
   const owners = new Map<string, Product>();
   const items = new Set<string>();
   const settled: string[] = [];

@@ -13,6 +13,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { cashierService } from '../../cashier.service';
 import { storedForm } from '../../marketplaces/integration';
+import { findProductId } from '../../marketplaces/products';
 import { menuService } from '../../menu.service';
 import { optionGroups } from '../../menu/option-groups';
 import { orderService } from '../../order.service';
@@ -203,6 +204,23 @@ test('each dish goes by one code, here and there: a typed or taken-over one stay
   peer.catalog.categories = []; // somebody has deleted them there
   await catalog.syncLocalToIfood();
   expect(menuService.getProduct(margherita)!.externalCode).toBe('PIZ-MAR');
+});
+
+test('a dish leaves its number to whoever is given it for a code, also where iFood has it under that number', async () => {
+  addCategory('Pizzas');
+  const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
+  await catalog.syncProduct(calabresa.id);
+  db.update(products).set({ externalCode: null }).run(); // as from the cloud
+  const code = String(calabresa.id);
+  menuService.updateProduct({ id: margherita.id, externalCode: code });
+  expect(findProductId({ code, name: 'Calabresa' })).toBe(calabresa.id);
+
+  await catalog.autoMatchCatalog();
+  for (const { id } of [margherita, calabresa]) await catalog.syncProduct(id);
+  expect(peer.catalog.items).toHaveLength(2);
+  expect(itemAt('Margherita').externalCode).toBe(code);
+  const sold = peer.catalog.items.map((item) => findProductId({ code: item.externalCode, name: 'Outro nome' }));
+  expect(sold.toSorted()).toEqual([margherita.id, calabresa.id]);
 });
 
 describe('uploading', () => {

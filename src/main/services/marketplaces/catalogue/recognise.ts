@@ -6,6 +6,7 @@ import type { SyncPlatform } from '@shared/types/values';
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
+import { settleCodes } from '../../menu/codes';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { readExtraGroups, readExtras } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
@@ -64,6 +65,7 @@ export function recognise(from: Marketplace, menu: ListedCategory[], pictures = 
     const tie = externalCode && tieTo(stored, parseExternalCode(externalCode));
     if (tie) db.update(products).set({ externalCode: tie }).where(eq(products.id, id)).run();
   }
+  settleCodes();
   const formerPrice = readFormerPrices();
   for (const [entry, dish] of found) takePrices(from, entry, dish, { pictures, formerPrice });
   // The others stay as they are there, with options that may not be here, until somebody changes them.
