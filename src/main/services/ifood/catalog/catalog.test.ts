@@ -220,7 +220,7 @@ test('a dish leaves its number to whoever is given it for a code, also where iFo
   expect(peer.catalog.items).toHaveLength(2);
   expect(itemAt('Margherita').externalCode).toBe(code);
   const sold = peer.catalog.items.map((item) => findProductId({ code: item.externalCode, name: 'Outro nome' }));
-  expect(sold.toSorted()).toEqual([margherita.id, calabresa.id]);
+  expect(new Set(sold)).toEqual(new Set([margherita.id, calabresa.id]));
 });
 
 describe('uploading', () => {
