@@ -1,6 +1,7 @@
 import { db } from '@main/db';
 import { categories, products, purchaseOrders, stockMovements, suppliers } from '@shared/db/schema';
 import type { NewPurchase } from '@shared/schemas/purchasing';
+import { pendingQuantity } from '@shared/utils/stock';
 import { freshDatabase } from '@tests/support/database';
 import { invoiceXml } from '@tests/support/invoice';
 import { eq } from 'drizzle-orm';
@@ -38,6 +39,7 @@ describe('an order', () => {
   test('is received in parts, each at its cost, and once', () => {
     const productId = addProduct('Arroz');
     const order = buy([{ ...rice, productId }]);
+    expect(() => purchaseService.receiveOrder(arrival(order, 0))).toThrow('Informe o que chegou');
     const first = arrival(order, 6, 3.5, 'entrega-1');
     for (let press = 0; press < 2; press++) {
       expect(purchaseService.receiveOrder(first, 'Ana')).toMatchObject({
@@ -250,14 +252,44 @@ describe('an invoice', () => {
       { productId: refri!.id },
     ]);
 
-    for (const again of [purchaseService.importNFeXml, purchaseService.createFromNFe]) {
-      expect(() => again(parsed.xmlString)).toThrow(`já foi importada: é o pedido #${order.id}`);
-    }
-    purchaseService.cancel(order.id);
     // What was chosen for the supplier's item is remembered, whatever else has its code.
     db.update(products).set({ externalCode: null, name: 'Guaraná' }).run();
     const [, remembered] = purchaseService.importNFeXml(parsed.xmlString).items;
     expect(remembered!.productId).toBe(refri!.id);
+  });
+
+  test('comes into the stock once, and what was ignored when it is imported again', () => {
+    const [sugar, drink] = [addProduct('Açúcar', { stockUnit: 'un' }), addProduct('Gasosa', { stockUnit: 'un' })];
+    const xml = invoiceXml({ lines: [rice, soda] });
+    const take = (...productIds: (number | null)[]) =>
+      purchaseService.createFromNFe(
+        xml,
+        productIds.map((productId, itemIndex) => ({ itemIndex, productId })),
+      );
+    const receive = (id: number) =>
+      purchaseService.receiveOrder({
+        id,
+        items: purchaseService.get(id).items.map((line) => ({ ...line, quantityReceived: pendingQuantity(line) })),
+      });
+
+    // Nothing came in with the first: the second takes its place.
+    const first = take(null, null);
+    receive(first.id);
+    const order = take(null, drink);
+    expect(purchaseService.get(first.id).status).toBe('cancelled');
+    expect(receive(order.id).status).toBe('received');
+
+    expect(purchaseService.importNFeXml(xml)).toMatchObject({
+      earlierOrderId: order.id,
+      items: [{ itemName: 'ACUCAR & CIA 5KG' }],
+    });
+    expect(() => take(sugar, drink)).toThrow('mudou em outra tela');
+    expect(take(sugar)).toMatchObject({ id: order.id, status: 'partial' });
+    expect(receive(order.id).status).toBe('received');
+    expect([sugar, drink].map((id) => read(id).stockQuantity)).toEqual([2, 12]);
+    for (const again of [purchaseService.importNFeXml, purchaseService.createFromNFe]) {
+      expect(() => again(xml)).toThrow(`já foi importada: é o pedido #${order.id}`);
+    }
   });
 
   test('names its goods by its own supplier’s codes, and two of one code by their names', () => {

@@ -57,22 +57,27 @@ export type NFeFinancials = Pick<
 >;
 
 /** One line of an invoice, as it will stand in the purchase order. */
-export type NFeItem = Record<'itemName' | 'itemCode' | 'itemEan' | 'itemNcm' | 'itemCfop' | 'unit', string> &
-  Pick<
-    PurchaseOrderItem,
-    | 'quantityOrdered'
-    | 'unitCost'
-    | 'totalCost'
-    | 'icmsBase'
-    | 'icmsValue'
-    | 'icmsRate'
-    | 'icmsStBase'
-    | 'icmsStValue'
-    | 'ipiValue'
-    | 'ipiRate'
-    | 'pisValue'
-    | 'cofinsValue'
-  >;
+export type NFeItem = Pick<
+  PurchaseOrderItem,
+  | 'itemName'
+  | 'itemCode'
+  | 'itemEan'
+  | 'itemNcm'
+  | 'itemCfop'
+  | 'unit'
+  | 'quantityOrdered'
+  | 'unitCost'
+  | 'totalCost'
+  | 'icmsBase'
+  | 'icmsValue'
+  | 'icmsRate'
+  | 'icmsStBase'
+  | 'icmsStValue'
+  | 'ipiValue'
+  | 'ipiRate'
+  | 'pisValue'
+  | 'cofinsValue'
+>;
 
 /** With the product that it seems to be. */
 export type MatchedNFeItem = NFeItem & Pick<PurchaseOrderItem, 'productId' | 'matchStatus'>;
@@ -89,6 +94,8 @@ export interface ParsedNFe {
   financials: NFeFinancials;
   items: MatchedNFeItem[];
   xmlString: string;
+  /** It was imported before: `items` are those of which nothing has come into the stock. */
+  earlierOrderId?: number;
 }
 
 /** These answer with their data and reject with a message for the person at the screen. */
@@ -106,7 +113,7 @@ export interface PurchaseChannels {
   /** Who receives is whoever is signed in; `user` counts only where nobody is. */
   'purchase:receive': (receipt: GoodsReceipt & { user?: string }) => PurchaseOrderDetails;
 
-  /** Reads an invoice and writes nothing. One that was imported before is refused. */
+  /** Reads an invoice and writes nothing. One that came into the stock whole is refused. */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
   /** Makes a draft of it, with the supplier and the products that are new. What counts is the invoice's own text. */
   'purchase:createFromNFe': (choice: {

@@ -4,15 +4,16 @@ import { readInput } from '@main/utils/read-input';
 import type { NFeItem, ParsedNFe } from '@shared/channels/purchase';
 import { products, purchaseOrderItems, purchaseOrders } from '@shared/db/schema';
 import { type InvoiceMatch, invoiceMatches } from '@shared/schemas/purchasing';
-import type { PurchaseOrder } from '@shared/types/records';
+import type { PurchaseOrder, PurchaseOrderItem } from '@shared/types/records';
 import { unitsIn } from '@shared/utils/stock';
-import { and, eq, isNotNull, ne, or } from 'drizzle-orm';
+import { and, desc, eq } from 'drizzle-orm';
 import type { z } from 'zod';
 
 import { findOwner } from '../menu/codes';
 import { placeIn } from '../menu/places';
 import { supplierService } from '../supplier.service';
 import { type Invoice, readInvoice } from './invoice-reader';
+import { changeOrder, getOrder, requireOrder } from './orders';
 import { barcodeOf, matchItems } from './product-matching';
 
 type Match = z.output<typeof invoiceMatches>[number];
@@ -21,38 +22,48 @@ type Match = z.output<typeof invoiceMatches>[number];
 export function readForImport(xmlString: string): ParsedNFe {
   const invoice = readInvoice(xmlString);
   const supplierId = supplierService.findByTaxNumber(invoice.supplier.cnpj)?.id;
-  refuseIfImported(invoice, supplierId);
-  return { ...invoice, items: matchItems(invoice.items, supplierId), xmlString };
+  const { earlier, ignored } = findEarlier(invoice, supplierId);
+  const items = matchItems(ignored ?? invoice.items, supplierId);
+  return { ...invoice, items, xmlString, earlierOrderId: earlier?.id };
 }
 
-/** Makes a draft of an invoice, with its supplier, its new products and their links: all of it or nothing. */
+/**
+ * Makes a draft of an invoice, with its supplier, its new products and their links: all of it or nothing. One of which
+ * something has arrived goes on in its order, with what was ignored.
+ */
 export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): PurchaseOrder {
   const { items, financials, supplier, ...invoice } = readInvoice(xmlString);
   const choices = readInput(invoiceMatches, matches);
   return transaction(() => {
     const known = supplierService.findByTaxNumber(supplier.cnpj);
-    refuseIfImported(invoice, known?.id);
+    const { earlier, ignored } = findEarlier(invoice, known?.id);
+    if (choices.some(({ itemIndex }) => itemIndex >= (ignored ?? items).length)) {
+      throw new Refusal('Esta nota mudou em outra tela. Abra o arquivo de novo.');
+    }
     const supplierId = known?.id ?? (supplier.cnpj ? supplierService.create(supplier).id : null);
+    const newProducts = new Map<string, number>();
+    const chooseProduct = (item: NFeItem, index: number): number | null => {
+      const choice = choices.find(({ itemIndex }) => itemIndex === index);
+      const productId = choice ? productFor(item, choice, newProducts) : null;
+      if (productId && supplierId) linkItem(supplierId, productId, item);
+      return productId;
+    };
+
+    if (earlier && ignored) {
+      ignored.forEach((line, index) => {
+        const productId = chooseProduct(line, index);
+        if (productId) expectLine(line, productId);
+      });
+      return requireOrder(earlier.id);
+    }
+    if (earlier) changeOrder(earlier.id, { status: 'cancelled' });
     const order = db
       .insert(purchaseOrders)
       .values({ ...invoice, ...financials, supplierId, source: 'nfe_import', invoiceXml: xmlString })
       .returning()
       .get();
-
-    const newProducts = new Map<string, number>();
     items.forEach((item, index) => {
-      const choice = choices.find(({ itemIndex }) => itemIndex === index);
-      const productId = choice ? productFor(item, choice, newProducts) : null;
-      if (productId && supplierId) {
-        const { itemCode: supplierProductCode, itemName: supplierProductName } = item;
-        const product = db.select().from(products).where(eq(products.id, productId)).get();
-        const unitCost = product && costPer(product.stockUnit, item);
-        supplierService.linkProduct({
-          supplierId,
-          productId,
-          data: { supplierProductCode, supplierProductName, unitCost },
-        });
-      }
+      const productId = chooseProduct(item, index);
       db.insert(purchaseOrderItems)
         .values({
           ...item,
@@ -67,27 +78,51 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
   });
 }
 
-/** An invoice is known by its key or, where the file has none, by its issuer, series and number. */
-function refuseIfImported(invoice: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>, issuer?: number) {
-  const { invoiceKey, invoiceNumber, invoiceSeries } = invoice;
+/**
+ * The order that the invoice has become before, and which of its lines were ignored, where others have arrived. An
+ * invoice is known by its key or, where the file has none, by its issuer, series and number.
+ */
+function findEarlier(
+  { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,
+  issuer = 0,
+): { earlier?: PurchaseOrder; ignored?: PurchaseOrderItem[] } {
   const isSame = invoiceKey
     ? eq(purchaseOrders.invoiceKey, invoiceKey)
     : and(
-        eq(purchaseOrders.supplierId, issuer ?? 0),
+        eq(purchaseOrders.supplierId, issuer),
         eq(purchaseOrders.invoiceNumber, invoiceNumber),
         eq(purchaseOrders.invoiceSeries, invoiceSeries),
       );
-  // One that was cancelled before anything had arrived may be imported again.
-  const counts = or(ne(purchaseOrders.status, 'cancelled'), isNotNull(purchaseOrders.receivedAt));
-  const earlier = db.select({ id: purchaseOrders.id }).from(purchaseOrders).where(and(isSame, counts)).get();
-  if (earlier) throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
+  const earlier = db.select().from(purchaseOrders).where(isSame).orderBy(desc(purchaseOrders.id)).get();
+  if (!earlier) return {};
+  const lines = getOrder(earlier.id).items;
+  if (!lines.some(({ productId, quantityReceived }) => productId && quantityReceived > 0)) return { earlier };
+  const ignored = lines.filter(({ productId }) => !productId);
+  if (ignored.length === 0) throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
+  return { earlier, ignored };
+}
+
+/** A line that was ignored is still to come after all. */
+function expectLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
+  db.update(purchaseOrderItems)
+    .set({ productId, matchStatus: 'matched', quantityReceived: 0 })
+    .where(eq(purchaseOrderItems.id, id))
+    .run();
+  changeOrder(purchaseOrderId, { status: 'partial' });
+}
+
+function linkItem(supplierId: number, productId: number, item: NFeItem): void {
+  const { itemCode: supplierProductCode, itemName: supplierProductName } = item;
+  const product = db.select().from(products).where(eq(products.id, productId)).get();
+  const unitCost = product && costPer(product.stockUnit, item);
+  supplierService.linkProduct({ supplierId, productId, data: { supplierProductCode, supplierProductName, unitCost } });
 }
 
 /** The same new item may stand in two lines of an invoice, and two items under one code. */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;
   if (!createNew || !newProductData) return null;
-  const key = item.itemCode && `${item.itemCode} ${item.itemName}`;
+  const key = item.itemCode ? `${item.itemCode} ${item.itemName}` : '';
   const id = created.get(key) ?? createProduct(item, newProductData);
   if (key) created.set(key, id);
   return id;
@@ -118,7 +153,8 @@ function createProduct(item: NFeItem, { name, ...columns }: NonNullable<Match['n
         avgCostPrice: cost,
         eanBarcode: barcodeOf(item),
         // A dish that goes by this code already keeps it for itself.
-        externalCode: columns.productType !== 'ingredient' && findOwner(item.itemCode) ? null : item.itemCode || null,
+        externalCode:
+          columns.productType !== 'ingredient' && findOwner(item.itemCode ?? '') ? null : item.itemCode || null,
         ncmCode: item.itemNcm || null,
       })
       .returning({ id: products.id })

@@ -1,5 +1,5 @@
 import { orToast, useIpc, useRequest } from '@renderer/lib';
-import { Button, Dialog, Spinner, toast, usePending } from '@renderer/ui';
+import { Button, Dialog, Notice, Spinner, toast, usePending } from '@renderer/ui';
 import type { ParsedNFe } from '@shared/channels/purchase';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { PurchaseOrder } from '@shared/types/records';
@@ -93,6 +93,12 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
       ) : invoice ? (
         <div className="space-y-5">
           <InvoiceSummary invoice={invoice} />
+          {invoice.earlierOrderId && (
+            <Notice>
+              Esta nota já está no pedido #{invoice.earlierOrderId}. Abaixo, o que dela ainda pode ser vinculado ao
+              estoque.
+            </Notice>
+          )}
           <section>
             <h3 className="mb-3 text-lg font-bold">Vincular Itens da Nota Fiscal com Produtos do Estoque</h3>
             <ul className="space-y-3">
