@@ -224,6 +224,9 @@ test('boxes of an invoice enter the stock as the bottles that it counts', async 
   await page.locator('::-p-aria([name="Pedidos de Compra / Entrada"][role="radio"])').click();
   await press('Dar Entrada');
   await see('O pedido conta em CX, o estoque em un.');
+  await press('Confirmar Entrada');
+  await see('Receber sem converter a unidade?');
+  await type('', 'Escape');
   await retype('Quantos un há em 1 CX', '12');
   await press('Converter');
   await page.waitForFunction(() => !document.body.innerText.includes('O pedido conta em CX'));

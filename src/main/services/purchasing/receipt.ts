@@ -24,6 +24,7 @@ export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrde
     if (order.status === 'received') throw new Refusal('Este pedido já foi recebido completamente');
     if (order.status === 'cancelled') throw new Refusal('Não é possível receber um pedido cancelado');
     refuseIfChanged(order, updatedAt);
+    if (!items.some(({ quantityReceived }) => quantityReceived > 0)) throw new Refusal('Informe o que chegou.');
     const surcharges = items.map((item) => receiveLine(order, item, receivedBy));
     const isComplete = getOrder(id).items.every((line) => pendingQuantity(line) === 0);
     changeOrder(id, {

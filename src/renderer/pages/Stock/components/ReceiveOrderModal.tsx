@@ -1,6 +1,7 @@
 import { RecordDialog } from '@renderer/components/shared/RecordDialog';
 import { cn, orToast, useIpc, useRequest } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import {
   Button,
   Cell,
@@ -34,6 +35,7 @@ interface ReceiveOrderModalProps {
 /** Takes in what the supplier has brought, all of it or a part. */
 export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderModalProps) {
   const { invoke } = useIpc();
+  const confirm = useConfirmStore((store) => store.confirm);
   const stored = useRequest(IpcChannel.PURCHASE_GET, [orderId]);
   const [quantities, setQuantities] = useState<Typed>({});
   const [costs, setCosts] = useState<Typed>({});
@@ -46,6 +48,8 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
     setIsChecked(true);
     const { items: lines, updatedAt } = stored.data!;
     if (lines.some((line) => arriving(line) > pendingQuantity(line))) return;
+    const doubt = doubtAbout(lines.filter((line) => arriving(line) > 0));
+    if (doubt && !(await confirm({ ...doubt, confirmText: 'Receber Assim Mesmo', variant: 'warning' }))) return;
     const receipt = {
       id: orderId,
       updatedAt,
@@ -127,6 +131,22 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
   );
 }
 
+const isInOtherUnit = ({ product, unit }: Line): boolean =>
+  product !== null && product.stockUnit.toLowerCase() !== unit.toLowerCase();
+
+/** What somebody may have overlooked of the goods that arrive. */
+function doubtAbout(lines: Line[]): { title: string; description: string } | undefined {
+  const unconverted = lines.filter(isInOtherUnit).map(({ itemName }) => itemName);
+  if (unconverted.length > 0) {
+    return {
+      title: 'Receber sem converter a unidade?',
+      description: `O pedido não conta como o estoque: ${unconverted.join(', ')}.`,
+    };
+  }
+  if (lines.length === 0 || lines.some(({ productId }) => productId !== null)) return undefined;
+  return { title: 'Receber sem mudar o estoque?', description: 'Nenhum item que chega está vinculado ao estoque.' };
+}
+
 interface LineRowProps {
   line: Line;
   quantity: number;
@@ -141,7 +161,6 @@ interface LineRowProps {
 function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost, onConvert }: LineRowProps) {
   const { itemName, unit, quantityOrdered, quantityReceived } = line;
   const isLinked = line.productId !== null;
-  const stockUnit = line.product?.stockUnit;
   const pending = pendingQuantity(line);
   return (
     <TableRow className={cn(!isLinked && 'bg-sunken text-muted')}>
@@ -155,8 +174,12 @@ function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost, onConver
           )}
           {isLinked ? 'Vinculado ao Estoque' : 'Não Vinculado (Estoque não será alterado)'}
         </p>
-        {stockUnit && stockUnit.toLowerCase() !== unit.toLowerCase() && (
-          <OtherUnit unit={unit} stockUnit={stockUnit} onConvert={(perUnit) => onConvert(line, perUnit)} />
+        {isInOtherUnit(line) && (
+          <OtherUnit
+            unit={unit}
+            stockUnit={line.product!.stockUnit}
+            onConvert={(perUnit) => onConvert(line, perUnit)}
+          />
         )}
       </Cell>
       <Cell>{unit}</Cell>
