@@ -6,7 +6,7 @@ import { BookOpen, type LucideIcon, ShoppingBag, Store } from 'lucide-react';
 const SHOWN_AFTERWARDS = 5000;
 
 export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: string; icon: LucideIcon }> = {
-  '99food': { title: '99Food', tint: 'tint-source-99food', icon: Store },
+  '99food': { title: '99Food', tint: 'tint-warning', icon: Store },
   ifood: { title: 'iFood', tint: 'tint-source-ifood', icon: ShoppingBag },
   digitalMenu: { title: 'Cardápio Digital', tint: 'tint-source-cardapio', icon: BookOpen },
 };

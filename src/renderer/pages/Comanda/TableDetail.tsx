@@ -96,7 +96,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
 
       <main ref={list} className="min-h-0 flex-1 space-y-3 overflow-y-auto p-3">
         {isCleaning && (
-          <section className="tint-status-delivering tinted rounded-xl border p-4 text-center">
+          <section className="tint-status-confirmed tinted rounded-xl border p-4 text-center">
             <h2 className="text-lg font-bold">Mesa em Limpeza</h2>
             <p className="mb-4">Aguardando higienização</p>
             <Button
@@ -136,7 +136,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
 
 function Status({ isCleaning, isOccupied }: { isCleaning: boolean; isOccupied: boolean }) {
   const [text, colour] = isCleaning
-    ? ['Em Limpeza', 'text-status-delivering']
+    ? ['Em Limpeza', 'text-status-confirmed']
     : isOccupied
       ? ['Ocupada', 'text-danger']
       : ['Disponível', 'text-success'];

@@ -24,8 +24,8 @@ const HEADER_COLORS: Readonly<Record<string, string>> = {
   table: 'bg-source-table text-on-source',
   cardapio: 'bg-source-cardapio text-on-source',
   ifood: 'bg-source-ifood text-on-source',
-  '99food': 'bg-amber text-on-amber',
-  whatsapp: 'bg-source-whatsapp text-on-source',
+  '99food': 'bg-source-99food text-ink',
+  whatsapp: 'bg-source-whatsapp text-ink',
 };
 
 export const channelHeaderColor = (order: Order): string =>

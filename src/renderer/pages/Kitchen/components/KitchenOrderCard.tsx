@@ -9,7 +9,7 @@ import { memo } from 'react';
 
 import { cardId, type KitchenOrder, orderNumber, type Urgency, type Wait } from '../cards';
 
-const MANUAL = { label: 'Manual', tint: 'tint-source-manual' };
+const MANUAL = { label: 'Manual', tint: 'tint-source-counter' };
 const SOURCES: Record<OrderSource, typeof MANUAL> = {
   cardapio: { label: '🟢 Cardápio', tint: 'tint-success' },
   ifood: { label: 'iFood', tint: 'tint-source-ifood' },

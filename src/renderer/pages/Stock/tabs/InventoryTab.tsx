@@ -236,7 +236,7 @@ const DOTS: Readonly<Record<StockLevel, { label: string; look: string }>> = {
   ok: { label: 'Estoque Normal', look: 'bg-success' },
   low: { label: 'Estoque Baixo', look: 'bg-amber' },
   empty: { label: 'Esgotado', look: 'bg-danger' },
-  negative: { label: 'Estoque Negativo', look: 'bg-status-delivering' },
+  negative: { label: 'Estoque Negativo', look: 'bg-status-confirmed' },
 };
 
 function LevelDot({ level }: { level: StockLevel }) {

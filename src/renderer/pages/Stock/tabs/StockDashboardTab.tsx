@@ -17,7 +17,7 @@ const FIGURES: { label: string; tone: MetricProps['tone']; value: (figures: Stoc
   { label: 'Itens em Alerta', tone: 'warning', value: ({ lowStockProducts }) => lowStockProducts },
   { label: 'Itens Esgotados', tone: 'danger', value: ({ outOfStockProducts }) => outOfStockProducts },
   { label: 'Valor Inventário', tone: 'success', value: ({ inventoryValue }) => formatMoney(inventoryValue) },
-  { label: 'CMV (30 dias)', tone: 'preparing', value: ({ cmv }) => formatMoney(cmv) },
+  { label: 'CMV (30 dias)', tone: 'delivering', value: ({ cmv }) => formatMoney(cmv) },
   { label: 'Entradas do Mês', tone: 'info', value: ({ monthlyPurchases }) => formatMoney(monthlyPurchases) },
 ];
 
