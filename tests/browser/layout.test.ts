@@ -200,11 +200,16 @@ test('the channels say how they stand, and a pause reaches the back end', async 
   // Neither WhatsApp nor a web menu is there: the header claims nothing.
   await page.waitForSelector('header ::-p-text(Bot Inativo)');
   await page.waitForSelector('header ::-p-text(Cardápio OFF)');
-  await answer({ 'digitalMenu:getStatus': { active: true, connected: true } });
-  await open('/kitchen');
-  await page.waitForSelector('aside', { hidden: true });
-  await open('/settings');
-  await page.locator('header ::-p-text(Cardápio ON)').click();
+  for (const connected of [true, false]) {
+    await answer({ 'digitalMenu:getStatus': { active: true, hasAccount: true, connected } });
+    await open('/kitchen');
+    await page.waitForSelector('aside', { hidden: true });
+    await open('/settings');
+    await page.waitForSelector(`header ::-p-text(Cardápio ${connected ? 'ON' : 'OFF'})`);
+  }
+  // Also while its server doesn't answer.
+  await page.locator('header ::-p-text(Cardápio OFF)').click();
+  await see('não está respondendo');
   await answer({});
   await element('Desconectar / Pausar Cardápio').click();
   await page.locator('header ::-p-text(Cardápio Pausado)').wait();

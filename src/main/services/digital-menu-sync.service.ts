@@ -1,6 +1,7 @@
 import { readSetting, writeSetting } from '@main/db/settings';
 import { messageOf } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
+import type { Channels } from '@shared/channels';
 
 import { cloudAccountService } from './cloud-account.service';
 import { loggerService } from './logger.service';
@@ -31,9 +32,9 @@ export class DigitalMenuSyncService {
     );
   }
 
-  getStatus(): { active: boolean; connected: boolean } {
+  getStatus(): ReturnType<Channels['digitalMenu:getStatus']> {
     const hasAccount = cloudAccountService.getAiToken() !== undefined;
-    return { active: !readSetting('digital_menu_paused'), connected: hasAccount && this.isReachable };
+    return { active: !readSetting('digital_menu_paused'), hasAccount, connected: hasAccount && this.isReachable };
   }
 
   /** A paused web menu brings no orders. What changes here is still shown there. */

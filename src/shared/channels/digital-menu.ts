@@ -5,7 +5,7 @@ import type { Changes, EntryChange } from '../utils/changes';
 
 export interface DigitalMenuChannels {
   /** `active`: the owner hasn't paused it. `connected`: the restaurant has one, and it answered when last asked. */
-  'digitalMenu:getStatus': () => { active: boolean; connected: boolean };
+  'digitalMenu:getStatus': () => { active: boolean; hasAccount: boolean; connected: boolean };
   'digitalMenu:setStatus': (status: { active: boolean }) => Outcome;
   'digitalMenu:getCoupons': () => DigitalMenuCoupon[];
   'digitalMenu:saveCoupons': (changes: EntryChange<DigitalMenuCoupon>[]) => Outcome;

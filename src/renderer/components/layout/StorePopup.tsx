@@ -5,6 +5,7 @@ import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useNineFoodStore } from '@renderer/stores/ninefood-store';
 import { Button, type ButtonVariant, Dialog, toast } from '@renderer/ui';
+import type { Channels } from '@shared/channels';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
@@ -151,7 +152,7 @@ function NotConnected({ name, isElsewhere, onClose, ...dialog }: NotConnectedPro
 }
 
 interface DigitalMenuPopupProps extends PopupProps {
-  status: RequestState<{ active: boolean; connected: boolean }>;
+  status: RequestState<ReturnType<Channels['digitalMenu:getStatus']>>;
 }
 
 export function DigitalMenuPopup({ status, onClose }: DigitalMenuPopupProps) {
@@ -172,7 +173,7 @@ export function DigitalMenuPopup({ status, onClose }: DigitalMenuPopupProps) {
       </StoreDialog>
     );
   }
-  if (status.data.active && !status.data.connected) return <NotConnected {...dialog} name="Cardápio Digital" />;
+  if (status.data.active && !status.data.hasAccount) return <NotConnected {...dialog} name="Cardápio Digital" />;
   if (status.data.active) {
     return (
       <StoreDialog
@@ -187,8 +188,14 @@ export function DigitalMenuPopup({ status, onClose }: DigitalMenuPopupProps) {
             }),
         }}
       >
-        A sincronização do Cardápio Digital está <strong>ATIVA</strong>. Clientes podem realizar pedidos e sincronizar o
-        catálogo.
+        {status.data.connected ? (
+          <>
+            A sincronização do Cardápio Digital está <strong>ATIVA</strong>. Clientes podem realizar pedidos e
+            sincronizar o catálogo.
+          </>
+        ) : (
+          'O servidor do Cardápio Digital não está respondendo. Se você pausar agora, o cardápio continuará pausado quando ele voltar.'
+        )}
       </StoreDialog>
     );
   }
