@@ -107,6 +107,8 @@ export const SETTINGS = {
   backup_folder: setting(z.string(), ''),
   /** When the data were last brought back from a backup, in milliseconds since 1970. */
   backup_restored_at: setting(z.number(), 0),
+  /** They were, and the services haven't seen to them yet. */
+  backup_is_new: setting(onOff, false),
   log_keep_days: setting(daysToKeep, 30),
   log_folder: setting(z.string(), ''),
 

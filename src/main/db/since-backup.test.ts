@@ -1,34 +1,50 @@
 import { rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
 
-import { userDataFolder } from '@main/config/paths';
 import Database from 'better-sqlite3';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 
-import { incomingFile } from './database-file';
+import { databaseFile as file, incomingFile } from './database-file';
 import { applyMigrations } from './migrations';
-import { prepareIncoming } from './restore';
+import { prepareIncoming, replaceDatabase } from './restore';
 import { takeOverTies } from './since-backup';
 
-const file = join(userDataFolder, 'present.db');
+vi.setConfig({ testTimeout: 60_000 }); // each test loads the program anew
 
 beforeEach(() => {
   for (const path of [file, incomingFile(file)]) rmSync(path, { force: true });
 });
 
-test('what a backup still had before it is neither printed nor answered again after its restore', async () => {
-  const database = new Database(incomingFile(file));
+function write(path: string, rows: string): void {
+  const database = new Database(path);
   applyMigrations(database);
-  database.exec(`INSERT INTO orders (source) VALUES ('ifood');
+  database.exec(rows);
+  database.close();
+}
+
+/** Restores what lies ready, and starts the program as far as it sees to that. */
+async function restore(): Promise<Database.Database> {
+  await prepareIncoming(incomingFile(file));
+  takeOverTies(file);
+  await replaceDatabase(file);
+  vi.resetModules();
+  const { settleRestoredData } = await import('@main/services/backups/restored-data');
+  settleRestoredData();
+  return (await import('./connection')).sqlite;
+}
+
+test('what a backup still had before it is neither printed nor answered again after its restore', async () => {
+  write(file, '');
+  write(
+    incomingFile(file),
+    `INSERT INTO orders (source) VALUES ('ifood');
     INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (1, 'kitchen', 'new', 0), (1, 'status', 'new', 0);
     INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, status) VALUES (1, 1, 'bot'), (2, 1, 'bot'), (3, 1, 'bot');
     INSERT INTO messages (conversation_id, direction, content, awaits_answer) VALUES (1, 'in', 'Confirmo', 1);
     INSERT INTO ai_sessions (conversation_id, cart, state) VALUES
-      (2, '[{"productId":1}]', '{"orderData":{"items":[{"productId":1}]},"greeted":true}')`);
-  database.close();
-  await prepareIncoming(incomingFile(file));
-  const restored = new Database(incomingFile(file));
+      (2, '[{"productId":1}]', '{"orderData":{"items":[{"productId":1}]},"greeted":true}')`,
+  );
+  const restored = await restore();
   const read = (query: string) => restored.prepare(query).pluck().all();
   expect(read('SELECT kind FROM outbox')).toEqual(['status']);
   expect(read('SELECT status || unread_count FROM conversations')).toEqual(['transferred1', 'transferred1', 'bot0']);
@@ -41,27 +57,22 @@ test('what a backup still had before it is neither printed nor answered again af
 test.each([false, true])(
   'after a restore every place hears of the menu, and no number is given again (damage: %s)',
   async (isDamaged) => {
-    const stores = `INSERT INTO integrations (provider, merchant_id) VALUES ('ifood', 'loja'), ('ninefood', 'loja');`;
+    const stores = `INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
+      ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
     const menu = `
     INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40);`;
-    const present = new Database(file);
-    applyMigrations(present);
-    present.exec(`${stores} ${menu} UPDATE products SET external_code = 'item:1:prod';
+    write(
+      file,
+      `${stores} ${menu} UPDATE products SET external_code = 'item:1:prod';
     INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
     INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
-    DELETE FROM products WHERE id = 9`);
-    present.close();
+    DELETE FROM products WHERE id = 9`,
+    );
     if (isDamaged) writeFileSync(file, 'nada');
-    const backup = new Database(incomingFile(file));
-    applyMigrations(backup);
     // One of before the stores were paired, where the present data can say so.
-    backup.exec(isDamaged ? stores + menu : menu);
-    backup.close();
-    await prepareIncoming(incomingFile(file));
-    takeOverTies(file);
-
-    const restored = new Database(incomingFile(file));
+    write(incomingFile(file), isDamaged ? stores + menu : menu);
+    const restored = await restore();
     const read = (query: string) => restored.prepare(query).pluck().all();
     const told = read(
       `SELECT platform || ' ' || entity_type || ' ' || entity_id || ' ' || action FROM menu_sync_queue ORDER BY 1`,
@@ -69,10 +80,12 @@ test.each([false, true])(
     const offSale = isDamaged ? [] : ['ifood product 2 delete'];
     expect(told).toEqual([
       'digital_menu all 0 upsert',
+      'digital_menu category 1 upsert',
       'ifood category 1 upsert',
       'ifood product 1 upsert',
       ...offSale,
       'ninefood all 0 upsert',
+      'ninefood category 1 upsert',
     ]);
     expect(read('SELECT external_code FROM products')).toEqual([isDamaged ? null : 'item:1:prod']);
     restored.exec(`INSERT INTO products (category_id, name, price) VALUES (1, 'Novo', 1)`);
@@ -82,27 +95,21 @@ test.each([false, true])(
 );
 
 test('a restore pairs no store again that was disconnected here, or that another computer serves since', async () => {
-  for (const [path, stores] of [
-    [
-      file,
-      `INSERT INTO settings (key, value) VALUES ('marketplace_former_stores', '{"ifood":{"isLost":true},"ninefood":{"isLost":false}}')`,
-    ],
-    [
-      incomingFile(file),
-      `INSERT INTO integrations (provider, merchant_id) VALUES ('ifood', 'loja'), ('ninefood', 'loja')`,
-    ],
-  ] as const) {
-    const database = new Database(path);
-    applyMigrations(database);
-    database.exec(`${stores}; INSERT INTO categories (id, name) VALUES (1, 'Pizzas')`);
-    database.close();
-  }
-  takeOverTies(file);
-  const restored = new Database(incomingFile(file));
+  write(
+    file,
+    `INSERT INTO settings (key, value) VALUES ('marketplace_former_stores',
+      '{"ifood":{"merchantId":"loja","settings":{},"isLost":true},"ninefood":{"merchantId":"loja","settings":{},"isLost":false}}')`,
+  );
+  write(
+    incomingFile(file),
+    `INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
+    INSERT INTO integrations (provider, merchant_id) VALUES ('ifood', 'loja'), ('ninefood', 'loja')`,
+  );
+  const restored = await restore();
   const read = (query: string) => restored.prepare(query).pluck().all();
   expect(read('SELECT provider FROM integrations')).toEqual([]);
   // One that was lost will be back, and is told of the menu then.
-  expect(read('SELECT platform FROM menu_sync_queue ORDER BY 1')).toEqual(['digital_menu', 'ifood']);
+  expect(read('SELECT DISTINCT platform FROM menu_sync_queue ORDER BY 1')).toEqual(['digital_menu', 'ifood']);
   restored.close();
 });
 
@@ -124,7 +131,9 @@ test('what was ordered from outside stands after a restore as it did before it, 
     INSERT INTO order_items (order_id, product_id, product_name, unit_price, subtotal) VALUES (3, 1, 'Nova', 40, 40);
     INSERT INTO order_item_extras (order_item_id, extra_name) VALUES (2, 'Borda');
     INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (3, 'status', 'confirmed', 0);`;
-  const restored = restore(known, since);
+  write(file, known + since);
+  write(incomingFile(file), known);
+  const restored = await restore();
   const read = (query: string) => restored.prepare(query).raw().all();
   expect(read('SELECT source, status, customer_id, conversation_id, cash_session_id FROM orders')).toEqual([
     ['ifood', 'delivered', null, null, 1],
@@ -144,41 +153,36 @@ test('what was ordered from outside stands after a restore as it did before it, 
   restored.close();
 });
 
-test('whoever has written since the backup is still there after its restore, and a person goes on with what was open', () => {
+test('whoever has written since the backup is still there after its restore, and a person goes on with what was open', async () => {
   const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, status, created_at) VALUES (1, 1, 'bot', '2026'), (2, 1, 'active', '2026');
     INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Boa tarde'), (2, 'in', 'Obrigada');`;
   const since = `UPDATE conversations SET status = 'resolved' WHERE id = 2;
     INSERT INTO customers (id, phone) VALUES (2, '2');
-    INSERT INTO conversations (id, customer_id, status) VALUES (3, 2, 'bot'), (4, 2, 'active');
+    INSERT INTO conversations (id, customer_id, status, hand_over_reason) VALUES
+      (3, 2, 'bot', NULL), (4, 2, 'active', NULL), (5, 2, 'transferred', 'asked');
     INSERT INTO messages (conversation_id, direction, content, awaits_answer) VALUES
-      (1, 'in', 'Uma pizza', 0), (3, 'in', 'Estão abertos?', 1), (4, 'in', 'Faltou o suco', 0);
+      (1, 'in', 'Uma pizza', 0), (3, 'in', 'Estão abertos?', 1), (4, 'in', 'Faltou o suco', 0),
+      (5, 'in', 'Quero um atendente', 1);
     INSERT INTO ai_sessions (conversation_id, cart) VALUES (1, '[{"productId":1}]');
     INSERT INTO ai_sessions (conversation_id, state) VALUES (4, '{"greeted":true}');
     INSERT INTO orders (source, customer_id, conversation_id) VALUES ('whatsapp', 2, 4);`;
-  const restored = restore(known, since);
+  write(file, known + since);
+  write(incomingFile(file), known);
+  const restored = await restore();
   const read = (query: string) => restored.prepare(query).pluck().all();
-  expect(read("SELECT status || ' ' || unread_count FROM conversations ORDER BY id")).toEqual([
-    'transferred 1',
+  expect(
+    read("SELECT status || ' ' || coalesce(hand_over_reason, unread_count) FROM conversations ORDER BY id"),
+  ).toEqual([
+    'transferred restored',
     'resolved 0',
-    'transferred 1',
+    'transferred restored',
     'active 0',
+    'transferred asked', // and the attendant leaves them alone
   ]);
-  expect(read('SELECT content FROM messages WHERE NOT awaits_answer')).toHaveLength(5);
+  expect(read('SELECT content FROM messages WHERE NOT awaits_answer')).toHaveLength(6);
   expect(read('SELECT conversation_id FROM orders')).toEqual([4]);
-  expect(read('SELECT conversation_id FROM ai_sessions')).toEqual([4]); // they aren't greeted a second time
+  expect(read(`SELECT conversation_id FROM ai_sessions WHERE state = '{"greeted":true}'`)).toEqual([4]); // they aren't greeted a second time
   expect(restored.pragma('foreign_key_check')).toEqual([]);
   restored.close();
 });
-
-/** A backup that holds what was `known`, once it was restored over a database that has seen more `since`. */
-function restore(known: string, since: string): Database.Database {
-  for (const [path, rows] of [[file, known + since] as const, [incomingFile(file), known] as const]) {
-    const database = new Database(path);
-    applyMigrations(database);
-    database.exec(rows);
-    database.close();
-  }
-  takeOverTies(file);
-  return new Database(incomingFile(file));
-}

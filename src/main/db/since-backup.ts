@@ -2,22 +2,15 @@ import Database from 'better-sqlite3';
 
 import { incomingFile } from './database-file';
 
-/** What a backup still had before it, and has been seen to since. */
+/** What a backup still had before it has been seen to since. */
 export function forgetWhatWasDone(database: Database.Database): void {
   database.exec(`
     -- Papers have come out, and would be cooked a second time. Customers have heard how their orders stood.
     DELETE FROM outbox WHERE kind IN ('full', 'kitchen', 'message');
     -- Marketplaces may have these: what they refuse now is no reason for an alarm.
     UPDATE outbox SET started_at = noted_at WHERE kind = 'status';
-    -- Customers have been answered, and what was in their carts may have been sold: a person asks them first.
-    UPDATE conversations SET status = 'transferred', unread_count = max(unread_count, 1) WHERE status = 'bot' AND (
-      id IN (SELECT conversation_id FROM messages WHERE awaits_answer)
-      OR id IN (SELECT conversation_id FROM ai_sessions WHERE cart <> '[]')
-    );
-    UPDATE messages SET awaits_answer = 0 WHERE awaits_answer;
-    UPDATE ai_sessions SET cart = '[]', state = iif(state LIKE '%"greeted":true%', '{"greeted":true}', '{}');
-    -- WhatsApp may deliver again what was written until now.
-    REPLACE INTO settings (key, value) VALUES ('backup_restored_at', ${Date.now()});
+    -- WhatsApp may deliver again what was written until now. The services see to the rest when the program starts.
+    REPLACE INTO settings (key, value) VALUES ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true');
   `);
 }
 
@@ -33,7 +26,6 @@ export function takeOverTies(file: string): void {
   const incoming = new Database(incomingFile(file), { fileMustExist: true });
   try {
     takeOver(incoming, file);
-    incoming.exec(TELL_OF_MENU);
   } finally {
     incoming.close();
   }
@@ -82,10 +74,7 @@ const TAKE_OVER_TIES = `
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
 `;
 
-/**
- * Whoever has written since the backup waits for an answer, and WhatsApp delivers nothing twice. Where the attendant was
- * in the middle of something, a person goes on.
- */
+/** Whoever has written since the backup is still there, and WhatsApp delivers nothing twice. */
 const TAKE_OVER_CHATS = `
   PRAGMA defer_foreign_keys = ON;
   UPDATE main.conversations SET status = 'resolved' WHERE (id, created_at) IN (
@@ -98,15 +87,10 @@ const TAKE_OVER_CHATS = `
   UPDATE main.conversations SET customer_id = coalesce((
       SELECT known.id FROM main.customers AS known JOIN present.customers AS later USING (phone) WHERE later.id = customer_id
     ), customer_id) WHERE id IN talks;
-  INSERT OR IGNORE INTO main.messages SELECT * FROM present.messages WHERE conversation_id IN talks;
-  INSERT OR IGNORE INTO main.ai_sessions (conversation_id, state)
-    SELECT conversation_id, '{"greeted":true}' FROM present.ai_sessions
-    WHERE conversation_id IN talks AND state LIKE '%"greeted":true%';
-  UPDATE main.conversations SET status = 'transferred', unread_count = max(unread_count, 1) WHERE status = 'bot' AND (
-    id IN (SELECT conversation_id FROM main.messages WHERE awaits_answer)
-    OR id IN talks AND id IN (SELECT conversation_id FROM present.ai_sessions WHERE cart <> '[]')
-  );
-  UPDATE main.messages SET awaits_answer = 0 WHERE awaits_answer;
+  REPLACE INTO main.messages SELECT * FROM present.messages WHERE conversation_id IN talks;
+  INSERT INTO main.ai_sessions (conversation_id, state, cart)
+    SELECT conversation_id, state, cart FROM present.ai_sessions WHERE conversation_id IN talks
+    ON CONFLICT DO UPDATE SET state = excluded.state, cart = excluded.cart;
 `;
 
 /**
@@ -115,49 +99,35 @@ const TAKE_OVER_CHATS = `
  */
 const TAKE_OVER_ORDERS = `
   PRAGMA defer_foreign_keys = ON;
-  CREATE TEMP TABLE awaited AS SELECT id, customer_id,
-    (SELECT cash_session_id FROM main.orders WHERE id = later.id) AS earlier_session_id FROM present.orders AS later
+  CREATE TEMP TABLE awaited AS SELECT id FROM present.orders AS later
     WHERE source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
       EXISTS (SELECT 1 FROM main.orders AS earlier WHERE earlier.id = later.id AND earlier.source = later.source
         AND earlier.created_at = later.created_at AND earlier.status NOT IN ('delivered', 'cancelled'))
       OR status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM main.orders)
         AND coalesce(external_id, '') NOT IN (SELECT external_id FROM main.orders WHERE external_id <> ''));
-  DELETE FROM main.orders WHERE id IN (SELECT id FROM awaited);
-  INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers WHERE id IN (SELECT customer_id FROM awaited);
-  INSERT INTO main.orders SELECT * FROM present.orders WHERE id IN (SELECT id FROM awaited);
-  INSERT INTO main.order_items SELECT * FROM present.order_items WHERE order_id IN (SELECT id FROM awaited);
+  CREATE TEMP TABLE drawers AS SELECT id, cash_session_id FROM main.orders WHERE id IN awaited;
+  DELETE FROM main.orders WHERE id IN awaited;
+  INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers
+    WHERE id IN (SELECT customer_id FROM present.orders WHERE id IN awaited);
+  INSERT INTO main.orders SELECT * FROM present.orders WHERE id IN awaited;
+  INSERT INTO main.order_items SELECT * FROM present.order_items WHERE order_id IN awaited;
   INSERT INTO main.order_item_extras SELECT * FROM present.order_item_extras
-    WHERE order_item_id IN (SELECT id FROM main.order_items WHERE order_id IN (SELECT id FROM awaited));
+    WHERE order_item_id IN (SELECT id FROM main.order_items WHERE order_id IN awaited);
   INSERT INTO main.outbox (order_id, kind, status, noted_at, started_at)
-    SELECT order_id, kind, status, noted_at, started_at FROM present.outbox WHERE order_id IN (SELECT id FROM awaited);
+    SELECT order_id, kind, status, noted_at, started_at FROM present.outbox WHERE order_id IN awaited;
   UPDATE main.orders SET
     customer_id = (SELECT id FROM main.customers JOIN present.customers USING (id, created_at) WHERE id = customer_id),
     conversation_id = (SELECT id FROM main.conversations WHERE id = conversation_id),
     waiter_id = (SELECT id FROM main.waiters WHERE id = waiter_id),
     -- A restore that is undone by another has lost it: the money is in that shift's drawer.
     cash_session_id = (SELECT id FROM main.cash_sessions
-      WHERE id = coalesce(cash_session_id, (SELECT earlier_session_id FROM awaited WHERE awaited.id = orders.id)))
-    WHERE id IN (SELECT id FROM awaited);
+      WHERE id = coalesce(cash_session_id, (SELECT drawers.cash_session_id FROM drawers WHERE drawers.id = orders.id)))
+    WHERE id IN awaited;
   UPDATE main.order_items SET product_id = (SELECT id FROM main.products WHERE id = product_id)
-    WHERE order_id IN (SELECT id FROM awaited);
+    WHERE order_id IN awaited;
 
   REPLACE INTO main.order_disputes SELECT * FROM present.order_disputes AS later WHERE NOT EXISTS (
     SELECT 1 FROM main.order_disputes WHERE id = later.id AND external_dispute_id <> later.external_dispute_id);
   INSERT OR IGNORE INTO main.order_dispute_events SELECT * FROM present.order_dispute_events
     WHERE dispute_id IN (SELECT id FROM main.order_disputes);
-`;
-
-/** Every place that sells the menu still has the one of the time that is undone. A lost pairing will be back. */
-const TELL_OF_MENU = `
-  WITH stores AS (
-    SELECT provider FROM main.integrations
-    UNION SELECT store.key FROM main.settings, json_each(settings.value) AS store
-      WHERE settings.key = 'marketplace_former_stores' AND store.value ->> 'isLost'
-  )
-  INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, can_wait, scheduled_for)
-    SELECT 'ifood', 'category', id, 'upsert', 0, datetime('now') FROM main.categories WHERE 'ifood' IN stores
-    UNION ALL SELECT 'ifood', 'product', id, 'upsert', 1, datetime('now') FROM main.products
-      WHERE product_type <> 'ingredient' AND 'ifood' IN stores
-    UNION ALL SELECT 'ninefood', 'all', 0, 'upsert', 1, datetime('now') WHERE 'ninefood' IN stores
-    UNION ALL SELECT 'digital_menu', 'all', 0, 'upsert', 1, datetime('now');
 `;
