@@ -251,7 +251,6 @@ describe('a bill', () => {
     const toPrepare = () => orderService.listOrders({ toPrepare: true }).map(({ id }) => id);
     const served = order([{ ...juice, quantity: 1 }]);
     orderService.updateStatus(served, 'delivered');
-    db.update(orders).set({ updatedAt: past, deliveredAt: past }).run();
     const coffee = order([juice]);
     tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' });
     const dessert = order([{ ...juice, quantity: 1 }]);

@@ -41,7 +41,7 @@ export function updateStatus(orderId: number, status: OrderStatus, options: Stat
     }
 
     if (status === 'cancelled') cashierService.giveBack(order.id);
-    writeStatus(order.id, status, options.reason);
+    writeStatus(order, status, options.reason);
     if (status === 'delivered' && order.customerId) addToSpending(order.customerId, order.total);
     if (holdsStock(status) && !holdsStock(order.status)) moveStock(order.id, 'decrement');
     if (holdsStock(order.status) && !holdsStock(status)) moveStock(order.id, 'increment');
@@ -50,7 +50,8 @@ export function updateStatus(orderId: number, status: OrderStatus, options: Stat
   });
 }
 
-function writeStatus(id: number, status: OrderStatus, reason: string | undefined): void {
+function writeStatus(order: Order, status: OrderStatus, reason: string | undefined): void {
+  const { id, orderType, paymentStatus, readyAt } = order;
   const now = toSqlUtc(new Date());
   const timeField = status in TIME_FIELDS ? TIME_FIELDS[status as keyof typeof TIME_FIELDS] : undefined;
   db.update(orders)
@@ -59,6 +60,7 @@ function writeStatus(id: number, status: OrderStatus, reason: string | undefined
       updatedAt: now,
       ...(timeField && { [timeField]: now }),
       ...(status === 'cancelled' && reason && { cancelReason: reason }),
+      isPaidAhead: status === 'delivered' && orderType === 'table' && paymentStatus === 'paid' && !readyAt,
     })
     .where(eq(orders.id, id))
     .run();

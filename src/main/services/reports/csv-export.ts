@@ -25,6 +25,7 @@ function rowsOf(type: ReportType, period: Period): Slices {
     requestId: _requestId,
     isBillPayment: _isBillPayment,
     paidOnline: _paidOnline,
+    isPaidAhead: _isPaidAhead,
     paymentId: _paymentId,
     ...columns
   } = getTableColumns(orders);

@@ -73,6 +73,8 @@ export const orders = sqliteTable('orders', {
   requestId: text('request_id').unique(),
   /** Money taken for some of a table's bill: what was sold stands with the table's orders. */
   isBillPayment: integer('is_bill_payment', { mode: 'boolean' }).notNull().default(false),
+  /** A table has paid for it before it was ready, which closed the order: the kitchen still has it to do. */
+  isPaidAhead: integer('is_paid_ahead', { mode: 'boolean' }).notNull().default(false),
   /** Paid together with others: the first of them, which has none itself. */
   paymentId: integer('payment_id'),
 });
