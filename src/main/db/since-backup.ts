@@ -59,7 +59,7 @@ const TAKE_OVER_TIES = `
     UNION SELECT store.key FROM present.settings, json_each(settings.value) AS store
       WHERE settings.key = 'marketplace_former_stores');
   REPLACE INTO main.settings SELECT * FROM present.settings
-    WHERE key IN ('marketplace_former_stores', 'marketplace_removals');
+    WHERE key IN ('marketplace_former_stores', 'marketplace_removals', 'whatsapp_unlinked_at');
   INSERT INTO main.integrations (provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings)
     SELECT provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings
     FROM present.integrations WHERE merchant_id <> '';
