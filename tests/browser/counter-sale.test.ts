@@ -4,6 +4,7 @@ import { formatMoney } from '@shared/utils/money';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
+import { isSettled } from '@tests/support/settled';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
@@ -37,7 +38,8 @@ async function fillMenu(): Promise<void> {
 }
 
 const open = (path: string, on = page) => on.evaluate((hash) => void (location.hash = hash), path);
-const press = (name: string, on = page) => on.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const press = (name: string, on = page) =>
+  on.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
 const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait();
 /** A notice of success may be gone before a busy computer looks: what stays is waited for instead. */
 const seeControl = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
