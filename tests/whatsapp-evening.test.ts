@@ -142,11 +142,16 @@ test('power cuts cost neither an answer nor an order, and repeat no news', async
   const phone = '5511980000001';
   const heard = () => whatsapp.chatOf(phone).flatMap(({ from, text }) => (from === 'restaurant' ? text : []));
   whatsapp.write(phone, { text: 'Oi' });
-  await vi.waitFor(() => expect(heard()).toHaveLength(2), 10_000);
+  const asked = (times: number) =>
+    vi.waitFor(
+      () => expect(central.requests.filter(({ path }) => path === '/api/ai/chat')).toHaveLength(times),
+      10_000,
+    );
+  await asked(1);
 
   central.behave('/api/ai/chat', 'hang', 1);
   whatsapp.write(phone, { text: '2 Calabresa, vou buscar, pix, confirmo' });
-  await vi.waitFor(() => expect(central.requests.some(({ path }) => path === '/api/ai/chat')).toBe(true), 10_000);
+  await asked(2);
   await hub.kill();
   const second = await startHub(options);
   await vi.waitFor(() => expect(heard().at(-1)).toContain('Pedido anotado'), 15_000);

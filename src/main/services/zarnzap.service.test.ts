@@ -625,11 +625,17 @@ describe('a person', () => {
     await vi.waitFor(() => expect(ids.map((from) => heard(from).length)).toEqual([2, 2]), 5000);
     const [read, unread] = ids.map((from) => chat(from).id);
     conversationService.markAsRead(read!);
-    const longAgo = hoursAgo(0.5);
-    db.update(conversations).set({ lastMessageAt: longAgo }).run();
-    db.update(aiSessions).set({ lastActivityAt: longAgo }).run();
-    await checkInactivity();
-    expect([read, unread].map((id) => conversationService.get(id!)!.status)).toEqual(['bot', 'transferred']);
+    await vi.waitFor(async () => {
+      db.update(conversations)
+        .set({ lastMessageAt: hoursAgo(0.5) })
+        .run();
+      db.update(aiSessions)
+        .set({ lastActivityAt: hoursAgo(0.5) })
+        .run();
+      await checkInactivity();
+      expect(conversationService.get(unread!)!.status).toBe('transferred');
+    });
+    expect(conversationService.get(read!)!.status).toBe('bot');
     restaurantService.update({ aiEnabled: true });
     await vi.waitFor(() => expect(heard(ids[0]).at(-1)).toBe('Olá! O que você gostaria de pedir?'), 5000);
   });
@@ -834,7 +840,7 @@ describe('a person', () => {
     expect(statuses).toEqual(['resolved', 'transferred', 'active', 'transferred', 'resolved', 'resolved']);
     // Whoever has ordered needs no farewell, unless they may believe that they have ordered twice.
     const farewells = stored().filter(({ content }) => content.includes('inatividade'));
-    expect(farewells.map(({ conversationId }) => conversationId)).toEqual([1, 6]);
+    expect(farewells.map(({ conversationId }) => conversationId)).toEqual([6, 1]);
   });
 
   test('starts a chat with a phone in any form, in the conversation that is open', async () => {

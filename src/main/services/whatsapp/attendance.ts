@@ -5,7 +5,7 @@ import { passedSince } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
 import { parseUtc } from '@shared/utils/dates';
-import { and, asc, eq, gt, isNotNull, type SQL, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, gt, isNotNull, type SQL, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
@@ -19,6 +19,8 @@ import { wordsOf } from './transcription';
 import { whatsappService } from './whatsapp.service';
 
 const SWEEP_EVERY_MS = 5 * 60_000;
+/** Those of years are left the first time that the attendant is switched on, and every screen hears of each. */
+const SWEPT_AT_ONCE = 200;
 const DEFAULT_TIMEOUT_MINUTES = 15;
 const FAREWELL = "Sua sessão de atendimento foi encerrada por inatividade. Caso precise de algo, é só mandar um 'Oi'!";
 
@@ -125,7 +127,6 @@ export async function checkInactivity(): Promise<void> {
   const { aiEnabled = false, aiTimeoutMinutes } = restaurantService.get() ?? {};
   const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
   for (const id of idleFor(limitMs, aiEnabled ? undefined : gt(conversations.unreadCount, 0))) {
-    await tick(); // the first time that the attendant is switched on, they are those of years
     const chat = findChat(id);
     // Much has happened since the first of them.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
@@ -147,9 +148,11 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
         which,
       ),
     )
+    .orderBy(desc(conversations.id))
     .all()
     .filter(({ said, done }) => [said, done].every((time) => !time || passedSince(parseUtc(time)) > limitMs))
-    .map(({ id }) => id);
+    .map(({ id }) => id)
+    .slice(0, SWEPT_AT_ONCE);
 
 async function end(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
