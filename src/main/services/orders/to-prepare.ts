@@ -9,9 +9,13 @@ import { createdAt } from './created-at';
 
 /**
  * Guests may pay for their last coffee before it comes. After an hour they have had it: where the kitchen goes by paper,
- * nobody says so.
+ * nobody says so. By status and time, an index finds them among years of orders.
  */
-const isPaidAhead = and(eq(orders.isPaidAhead, true), sql`${createdAt} > datetime('now', '-1 hour')`);
+const isPaidAhead = and(
+  eq(orders.isPaidAhead, true),
+  eq(orders.status, 'delivered'),
+  sql`${createdAt} > datetime('now', '-1 hour')`,
+);
 
 /** What the kitchen has to do. */
 export const isToPrepare = or(inArray(orders.status, KITCHEN_STATUSES), isPaidAhead);
