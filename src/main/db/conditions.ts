@@ -14,6 +14,9 @@ sqlite.function('phone_mentions', { deterministic: true }, (phone: string, digit
 export const mentions = (column: SQLWrapper, search: string): SQL =>
   sql`instr(plain(${column}), ${plain(search.trim())})`;
 
+/** Água, arroz, Coca-Cola: bytes would put capitals first and accents last. */
+export const byName = (column: SQLWrapper): SQL => sql`plain(${column})`;
+
 export const phoneMentions = (column: SQLWrapper, digits: string): SQL => sql`phone_mentions(${column}, ${digits})`;
 
 export const isPhone = (column: SQLWrapper, phone: string): SQL => sql`phone_digits(${column}) = ${phoneDigits(phone)}`;

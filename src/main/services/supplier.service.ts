@@ -1,5 +1,5 @@
 import { afterCommit, db } from '@main/db';
-import { mentions } from '@main/db/conditions';
+import { byName, mentions } from '@main/db/conditions';
 import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
@@ -41,7 +41,7 @@ export class SupplierService {
         })
         .from(suppliers)
         .where(isListed)
-        .orderBy(asc(name), asc(suppliers.id))
+        .orderBy(byName(name), asc(suppliers.id))
         .limit(limit)
         .offset((page - 1) * limit)
         .all(),

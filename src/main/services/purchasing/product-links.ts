@@ -1,4 +1,5 @@
 import { db, transaction } from '@main/db';
+import { byName } from '@main/db/conditions';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { SupplierChannels } from '@shared/channels/supplier';
@@ -48,7 +49,7 @@ export const suppliersOf = (productId: number): ReturnType<SupplierChannels['sup
     .from(productSuppliers)
     .innerJoin(suppliers, eq(suppliers.id, productSuppliers.supplierId))
     .where(eq(productSuppliers.productId, productId))
-    .orderBy(desc(productSuppliers.isPreferred), asc(suppliers.name))
+    .orderBy(desc(productSuppliers.isPreferred), byName(suppliers.name))
     .all();
 
 export const findPreferredLink = (productId: number): ProductSupplier | undefined =>

@@ -103,6 +103,16 @@ test('the inventory names a product’s own code, also when it is tied to an ite
   expect(stockService.getInventorySnapshot()).toMatchObject([{ externalCode: 'REF-2L', totalValue: 20 }]);
 });
 
+test('products and suppliers stand as people sort them, whatever page is read', () => {
+  const names = ['Água', 'arroz', 'Coca-Cola'];
+  for (const name of names.toReversed()) {
+    stocked(name, 1);
+    supplierService.create({ name });
+  }
+  expect(stockService.getInventorySnapshot().map(({ name }) => name)).toEqual(names);
+  expect(supplierService.list({ limit: 1 }).suppliers).toMatchObject([{ name: 'Água' }]);
+});
+
 test('the movements are listed page by page, newest first', async () => {
   const [meat, soda] = [stocked('Carne', 0), stocked('Refrigerante', 0)];
   for (let quantity = 1; quantity <= 5; quantity++) {

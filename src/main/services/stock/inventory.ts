@@ -1,10 +1,11 @@
 import { db } from '@main/db';
+import { byName } from '@main/db/conditions';
 import { readInput } from '@main/utils/read-input';
 import type { InventoryProduct, StockAlert } from '@shared/channels/stock';
 import { categories, products, stockAlerts } from '@shared/db/schema';
 import { type StockAlertFilter, stockAlertFilter } from '@shared/schemas/stock';
 import { referenceCost } from '@shared/utils/stock';
-import { and, asc, desc, eq, getTableColumns, not } from 'drizzle-orm';
+import { and, desc, eq, getTableColumns, not } from 'drizzle-orm';
 
 import { getDisplayExternalCode } from '../menu/external-code';
 import { isMadeToOrder } from './made-to-order';
@@ -16,7 +17,7 @@ export function getInventorySnapshot(categoryId?: number | null): InventoryProdu
     .from(products)
     .innerJoin(categories, eq(categories.id, products.categoryId))
     .where(and(eq(products.manageStock, true), categoryId ? eq(products.categoryId, categoryId) : undefined))
-    .orderBy(asc(products.name))
+    .orderBy(byName(products.name))
     .all()
     .map((product) => ({
       ...product,
