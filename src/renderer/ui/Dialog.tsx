@@ -160,6 +160,7 @@ function Overlay({
       <Base.Portal>
         <Base.Backdrop
           data-backdrop
+          forceRender // also above another dialog
           className="bg-backdrop fixed inset-0 z-50 transition-opacity duration-150 data-ending-style:opacity-0 data-starting-style:opacity-0"
         />
         {/* The strip at the top belongs to notices. */}

@@ -11,11 +11,21 @@ interface ProductSearchProps {
   isFound: (product: InventoryProduct, search: string) => boolean;
   /** What stands beside a product's name. */
   details: (product: InventoryProduct) => ReactNode;
+  /** Where what isn't found is made. */
+  missing?: string;
   onChoose: (product: InventoryProduct) => void;
 }
 
 /** Adds products to a list one after the other, by a part of their name and Enter. */
-export function ProductSearch({ label, placeholder, products, isFound, details, onChoose }: ProductSearchProps) {
+export function ProductSearch({
+  label,
+  placeholder,
+  products,
+  isFound,
+  details,
+  missing,
+  onChoose,
+}: ProductSearchProps) {
   const id = useId();
   const [search, setSearch] = useState('');
   const found = search.trim() ? products.filter((product) => isFound(product, search)).slice(0, MOST_RESULTS) : [];
@@ -44,6 +54,9 @@ export function ProductSearch({ label, placeholder, products, isFound, details, 
         }}
         className="mt-1.5"
       />
+      {found.length === 0 && (search.trim() || products.length === 0) && (
+        <p className="text-muted mt-2">Nenhum item encontrado. {missing}</p>
+      )}
       {found.length > 0 && (
         <ul className="border-line mt-2 overflow-hidden rounded-lg border">
           {found.map((product) => (

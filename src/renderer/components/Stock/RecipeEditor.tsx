@@ -131,6 +131,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
         products={ingredients}
         isFound={({ name }, search) => mentions(name, search)}
         details={(ingredient) => `Ref Custo: ${formatCurrency(referenceCost(ingredient))} / ${ingredient.stockUnit}`}
+        missing='Insumos são criados em "Estoque", com o botão "Cadastrar Insumo".'
         onChoose={add}
       />
 
@@ -194,9 +195,11 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
       )}
 
       {(lines.length > 0 || storedLines.length > 0) && (
-        <Button icon={Save} variant="primary" className="self-end" disabled={saving} onClick={save}>
-          {saving ? 'Gravando Composição...' : 'Salvar Ficha Técnica'}
-        </Button>
+        <div className="bg-surface sticky -bottom-5 z-5 flex justify-end py-3">
+          <Button icon={Save} variant="primary" disabled={saving} onClick={save}>
+            {saving ? 'Gravando Composição...' : 'Salvar Ficha Técnica'}
+          </Button>
+        </div>
       )}
     </fieldset>
   );

@@ -7,6 +7,7 @@ import {
   Dialog,
   FormField,
   MoneyInput,
+  Notice,
   NumberInput,
   Select,
   Switch,
@@ -212,7 +213,10 @@ function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'prod
   const confirm = useConfirmStore((store) => store.confirm);
   const [isOpen, setOpen] = useState(false);
   const [isUnsaved, setUnsaved] = useState(false);
-  const [name, price, costPrice] = useWatch({ control, name: ['name', 'price', 'costPrice'] });
+  const [name, price, costPrice, manageStock] = useWatch({
+    control,
+    name: ['name', 'price', 'costPrice', 'manageStock'],
+  });
   const margin = price === 0 ? '0,0' : (((price - costPrice) / price) * 100).toFixed(1);
 
   /** "Concluir" sounds as if it saved. */
@@ -254,6 +258,11 @@ function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'prod
           onClose={() => void close()}
           footer={<Button onClick={close}>Concluir</Button>}
         >
+          {!manageStock && (
+            <Notice className="mb-5">
+              Vender este produto só baixa os insumos do estoque com "Controlar Estoque" ligado.
+            </Notice>
+          )}
           <RecipeEditor
             productId={productId}
             salePrice={price}
