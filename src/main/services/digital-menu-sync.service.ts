@@ -8,7 +8,7 @@ import { loggerService } from './logger.service';
 import { Turns } from './marketplaces/catalogue/turns';
 import { connectOutlet } from './outlets';
 import { changesFor, settle } from './sync/queued-changes';
-import { enqueueWebMenu } from './sync/sync-queue';
+import { enqueueMenuFor } from './sync/sync-queue';
 import { requireAccount } from './web-menu/api';
 import { uploadCatalogue } from './web-menu/catalogue';
 import { updateOrderStatusOnline } from './web-menu/order-status';
@@ -51,7 +51,7 @@ export class DigitalMenuSyncService {
 
   /** Has the whole catalogue uploaded soon: once, however many ask. Neither an outage nor a power cut forgets it. */
   triggerCatalogSync(): void {
-    enqueueWebMenu();
+    enqueueMenuFor('digital_menu');
   }
 
   /** For whoever waits to hear that the web menu shows the present catalogue. If it fails, it is tried again by itself. */

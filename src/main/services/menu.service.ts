@@ -37,7 +37,7 @@ import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu
 import { recalcAllRecipeCosts } from './stock/costs';
 import { followDialog } from './stock/ledger';
 import { convertUnit } from './stock/units';
-import { enqueueImported, enqueueMoved, enqueueSync } from './sync/sync-queue';
+import { enqueueImported, enqueueMenu, enqueueSync } from './sync/sync-queue';
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
 
@@ -81,8 +81,8 @@ export class MenuService {
       const category = readCategory();
       queue('Erro ao enfileirar sync de categoria editada', () => {
         enqueueSync('category', id, 'upsert');
-        // At iFood they may stand in another one, or have been left out by an upload while theirs was off.
-        if (category?.active !== before?.active) enqueueSync('product', dishesOf(id), 'upsert', 'later');
+        // They may stand in another one outside, or have been left out by an upload while theirs was off.
+        if (category?.active !== before?.active) enqueueMenu(dishesOf(id));
       });
       return category ?? null;
     });
@@ -103,7 +103,7 @@ export class MenuService {
   reorderCategories(order: SortOrder[]): void {
     transaction(() => {
       if (reorder(categories, order).length === 0) return;
-      queue('Erro ao enfileirar sync de reordenacao de categorias', () => enqueueMoved([]));
+      queue('Erro ao enfileirar sync de reordenacao de categorias', () => enqueueMenu());
     });
   }
 
@@ -146,7 +146,7 @@ export class MenuService {
       queue('Erro ao enfileirar sync de produto', () => enqueueSync('product', id, 'upsert'));
       // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
       if (extraGroups?.some(({ removed, items }) => removed || items?.some((item) => item.removed)))
-        queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMoved([]));
+        queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
     });
   }
@@ -168,7 +168,7 @@ export class MenuService {
     transaction(() => {
       const moved = reorder(products, order);
       if (moved.length === 0) return;
-      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMoved(moved));
+      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMenu(moved));
     });
   }
 
@@ -189,6 +189,8 @@ export class MenuService {
       const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
       if (!category) throw new Refusal('Categoria não encontrada.');
       enqueueSync('category', id, 'upsert', 'now');
+      // An upload may have left its dishes out while it was off.
+      if (active) enqueueMenu();
       setAvailable(eq(products.categoryId, id), active);
     });
   }
@@ -264,7 +266,7 @@ function changeProduct(
   // Recipes and the inventory go by the average once there is one.
   if (change.costPrice !== undefined && stored.avgCostPrice) change.avgCostPrice ??= change.costPrice;
   if (change.stockUnit !== undefined) convertUnit(stored, change.stockUnit);
-  if (categoryId !== stored.categoryId) enqueueMoved([id]);
+  if (categoryId !== stored.categoryId) enqueueMenu([id]);
   const isOffTheMenu = change.productType === 'ingredient' && stored.productType !== 'ingredient';
   if (isOffTheMenu)
     queue('Erro ao enfileirar sync de produto que virou insumo', () => enqueueSync('product', id, 'delete'));

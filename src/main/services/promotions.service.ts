@@ -7,7 +7,7 @@ import { type JsonRecord, recordsOf } from '@shared/utils/json';
 import { z } from 'zod';
 
 import { changeSetting } from './configuration.service';
-import { enqueueWebMenu } from './sync/sync-queue';
+import { enqueueMenuFor } from './sync/sync-queue';
 
 /** The web menu's coupons and what it tells its customers. Both lists change by entry. */
 class PromotionsService {
@@ -45,7 +45,7 @@ function save(
     const list = z.array(entry).safeParse(key === 'digital_menu_notifications' ? newestFirst(changed) : changed);
     if (!list.success) throw new Refusal(refusal);
     changeSetting(key, list.data);
-    enqueueWebMenu();
+    enqueueMenuFor('digital_menu');
   });
 }
 

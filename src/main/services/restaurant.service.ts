@@ -9,7 +9,7 @@ import { parseJson } from '@shared/utils/json';
 import { eq } from 'drizzle-orm';
 
 import { loggerService } from './logger.service';
-import { enqueueWebMenu } from './sync/sync-queue';
+import { enqueueMenuFor } from './sync/sync-queue';
 
 /** The restaurant's profile: the one row that every screen reads. */
 class RestaurantService {
@@ -30,7 +30,7 @@ class RestaurantService {
           .where(eq(restaurants.id, current.id))
           .run();
       }
-      enqueueWebMenu();
+      enqueueMenuFor('digital_menu');
       afterCommit(() => announce('restaurant:updated', null));
     });
   }

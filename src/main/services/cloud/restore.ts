@@ -20,7 +20,7 @@ import { deliveryFeesService } from '../delivery-fees.service';
 import { loggerService } from '../logger.service';
 import { clearMenu } from '../menu/clear-menu';
 import { returningNumbers } from '../menu/numbers';
-import { enqueueListing, enqueueWebMenu } from '../sync/sync-queue';
+import { enqueueListing, enqueueMenuFor } from '../sync/sync-queue';
 
 const text = z.string().nullish();
 const number = z.number().nullish();
@@ -122,7 +122,7 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
       kept.delete(category.name);
     }
     // Web orders name products by their numbers, and some may have new ones.
-    enqueueWebMenu();
+    enqueueMenuFor('digital_menu');
     // An account that never had a menu says nothing of what the marketplaces sell.
     if (!menu.data.some((category) => category.products?.length)) return;
     // Its numbers are those of the menu that was here.

@@ -15,7 +15,7 @@ import {
 import type { ExtraGroup, ExtraGroupItem } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
-import { enqueueMoved } from '../sync/sync-queue';
+import { enqueueMenu } from '../sync/sync-queue';
 import { markMenuSyncPending, tellOfGroup, tellOfOptions } from './option-pushes';
 
 /** Single option groups and options, changed outside their product's dialog. */
@@ -45,7 +45,7 @@ export const optionGroups = {
       const group = db.delete(productExtraGroups).where(eq(productExtraGroups.id, id)).returning().get();
       if (!group) return;
       tellOfOptions(group.productId);
-      enqueueMoved([]);
+      enqueueMenu();
     });
   },
 
@@ -74,7 +74,7 @@ export const optionGroups = {
       const item = db.delete(extraGroupItems).where(eq(extraGroupItems.id, id)).returning().get();
       if (!item) return;
       tellOfGroup(item.groupId);
-      enqueueMoved([]);
+      enqueueMenu();
     });
   },
 };

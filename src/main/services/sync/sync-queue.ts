@@ -42,13 +42,12 @@ export function enqueueSync(
   }
 }
 
-/** Dishes stand elsewhere in the menu. iFood hears of each of them, the others take the menu whole. */
-export function enqueueMoved(productIds: readonly number[]): void {
+/** For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of the dishes that moved. */
+export function enqueueMenu(movedIds: readonly number[] = []): void {
   tellScreens();
-  const menu: Target = { entityType: 'all', entityId: 0 };
   for (const platform of getActivePlatforms()) {
-    const targets = platform === 'ifood' ? productIds.map((id) => product({ id })) : [menu];
-    for (const target of targets) pushToQueue(platform, target, 'upsert', 'later');
+    if (platform !== 'ifood') enqueueMenuFor(platform);
+    else for (const id of movedIds) pushToQueue(platform, product({ id }), 'upsert', 'later');
   }
 }
 
@@ -56,13 +55,13 @@ export function enqueueMoved(productIds: readonly number[]): void {
 export function enqueueImported(from?: SyncPlatform): void {
   tellScreens();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
-    if (platform === 'digital_menu') enqueueMenu(platform);
+    if (platform === 'digital_menu') enqueueMenuFor(platform);
     else enqueueListing(platform);
   }
 }
 
-/** The whole menu, for one place. */
-export function enqueueMenu(platform: SyncPlatform): void {
+/** The whole menu, for one place. The web menu's has the restaurant's own data, its coupons and its fees, too. */
+export function enqueueMenuFor(platform: SyncPlatform): void {
   for (const target of targetsFor(platform, { entityType: 'all', entityId: 0 })) {
     pushToQueue(platform, target, 'upsert', 'later');
   }
@@ -83,9 +82,6 @@ const isIngredient = (productId: number): boolean =>
     .from(products)
     .where(and(eq(products.id, productId), not(isOnTheMenu)))
     .get() !== undefined;
-
-/** What only the web menu shows has changed: the restaurant's own data, its coupons, its fees. */
-export const enqueueWebMenu = (): void => pushToQueue('digital_menu', { entityType: 'all', entityId: 0 }, 'upsert');
 
 /**
  * The web menu is always told: whether it is paused is its own matter. A lost pairing will be back. One with iFood that

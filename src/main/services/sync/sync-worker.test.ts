@@ -121,6 +121,27 @@ test.each([
   expect(ninefood.catalog.menu.items.flatMap((item) => item.app_modifier_group_ids ?? [])).toEqual([]);
 });
 
+test.each([
+  ['its dialog', (active: boolean) => menuService.updateCategory({ id: 2, active })],
+  ['its switch', (active: boolean) => menuService.updateCategoryStatus({ categoryId: 2, active })],
+])('a dish that was added to a category while it was off is at 99Food once %s switches it on', async (_how, set) => {
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  db.insert(categories).values({ id: 2, name: 'Almoço' }).run();
+  add('Margherita');
+  await after(5);
+  set(false);
+  const { id } = menuService.createProduct({ categoryId: 2, name: 'Sopa', price: 20 });
+  await after(5);
+  // Of a category that it doesn't list, 99Food may say no more than that.
+  const path = '/v3/item/category/updateCategory';
+  ninefood.behave(path, { status: 200, body: { errno: 10001, errmsg: 'invalid category' } }, 1);
+  set(true);
+  await after(5);
+  const lunch = ninefood.catalog.menu.categories.find(({ category_name: name }) => name === 'Almoço');
+  expect(lunch?.app_item_ids).toEqual([String(id)]);
+});
+
 test('what changes while iFood is disconnected gets there once the store is paired again', async () => {
   const [margherita, calabresa, napolitana] = [add('Margherita'), add('Calabresa'), add('Napolitana')];
   await after(5);

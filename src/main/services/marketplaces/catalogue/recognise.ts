@@ -11,7 +11,7 @@ import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { readExtraGroups, readExtras } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { changesFor, settle } from '../../sync/queued-changes';
-import { enqueueMenu, enqueueSync } from '../../sync/sync-queue';
+import { enqueueMenuFor, enqueueSync } from '../../sync/sync-queue';
 import { readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { ownPrice, type Priced } from './offer';
@@ -31,7 +31,7 @@ export async function recogniseRestored(from: Marketplace, readMenu: () => Promi
   transaction(() => {
     const { unknown, unclear } = recognise(from, menu, pictures);
     settle(asked(from.platform));
-    enqueueMenu(from.platform);
+    enqueueMenuFor(from.platform);
     // What was deleted here stays there, off sale, or is about to be.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
     const isLeaving = ({ tie }: ListedProduct) =>
