@@ -2,7 +2,6 @@ import { afterCommit, db, sqlite } from '@main/db';
 import { loggerService } from '@main/services/logger.service';
 import { beforeQuit } from '@main/shell/system';
 import { steadyNow } from '@main/utils/clock';
-import { messageOf } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 import { orders, outbox } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
@@ -126,7 +125,7 @@ function postpone(entry: OutboxEntry, errand: Errand, error: unknown): void {
   const { id, orderId, kind, attempts } = entry;
   const wait = Math.min(FIRST_WAIT_MS * 3 ** attempts, errand.longestWaitMs);
   db.update(outbox)
-    .set({ attempts: attempts + 1, dueAt: steadyNow() + wait, lastError: messageOf(error) })
+    .set({ attempts: attempts + 1, dueAt: steadyNow() + wait })
     .where(eq(outbox.id, id))
     .run();
   loggerService.warn('OrderService', `Pedido #${orderId}: "${kind}" fica para daqui a ${wait / 1000} s`, error);

@@ -118,7 +118,6 @@ export const outbox = sqliteTable('outbox', {
   notedAt: integer('noted_at').notNull(),
   /** Not to be tried before, in milliseconds since 1970. */
   dueAt: integer('due_at').notNull().default(0),
-  lastError: text('last_error'),
   /** A paper that has begun to come out never does again by itself; a status may be there, though no answer came. */
   startedAt: integer('started_at'),
 });
