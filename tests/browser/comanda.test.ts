@@ -386,8 +386,13 @@ test('the address of the kitchen leads to the PIN, then to the kitchen, and staf
   for (const path of ['/pos', '/tables', '/customers']) {
     await page.evaluate((hash) => void (location.hash = hash), path);
     await page.locator('main h1, main input').wait();
+    expect(await page.$$('[aria-label="Configurar mesas"]')).toEqual([]);
   }
   expect(await page.$$('nav a[href$="/settings"], nav a[href$="/reports"]')).toEqual([]);
+  await press('Buscar (Ctrl+K)');
+  await see('Ponto de Venda');
+  expect(await page.$$('[role=option] ::-p-text(Configurações)')).toEqual([]);
+  await page.keyboard.press('Escape');
   expect(refused).toEqual([]);
 
   const rui = (await ask('comanda:listWaiters')).find(({ name }) => name === 'Rui');

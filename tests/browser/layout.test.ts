@@ -167,7 +167,7 @@ test('another page asks for itself, and not again for what surrounds it', async 
 
 test('a quick switch shows what the back end has, also after a refusal', async () => {
   await element('Configuração Rápida').click();
-  await element('Auto-confirmar Pedidos').click();
+  await page.locator('::-p-text(Aceita automaticamente)').click();
   await see('Configuração atualizada');
   expect((await ask('ai:getConfig')).global_auto_confirm).toBe(true);
   expect(await isOn('Auto-confirmar Pedidos')).toBe(true);

@@ -78,6 +78,7 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await page.locator('input[name=price]').fill('5000');
   await page.locator('[role=tab] ::-p-text(Grupos de Adicionais)').click();
   await press('Novo Grupo');
+  await page.waitForSelector('[name="extraGroups.0.name"]:focus');
   await element('Obrigatório').click();
   await press('Adicionar Opção');
   await fill('Nome da opção', 'Massa fina');

@@ -56,6 +56,8 @@ test('the operations: fees of every mode are kept, and the counter goes on charg
   await press('Por Bairro');
   await page.locator('::-p-aria([name="Nome do Bairro"])').fill(' Centro ');
   await page.keyboard.press('Enter');
+  await page.locator('aside a[href="#/orders"]').click();
+  await press('Continuar Editando');
   await press('Salvar Configurações de Operação');
   await seeToast('Configurações de operações e entrega salvas');
 

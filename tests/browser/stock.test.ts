@@ -197,6 +197,16 @@ test('what runs low is ordered from the supplier that somebody prefers', async (
     supplier: { name: 'Atacado P&B Ltda' },
     items: [{ itemName: 'Cola lata', quantityOrdered: 48, unitCost: 2.4375 }],
   });
+
+  // Escape takes back neither the supplier nor what somebody has begun to write.
+  await press('Editar');
+  await (await named('Notas / Instruções de Compra', 'textbox')).click();
+  await type('Urgente');
+  const supplier = (await page.waitForSelector('[role=dialog] input[role=combobox]'))!;
+  await supplier.focus();
+  await type('', 'Escape', 'Escape');
+  expect(await supplier.evaluate((input) => (input as HTMLInputElement).value)).toContain('Atacado P&B Ltda');
+  await press('Cancelar');
 });
 
 test('two boxes that are the same in everything are two boxes', async () => {

@@ -68,6 +68,10 @@ export function Combobox<Value>({
         <Base.Input
           ref={ref}
           onBlur={onBlur}
+          onKeyDown={(event) => {
+            // With its list closed it would forget the choice; Escape is for what surrounds it.
+            if (event.key === 'Escape' && event.currentTarget.ariaExpanded === 'false') event.preventBaseUIHandler();
+          }}
           aria-label={label}
           placeholder={placeholder}
           className={cn(CONTROL, 'pr-20')}

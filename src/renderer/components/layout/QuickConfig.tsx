@@ -24,6 +24,7 @@ export function QuickConfigButton({ quickConfig, toggleSetting }: ReturnType<typ
         {SWITCHES.map(({ key, title, caption }) => (
           <ToggleRow
             key={key}
+            wholeRow
             label={title}
             sublabel={caption}
             checked={quickConfig[key]}

@@ -1,6 +1,7 @@
 import { Autocomplete } from '@base-ui/react/autocomplete';
 import { cn } from '@renderer/lib/cn';
 import { formatCurrency, formatPhone } from '@renderer/lib/format';
+import { MANAGEMENT_PAGES, useMayManage } from '@renderer/lib/useMayManage';
 import { useRequest } from '@renderer/lib/useRequest';
 import { Dialog } from '@renderer/ui';
 import { CONTROL, LIST_ITEM } from '@renderer/ui/styles';
@@ -141,7 +142,9 @@ function useResults(typed: string): { results: Result[]; searching: boolean } {
   );
   const customers = useRequest(IpcChannel.CUSTOMERS_LIST, query ? [{ search: query, limit: FOUND_OF_EACH }] : null);
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, query ? [] : null);
-  if (!query) return { results: PAGES, searching: false };
+  const mayManage = useMayManage();
+  const mayOpen = ({ href }: Result) => mayManage || !MANAGEMENT_PAGES.some((page) => href.startsWith(page));
+  if (!query) return { results: PAGES.filter(mayOpen), searching: false };
 
   const results: Result[] = [
     ...(orders.data ?? []).map(({ id, customer, externalCustomerName, total }) => ({
@@ -172,5 +175,5 @@ function useResults(typed: string): { results: Result[]; searching: boolean } {
         href: `/menu?category=${categoryId}&product=${encodeURIComponent(name)}`,
       })),
   ];
-  return { results, searching: orders.loading || customers.loading || products.loading };
+  return { results: results.filter(mayOpen), searching: orders.loading || customers.loading || products.loading };
 }

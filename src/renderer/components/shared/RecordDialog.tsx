@@ -2,7 +2,10 @@ import type { RequestState } from '@renderer/lib';
 import { Button, Dialog, type DialogProps, ErrorState, usePending } from '@renderer/ui';
 import { type ReactNode, useEffect, useRef } from 'react';
 
-interface RecordDialogProps extends Pick<DialogProps, 'title' | 'description' | 'size' | 'initialFocus' | 'onClose'> {
+interface RecordDialogProps extends Pick<
+  DialogProps,
+  'title' | 'description' | 'size' | 'initialFocus' | 'onClose' | 'closeOnEscape'
+> {
   /** Nothing can be saved before all of these are there: what the form lacks would be wiped from the record. */
   needs?: readonly Pick<RequestState<unknown>, 'data' | 'loading' | 'reload'>[];
   /** What has failed when they aren't. */

@@ -6,17 +6,20 @@ interface ToggleRowProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   disabled?: boolean;
+  /** The row answers, too: for where nobody scrolls by finger and would change what they touch. */
+  wholeRow?: boolean;
 }
 
-/** One setting that is on or off. Only the switch answers, so that scrolling by finger changes nothing. */
-export function ToggleRow({ label, sublabel, checked, onChange, disabled }: ToggleRowProps) {
+/** One setting that is on or off. */
+export function ToggleRow({ label, sublabel, checked, onChange, disabled, wholeRow }: ToggleRowProps) {
+  const Row = wholeRow ? 'label' : 'div';
   return (
-    <div className="border-line bg-surface flex min-h-16 items-center gap-4 rounded-lg border px-4 py-3">
+    <Row className="border-line bg-surface flex min-h-16 items-center gap-4 rounded-lg border px-4 py-3">
       <div className="min-w-0 flex-1">
         <p className="font-semibold">{label}</p>
         {sublabel && <p className="text-muted text-sm">{sublabel}</p>}
       </div>
       <Switch label={label} checked={checked} onChange={onChange} disabled={disabled} />
-    </div>
+    </Row>
   );
 }

@@ -1,4 +1,5 @@
 import { type RequestState, useRequest } from '@renderer/lib';
+import { useMayManage } from '@renderer/lib/useMayManage';
 import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { type TableCall, useTableCallStore } from '@renderer/stores/table-call-store';
 import { Button, EmptyState, IconButton, Loaded, LoadingScreen, SegmentedControl } from '@renderer/ui';
@@ -27,7 +28,7 @@ export default function TablesPage() {
   const navigate = useNavigate();
   const layout = useFloorLayout();
   const request = useTables(layout.isEditing);
-  const configure = () => void navigate(tabPath('Mesas'));
+  const configure = useMayManage() ? () => void navigate(tabPath('Mesas')) : undefined;
   return (
     <Loaded request={request} skeleton={<LoadingScreen />}>
       {(tables) =>
@@ -39,9 +40,11 @@ export default function TablesPage() {
             title="Nenhuma Mesa Configurada"
             description="Configure as mesas do seu restaurante para começar a usar a gestão de salão."
             action={
-              <Button variant="primary" onClick={configure}>
-                Configurar Mesas
-              </Button>
+              configure && (
+                <Button variant="primary" onClick={configure}>
+                  Configurar Mesas
+                </Button>
+              )
             }
           />
         )
@@ -59,7 +62,8 @@ interface DiningRoomProps {
   tables: TableSummary[];
   reload: RequestState<unknown>['reload'];
   layout: ReturnType<typeof useFloorLayout>;
-  onConfigure: () => void;
+  /** For whoever may. */
+  onConfigure?: () => void;
 }
 
 function DiningRoom({ tables, reload, layout, onConfigure }: DiningRoomProps) {
@@ -112,7 +116,7 @@ function DiningRoom({ tables, reload, layout, onConfigure }: DiningRoomProps) {
           }}
         />
         <IconButton icon={RefreshCw} label="Atualizar" onClick={refresh} />
-        <IconButton icon={Settings2} label="Configurar mesas" onClick={onConfigure} />
+        {onConfigure && <IconButton icon={Settings2} label="Configurar mesas" onClick={onConfigure} />}
       </header>
 
       <CallBanner onAnswer={answer} />

@@ -17,7 +17,12 @@ export function ExtraGroups({ control }: { control: ProductControl }) {
         </h3>
         <Button
           icon={Plus}
-          onClick={() => append({ name: '', minSelections: 0, maxSelections: 1, required: false, items: [] })}
+          onClick={() =>
+            append(
+              { name: '', minSelections: 0, maxSelections: 1, required: false, items: [] },
+              { focusName: `extraGroups.${fields.length}.name` },
+            )
+          }
         >
           Novo Grupo
         </Button>

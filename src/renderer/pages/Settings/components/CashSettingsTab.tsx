@@ -87,7 +87,9 @@ function CashSettingsForm({ stored, onSaved }: { stored: CashSettings; onSaved: 
           </Card>
         </div>
       </div>
-      <SaveBar onClick={save}>Salvar Configurações</SaveBar>
+      <SaveBar hasChanged={form.hasChanged} onClick={save}>
+        Salvar Configurações
+      </SaveBar>
     </div>
   );
 }

@@ -144,7 +144,9 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
           </div>
         </Card>
       </div>
-      <SaveBar onClick={save}>Salvar Configurações de Operação</SaveBar>
+      <SaveBar hasChanged={serviceForm.hasChanged || rulesForm.hasChanged} onClick={save}>
+        Salvar Configurações de Operação
+      </SaveBar>
     </div>
   );
 }

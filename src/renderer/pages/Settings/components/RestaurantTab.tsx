@@ -104,7 +104,7 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
           <OpeningHoursEditor value={hours.values} onChange={hours.change} />
         </Card>
       </div>
-      <SaveBar type="submit" loading={formState.isSubmitting}>
+      <SaveBar hasChanged={formState.isDirty || hours.hasChanged} type="submit" loading={formState.isSubmitting}>
         Salvar Dados do Restaurante
       </SaveBar>
     </form>

@@ -68,6 +68,7 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
       busy={submitting}
       // The choices for forty lines would be gone.
       closeOnBackdrop={!invoice}
+      closeOnEscape={!invoice}
       footer={
         invoice && (
           <>

@@ -117,6 +117,7 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
       submitLabel={orderId ? 'Atualizar Pedido' : 'Criar como Rascunho'}
       savingLabel="Salvando..."
       onClose={onClose}
+      closeOnEscape={Object.keys(changes).length === 0}
       onSubmit={save}
     >
       {() => (

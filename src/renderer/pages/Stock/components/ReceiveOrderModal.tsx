@@ -86,6 +86,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
       submitLabel="Confirmar Entrada"
       savingLabel="Confirmando..."
       onClose={onClose}
+      closeOnEscape={Object.keys({ ...quantities, ...costs }).length === 0}
       onSubmit={save}
     >
       {() => (
