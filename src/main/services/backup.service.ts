@@ -2,6 +2,7 @@ import { stat, unlink } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 
 import { isDamage, Refusal } from '@main/utils/errors';
+import { Turns } from '@main/utils/turns';
 import type { BackupFile } from '@shared/channels/backup';
 import { Cron } from 'croner';
 
@@ -33,7 +34,7 @@ const RETRY_MS = 60 * 60 * 1000;
 export class BackupService {
   private cronJob: Cron | undefined;
   private retry: NodeJS.Timeout | undefined;
-  private lastRun: Promise<unknown> = Promise.resolve();
+  private readonly runs = new Turns();
   private readonly restart: () => void;
 
   /** A restore ends in a restart: the database that the hub had open is no longer there. */
@@ -47,7 +48,7 @@ export class BackupService {
 
   /** Resolves with the new backup's path. */
   createBackup(): Promise<string> {
-    return this.oneAtATime(async () => {
+    return this.runs.take(async () => {
       try {
         const path = await this.writeBackup();
         loggerService.info('Backup', `Backup created successfully: ${basename(path)}`);
@@ -96,7 +97,7 @@ export class BackupService {
 
   /** Puts a backup in the place of the database. Until it has proved to be whole, nothing is touched. */
   restoreBackup(path: string): Promise<true> {
-    return this.oneAtATime<true>(async () => {
+    return this.runs.take<true>(async () => {
       if (!sqlite.open) throw new Refusal('O sistema já está reiniciando');
       const backup = (await this.listBackups()).find((listed) => resolve(listed.path) === resolve(String(path)));
       if (!backup) throw new Refusal('Backup file not found');
@@ -186,12 +187,6 @@ export class BackupService {
     const [newest] = (await this.listBackups()).filter(isOwnBackup);
     const covered = newest?.date ?? (await stat(sqlite.name)).birthtime.toISOString();
     return isAhead(covered) || new Date(covered) < lastHour;
-  }
-
-  private oneAtATime<Result>(run: () => Promise<Result>): Promise<Result> {
-    const result = this.lastRun.then(run);
-    this.lastRun = result.catch(() => {});
-    return result;
   }
 }
 

@@ -1,11 +1,11 @@
 import { readSetting, writeSetting } from '@main/db/settings';
 import { messageOf } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
+import { Turns } from '@main/utils/turns';
 import type { Channels } from '@shared/channels';
 
 import { cloudAccountService } from './cloud-account.service';
 import { loggerService } from './logger.service';
-import { Turns } from './marketplaces/catalogue/turns';
 import { connectOutlet } from './outlets';
 import { changesFor, settle } from './sync/queued-changes';
 import { enqueueMenuFor } from './sync/sync-queue';
@@ -62,7 +62,7 @@ export class DigitalMenuSyncService {
 
   /** Uploads the catalogue if anything has changed since the last upload. */
   syncCatalog(): Promise<void> {
-    return this.uploads.take('catalogue', async () => {
+    return this.uploads.take(async () => {
       requireAccount();
       if (changesFor('digital_menu').length === 0) return;
       // Pictures take long. What is sent after them is the menu as it is by then.

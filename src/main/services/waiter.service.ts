@@ -6,6 +6,7 @@ import { APP_CONFIG } from '@main/config/app.config';
 import { isPackaged } from '@main/config/paths';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { onAnnounce } from '@main/events';
+import { Turns } from '@main/utils/turns';
 import type { EventName } from '@shared/channels';
 import type { ComandaChannels } from '@shared/channels/comanda';
 import type { NetworkChannels } from '@shared/channels/network';
@@ -27,7 +28,8 @@ const FAREWELL_MS = 1000;
 /** The one door from the restaurant's network into the hub: the waiters' phones, the remote counter and the kitchen. */
 export class WaiterService {
   private server: Server | undefined;
-  private lastChange: Promise<void> = Promise.resolve();
+  /** A server that is closed before it listens would never say that it does. */
+  private readonly changes = new Turns();
   private readonly events = new EventStream();
   private readonly calls = new TableCalls();
 
@@ -38,11 +40,11 @@ export class WaiterService {
   }
 
   start(): Promise<void> {
-    return this.inTurn(() => this.listen());
+    return this.changes.take(() => this.listen());
   }
 
   stop(): Promise<void> {
-    return this.inTurn(() => this.close());
+    return this.changes.take(() => this.close());
   }
 
   /** Somebody wants it to run, and not only the program. */
@@ -95,13 +97,6 @@ export class WaiterService {
 
   getTableCalls(): TableCall[] {
     return this.calls.list();
-  }
-
-  /** A server that is closed before it listens would never say that it does. */
-  private inTurn(change: () => Promise<void>): Promise<void> {
-    const turn = this.lastChange.then(change);
-    this.lastChange = turn.catch(() => {});
-    return turn;
   }
 
   private async listen(): Promise<void> {

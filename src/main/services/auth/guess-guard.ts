@@ -1,6 +1,8 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as sleep } from 'node:timers/promises';
 
+import { Turns } from '@main/utils/turns';
+
 import { isRefusal, Refusal } from '../../utils/errors';
 import { loggerService } from '../logger.service';
 
@@ -33,7 +35,7 @@ interface Caller {
 export class GuessGuard {
   private readonly callers = new Map<string, Caller>();
   /** Hashing is slow on purpose. Windows don't line up behind the network. */
-  private readonly lines = { window: Promise.resolve(), network: Promise.resolve() };
+  private readonly lines = new Turns();
 
   /** A refusal by `check` is a wrong guess. */
   async attempt<Answer>(check: () => Promise<Answer>): Promise<Answer> {
@@ -43,7 +45,7 @@ export class GuessGuard {
     if (caller.checksAtOnce >= MOST_AT_ONCE) throw new Refusal('Aguarde a conferência anterior e tente de novo.');
 
     caller.checksAtOnce += 1;
-    const turn = this.lines[place].then(async () => {
+    const checkInTurn = async () => {
       const wait = caller.mayTryAt - performance.now();
       if (wait > 0 && place === 'network') throw tooManyGuesses(wait);
       // At the counter the check itself waits: the right PIN is never refused.
@@ -54,13 +56,9 @@ export class GuessGuard {
         if (isRefusal(error)) countMistake(caller, address ?? WINDOW, LONGEST_WAIT_MS[place]);
         throw error;
       }
-    });
-    this.lines[place] = turn.then(
-      () => {},
-      () => {},
-    );
+    };
     try {
-      return await turn;
+      return await this.lines.take(checkInTurn, place);
     } finally {
       caller.checksAtOnce -= 1;
     }

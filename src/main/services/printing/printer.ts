@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { loggerService } from '@main/services/logger.service';
 import { messageOf, Refusal } from '@main/utils/errors';
+import { Turns } from '@main/utils/turns';
 
 /** The way to one printer. */
 export interface PrinterLink {
@@ -44,7 +45,8 @@ export class Printer {
   private address: PrinterAddress | undefined;
   private link: PrinterLink | undefined;
   private lastJob: Promise<unknown> = Promise.resolve();
-  private lastChange: Promise<unknown> = Promise.resolve();
+  /** A port can't be opened twice: the settings, a start and a waiting job take turns. */
+  private readonly changes = new Turns();
 
   constructor(options: PrinterOptions) {
     this.options = options;
@@ -56,7 +58,7 @@ export class Printer {
 
   /** Leaves the printer it had for another, and answers whether that one is there. */
   connect(address: PrinterAddress): Promise<boolean> {
-    return this.inTurn(async () => {
+    return this.changes.take(async () => {
       await this.closeLink();
       this.address = address;
       await this.openLink();
@@ -65,7 +67,7 @@ export class Printer {
   }
 
   disconnect(): Promise<void> {
-    return this.inTurn(async () => {
+    return this.changes.take(async () => {
       this.address = undefined;
       await this.closeLink();
     });
@@ -102,7 +104,7 @@ export class Printer {
   }
 
   private async send(bytes: Uint8Array, begin: BeforePaper): Promise<void> {
-    if (!this.isConnected) await this.inTurn(() => this.openLink());
+    if (!this.isConnected) await this.changes.take(() => this.openLink());
     const { link } = this;
     if (!link) throw new Refusal(this.options.notConnected, { code: NOT_PRINTED });
     if (!begin()) return;
@@ -110,7 +112,7 @@ export class Printer {
       await link.send(bytes);
     } catch (error) {
       // Half a receipt may still wait in the port: it must not come out in front of the next one.
-      await this.inTurn(async () => {
+      await this.changes.take(async () => {
         if (this.link === link) await this.closeLink();
       });
       throw error;
@@ -133,12 +135,5 @@ export class Printer {
     const { link } = this;
     this.link = undefined;
     await link?.close();
-  }
-
-  /** A port can't be opened twice: the settings, a start and a waiting job take turns. */
-  private inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
-    const result = this.lastChange.then(change);
-    this.lastChange = result.catch(() => {});
-    return result;
   }
 }

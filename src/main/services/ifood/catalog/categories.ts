@@ -1,9 +1,9 @@
 import { db } from '@main/db';
+import { Turns } from '@main/utils/turns';
 import { categories } from '@shared/db/schema';
 import type { Category } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
-import { Turns } from '../../marketplaces/catalogue/turns';
 import { hasDishes } from '../../menu/on-the-menu';
 import { createIfoodCategory, fetchCategories, type IFoodCategory, patchCategory } from './client';
 import { availability } from './item-payload';
@@ -15,7 +15,7 @@ const turns = new Turns();
  * after another, or several products of a new category would each make it.
  */
 export function ensureCategory(categoryId: number): Promise<string> {
-  return turns.take('categories', async () => {
+  return turns.take(async () => {
     const category = readCategory(categoryId)!;
     if (category.ifoodCategoryId) return category.ifoodCategoryId;
     const id =

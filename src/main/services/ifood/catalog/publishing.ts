@@ -2,6 +2,7 @@ import { db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { isRefusal, messageOf, Refusal } from '@main/utils/errors';
 import { inParallel } from '@main/utils/in-parallel';
+import { Turns } from '@main/utils/turns';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { and, eq, sql } from 'drizzle-orm';
@@ -11,7 +12,6 @@ import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { addressOf, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
 import { explainUnclear, isUnclear } from '../../marketplaces/catalogue/recognise';
-import { Turns } from '../../marketplaces/catalogue/turns';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isListedAtIfood, isOnTheMenu } from '../../menu/on-the-menu';
 import { ifood } from '../access';
@@ -36,7 +36,7 @@ const turns = new Turns();
  * for each product: two first ones would make two items of it.
  */
 export const publishProduct = ({ id }: Pick<Product, 'id'>, ifoodCategoryId: string): Promise<string> =>
-  turns.take(String(id), async () => {
+  turns.take(async () => {
     // Pictures take long. What is sent after them is the product as it is by then.
     const images = await uploadPictures(readValid(id));
     const offer = readValid(id);
@@ -59,7 +59,7 @@ export const publishProduct = ({ id }: Pick<Product, 'id'>, ifoodCategoryId: str
     // iFood keeps an option's state when its item is sent again. Waited for, or an older state could arrive last.
     await inParallel(payload.options, OPTIONS_AT_ONCE, (option) => patchOptionStatus(option.id, option.status));
     return payload.item.id;
-  });
+  }, String(id));
 
 const linkOf = ({ item: { id: itemId, externalCode, productId } }: IFoodItemPayload): string =>
   linkCode({ itemId, externalCode, productId });

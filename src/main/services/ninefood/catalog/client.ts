@@ -1,7 +1,7 @@
 import { Refusal } from '@main/utils/errors';
+import { Turns } from '@main/utils/turns';
 import { z } from 'zod';
 
-import { Turns } from '../../marketplaces/catalogue/turns';
 import { wholeList } from '../../marketplaces/fields';
 import { askNinefood, refusedBy, tellNinefood } from '../api';
 import type { buildGroup, buildMenu, buildOption } from './payload';
@@ -12,7 +12,7 @@ export const NOT_THERE = 'ninefood_not_there';
 const turns = new Turns();
 
 /** Whatever changes the menu there reads it here when its turn comes: nothing older can arrive after it. */
-export const inTurn = <Result>(task: () => Promise<Result>): Promise<Result> => turns.take('menu', task);
+export const inTurn = <Result>(task: () => Promise<Result>): Promise<Result> => turns.take(task);
 
 /** Choices as they were sent last: a dish has many, and a new price of its own changes none of them. */
 const sentChoices = new Map<string, string>();

@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { db } from '@main/db';
 import { steadyNow } from '@main/utils/clock';
 import { isRefusal, messageOf } from '@main/utils/errors';
+import { Turns } from '@main/utils/turns';
 import { restaurants } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { isRecord, recordsOf } from '@shared/utils/json';
@@ -11,7 +12,6 @@ import { isRecord, recordsOf } from '@shared/utils/json';
 import { cloudAccountService } from '../../cloud-account.service';
 import { loggerService } from '../../logger.service';
 import { addressOf, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
-import { Turns } from '../../marketplaces/catalogue/turns';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
 
 /** 99Food takes five in ten seconds. */
@@ -33,7 +33,7 @@ export async function publishPicture({ id, name, imagePath }: Product): Promise<
   const picture = await readPicture(imagePath);
   if (!picture) return undefined;
   const key = storeSlug() + id + createHash('md5').update(picture.bytes).digest('hex');
-  return turns.take('pictures', async () => {
+  return turns.take(async () => {
     const known = addressOf('99food', key);
     if (known || isResting()) return known;
     try {

@@ -2,7 +2,7 @@
 export class Turns {
   private readonly last = new Map<string, Promise<unknown>>();
 
-  async take<Result>(name: string, task: () => Promise<Result>): Promise<Result> {
+  async take<Result>(task: () => Promise<Result>, name = ''): Promise<Result> {
     const turn = runAfter(this.last.get(name), task);
     this.last.set(name, turn);
     try {
