@@ -16,7 +16,7 @@ export class NinefoodPairing {
   tokensLastSeconds = 6 * 60 * 60;
 
   private isAuthorised = false;
-  private readonly tokens = new Map<string, number>();
+  private readonly tokens = new Map<string, { end: number; merchantId: string }>();
   readonly page: () => string;
 
   constructor(stores: number, page: () => string) {
@@ -39,18 +39,24 @@ export class NinefoodPairing {
     this.tokens.clear();
   }
 
-  /** Undefined without the owner's permission. */
-  grant(): { authToken: string; tokenExpiresAt: string } | undefined {
+  /** Undefined without the owner's permission. The restaurant goes by `merchantId` from then on. */
+  grant(merchantId = this.shops[0]!.shopId): { authToken: string; tokenExpiresAt: string } | undefined {
     if (!this.isAuthorised) return undefined;
     const authToken = randomUUID();
     const end = Date.now() + this.tokensLastSeconds * 1000;
-    this.tokens.set(authToken, end);
+    this.tokens.set(authToken, { end, merchantId });
     return { authToken, tokenExpiresAt: new Date(end).toISOString() };
   }
 
   accepts(token: unknown): boolean {
-    return (this.tokens.get(String(token)) ?? 0) > Date.now();
+    return (this.tokens.get(String(token))?.end ?? 0) > Date.now();
   }
+
+  merchantOf = (token: unknown): string | undefined => this.tokens.get(String(token))?.merchantId;
+
+  /** Whether a token was ever granted under this number. */
+  hasGranted = (merchantId: unknown): boolean =>
+    [...this.tokens.values()].some((token) => token.merchantId === merchantId);
 }
 
 interface Account {
@@ -71,8 +77,9 @@ export function ninefoodRelay({ pairing, orders }: { pairing: NinefoodPairing; o
     (body, account, method) =>
       account ? answer(body, account, method) : refuse(401, { error: 'Sessão expirada' });
 
-  function tokenFor(account: Account, shop: Shop | undefined): Answer {
-    const token = shop && pairing.grant();
+  /** A hub keeps the number that 99Food gave the store. One that takes over what stands here keeps the restaurant's. */
+  function tokenFor(account: Account, shop: Shop | undefined, merchantId = shop?.shopId): Answer {
+    const token = shop && pairing.grant(merchantId);
     if (!token) return refuse(500, { errno: 10102, error: 'A loja não está autorizada na 99Food' });
     account.ninefoodShop = shop.shopId;
     const { appShopId, name } = shop;
@@ -83,7 +90,10 @@ export function ninefoodRelay({ pairing, orders }: { pairing: NinefoodPairing; o
   return {
     '/api/99food/bind-url': signedIn(() => accept({ url: pairing.page() })),
     '/api/99food/token': signedIn(({ shopId, appShopId, refresh }, account) => {
-      if (refresh) return tokenFor(account, account.ninefoodShop ? find(appShopId) : undefined);
+      if (refresh) {
+        const isKnown = account.ninefoodShop && pairing.hasGranted(appShopId);
+        return tokenFor(account, isKnown ? find(appShopId) : undefined, String(appShopId));
+      }
       const shops = pairing.shops.map((shop) => ({ ...shop, shopId: BigInt(shop.shopId) }));
       if (!shopId && shops.length > 1) return accept({ requiresSelection: true, boundShops: shops });
       return tokenFor(account, shopId ? find(shopId) : pairing.shops[0]);
@@ -93,7 +103,8 @@ export function ninefoodRelay({ pairing, orders }: { pairing: NinefoodPairing; o
       if (method === 'DELETE') delete account.ninefoodShop;
       if (method === 'PUT') account.ninefoodKeeper = keeper;
       if (!account.ninefoodShop) return accept({ found: false });
-      const answer = tokenFor(account, find(account.ninefoodShop));
+      const shop = find(account.ninefoodShop);
+      const answer = tokenFor(account, shop, shop?.appShopId);
       return { ...answer, body: { ...(answer.body as object), found: true, keeper: account.ninefoodKeeper } };
     }),
     '/api/99food/events': signedIn(() => orders.readQueue()),

@@ -52,10 +52,6 @@ export const store = {
 export const getSettings = (record = ninefood.get()): NineFoodSettings =>
   ninefood.getSettings(record) as NineFoodSettings;
 
-/** The number under which 99Food knows the store as ours. */
-export const getAppShopId = (record = ninefood.get()): string | null =>
-  text.parse(getSettings(record).appShopId) || record?.merchantId || null;
-
 export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
   const record = ninefood.get();
   const settings = getSettings(record);
@@ -64,7 +60,7 @@ export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
     pairedElsewhere: ninefood.isElsewhere,
     merchantId: record?.merchantId || null,
     shopId: text.parse(settings.shopId) || record?.merchantId || null,
-    appShopId: getAppShopId(record),
+    appShopId: text.parse(settings.appShopId) || record?.merchantId || null,
     shopName: text.parse(settings.shopName) || null,
     lastSyncAt: record?.lastSyncAt || null,
     settings,
@@ -76,7 +72,7 @@ const UNBOUND = new Set<unknown>([10101, 10102]);
 
 async function renew(record: IntegrationRecord): Promise<Renewal> {
   const answer = await centralServer.post('/api/99food/token', {
-    body: { appShopId: getAppShopId(record), refresh: true },
+    body: { appShopId: record.merchantId, refresh: true },
     token: getServerToken(),
     timeoutMs: CALL_LIMIT_MS,
     reply: tokenReply,

@@ -6,7 +6,7 @@ import { like } from 'drizzle-orm';
 
 import { findDispute, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
 import { findByExternalId } from '../marketplaces/orders';
-import { getAppShopId, ninefood } from './access';
+import { ninefood } from './access';
 import { fetchNinefood, NINEFOOD_BASE_URL } from './api';
 
 /** 99Food has no numbers for disputes: theirs are made of the order's. */
@@ -76,7 +76,7 @@ async function tellOfAnswer(kind: 'cancel' | 'refund', answer: object): Promise<
   const response = await fetchNinefood(`${NINEFOOD_BASE_URL}/v1/order/apply/${kind}`, {
     method: 'POST',
     headers: { auth_token: token, 'Content-Type': 'application/json' },
-    body: JSON.stringify({ app_shop_id: getAppShopId(), ...answer }),
+    body: JSON.stringify({ app_shop_id: ninefood.get()?.merchantId, ...answer }),
   });
   const reply = parseJson(await response.text());
   const { error_no: number, error_msg: message } = isRecord(reply) ? reply : {};

@@ -217,9 +217,7 @@ describe('disputes', () => {
     await ask('cancel', order, 'Demorou');
     expect(stored()).toMatchObject([{ externalCancellationRequested: true, externalCancellationReason: 'Demorou' }]);
     await answer(`cancel-${order.id}`, 'reject', 'Já saiu');
-    expect(order.answers).toMatchObject([
-      { app_shop_id: appShopId, order_id: order.id, agree: false, reason: 'Já saiu' },
-    ]);
+    expect(order.answers).toMatchObject([{ app_shop_id: shopId, order_id: order.id, agree: false, reason: 'Já saiu' }]);
     expect(stored()).toMatchObject([{ status: 'new', externalCancellationRequested: false }]);
     await ordersPolling.poll();
     expect(ninefoodService.countPendingDisputes()).toEqual({ pending: 0, resolvedUnread: 0 });
