@@ -1,3 +1,4 @@
+import { toast as notices } from '@renderer/ui/toast';
 import { toast } from 'sonner';
 import { expect, test, vi } from 'vitest';
 
@@ -19,6 +20,7 @@ test('a try that works takes away the notice of the one that failed, and no othe
   vi.stubGlobal('requestAnimationFrame', () => 0);
   const refused = { success: false, error: 'Sem conexão' } as const;
   await orToast(Promise.resolve(refused), 'Erro ao imprimir');
+  notices.invalid('Informe o nome');
   await orToast(Promise.resolve(refused), 'Erro ao salvar');
   await orToast(Promise.resolve({ success: true }), 'Erro ao salvar');
   expect(toast.getToasts()).toMatchObject([{ title: 'Erro ao imprimir: Sem conexão' }]);

@@ -1,4 +1,4 @@
-import { toast, type ToastOptions } from '@renderer/ui/toast';
+import { INVALID, toast, type ToastOptions } from '@renderer/ui/toast';
 import type { Failure } from '@shared/types/outcome';
 
 import { errorText, RequestRefused } from './refusals';
@@ -48,6 +48,7 @@ async function orShow<Answer>(
   try {
     const answer = await orThrow(request);
     toast.dismiss(id);
+    toast.dismiss(INVALID);
     return answer;
   } catch (error) {
     console.error(`${what}:`, error);

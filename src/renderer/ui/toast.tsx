@@ -21,6 +21,9 @@ export interface ToastOptions {
  */
 const bearers = new Map<string, string | number>();
 
+/** The id of what `toast.invalid` shows. */
+export const INVALID = 'invalid';
+
 const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
   (title: string, { id, onGone, ...options }: ToastOptions = {}) => {
@@ -48,6 +51,8 @@ export const toast = {
   info: show('info'),
   warning: show('warning'),
   error: show('error', 7000),
+  /** What has yet to be entered or chosen, until the next request succeeds. */
+  invalid: (title: string) => show('error', 7000)(title, { id: INVALID }),
   /** Stays until another toast with its id comes, or `dismiss`. */
   loading: show('loading'),
   dismiss: (id: string) => {

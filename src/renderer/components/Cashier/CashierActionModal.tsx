@@ -54,7 +54,7 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   const [busy, submit] = usePending(operator === null ? identify : act);
 
   async function identify() {
-    if (pin.length < 4) return toast.error('PIN inválido');
+    if (pin.length < 4) return toast.invalid('PIN inválido');
     const request = invoke(IpcChannel.CASH_VERIFY_PIN, { pin, roles: ['admin', 'cashier'] });
     const answer = await orReason(request, 'Erro ao verificar PIN');
     if (answer) setOperator(answer.user.name);
@@ -62,7 +62,7 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
   }
 
   async function act() {
-    if (isMovement && !shown.amount) return toast.error('Informe um valor maior que zero');
+    if (isMovement && !shown.amount) return toast.invalid('Informe um valor maior que zero');
     if ((await orReason(send(shown), 'Erro ao realizar operação')) === false) return;
     toast.success(ACTIONS[type].done);
     onSuccess();

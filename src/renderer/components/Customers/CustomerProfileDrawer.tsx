@@ -54,7 +54,7 @@ export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, on
     if (!addresses) {
       onTabChange('data');
       setDraft({ ...draft, isChecked: true });
-      return toast.error('Complete o novo endereço, ou cancele-o.');
+      return toast.invalid('Complete o novo endereço, ou cancele-o.');
     }
     const changes = changesOf(profile, { ...values, addresses });
     const request = { ...changes, addresses: changes.addresses && JSON.stringify(changes.addresses), id: customer.id };

@@ -30,8 +30,8 @@ export function NewCustomerModal({
 
   async function register() {
     const street = address.trim();
-    if (!name.trim() || !phone.trim()) return toast.error('Nome e telefone são obrigatórios');
-    if (isDelivery && !street) return toast.error('O endereço é obrigatório para pedidos de entrega');
+    if (!name.trim() || !phone.trim()) return toast.invalid('Nome e telefone são obrigatórios');
+    if (isDelivery && !street) return toast.invalid('O endereço é obrigatório para pedidos de entrega');
     const addresses = street ? [{ id: String(Date.now()), label: 'Principal', street, default: true }] : [];
     const answer = await orToast(
       invoke(IpcChannel.CUSTOMERS_CREATE, {

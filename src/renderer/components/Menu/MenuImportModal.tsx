@@ -50,7 +50,7 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
   }
 
   async function save() {
-    if (selected.length === 0) return toast.error('Selecione ao menos um item');
+    if (selected.length === 0) return toast.invalid('Selecione ao menos um item');
     setSaving(true);
     const request = invoke(IpcChannel.MENU_IMPORT_SAVE, {
       items: selected.map(({ key: _key, selected: _selected, ...item }) => item),

@@ -116,7 +116,7 @@ export function PaymentModal({
   const chosenMethod = PAYMENT_METHODS.find(({ value }) => value === method)?.value ?? null;
 
   const [sending, confirm] = usePending(() => {
-    if (paymentStatus === 'paid' && !chosenMethod) return toast.error('Escolha a forma de pagamento');
+    if (paymentStatus === 'paid' && !chosenMethod) return toast.invalid('Escolha a forma de pagamento');
     return onConfirm({
       paymentMethod: method,
       discount,

@@ -79,7 +79,7 @@ function ProfileForm({ check, change, texts, onSaved, children }: ProfileFormPro
     event.preventDefault();
     if (saving) return;
     const problem = check();
-    if (problem) return toast.error(problem);
+    if (problem) return toast.invalid(problem);
     setSaving(true);
     const answer = await orReason(invoke(IpcChannel.AUTH_UPDATE_PROFILE, change), texts.failed);
     setSaving(false);

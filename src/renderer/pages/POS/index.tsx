@@ -85,10 +85,10 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   }
 
   const [sending, finish] = usePending(() => {
-    if (sale.lines.length === 0) return toast.error('Carrinho vazio');
+    if (sale.lines.length === 0) return toast.invalid('Carrinho vazio');
     if (sale.orderType === 'delivery' && !sale.customer) {
       customerField.current?.focus();
-      return toast.error('Selecione ou cadastre o cliente para entrega');
+      return toast.invalid('Selecione ou cadastre o cliente para entrega');
     }
     return sale.orderType === 'table' ? sell() : setIsPaying(true);
   });

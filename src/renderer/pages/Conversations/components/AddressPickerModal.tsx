@@ -45,7 +45,7 @@ function AddressDialog({
 
   const [saving, save] = usePending(async () => {
     const address = trimmed(typed);
-    if (REQUIRED.some((name) => !address[name])) return toast.error('Preencha rua, número e bairro');
+    if (REQUIRED.some((name) => !address[name])) return toast.invalid('Preencha rua, número e bairro');
     // Orders go there from now on.
     const added = { ...address, id: Date.now(), label: address.label || 'Novo Endereço', default: true };
     const change = { id: customerId, addresses: JSON.stringify([added]) };

@@ -63,7 +63,7 @@ function ProductForm({
   function showFirstError(errors: FieldErrors<ProductFields>) {
     const error = firstError(errors);
     if (!error) return;
-    toast.error(error.message);
+    toast.invalid(error.message);
     setTab(tabOf(error.path));
     setWrongField({ path: error.path });
   }

@@ -54,7 +54,7 @@ function ProfileForm({ stored, onDone }: { stored: Restaurant | undefined; onDon
   async function save() {
     const profile = getValues();
     if (!profile.name.trim()) {
-      toast.error('O nome do restaurante é obrigatório');
+      toast.invalid('O nome do restaurante é obrigatório');
       return setFocus('name');
     }
     const changes = changesOf(readProfile(stored), { ...profile, name: profile.name.trim() });

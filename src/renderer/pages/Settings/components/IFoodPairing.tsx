@@ -84,7 +84,7 @@ function MerchantId({ onSelect, onDisconnect }: MerchantIdProps) {
 
   function select() {
     if (id.trim()) return onSelect(id.trim());
-    toast.error('Informe o Merchant ID');
+    toast.invalid('Informe o Merchant ID');
   }
 
   return (

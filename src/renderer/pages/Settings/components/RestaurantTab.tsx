@@ -59,7 +59,7 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
     <form
       noValidate
       className="@container"
-      onSubmit={(event) => void handleSubmit(save, ({ addressZip }) => toast.error(addressZip!.message!))(event)}
+      onSubmit={(event) => void handleSubmit(save, ({ addressZip }) => toast.invalid(addressZip!.message!))(event)}
     >
       <div className="grid items-start gap-5 @4xl:grid-cols-[1fr_27rem]">
         <Card title="Dados e Endereço do Estabelecimento" className="@container">

@@ -36,7 +36,7 @@ export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalPro
   const firstField = useRef<HTMLInputElement>(null);
 
   async function save() {
-    if (!name.trim() || (!member && !pin)) return toast.error('Nome e PIN são obrigatórios');
+    if (!name.trim() || (!member && !pin)) return toast.invalid('Nome e PIN são obrigatórios');
     const request = member
       ? invoke(IpcChannel.COMANDA_UPDATE_WAITER, { id: member.id, data: { ...changes, pin } })
       : invoke(IpcChannel.COMANDA_ADD_WAITER, { ...values, pin });

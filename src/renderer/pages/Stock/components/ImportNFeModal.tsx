@@ -35,7 +35,7 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
   }, [file, isWaiting, read]);
 
   async function readFile(chosen: File) {
-    if (!/\.xml$/i.test(chosen.name)) return toast.error('Por favor, selecione um arquivo XML de NF-e válido.');
+    if (!/\.xml$/i.test(chosen.name)) return toast.invalid('Por favor, selecione um arquivo XML de NF-e válido.');
     const request = readText(chosen).then((xmlString) => invoke(IpcChannel.PURCHASE_IMPORT_NFE, { xmlString }));
     const parsed = await orToast(request, 'Erro ao ler XML');
     if (!parsed) return;

@@ -50,7 +50,7 @@ export function IngredientModal({ ingredientId, categories, onClose, onSuccess }
   async function save() {
     setIsNameMissing(!name.trim());
     if (!name.trim()) return;
-    if (!categoryId) return toast.error('Selecione uma categoria.');
+    if (!categoryId) return toast.invalid('Selecione uma categoria.');
     if (!(await (stored.data ? update(stored.data) : create(categoryId)))) return;
     toast.success(`Insumo/ingrediente ${ingredientId ? 'atualizado' : 'cadastrado'} com sucesso!`);
     onClose();

@@ -34,7 +34,7 @@ export function ProductSuppliersModal({ productId, productName, onClose, onChang
   }
 
   async function add() {
-    if (supplierId === null) return toast.error('Selecione um fornecedor.');
+    if (supplierId === null) return toast.invalid('Selecione um fornecedor.');
     // The only one is the one to order from.
     if (!(await link(supplierId, { unitCost, isPreferred: linkedIds.size === 0 }))) return;
     setSupplierId(null);

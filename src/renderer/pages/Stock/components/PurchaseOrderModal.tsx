@@ -86,8 +86,8 @@ export function PurchaseOrderModal({ orderId, onClose, onSuccess }: PurchaseOrde
 
   async function save() {
     setIsChecked(true);
-    if (supplierId === null) return toast.error('Selecione um fornecedor.');
-    if (items.length === 0) return toast.error('Adicione pelo menos um item.');
+    if (supplierId === null) return toast.invalid('Selecione um fornecedor.');
+    if (items.length === 0) return toast.invalid('Adicione pelo menos um item.');
     if (items.some(({ quantityOrdered }) => quantityOrdered <= 0)) return;
     // The total of an imported invoice knows taxes that this one doesn't: it stays until an amount is changed.
     const areAmountsSame = orderId && Object.keys(changes).every((name) => name === 'supplierId' || name === 'notes');

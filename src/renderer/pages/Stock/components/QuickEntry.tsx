@@ -44,7 +44,7 @@ export function QuickEntry({ draft, onChange }: QuickEntryProps) {
   async function send() {
     setIsChecked(true);
     if (productId === null || !quantity || unitCost <= 0) {
-      return toast.error('Por favor, preencha todos os campos obrigatórios.');
+      return toast.invalid('Por favor, preencha todos os campos obrigatórios.');
     }
     const item = {
       productId,

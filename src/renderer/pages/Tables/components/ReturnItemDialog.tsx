@@ -27,7 +27,7 @@ export function ReturnItemDialog({ line, texts, onClose, onReturned }: ReturnIte
   const reasonField = useRef<HTMLTextAreaElement>(null);
 
   const [sending, confirm] = usePending(async () => {
-    if (!reason.trim()) return toast.error(texts.missingReason);
+    if (!reason.trim()) return toast.invalid(texts.missingReason);
     const item = { orderItemId: line.id, quantity, reason };
     const request = invoke(IpcChannel.TABLES_CANCEL_ITEM, { ...item, requestId: idOf(item) });
     if (!(await orReason(request, texts.failed))) return;

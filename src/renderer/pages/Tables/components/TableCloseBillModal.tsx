@@ -61,7 +61,7 @@ export function TableCloseBillModal({
   });
 
   const [paying, pay] = usePending(async () => {
-    if (paid.length === 0) return toast.error('Selecione pelo menos um item para pagar');
+    if (paid.length === 0) return toast.invalid('Selecione pelo menos um item para pagar');
     const payment = {
       tableNumber,
       selectedItems: paid.map(({ id, selectedQty }) => ({ orderItemId: id, quantityToPay: selectedQty })),

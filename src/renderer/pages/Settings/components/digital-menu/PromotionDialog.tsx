@@ -16,7 +16,11 @@ interface PromotionDialogProps {
 
 export function PromotionDialog({ problem, onCreate, children, ...dialog }: PromotionDialogProps) {
   return (
-    <RecordDialog {...dialog} savingLabel="Salvando..." onSubmit={() => (problem ? toast.error(problem) : onCreate())}>
+    <RecordDialog
+      {...dialog}
+      savingLabel="Salvando..."
+      onSubmit={() => (problem ? toast.invalid(problem) : onCreate())}
+    >
       {() => <div className="grid gap-5 sm:grid-cols-2">{children}</div>}
     </RecordDialog>
   );
