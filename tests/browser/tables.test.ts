@@ -173,7 +173,7 @@ test('tables are set up, arranged, and each gets a card for its guests', { timeo
 
   await press('Gerar QR Codes');
   await press('Nenhuma');
-  await control('13').click();
+  await press('13');
   expect(await findBarriers(page)).toEqual([]);
   const archive = page.evaluate(
     () =>
