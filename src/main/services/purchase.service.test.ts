@@ -284,6 +284,7 @@ describe('an invoice', () => {
       items: [{ itemName: 'ACUCAR & CIA 5KG' }],
     });
     expect(() => take(sugar, drink)).toThrow('mudou em outra tela');
+    expect(() => take(null)).toThrow('Nenhum item foi vinculado');
     expect(take(sugar)).toMatchObject({ id: order.id, status: 'partial' });
     expect(receive(order.id).status).toBe('received');
     expect([sugar, drink].map((id) => read(id).stockQuantity)).toEqual([2, 12]);

@@ -50,10 +50,12 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
     };
 
     if (earlier && ignored) {
-      ignored.forEach((line, index) => {
+      const linked = ignored.filter((line, index) => {
         const productId = chooseProduct(line, index);
         if (productId) expectLine(line, productId);
+        return productId;
       });
+      if (linked.length === 0) throw new Refusal('Nenhum item foi vinculado ao estoque.');
       return requireOrder(earlier.id);
     }
     if (earlier) changeOrder(earlier.id, { status: 'cancelled' });
@@ -98,7 +100,9 @@ function findEarlier(
   const lines = getOrder(earlier.id).items;
   if (!lines.some(({ productId, quantityReceived }) => productId && quantityReceived > 0)) return { earlier };
   const ignored = lines.filter(({ productId }) => !productId);
-  if (ignored.length === 0) throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
+  if (ignored.length === 0 || earlier.status === 'cancelled') {
+    throw new Refusal(`Esta nota fiscal já foi importada: é o pedido #${earlier.id}.`);
+  }
   return { earlier, ignored };
 }
 

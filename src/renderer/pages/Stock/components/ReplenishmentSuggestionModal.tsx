@@ -102,6 +102,7 @@ export function ReplenishmentSuggestionModal({ onClose, onSuccess }: Replenishme
       onClose={onClose}
       busy={generating}
       closeOnBackdrop={false}
+      closeOnEscape={edits === NO_EDITS}
       footer={
         <>
           {lines.length > 0 && (
