@@ -7,7 +7,7 @@ import { isPackaged } from '@main/config/paths';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { onAnnounce } from '@main/events';
 import { Turns } from '@main/utils/turns';
-import type { EventName } from '@shared/channels';
+import type { EventName, Events } from '@shared/channels';
 import type { ComandaChannels } from '@shared/channels/comanda';
 import type { NetworkChannels } from '@shared/channels/network';
 import type { SystemChannels } from '@shared/channels/system';
@@ -28,6 +28,15 @@ const FAREWELL_MS = 1000;
 /** The one door from the restaurant's network into the hub: the waiters' phones, the remote counter and the kitchen. */
 export class WaiterService {
   private server: Server | undefined;
+  /** Whatever the guests had called for is done. */
+  private endCalls({ tableNumber }: Events['tables:paid']): void {
+    for (const call of this.calls.list()) {
+      if (Number(call.tableNumber) !== tableNumber) continue;
+      this.calls.acknowledge(call.id);
+      this.broadcastEvent('table:call_acknowledged', { id: call.id });
+    }
+  }
+
   /** A server that is closed before it listens would never say that it does. */
   private readonly changes = new Turns();
   private readonly events = new EventStream();
@@ -36,6 +45,7 @@ export class WaiterService {
   constructor() {
     onAnnounce((event, payload) => {
       if (isForTheNetwork(event, payload)) this.broadcastEvent(event, payload);
+      if (event === 'tables:paid') this.endCalls(payload as Events['tables:paid']);
     });
   }
 

@@ -147,6 +147,8 @@ export interface TablesChannels {
 export interface TablesEvents {
   /** Tables or their bills changed; without a number, perhaps several. */
   'tables:updated': { tableNumber?: number };
+  /** Nothing is left on its bill. */
+  'tables:paid': { tableNumber: number };
   'table:call': TableCallRequest;
   /** Part of an order was taken back after it had been ordered. */
   'item:cancelled': ReturnedItem;

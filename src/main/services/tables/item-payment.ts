@@ -14,7 +14,7 @@ import { amountFor, CRUMB, remainingQuantity } from '@shared/utils/table-bill';
 import { eq } from 'drizzle-orm';
 
 import { audit } from './audit';
-import { hasOpenBill, requireOpenBill, setTableStatus } from './open-bill';
+import { concludeTable, hasOpenBill, requireOpenBill } from './open-bill';
 import { type PaidLine, recordPayment } from './payment-order';
 import { settle, updateTotals } from './settlement';
 
@@ -39,7 +39,7 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
     updateTotals(bill, discount);
 
     const fullyPaid = !hasOpenBill(tableNumber);
-    if (fullyPaid) setTableStatus(tableNumber, 'cleaning');
+    if (fullyPaid) concludeTable(tableNumber);
     for (const { line, quantity } of paid) {
       audit('item_paid', {
         tableNumber,

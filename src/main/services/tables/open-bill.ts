@@ -1,4 +1,5 @@
-import { db } from '@main/db';
+import { afterCommit, db } from '@main/db';
+import { announce } from '@main/events';
 import { orderService } from '@main/services/order.service';
 import { Refusal } from '@main/utils/errors';
 import type { OrderDetails } from '@shared/channels/orders';
@@ -36,6 +37,12 @@ export const hasOpenBill = (tableNumber: number): boolean =>
 
 export const findTable = (number: number): DiningTable | undefined =>
   db.select().from(tables).where(eq(tables.number, number)).get();
+
+/** Its guests have paid everything and leave. */
+export function concludeTable(tableNumber: number): void {
+  setTableStatus(tableNumber, 'cleaning');
+  afterCommit(() => announce('tables:paid', { tableNumber }));
+}
 
 export const setTableStatus = (number: number, status: DiningTable['status']) =>
   db.update(tables).set({ status, updatedAt: new Date().toISOString() }).where(eq(tables.number, number)).run();

@@ -15,7 +15,7 @@ import { remainingQuantity } from '@shared/utils/table-bill';
 import { inArray } from 'drizzle-orm';
 
 import { payItems } from './item-payment';
-import { findTable, hasOpenBill, openOrdersOf, requireOpenBill, setTableStatus } from './open-bill';
+import { concludeTable, findTable, hasOpenBill, openOrdersOf, requireOpenBill, setTableStatus } from './open-bill';
 
 /** One payment for all that is open: the orders themselves carry the money. */
 export function closeBill(request: CloseBillRequest): { totalPaid: number; orderCount: number } {
@@ -43,7 +43,7 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
     }
     const [first, ...others] = bill.map(({ id }) => id);
     db.update(orders).set({ paymentId: first }).where(inArray(orders.id, others)).run();
-    setTableStatus(tableNumber, 'cleaning');
+    concludeTable(tableNumber);
 
     const totalPaid = sumMoney([due, -discount]);
     afterCommit(() => {

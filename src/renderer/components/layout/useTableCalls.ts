@@ -20,6 +20,10 @@ export function useTableCalls(): void {
       }),
     [on, navigate],
   );
+  useEffect(
+    () => on('tables:paid', ({ tableNumber }) => useTableCallStore.getState().acknowledgeByTable(tableNumber)),
+    [on],
+  );
 }
 
 function receive(call: TableCallRequest, openTable: () => void): void {
