@@ -28,7 +28,8 @@ export interface WaiterApi {
   'POST /tables/:number/bill-request': () => Done;
 
   'GET /menu': () => MenuCategory[];
-  'POST /orders': (order: WaiterOrder) => { success: true; orderId: number };
+  /** Or where its guests sit by now: nothing was ordered. */
+  'POST /orders': (order: WaiterOrder) => { success: true; orderId: number } | { movedTo: number };
   /** The order has reached its table. */
   'POST /orders/:id/serve': () => Done;
 }
@@ -78,6 +79,8 @@ export interface MenuProduct extends Product {
 
 export interface WaiterOrder {
   tableNumber: number;
+  /** The open orders that its guests had when it was taken: they say whose it is, wherever they sit by now. */
+  bill?: number[];
   items: NewOrderLine[];
   notes?: string;
   /** New for each order, the same when it is sent again after a lost answer: the kitchen gets it once. */

@@ -186,6 +186,26 @@ test('an order that was corrected on a slow network stays with the waiter when t
   await expect.poll(() => ordersOf(3)).toHaveLength(2);
 }, 60_000);
 
+test('an order that the phone sends late is led to where its guests have moved', async () => {
+  await ask('tables:addOrder', {
+    tableNumber: 1,
+    items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
+  });
+  await signIn();
+  await pressTable(1);
+  await see('Confirmado');
+  await press('Adicionar');
+  await press('Adicionar Portuguesa');
+  await page.locator('::-p-text(Ver Sacola)').click();
+  await ask('tables:transfer', { fromTableNumber: 1, toTableNumber: 4 });
+  await press('Enviar para Cozinha');
+  await see('Os clientes estão agora na mesa 4.');
+  await press('Enviar para a mesa 4');
+  await see('Pedido enviado com sucesso!');
+  expect([await ordersOf(1), await ordersOf(4)]).toMatchObject([[], [{ total: 40 }, {}]]);
+  await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
+}, 60_000);
+
 test('a second tab on the phone neither forgets nor repeats an order of the first', async () => {
   await signIn();
   await pressTable(2);

@@ -246,6 +246,14 @@ test('whoever answers a guest comes to the table of that number, whatever it is 
   await see('Mesa 2');
   expect(await findBarriers(page)).toEqual([]);
   await page.keyboard.press('Escape');
+
+  // Nobody has said that they went there, but its guests have paid.
+  await send('table:call', { id: 3, tableNumber: 4, type: 'BILL' });
+  await see('1 Chamado(s) de Mesa Ativo(s)');
+  const items = [{ productId: null, productName: 'Suco', unitPrice: 8, quantity: 1 }];
+  await ask('tables:addOrder', { tableNumber: 4, items });
+  await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
+  await page.waitForFunction(() => !document.querySelector('#table-calls'));
 });
 
 test('a browser on the network is led to the PIN, whichever way it comes', async () => {

@@ -18,7 +18,7 @@ import { payItems } from './tables/item-payment';
 import { returnItem } from './tables/item-return';
 import { addOrder } from './tables/new-order';
 import { findTable, openOrdersOf } from './tables/open-bill';
-import { closeBill, splitBill, transferBill } from './tables/whole-bill';
+import { closeBill, findMovedBill, splitBill, transferBill } from './tables/whole-bill';
 
 /** The dining room. A table has no bill of its own: it owes its unpaid orders, whoever took them. */
 export class TablesService {
@@ -40,6 +40,7 @@ export class TablesService {
   readonly closeBill = closeBill;
   readonly splitBill = splitBill;
   readonly transferBill = transferBill;
+  readonly findMovedBill = findMovedBill;
 
   /** For the guests to check before they pay. */
   async printPreBill(request: PreBillRequest): Promise<void> {

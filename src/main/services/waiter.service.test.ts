@@ -17,6 +17,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 
 import { signToken } from './auth/session-token';
 import { cashierService } from './cashier.service';
+import { tablesService } from './tables.service';
 import { teamService } from './team.service';
 import { waiterService } from './waiter.service';
 
@@ -208,6 +209,24 @@ test('what a remote counter sells and takes back stands under whoever is signed 
 
   await bridge('tables:cancelItem', { orderItemId: 1, quantity: 1, reason: 'Frio', userName: 'Zé' });
   expect(db.select().from(auditLogs).all()).toMatchObject([{ action: 'item_cancelled', userName: 'Rui' }]);
+});
+
+test('an order finds its guests where they sit by now, once', async () => {
+  const order = { tableNumber: 5, bill: [1], items: [juice], requestId: 'late' };
+  await ask('POST', '/orders', { tableNumber: 5, items: [juice] });
+  tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });
+  expect(await ask('POST', '/orders', order)).toEqual({ status: 200, body: { movedTo: 7 } });
+  const added = await ask('POST', '/orders', { ...order, tableNumber: 7 });
+  expect(added).toMatchObject({ status: 201, body: { orderId: 2 } });
+  expect(await ask('POST', '/orders', order)).toEqual(added);
+
+  // Their table has paid: whoever orders at the old one is somebody else, and nobody is called any more.
+  for (const tableNumber of [7, 5]) waiterService.addTableCall({ id: `c${tableNumber}`, tableNumber, type: 'BILL' });
+  tablesService.closeBill({ tableNumber: 7, paymentMethod: 'pix' });
+  expect(await ask('GET', '/table-calls')).toMatchObject({ body: [{ id: 'c5' }] });
+  expect(await ask('POST', '/orders', { ...order, requestId: 'new' })).toMatchObject({ status: 201 });
+  tablesService.closeBill({ tableNumber: 5, paymentMethod: 'pix' });
+  expect(await ask('GET', '/table-calls')).toMatchObject({ body: [] });
 });
 
 test('a user who is no team member takes orders as nobody', async () => {

@@ -137,6 +137,12 @@ export const preBill = z.object({
 
 export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });
 
+/** The ids of its orders. */
+export const billOrders = z
+  .array(recordId)
+  .nullish()
+  .transform((ids) => ids ?? []);
+
 /** Some apps on the network name the price of an extra as it is stored. */
 const withExtraPrices = (lines: unknown): unknown =>
   asList(lines).map((line) => ({

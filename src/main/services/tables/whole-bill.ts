@@ -7,15 +7,23 @@ import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { CloseBillRequest, SplitBillRequest } from '@shared/channels/tables';
 import { orders } from '@shared/db/schema';
-import { billClosing, billMove, billSplit } from '@shared/schemas/tables';
+import { billClosing, billMove, billOrders, billSplit } from '@shared/schemas/tables';
 import type { Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { remainingQuantity } from '@shared/utils/table-bill';
-import { inArray } from 'drizzle-orm';
+import { and, inArray, ne } from 'drizzle-orm';
 
 import { payItems } from './item-payment';
-import { concludeTable, findTable, hasOpenBill, openOrdersOf, requireOpenBill, setTableStatus } from './open-bill';
+import {
+  concludeTable,
+  findTable,
+  hasOpenBill,
+  onOpenBill,
+  openOrdersOf,
+  requireOpenBill,
+  setTableStatus,
+} from './open-bill';
 
 /** One payment for all that is open: the orders themselves carry the money. */
 export function closeBill(request: CloseBillRequest): { totalPaid: number; orderCount: number } {
@@ -107,3 +115,11 @@ export function transferBill(request: { fromTableNumber: number; toTableNumber: 
     });
   });
 }
+
+/** Where the guests who owe these orders have gone from a table. */
+export const findMovedBill = (tableNumber: number, bill: number[] | undefined): number | undefined =>
+  db
+    .select({ movedTo: orders.tableNumber })
+    .from(orders)
+    .where(and(inArray(orders.id, readInput(billOrders, bill)), ne(orders.tableNumber, tableNumber), onOpenBill))
+    .get()?.movedTo ?? undefined;

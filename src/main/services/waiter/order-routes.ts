@@ -25,8 +25,11 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
     .get('/menu', etag(), (c) => c.json(readMenu()))
     .get('/orders', (c) => c.json(recentOrders(c.req.query())))
     .post('/orders', async (c) => {
-      const { tableNumber, items, notes, requestId } = await readBody<WaiterOrder>(c);
+      const { tableNumber, bill, items, notes, requestId } = await readBody<WaiterOrder>(c);
       if (!tableNumber || !items?.length) throw new Refusal('Mesa e itens são obrigatórios');
+      // A phone may send late: what the kitchen has already stays where it is.
+      const movedTo = orderService.findRequest(requestId) ? undefined : tablesService.findMovedBill(tableNumber, bill);
+      if (movedTo) return c.json({ movedTo });
       const order: TableOrderRequest = { tableNumber, items, notes, requestId };
       const added = tablesService.addOrder(order, senderOf(c), signatureOf(c));
       events.broadcast('order:new', { orderId: added.orderId, tableNumber });

@@ -9,7 +9,7 @@ import { ask, SessionExpired } from './api';
 import { NoConnection, onReturn } from './connection';
 import { cartPath, currentPath, go, placeAt, returnTo, tablePath } from './navigation';
 import { notify } from './notices';
-import { askAgain } from './useAnswer';
+import { askAgain, lastAnswer } from './useAnswer';
 
 export interface CartLine {
   productId: number;
@@ -21,6 +21,10 @@ export interface CartLine {
 
 export interface Cart {
   lines: CartLine[];
+  /** The orders that its guests had open when it was begun. */
+  bill?: number[];
+  /** Where they sit by now. */
+  movedTo?: number;
   /** Names what is sent: the kitchen gets it once, however often the phone has to send it. */
   requestId?: string;
   /** When the waiter sent it, while nobody knows yet whether it has arrived. */
@@ -68,12 +72,15 @@ function put(tableNumber: number, cart: Cart | undefined): void {
   useCarts.setState(carts, true);
 }
 
+const whoseIs = ({ bill, movedTo }: Cart) => ({ bill, movedTo });
+
 /** What is changed is another order. One that is on its way stays as it is. */
 function changeLines(tableNumber: number, change: (lines: CartLine[]) => CartLine[]): void {
   const cart = useCarts.getState()[tableNumber];
   if (cart?.sentAt) return;
   const lines = change(cart?.lines ?? []);
-  put(tableNumber, lines.length > 0 ? { lines } : undefined);
+  const bill = lastAnswer('GET /tables/:number', tableNumber)?.orders.map(({ id }) => id);
+  put(tableNumber, lines.length > 0 ? { bill, ...(cart && whoseIs(cart)), lines } : undefined);
 }
 
 export function addToCart(tableNumber: number, { id, name, price }: MenuProduct): void {
@@ -96,7 +103,8 @@ export function sendCart(tableNumber: number): void {
   const cart = useCarts.getState()[tableNumber];
   if (!cart || cart.sentAt) return;
   const sentBy = { user: browserSession.user(), session: browserSession.token() };
-  put(tableNumber, { lines: cart.lines, requestId: cart.requestId ?? newId(), sentAt: Date.now(), sentBy });
+  const { lines, requestId = newId() } = cart;
+  put(tableNumber, { ...whoseIs(cart), lines, requestId, sentAt: Date.now(), sentBy });
   void deliver(tableNumber);
 }
 
@@ -121,7 +129,7 @@ onReturn(sendWaitingCarts);
 const underway = new Set<string>();
 
 async function deliver(tableNumber: number): Promise<void> {
-  const { requestId = '', sentAt = 0, sentBy, lines } = useCarts.getState()[tableNumber]!;
+  const { requestId = '', sentAt = 0, sentBy, lines, bill, movedTo = tableNumber } = useCarts.getState()[tableNumber]!;
   if (underway.has(requestId)) return;
   // Whoever had to type their PIN again has a new session.
   const session = sentBy?.user === browserSession.user() ? undefined : (sentBy?.session ?? undefined);
@@ -132,11 +140,16 @@ async function deliver(tableNumber: number): Promise<void> {
   // Whoever stopped it meanwhile has a cart of their own again.
   const isStillSent = () => latest()[tableNumber]?.requestId === requestId;
   try {
-    await ask('POST /orders', { body: { tableNumber, items: lines, notes: '', requestId }, session });
+    const order = { tableNumber: movedTo, bill, items: lines, notes: '', requestId };
+    const answer = await ask('POST /orders', { body: order, session });
+    if ('movedTo' in answer) {
+      if (isStillSent()) takeBack(tableNumber, `Os clientes estão agora na mesa ${answer.movedTo}.`, answer);
+      return;
+    }
     if (!isStillSent()) return tellOfArrival(tableNumber);
     put(tableNumber, undefined);
     notify.success('Pedido enviado com sucesso!');
-    if (isOpen(tableNumber)) returnTo(tablePath(tableNumber));
+    if (isOpen(tableNumber)) returnTo(tablePath(movedTo));
     else askAgain();
   } catch (error) {
     const isOut = error instanceof SessionExpired;
@@ -151,14 +164,14 @@ async function deliver(tableNumber: number): Promise<void> {
 /** An order has arrived that the waiter had stopped. What they have made of it since is theirs to send or not. */
 function tellOfArrival(tableNumber: number): void {
   const cart = latest()[tableNumber];
-  if (cart && !cart.sentAt) put(tableNumber, { lines: cart.lines, refusal: HAS_ARRIVED });
+  if (cart && !cart.sentAt) put(tableNumber, { ...whoseIs(cart), lines: cart.lines, refusal: HAS_ARRIVED });
   notify.error(`Um pedido da mesa ${tableNumber} já tinha ido para a cozinha. Confira a conta.`);
   askAgain();
 }
 
-function takeBack(tableNumber: number, refusal: string): void {
+function takeBack(tableNumber: number, refusal: string, news?: { movedTo: number }): void {
   const cart = latest()[tableNumber];
-  if (cart) put(tableNumber, { lines: cart.lines, requestId: cart.requestId, refusal });
+  if (cart) put(tableNumber, { ...whoseIs(cart), lines: cart.lines, requestId: cart.requestId, refusal, ...news });
 }
 
 export function isOpen(tableNumber: number): boolean {

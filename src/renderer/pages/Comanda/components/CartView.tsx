@@ -62,7 +62,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           disabled={lines.length === 0}
           onPress={() => sendCart(tableNumber)}
         >
-          Enviar para Cozinha
+          {cart?.movedTo ? `Enviar para a mesa ${cart.movedTo}` : 'Enviar para Cozinha'}
         </Button>
       </footer>
     </div>
