@@ -31,8 +31,11 @@ export async function start(): Promise<void> {
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
   // The last one comes when the terminal is closed. A library would answer first, and end us on Windows at once.
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
-    process.removeAllListeners(signal).on(signal, () => void quit());
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    const others = process.listeners(signal);
+    process.on(signal, () => void quit()); // first: with nobody listening, one that has just come would be lost
+    for (const other of others) process.off(signal, other);
+  }
 
   openSplash();
   await prepareDatabase();

@@ -103,7 +103,8 @@ test.each([
 test('a part that is called off counts once, whoever agreed and however often', async () => {
   const part = { action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } };
   ask(part);
-  await Promise.all([answer({ action: 'accept' }), answer({ action: 'accept' })]);
+  const answers = [answer({ action: 'accept' }), answer({ action: 'reject' })]; // of two windows
+  expect((await Promise.allSettled(answers)).map((sent) => sent.status)).toEqual(['fulfilled', 'rejected']);
   settle({ status: 'ACCEPTED' });
   expect(order().total).toBe(45);
   ask(part);

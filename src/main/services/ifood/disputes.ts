@@ -205,8 +205,23 @@ function acceptedText(alternative: JsonRecord): string {
   return alternative.type === 'ADDITIONAL_TIME' ? 'Tempo adicional aceito pelo cliente' : 'Proposta aceita';
 }
 
-/** Gives iFood the restaurant's answer; only what it has taken is written down here. */
+/** The disputes whose answer is on its way. */
+const answering = new Set<string>();
+
+/** One answer at a time, from whichever window: the next might say the opposite. */
 export async function respondDispute(answer: DisputeAnswer): Promise<void> {
+  const { disputeId } = answer;
+  if (answering.has(disputeId)) throw new Refusal('Outra resposta a esta disputa está sendo enviada.');
+  answering.add(disputeId);
+  try {
+    await sendAnswer(answer);
+  } finally {
+    answering.delete(disputeId);
+  }
+}
+
+/** Gives iFood the restaurant's answer; only what it has taken is written down here. */
+async function sendAnswer(answer: DisputeAnswer): Promise<void> {
   const { disputeId, action, payload } = answer;
   if (!Object.hasOwn(ANSWERED, action)) throw new Refusal('Resposta desconhecida');
   const [answerPath, body] =

@@ -264,10 +264,12 @@ test('an order that iFood goes on with, though it was called off here, stands ag
     expect.objectContaining({ type: 'error', message: expect.stringContaining('O pedido #1 continua valendo') }),
   );
 
-  await callOff();
   knows('a', { ...details, orderStatus: 'CONCLUDED' });
-  await poll(event('3', 'CARF', 'a'));
-  expect([stands(), owed()]).toEqual([['delivered', 8], [57]]);
+  for (const id of ['3', '4']) {
+    await callOff(); // the second time what was handed over already
+    await poll(event(id, 'CARF', 'a'));
+    expect([stands(), owed()]).toEqual([['delivered', 8], [57]]);
+  }
 });
 
 test('an order to be paid at the door stays on the board until somebody has the money', async () => {

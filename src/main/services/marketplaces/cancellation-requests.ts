@@ -52,7 +52,8 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
     const status = reached === 'delivered' ? 'ready' : reached;
     outletKnows(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
-    if (holdsStock(status)) moveStock(order.id, 'decrement');
+    // What had been handed over brought no goods back.
+    if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status }));
     return order;
   });

@@ -1,6 +1,7 @@
 import { isDesktop } from '@renderer/lib/desktop';
 import { useIpc } from '@renderer/lib/ipc';
 import { useUpdateStore } from '@renderer/stores/update-store';
+import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect } from 'react';
 
@@ -9,8 +10,8 @@ export function useUpdateCheck(): void {
   const { invoke, on } = useIpc();
 
   useEffect(() => {
-    const { setStatus, setLatestVersion, setProgress } = useUpdateStore.getState();
-    const check = () => {
+    const { setStatus, setLatestVersion, setProgress, setIgnored } = useUpdateStore.getState();
+    const check = (tell?: (version: string) => void) => {
       const { status } = useUpdateStore.getState();
       // Only the hub's own window can install anything.
       if (!isDesktop() || status === 'downloading' || status === 'ready') return;
@@ -18,13 +19,20 @@ export function useUpdateCheck(): void {
       invoke(IpcChannel.SYSTEM_CHECK_UPDATE).then(
         ({ hasUpdate, latestVersion }) => {
           setLatestVersion(latestVersion || '1.0.0');
+          if (hasUpdate) tell?.(latestVersion);
           setStatus(hasUpdate ? 'available' : 'idle');
         },
         () => setStatus('error'),
       );
     };
+    /** Somebody may be in the middle of a sale: the dialog opens when they want it. */
+    const tell = (version: string) => {
+      setIgnored(true);
+      const action = { label: 'Atualizar', onClick: () => setIgnored(false) };
+      toast.info(`ZarnFood ${version} está pronta!`, { id: 'update', duration: Infinity, action });
+    };
     check();
-    const stops = [on('system:updateProgress', setProgress), on('system:versionKnown', check)];
+    const stops = [on('system:updateProgress', setProgress), on('system:versionKnown', () => check(tell))];
     return () => stops.forEach((stop) => stop());
   }, [invoke, on]);
 }
