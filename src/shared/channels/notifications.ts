@@ -6,7 +6,8 @@ import type { Changes } from '../utils/changes';
 export interface NoticeData {
   new_order: { id: number | string; source: string; total: number };
   new_message: {
-    conversation: { id?: number; status?: string; customerName?: string | null };
+    /** `isAttended`: the attendant answers there. */
+    conversation: { id?: number; isAttended?: boolean; customerName?: string | null };
     message: { content: string };
   };
   /** A customer at WhatsApp needs a person. */

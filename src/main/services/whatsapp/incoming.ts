@@ -16,6 +16,7 @@ import { UNNAMED } from '../customers/chats';
 import { readableName } from '../customers/names';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
+import { restaurantService } from '../restaurant.service';
 import { digitsOf, isPerson } from './addresses';
 import { attend, expectFile } from './attendance';
 import { type Chat, findChat, findOpenChat, handOver, messageColumns, setStatus } from './chats';
@@ -156,6 +157,7 @@ function tell({ id, status, customer }: Chat, messageId: number): void {
   const message = db.select(messageColumns).from(messages).where(eq(messages.id, messageId)).get();
   if (!message) return; // cleared meanwhile
   announce('message:received', message);
-  notificationsService.notifyNewMessage({ id, status, customerName: customer.name }, message);
+  const isAttended = status === 'bot' && restaurantService.get()?.aiEnabled === true;
+  notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
   attend(id);
 }

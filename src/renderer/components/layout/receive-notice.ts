@@ -45,7 +45,7 @@ const isBeingRead = ({ type, data }: Notice): boolean =>
 function keep(notice: Notice, burst: Burst): void {
   const { type, data } = notice;
   // What the attendant answers is nobody's task.
-  if (type === 'new_message' && data.conversation.status === 'bot') return;
+  if (type === 'new_message' && data.conversation.isAttended) return;
   const { addNotification } = useNotificationStore.getState();
   if (type !== 'new_order') {
     addNotification({ type, ...describeNotice(notice), data });
