@@ -43,7 +43,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
         </ul>
       </main>
       {/* "Ver Sacola" was here. */}
-      <footer ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
+      <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSent && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">
             <p className="flex-1">O pedido vai sozinho assim que a conexão voltar.</p>
