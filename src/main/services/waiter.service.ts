@@ -28,15 +28,6 @@ const FAREWELL_MS = 1000;
 /** The one door from the restaurant's network into the hub: the waiters' phones, the remote counter and the kitchen. */
 export class WaiterService {
   private server: Server | undefined;
-  /** Whatever the guests had called for is done. */
-  private endCalls({ tableNumber }: Events['tables:paid']): void {
-    for (const call of this.calls.list()) {
-      if (Number(call.tableNumber) !== tableNumber) continue;
-      this.calls.acknowledge(call.id);
-      this.broadcastEvent('table:call_acknowledged', { id: call.id });
-    }
-  }
-
   /** A server that is closed before it listens would never say that it does. */
   private readonly changes = new Turns();
   private readonly events = new EventStream();
@@ -47,6 +38,15 @@ export class WaiterService {
       if (isForTheNetwork(event, payload)) this.broadcastEvent(event, payload);
       if (event === 'tables:paid') this.endCalls(payload as Events['tables:paid']);
     });
+  }
+
+  /** Whatever the guests had called for is done. */
+  private endCalls({ tableNumber }: Events['tables:paid']): void {
+    for (const call of this.calls.list()) {
+      if (Number(call.tableNumber) !== tableNumber) continue;
+      this.calls.acknowledge(call.id);
+      this.broadcastEvent('table:call_acknowledged', { id: call.id });
+    }
   }
 
   start(): Promise<void> {
