@@ -85,8 +85,8 @@ export const SETTINGS = {
   /** Where the central server still keeps the tokens of a marketplace that was disconnected. */
   marketplace_removals: setting(z.array(z.string()), []),
 
-  /** What dishes and options cost here before any change was to reach the marketplaces, which may still ask as much. */
-  former_prices: setting(z.record(z.string(), z.number()), {}),
+  /** What dishes and options cost here before any change was to reach a marketplace, which may still ask as much. */
+  former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /** Names that a marketplace lists without a dish of ours: one of that name isn't put there a second time. */
   unmatched_dishes: setting(z.record(z.string(), z.array(z.string())), {}),
   /** What dishes that were deleted here are at iFood: off sale there, and no dish that is made later. */

@@ -1,5 +1,5 @@
 import { db, transaction } from '@main/db';
-import { readSetting, writeSetting } from '@main/db/settings';
+import { readSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import type { IFoodMerchant, IntegrationSettings } from '@shared/channels/ifood';
 import { integrations } from '@shared/db/schema';
@@ -9,7 +9,7 @@ import { z } from 'zod';
 
 import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
-import { rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { forgetPrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { storedForm, type Tokens } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
@@ -129,7 +129,7 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
     // It may list our dishes already, as other items.
     if (ifood.isOtherStore(id)) {
       untie(readTiedDishes());
-      writeSetting('former_prices', {});
+      forgetPrices('ifood');
     }
     ifood.update({ merchantId: id, status: 'active', settings: ifood.formerSettings(id) });
   });
@@ -140,7 +140,7 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
 
 /** From now on its orders come in. Those that a restored backup brought, perhaps from another computer, are followed up. */
 export function serve(): void {
-  rememberPrices();
+  rememberPrices('ifood');
   void catchUpAfterRestore();
   if (!ifood.getSettings().pollingPaused) ordersPolling.start();
 }

@@ -69,7 +69,7 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
 
 /** A menu came from elsewhere: the place gets it once its own one was recognised, though it be paired later. */
 export function enqueueListing(platform: SyncPlatform): void {
-  rememberPrices();
+  rememberPrices(platform);
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', 'now');
 }
 

@@ -339,30 +339,37 @@ test('a store that sold at iFood before it was paired here gets no dish twice, a
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
-test('the first price rise after a pairing reaches iFood, and so does the next one, also those of options', async () => {
-  ifood.remove();
-  there.catalog.fillWithSample();
-  const [border] = there.catalog.items[0]!.optionGroups;
-  const items = border!.options.map(({ name, price: { value } = {} }) => ({ name, price: value }));
-  const { id } = menuService.createProduct({
-    categoryId: 1,
-    name: 'Margherita',
-    price: 52.9,
-    extraGroups: [{ name: border!.name, items }],
-  });
-  ifood.replace({ status: 'pending_merchant', ...storedForm({ ...there.pairing.grant(), expiresAt: '2100-01-01' }) });
-  ifoodService.selectMerchant({ merchantId: there.merchants[0]!.id });
-  const [group] = menuService.getProduct(id)!.extraGroups;
-  for (const rise of [1, 2]) {
-    const options = group!.items.map(({ id: option, price }) => ({ id: option, price: price + rise }));
-    menuService.updateProduct({ id, price: 52.9 + rise, extraGroups: [{ id: group!.id, items: options }] });
-    await after(5);
-    const { price, optionGroups } = there.catalog.items.find(({ name }) => name === 'Margherita')!;
-    expect([price, ...optionGroups[0]!.options.map((option) => option.price)]).toEqual(
-      [52.9, ...items.map((option) => option.price!)].map((value) => ({ value: value + rise })),
-    );
-  }
-});
+test.each([
+  ['by itself', async () => {}],
+  ['after its menu was merged in', () => ifoodService.catalog.downloadCatalogFromIfood()],
+])(
+  'the first price rise after a pairing reaches iFood %s, and so does the next one, also of options',
+  async (_how, merge) => {
+    ifood.remove();
+    there.catalog.fillWithSample();
+    const [border] = there.catalog.items[0]!.optionGroups;
+    const items = border!.options.map(({ name, price: { value } = {} }) => ({ name, price: value }));
+    const { id } = menuService.createProduct({
+      categoryId: 1,
+      name: 'Margherita',
+      price: 52.9,
+      extraGroups: [{ name: border!.name, items }],
+    });
+    ifood.replace({ status: 'pending_merchant', ...storedForm({ ...there.pairing.grant(), expiresAt: '2100-01-01' }) });
+    ifoodService.selectMerchant({ merchantId: there.merchants[0]!.id });
+    const [group] = menuService.getProduct(id)!.extraGroups;
+    for (const rise of [1, 2]) {
+      const options = group!.items.map(({ id: option, price }) => ({ id: option, price: price + rise }));
+      menuService.updateProduct({ id, price: 52.9 + rise, extraGroups: [{ id: group!.id, items: options }] });
+      await merge();
+      await after(5);
+      const { price, optionGroups } = there.catalog.items.find(({ name }) => name === 'Margherita')!;
+      expect([price, ...optionGroups[0]!.options.map((option) => option.price)]).toEqual(
+        [52.9, ...items.map((option) => option.price!)].map((value) => ({ value: value + rise })),
+      );
+    }
+  },
+);
 
 test.each([
   ['ours', true],

@@ -15,6 +15,7 @@ import { cashierService } from '../../cashier.service';
 import { storedForm } from '../../marketplaces/integration';
 import { findProductId } from '../../marketplaces/products';
 import { menuService } from '../../menu.service';
+import { parseExternalCode } from '../../menu/external-code';
 import { optionGroups } from '../../menu/option-groups';
 import { orderService } from '../../order.service';
 import { stockService } from '../../stock.service';
@@ -120,6 +121,37 @@ describe('downloading', () => {
     db.delete(menuSyncQueue).run();
     expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 0, importedProducts: 0 });
     expect(stored(ours.id).name).toBe('Margherita da casa');
+  });
+
+  test.each([
+    ['merged in', () => catalog.downloadCatalogFromIfood()],
+    ['tied', () => catalog.autoMatchCatalog()],
+  ])('a former till’s numbers make no dish another one when the menu is %s', async (_how, bring) => {
+    const [pizzas] = peer.catalog.categories;
+    const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
+    pizzas!.items = listed.map((name, place) => ({
+      ...pizzas!.items[0]!,
+      id: `item ${name}`,
+      name,
+      externalCode: String(place + 1),
+    }));
+    peer.catalog.categories = [pizzas!];
+    addCategory('Pizzas');
+    const ours = ['Alho', 'Atum', 'Bacon', 'Milho', 'Lombo', 'Portuguesa'].map((name) => add({ name }));
+    await bring();
+    expect(ours.map(({ id }) => [stored(id).name, parseExternalCode(stored(id).externalCode).itemId])).toEqual(
+      ours.map(({ name }) => [name, listed.includes(name) ? `item ${name}` : '']),
+    );
+  });
+
+  test('a price that was set for iFood stays set when its menu is merged in, though the counter asks as much', async () => {
+    addCategory('Pizzas');
+    const { id } = add({ name: 'Nhoque', price: 40, ifoodPrice: 45 });
+    await catalog.syncProduct(id);
+    menuService.updateProduct({ id, price: 45 });
+    db.delete(menuSyncQueue).run();
+    await catalog.downloadCatalogFromIfood();
+    expect(stored(id)).toMatchObject({ price: 45, ifoodPrice: 45 });
   });
 
   test('the same name in two categories stays two dishes', async () => {

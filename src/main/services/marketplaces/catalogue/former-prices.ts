@@ -1,17 +1,18 @@
 import { db } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { extraGroupItems, productExtras, products } from '@shared/db/schema';
+import type { SyncPlatform } from '@shared/types/values';
 import { getTableName } from 'drizzle-orm';
 
-type Table = typeof products | typeof extraGroupItems | typeof productExtras;
+export type PricedTable = typeof products | typeof extraGroupItems | typeof productExtras;
 
-const keyOf = (table: Table, id: number): string => `${getTableName(table)} ${id}`;
+const keyOf = (table: PricedTable, id: number): string => `${getTableName(table)} ${id}`;
 
 /**
  * Called before anything that changes here is to reach a marketplace: its menu may be recognised long after. What was
  * remembered before stays.
  */
-export function rememberPrices(): void {
+export function rememberPrices(platform: SyncPlatform): void {
   const prices = [products, extraGroupItems, productExtras].flatMap((table) =>
     db
       .select({ id: table.id, price: table.price })
@@ -19,10 +20,18 @@ export function rememberPrices(): void {
       .all()
       .map(({ id, price }) => [keyOf(table, id), price] as const),
   );
-  writeSetting('former_prices', { ...Object.fromEntries(prices), ...readSetting('former_prices') });
+  const remembered = readSetting('former_prices');
+  writeSetting('former_prices', {
+    ...remembered,
+    [platform]: { ...Object.fromEntries(prices), ...remembered[platform] },
+  });
 }
 
-export function readFormerPrices(): (table: Table, id: number) => number | undefined {
-  const prices = readSetting('former_prices');
-  return (table, id) => prices[keyOf(table, id)];
+/** Its menu is another store's from now on. */
+export const forgetPrices = (platform: SyncPlatform): void =>
+  writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: {} });
+
+export function readFormerPrices(platform: SyncPlatform): (table: PricedTable, id: number) => number | undefined {
+  const prices = readSetting('former_prices')[platform];
+  return (table, id) => prices?.[keyOf(table, id)];
 }

@@ -1,11 +1,12 @@
 import { db } from '@main/db';
-import { products } from '@shared/db/schema';
+import { extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { changesFor } from '../../sync/queued-changes';
+import { type PricedTable, readFormerPrices } from './former-prices';
 import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
 import { ownPrice, type Priced } from './offer';
@@ -32,9 +33,13 @@ export class ProductWriter {
   private readonly ahead: Set<number>;
   /** Where else the product is sold that is being written: what it costs there is not for this marketplace to change. */
   private elsewhere: Marketplace[] = [];
+  private readonly formerPrices: ReturnType<typeof readFormerPrices>;
+  /** Until then, what it costs there may be what it cost here before somebody changed it. */
+  private isTied = false;
 
   constructor(rules: Rules) {
     this.rules = rules;
+    this.formerPrices = readFormerPrices(rules.from.platform);
     const waiting = changesFor(rules.from.platform).filter(({ entityType }) => entityType === 'product');
     this.ahead = new Set(waiting.map(({ entityId }) => entityId));
   }
@@ -42,6 +47,7 @@ export class ProductWriter {
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     if (known && this.isAhead(known, listed)) return known.id;
     this.elsewhere = known ? othersThan(this.rules.from).filter(({ tieOf }) => tieOf(known)) : [];
+    this.isTied = known !== undefined && this.rules.from.tieOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     const stored = readExtraGroups(id);
     const extras = this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined;
@@ -68,9 +74,13 @@ export class ProductWriter {
 
   private change(known: Product, listed: ListedProduct, place: Place): number {
     const { id, integrationsAvailable, available } = known;
+    const { priceColumn } = this.rules.from;
+    // No screen sets one for an option.
+    const isSet = !this.rules.replace && known[priceColumn] === listed.price;
     db.update(products)
       .set({
-        ...this.columnsOf(listed, known),
+        ...this.columnsOf(listed, known, products),
+        ...(isSet && { [priceColumn]: listed.price }),
         ...(this.rules.replace && place),
         description: listed.description || undefined,
         // One that is kept off the marketplaces is off there whether or not the counter sells it.
@@ -91,14 +101,14 @@ export class ProductWriter {
         minSelections,
         maxSelections: Math.max(1, max ?? known?.maxSelections ?? 1),
         required: minSelections > 0,
-        items: this.merge(options, known?.items ?? [], (option, item) => this.columnsOf(option, item)),
+        items: this.merge(options, known?.items ?? [], (option, item) => this.columnsOf(option, item, extraGroupItems)),
       };
     });
   }
 
   private mergeExtras({ max, options }: Partial<ListedGroup> = {}, stored: ProductExtra[]) {
     return this.merge(options ?? [], stored, (option, known) => ({
-      ...this.columnsOf(option, known),
+      ...this.columnsOf(option, known, productExtras),
       maxQuantity: Math.max(1, max ?? known?.maxQuantity ?? 1),
     }));
   }
@@ -117,11 +127,12 @@ export class ProductWriter {
   }
 
   /** A row that has a price and a picture here takes only the marketplace's own price. */
-  private columnsOf(listed: ListedOption, known?: Priced) {
+  private columnsOf(listed: ListedOption, known: (Priced & { id: number }) | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable } = listed;
-    return { name, [this.rules.from.priceColumn]: ownPrice(price, known.price), available: isAvailable };
+    const former = this.isTied ? undefined : this.formerPrices(table, known.id);
+    return { name, [this.rules.from.priceColumn]: ownPrice(price, known.price, former), available: isAvailable };
   }
 
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {

@@ -29,7 +29,7 @@ export async function recogniseRestored(from: Marketplace, readMenu: () => Promi
   const options = menu.flatMap((category) => category.products.flatMap(({ groups }) => groups.flatMap(optionsOf)));
   const pictures = await keepPictures(options.flatMap(({ picture }) => picture ?? []));
   transaction(() => {
-    const { unknown, unclear } = recognise(from, menu, pictures);
+    const { unknown, unclear } = recognise(from, menu, { pictures, byNumber: true });
     settle(asked(from.platform));
     enqueueMenuFor(from.platform);
     // What was deleted here stays there, off sale, or is about to be.
@@ -56,8 +56,13 @@ const asked = (platform: SyncPlatform) => changesFor(platform).filter(({ entityT
 const optionsOf = ({ options }: { options: ListedOption[] }) => options;
 
 /** Ties the dishes here to those that a marketplace lists, and takes over the prices that they have there. */
-export function recognise(from: Marketplace, menu: ListedCategory[], pictures = new Map<string, string>()) {
-  const { tied, found, ...others } = findSame(menu, from, { deleted: new Set(readSetting('deleted_items')) });
+export function recognise(
+  from: Marketplace,
+  menu: ListedCategory[],
+  { pictures = new Map<string, string>(), byNumber = false } = {},
+) {
+  const deleted = new Set(readSetting('deleted_items'));
+  const { tied, found, ...others } = findSame(menu, from, { deleted, byNumber });
   for (const { name, ifoodCategoryId } of menu) {
     if (ifoodCategoryId) db.update(categories).set({ ifoodCategoryId }).where(eq(categories.name, name)).run();
   }
@@ -66,7 +71,7 @@ export function recognise(from: Marketplace, menu: ListedCategory[], pictures = 
     if (tie) db.update(products).set({ externalCode: tie }).where(eq(products.id, id)).run();
   }
   settleCodes();
-  const formerPrice = readFormerPrices();
+  const formerPrice = readFormerPrices(from.platform);
   for (const [entry, dish] of found) takePrices(from, entry, dish, { pictures, formerPrice });
   // The others stay as they are there, with options that may not be here, until somebody changes them.
   const waiting = changesFor(from.platform).filter(({ entityType }) => entityType === 'product');

@@ -16,6 +16,8 @@ interface Options {
   deleted?: ReadonlySet<string>;
   /** Of several that no sign tells apart, the first here is the first there. Otherwise they are `unclear`. */
   inOrder?: boolean;
+  /** Our menu stood there before: a dish without a code went by its number. */
+  byNumber?: boolean;
 }
 
 /**
@@ -23,7 +25,8 @@ interface Options {
  * left there, nothing here has the name of an `unknown` one, and several may be an `unclear` one. Ingredients are never
  * sold, whatever their name or code.
  */
-export function findSame(menu: ListedCategory[], { tieOf }: Marketplace, { deleted, inOrder = false }: Options = {}) {
+export function findSame(menu: ListedCategory[], { tieOf }: Marketplace, options: Options) {
+  const { deleted, inOrder, byNumber } = options;
   let listed = menu.flatMap(({ name: category, products: dishes }) =>
     dishes.map((product) => {
       const code = getDisplayExternalCode(product.externalCode ?? null) ?? product.tie;
@@ -31,7 +34,7 @@ export function findSame(menu: ListedCategory[], { tieOf }: Marketplace, { delet
     }),
   );
   let free = readDishes().map(({ product, category }) => {
-    const code = ownCode(product.externalCode) ?? String(product.id);
+    const code = ownCode(product.externalCode) ?? (byNumber ? String(product.id) : '');
     return { product, signs: signsOf(product, { tie: tieOf(product), code, category }) };
   });
   const match = (sign: (signs: Signs) => string, takesFirst = false) => {
@@ -52,13 +55,13 @@ export function findSame(menu: ListedCategory[], { tieOf }: Marketplace, { delet
   const found = match(({ code, name }) => JSON.stringify([code, name]));
   // A former till's numbers say nothing of ours: they are ours where most of them have the right name.
   const codes = new Set(free.map(({ signs }) => signs.code));
-  const strangers = listed.filter(({ signs }) => codes.has(signs.code));
-  if (found.length > strangers.length) found.push(...match(({ code }) => code));
+  const areCodesOurs = found.length > listed.filter(({ signs }) => codes.has(signs.code)).length;
   // Shops sell a "Calabresa" in each size: the category tells them apart.
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));
   if (inOrder) found.push(...match(byPlace, true), ...match(byName, true));
+  else if (areCodesOurs) found.push(...match(({ code }) => code));
 
   const names = new Set(free.map(({ signs }) => signs.name));
   const left = (isUnclearOne: boolean) =>
