@@ -6,9 +6,9 @@ export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
 /**
  * What an outlet says to a step of its order. `taken`: there is nothing left to tell. `declined`: no, but it may have
- * taken the same step before. `refused`: no, and it certainly hasn't.
+ * taken the same step before. `refused`: no, and it certainly hasn't. `later`: neither yes nor no, but it hasn't now.
  */
-export type StatusAnswer = 'taken' | 'declined' | 'refused';
+export type StatusAnswer = 'taken' | 'declined' | 'refused' | 'later';
 
 /**
  * What the core tells a place outside, each part only where that place wants to hear it; of the menu's changes it hears

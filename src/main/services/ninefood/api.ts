@@ -141,4 +141,4 @@ export const refusedBy = (answer: NineFoodAnswer, code?: string): Refusal =>
   new Refusal(describeRefusal(answer), { code: isUndecided(answer) ? UNREACHABLE : code });
 
 /** It has no time for us, or doesn't know who asks. */
-const isUndecided = ({ errno }: NineFoodAnswer): boolean => [TOO_MANY_CALLS, ...STRANGERS].includes(errno);
+export const isUndecided = ({ errno }: NineFoodAnswer): boolean => [TOO_MANY_CALLS, ...STRANGERS].includes(errno);

@@ -5,7 +5,7 @@ import { CONCLUDED, findByExternalId } from '../marketplaces/orders';
 import { noteReachable } from '../outages';
 import type { StatusAnswer } from '../outlets';
 import { ninefood } from './access';
-import { askNinefood, refusedBy, UNREACHABLE } from './api';
+import { askNinefood, isUndecided } from './api';
 import { isSimulated } from './simulated-order';
 
 /** What an order's next step is called there, and what goes with it. 99Food isn't told of the others. */
@@ -16,7 +16,7 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
   cancelled: { name: 'cancel', body: { reason_id: 1080, reason: 'Cancelado pelo operador via PDV' } },
 };
 
-/** Tells 99Food how far an order is. Fails when 99Food has no time to say yes or no. */
+/** Tells 99Food how far an order is. Fails when no answer comes. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   const action = ACTIONS[status];
   if (!action || isSimulated(externalOrderId) || ninefood.isGivenUp()) return 'taken';
@@ -24,6 +24,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'taken';
 
+  if (!(await ninefood.ensureValidToken())) return 'later';
   loggerService.info('99Food', `Enviando atualização de status da 99Food (${status}) para ${externalOrderId}...`);
   const answer = await askNinefood(`/v1/order/order/${action.name}`, {
     orderId: externalOrderId,
@@ -31,7 +32,5 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
     maxRetries: 1,
   });
   if (answer.errno === 0) return 'taken';
-  const refusal = refusedBy(answer);
-  if (refusal.code === UNREACHABLE) throw refusal;
-  return 'declined';
+  return isUndecided(answer) ? 'later' : 'declined';
 }

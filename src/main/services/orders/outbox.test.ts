@@ -1,6 +1,6 @@
 import { db } from '@main/db';
 import { orderService } from '@main/services/order.service';
-import { connectOutlet } from '@main/services/outlets';
+import { connectOutlet, type StatusAnswer } from '@main/services/outlets';
 import { orders, outbox } from '@shared/db/schema';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
@@ -57,9 +57,11 @@ test('every step reaches the marketplace in its order, also after an outage', as
 });
 
 test('what a marketplace goes on refusing keeps the next step back for a minute only, and somebody hears of it', async () => {
+  // Had it given no answer at first, it might mean that it has the step.
+  const answers: StatusAnswer[] = ['later'];
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
-      if (status === 'confirmed') return 'declined';
+      if (status === 'confirmed') return answers.pop() ?? 'declined';
       told.push(`${externalId} ${status}`);
       return 'taken';
     },

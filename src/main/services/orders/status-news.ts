@@ -52,7 +52,8 @@ defineErrand('status', {
     // It declines what it has already: only the answer to an earlier try was lost.
     if (answer === 'taken' || (answer === 'declined' && startedAt)) return;
     markStarted(entry, startedAt);
-    if (attempts + 1 < ATTEMPTS_BEFORE_NOTICE) throw new Refusal(`A plataforma não aceitou "${status}"`);
+    if (answer === 'later' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)
+      throw new Refusal(`A plataforma não aceitou "${status}"`);
     notificationsService.notifyUnsentStatus(order.id);
   },
   onDelay: ({ attempts, orderId }) => {

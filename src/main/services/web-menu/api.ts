@@ -59,10 +59,12 @@ export type WebId = z.infer<typeof webId>;
 const tell = (path: string, body: object) => ask(path, { body, reply: z.unknown() });
 
 export async function sendOrderStatus(orderId: string, status: string): Promise<StatusAnswer> {
-  const call = { body: { orderId, status }, token: requireAccount(), timeoutMs: 5000, reply: z.unknown() };
+  const token = cloudAccountService.getAiToken();
+  if (!token) return 'later';
+  const call = { body: { orderId, status }, token, timeoutMs: 5000, reply: z.unknown() };
   const answer = await centralServer.post('/sync/orders/update-status', call);
   if (answer.kind === 'accepted' || hasHeard(answer)) return 'taken';
   // An expired sign-in says nothing of what was asked.
-  if (answer.kind === 'refused' && answer.status !== 401) return 'declined';
+  if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'declined';
   throw new Refusal(answer.error ?? INVALID_ANSWER);
 }
