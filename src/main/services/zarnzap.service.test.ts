@@ -198,6 +198,7 @@ describe('a customer writes', () => {
     whatsapp.write(phone, { text: 'Alô?', writtenAt: Date.parse(hoursAgo(5)) });
     whatsapp.write(phone, { text: 'Tem alguém?' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Tem alguém?'));
+    expect(Date.now() - Date.parse(stored().at(-2)!.sentAt)).toBeGreaterThan(4 * 60 * 60_000); // as on their phone
     expect([chat().status, conversationService.countUnread()]).toEqual(['transferred', 4]);
     conversationService.returnToBot(chat().id);
     await isQuiet();
@@ -636,8 +637,13 @@ describe('a person', () => {
       expect(conversationService.get(unread!)!.status).toBe('transferred');
     });
     expect(conversationService.get(read!)!.status).toBe('bot');
+
+    const waiting = `${phone}0`;
+    whatsapp.write(waiting, { text: 'Oi, quero pedir' });
+    await vi.waitFor(() => expect(heard(waiting)).toHaveLength(2), 5000);
     restaurantService.update({ aiEnabled: true });
-    await vi.waitFor(() => expect(heard(ids[0]).at(-1)).toBe('Olá! O que você gostaria de pedir?'), 5000);
+    await vi.waitFor(() => expect(heard(waiting).at(-1)).toBe('Olá! O que você gostaria de pedir?'), 5000);
+    expect(heard(ids[0])).toHaveLength(2); // whoever read that has seen to it
   });
 
   test('takes over, and the attendant drops what it was about to do', async () => {

@@ -34,7 +34,7 @@ const wantedLine = z.object({
 });
 
 const aiReply = z.object({
-  /** Empty where nothing needs to be said. */
+  /** Empty where nothing is done, and nothing needs to be said. */
   message: z.string().trim(),
   action: z.enum(['PLACE_ORDER', 'CANCEL_ORDER', 'TRANSFER_TO_HUMAN', 'NONE']).catch('NONE'),
   actionData: z.object({ reason: words }).optional().catch(undefined),
@@ -58,7 +58,8 @@ export type AiReply = z.output<typeof aiReply>;
 
 export function readReply(text: string): AiReply {
   const reply = aiReply.safeParse(extractJson(text));
-  if (!reply.success) throw new Refusal('A resposta da IA veio sem mensagem para o cliente.');
+  if (!reply.success || (!reply.data.message && reply.data.action !== 'NONE'))
+    throw new Refusal('A resposta da IA veio sem mensagem para o cliente.');
   return reply.data;
 }
 

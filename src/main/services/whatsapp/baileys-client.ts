@@ -17,7 +17,7 @@ import {
   type OutgoingFile,
   type WhatsAppClient,
 } from './client';
-import { readBytes, TOO_LARGE } from './media';
+import { readBytes, tooLarge } from './media';
 
 // The one file that knows this library. It speaks WhatsApp Web's protocol, and part of it is under the GPL: it stays
 // outside the program's own bundle, and is loaded only when it is needed.
@@ -250,7 +250,7 @@ function readFile(
 ): Said | undefined {
   const { audioMessage, imageMessage, documentMessage, videoMessage = content.ptvMessage } = content;
   const load = (type: baileys.MediaType, media: EncryptedFile) => async () => {
-    if (baileys.toNumber(media.fileLength) > LARGEST_CHAT_FILE) throw new Refusal(TOO_LARGE);
+    if (baileys.toNumber(media.fileLength) > LARGEST_CHAT_FILE) throw tooLarge();
     let response = await download(media);
     if (TAKEN_DOWN.includes(response.status)) {
       await socket.updateMediaMessage(message); // the sender's phone puts it there once more

@@ -4,7 +4,7 @@ import { db, transaction } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { passedSince } from '@main/utils/clock';
-import { Refusal } from '@main/utils/errors';
+import { isRefusal, Refusal } from '@main/utils/errors';
 import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import { parseUtc } from '@shared/utils/dates';
@@ -22,7 +22,7 @@ import { attend, expectFile } from './attendance';
 import { type Chat, findChat, findOpenChat, handOver, messageColumns, setStatus } from './chats';
 import type { IncomingMessage } from './client';
 import { STILL_IN_MIND_MS, WORTH_ANSWERING_MS } from './lifetimes';
-import { keepFile } from './media';
+import { keepFile, TOO_LARGE } from './media';
 import { noteHeard } from './sending';
 import { LABELS } from './transcription';
 import { whatsappService } from './whatsapp.service';
@@ -74,7 +74,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
       content: text || (file?.name ? `📎 ${file.name}` : LABELS[type]),
       type,
       sentBy: 'human',
-      sentAt: now.toISOString(),
+      sentAt: new Date(isLate ? writtenAt : now).toISOString(),
       externalId,
       awaitsAnswer: !chat.customer.blocked && !reason,
     })
@@ -133,7 +133,7 @@ async function keepAttachment({ id, customer }: Chat, messageId: number, file: I
   } catch (error) {
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
     const chat = findChat(id);
-    if (chat && !customer.blocked) handOver(chat, 'failed', FILE_LOST);
+    if (chat && !customer.blocked && !isRefusal(error, TOO_LARGE)) handOver(chat, 'failed', FILE_LOST);
   }
 }
 
@@ -141,7 +141,7 @@ async function load(file: IncomingFile, attempt = 1): Promise<Uint8Array> {
   try {
     return await file.load();
   } catch (error) {
-    if (attempt === FILE_ATTEMPTS) throw error;
+    if (attempt === FILE_ATTEMPTS || isRefusal(error, TOO_LARGE)) throw error;
     await wait(FILE_PAUSE_MS);
     await whatsappService.isBackWithin(FILE_LIMIT_MS);
     return load(file, attempt + 1);

@@ -10,7 +10,9 @@ import { writeFile } from 'atomically';
 
 const FOLDER = 'media';
 
-export const TOO_LARGE = 'O arquivo é grande demais para ser guardado.';
+/** The code of a file's refusal that no other try mends. */
+export const TOO_LARGE = 'file_too_large';
+export const tooLarge = () => new Refusal('O arquivo é grande demais para ser guardado.', { code: TOO_LARGE });
 
 const EXTENSIONS: Record<string, string> = {
   'image/jpeg': '.jpg',
@@ -48,7 +50,7 @@ export async function readBytes(chunks: AsyncIterable<Uint8Array>): Promise<Uint
   let size = 0;
   for await (const chunk of chunks) {
     size += chunk.length;
-    if (size > LARGEST_CHAT_FILE) throw new Refusal(TOO_LARGE);
+    if (size > LARGEST_CHAT_FILE) throw tooLarge();
     kept.push(chunk);
   }
   return Buffer.concat(kept);
