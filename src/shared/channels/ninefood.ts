@@ -11,6 +11,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   confirmMethod?: ConfirmMethod;
   /** The menu here has changes that 99Food doesn't know. */
   syncPending?: boolean;
+  /** Its menu there isn't ours yet: the store sold at 99Food before it was paired here. */
+  hasOwnMenu?: boolean;
 }
 
 export interface NineFoodStatus {

@@ -99,10 +99,13 @@ export class Integration {
     return merchantId && ids.includes(merchantId) ? { ...settings, pollingPaused: false } : {};
   }
 
-  /** Not the one with which the restaurant worked until now. */
+  /** The one with which the restaurant works, or did until now. */
+  get knownStore(): string | null | undefined {
+    return this.get()?.merchantId ?? this.formerStore?.merchantId;
+  }
+
   isOtherStore(merchantId: string): boolean {
-    const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
-    return Boolean(known) && known !== merchantId;
+    return Boolean(this.knownStore) && this.knownStore !== merchantId;
   }
 
   isActive(record = this.get()): boolean {

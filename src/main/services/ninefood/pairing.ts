@@ -6,10 +6,12 @@ import { z } from 'zod';
 
 import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
+import { forgetPrices } from '../marketplaces/catalogue/former-prices';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
+import { enqueueListing } from '../sync/sync-queue';
 import { cloudCopy, type CopiedStore, ninefood, store, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
@@ -82,12 +84,23 @@ function replaceStore(
   settings: NineFoodSettings,
   status: 'active' | 'inactive' = 'active',
 ): void {
-  ninefood.replace({
-    merchantId,
-    status,
-    // The menu there isn't ours yet.
-    settings: { ...ninefood.formerSettings(merchantId, text.parse(settings.shopId)), ...settings, syncPending: true },
-    ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
+  const { knownStore } = ninefood;
+  const isKnown = Boolean(knownStore) && [merchantId, settings.shopId].includes(knownStore);
+  transaction(() => {
+    ninefood.replace({
+      merchantId,
+      status,
+      settings: {
+        ...ninefood.formerSettings(merchantId, text.parse(settings.shopId)),
+        ...settings,
+        syncPending: true,
+        ...(!isKnown && { hasOwnMenu: true }),
+      },
+      ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
+    });
+    if (isKnown) return;
+    if (knownStore) forgetPrices('ninefood');
+    enqueueListing('ninefood');
   });
   void store.sign();
   loggerService.info('99Food', `99Food conectado com sucesso para a loja: ${merchantId}`);

@@ -50,6 +50,7 @@ beforeEach(async () => {
   await freshDatabase();
   there.behave(CATALOGUE, 'ok');
   there.catalog.categories = [];
+  ninefood.catalog.menu = { menus: [], categories: [], items: [], modifier_groups: [] };
   cloudAccountService.saveStoreData({ token: central.accounts[0]!.token });
   pairWithIfood();
   db.insert(categories).values({ id: 1, name: 'Pizzas' }).run();
@@ -337,6 +338,33 @@ test('a store that sold at iFood before it was paired here gets no dish twice, a
   await after(5);
   expect(onSale()).toEqual(['Calabresa 49.9', 'Guaraná 2L 14', 'Margherita 52.9', 'Nova 50']);
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
+});
+
+test('a store that sold at 99Food before it was paired here keeps its dishes and its prices there', async () => {
+  const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
+  enqueueListing('ifood');
+  await after(5);
+  menuService.updateProduct({ id: calabresa, price: 60 }); // long after iFood was paired
+  const item = { status: 1 as const, is_sold_separately: true };
+  ninefood.catalog.menu = {
+    menus: [],
+    categories: [{ app_category_id: 'p', category_name: 'Pizzas', app_item_ids: ['a', 'b'] }],
+    items: [
+      { ...item, app_item_id: 'a', item_name: 'Calabresa', price: 4800 },
+      { ...item, app_item_id: 'b', item_name: 'Só lá', price: 3300 },
+    ],
+    modifier_groups: [],
+  };
+  const listed = () => ninefood.catalog.menu.items.map(({ item_name: name, price }) => `${name} ${price / 100}`);
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  menuService.updateProduct({ id: milho, price: 41 });
+  await after(5);
+  expect(listed()).toEqual(['Calabresa 48', 'Só lá 33']);
+  expect(told('99food:syncProgress').at(-1)).toMatchObject({ error: expect.stringContaining('(Só lá)') });
+  await ninefoodService.catalog.downloadCatalogFromNinefood();
+  await after(0);
+  expect(listed()).toEqual(['Calabresa 48', 'Milho 41', 'Só lá 33']);
 });
 
 test.each([

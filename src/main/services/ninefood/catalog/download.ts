@@ -12,6 +12,8 @@ import type {
 } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { recogniseRestored } from '../../marketplaces/catalogue/recognise';
+import { findSame } from '../../marketplaces/catalogue/same-dishes';
+import { getSettings } from '../access';
 import { fetchMenu, type NineFoodMenu } from './client';
 
 type Item = NineFoodMenu['items'][number];
@@ -23,7 +25,15 @@ export function downloadCatalogFromNinefood({ wipeLocal }: { wipeLocal?: boolean
 }
 
 export const recogniseNinefoodMenu = (): Promise<void> =>
-  recogniseRestored(NINEFOOD, async () => listMenu(await fetchMenu(), false));
+  recogniseRestored(NINEFOOD, async () => listMenu(await fetchMenu(), false), {
+    sendsMenu: !getSettings().hasOwnMenu,
+  });
+
+/** What 99Food sells and we don't. */
+export async function listUnknown(): Promise<string[]> {
+  const { unknown } = findSame(listMenu(await fetchMenu(), false), NINEFOOD, { inOrder: true });
+  return unknown.filter(({ isAvailable }) => isAvailable).map(({ name }) => name);
+}
 
 function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[] {
   const unplaced = new Map(menu.items.map((item) => [item.app_item_id, item]));
