@@ -9,7 +9,7 @@ import { and, count, eq, sql } from 'drizzle-orm';
 
 import { cloudAccountService } from './cloud-account.service';
 import { isWithin, localTime, type Period } from './finance/period';
-import { countOf, isOrder, isSoldLine, soldAmount, soldQuantity, sumOf } from './finance/sales';
+import { countOf, isOrder, isSoldLine, paymentCount, soldAmount, soldQuantity, sumOf } from './finance/sales';
 import { loggerService } from './logger.service';
 import { countActive, countStuck, hoursOf, latestOrders, summaryOf } from './reports/dashboard';
 import { waitersSalesIn } from './reports/people';
@@ -119,7 +119,7 @@ async function salesByDay(period: Period) {
       method: orders.paymentMethod,
       revenue: sumOf(orders.total),
       orderCount: countOf(isOrder),
-      paymentCount: count(),
+      paymentCount,
     })
     .from(orders)
     .where(soldIn(period))

@@ -17,4 +17,4 @@ export function useCashRegister() {
 }
 
 /** What whoever wants to sell reads above the dialog that opens the register. */
-export const tellOfClosedRegister = () => toast.error('O caixa está fechado. Abra o caixa para realizar vendas.');
+export const tellOfClosedRegister = () => toast.invalid('O caixa está fechado. Abra o caixa para realizar vendas.');
