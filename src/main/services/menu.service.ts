@@ -29,7 +29,7 @@ import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from
 
 import { loggerService } from './logger.service';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
-import { refuseTakenCode } from './menu/codes';
+import { claimCode } from './menu/codes';
 import { getDisplayExternalCode, parseExternalCode, withTypedCode } from './menu/external-code';
 import { isOnTheMenu } from './menu/on-the-menu';
 import { placeIn, placeOfNew } from './menu/places';
@@ -237,7 +237,7 @@ function reorder(table: typeof categories | typeof products, order: SortOrder[])
 }
 
 function insertProduct(columns: typeof products.$inferInsert): Product {
-  if (columns.productType !== 'ingredient') refuseTakenCode(columns.externalCode);
+  if (columns.productType !== 'ingredient') claimCode(columns.externalCode);
   const sortOrder = columns.sortOrder ?? placeIn(columns.categoryId);
   return refuseBrokenLink(CATEGORY_IS_GONE, () =>
     db
@@ -259,7 +259,7 @@ function changeProduct(
   const change = { ...columns };
   const { externalCode, categoryId = stored.categoryId } = columns;
   if (externalCode !== undefined) {
-    if ((columns.productType ?? stored.productType) !== 'ingredient') refuseTakenCode(externalCode, stored);
+    if ((columns.productType ?? stored.productType) !== 'ingredient') claimCode(externalCode, stored);
     change.externalCode = withTypedCode(stored.externalCode, externalCode);
   }
   if (categoryId !== stored.categoryId) change.sortOrder ??= placeIn(categoryId);

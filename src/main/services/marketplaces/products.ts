@@ -28,11 +28,15 @@ export function findProductId({ productId, code, name }: SoldItem): number | nul
   const namesake = menu.find(isNamed);
   const isOurs = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
   const numbered = productId ? menu.find(({ id }) => String(id) === productId.trim()) : undefined;
+  const known = code ? findByCode(menu, code.trim(), isOurs) : undefined;
+  // It went by its number there until somebody gave that to another one for a code.
+  const wasNumbered = menu.find((product) => String(product.id) === code?.trim() && isNamed(product));
   const found =
     // Until our menu is there, its numbers may be anybody's.
     (numbered && !isNamed(numbered) && namesake) ||
     numbered ||
-    (code && findByCode(menu, code.trim(), isOurs)) ||
+    (known && !isNamed(known) && wasNumbered) ||
+    known ||
     namesake;
   return found ? found.id : null;
 }

@@ -25,12 +25,17 @@ export function findOwner(code: string, productId = 0): Product | undefined {
     .get();
 }
 
-/** For a code that somebody types. */
-export function refuseTakenCode(typed: string | null | undefined, product?: Product): void {
+/** For a code that somebody types. A dish that only went by it outside, as its number, leaves it. */
+export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
   const owner = findOwner(code, product?.id);
-  if (owner) throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
+  if (!owner) return;
+  if (code !== String(owner.id) || owner.externalCode === code)
+    throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
+  const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });
+  db.update(products).set({ externalCode }).where(eq(products.id, owner.id)).run();
+  enqueueSync('product', owner.id, 'upsert');
 }
 
 /** What marketplaces know a dish by: its own code or else its number. Undefined where another dish has that number for its code. */

@@ -238,22 +238,28 @@ test('each dish goes by one code, here and there: a typed or taken-over one stay
   expect(menuService.getProduct(margherita)!.externalCode).toBe('PIZ-MAR');
 });
 
-test('a dish leaves its number to whoever is given it for a code, also where iFood has it under that number', async () => {
-  addCategory('Pizzas');
-  const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
-  await catalog.syncProduct(calabresa.id);
-  db.update(products).set({ externalCode: null }).run(); // as from the cloud
-  const code = String(calabresa.id);
-  menuService.updateProduct({ id: margherita.id, externalCode: code });
-  expect(findProductId({ code, name: 'Calabresa' })).toBe(calabresa.id);
+test.each([
+  ['has', false],
+  ['had, before a restore,', true],
+])(
+  'a dish leaves its number to whoever is given it for a code, also where iFood %s it under that number',
+  async (_, isFromCloud) => {
+    addCategory('Pizzas');
+    const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
+    await catalog.syncProduct(calabresa.id);
+    if (isFromCloud) db.update(products).set({ externalCode: null }).run();
+    const code = String(calabresa.id);
+    menuService.updateProduct({ id: margherita.id, externalCode: code });
+    expect(findProductId({ code, name: 'Calabresa' })).toBe(calabresa.id);
 
-  await catalog.autoMatchCatalog();
-  for (const { id } of [margherita, calabresa]) await catalog.syncProduct(id);
-  expect(peer.catalog.items).toHaveLength(2);
-  expect(itemAt('Margherita').externalCode).toBe(code);
-  const sold = peer.catalog.items.map((item) => findProductId({ code: item.externalCode, name: 'Outro nome' }));
-  expect(new Set(sold)).toEqual(new Set([margherita.id, calabresa.id]));
-});
+    await catalog.autoMatchCatalog();
+    for (const { id } of [margherita, calabresa]) await catalog.syncProduct(id);
+    expect(peer.catalog.items).toHaveLength(2);
+    expect(itemAt('Margherita').externalCode).toBe(code);
+    const sold = peer.catalog.items.map((item) => findProductId({ code: item.externalCode, name: 'Outro nome' }));
+    expect(new Set(sold)).toEqual(new Set([margherita.id, calabresa.id]));
+  },
+);
 
 describe('uploading', () => {
   test("iFood's menu becomes ours, and each dish stays one item", async () => {
