@@ -4,6 +4,7 @@ import { startWhatsApp } from '@tests/peers/whatsapp';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
+import { isSettled } from '@tests/support/settled';
 import type { Page } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 
@@ -31,7 +32,7 @@ beforeAll(async () => {
 
 afterAll(() => Promise.all([whatsapp.close(), central.close()]));
 
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).filter(isSettled).click();
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const message = () => page.locator('::-p-aria([name="Mensagem"][role="textbox"])');
 

@@ -6,6 +6,7 @@ import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
+import { isSettled } from '@tests/support/settled';
 import Database from 'better-sqlite3';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
@@ -28,7 +29,7 @@ async function createOrder(order: Partial<CreateOrderRequest['order']> = {}): Pr
 }
 
 const stored = (id: number) => ask('orders:get', id);
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
 const see = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
 /** The card has left the board. */
 const isGone = (id: number) =>

@@ -2,6 +2,7 @@ import type { Invoke } from '@shared/channels';
 import { findBarriers } from '@tests/support/axe';
 import { openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
+import { isSettled } from '@tests/support/settled';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
@@ -25,7 +26,7 @@ beforeAll(async () => {
 const open = (path: string) => page.evaluate((hash) => void (location.hash = hash), path);
 const control = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
 const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
-const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
 /** Between "R$" and a number is a blank that no line breaks at. */
 const see = (text: string) => page.locator(`::-p-text(${text.replace('R$ ', 'R$\u00a0')})`).wait();
 

@@ -1,4 +1,5 @@
 import { formatCurrency, formatQuantity } from '@renderer/lib';
+import { markAsMoved } from '@renderer/lib/stray-press';
 import { Button, Dialog, RadioGroup, SegmentedControl, toast, usePending } from '@renderer/ui';
 import type { OrderType, PaymentStatus } from '@shared/types/values';
 import { roundToCents } from '@shared/utils/money';
@@ -146,7 +147,7 @@ export function PaymentModal({
           <Button size="lg" onClick={onClose} disabled={sending} className="max-sm:hidden">
             Cancelar
           </Button>
-          <Button size="lg" variant="success" type="submit" loading={sending}>
+          <Button ref={markAsMoved} size="lg" variant="success" type="submit" loading={sending}>
             {TEXTS[mode].confirm}
           </Button>
         </>

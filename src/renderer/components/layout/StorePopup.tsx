@@ -51,9 +51,9 @@ export function IFoodPopup({ onClose }: PopupProps) {
 
   async function change(operation: 'open' | 'close', texts: { done: string; failed: string }) {
     if (await setMerchantStatus(operation)) {
-      toast.success(texts.done);
+      toast.success(texts.done, { id: 'ifood-store' });
       await fetchStatus();
-    } else toast.error(texts.failed);
+    } else toast.error(texts.failed, { id: 'ifood-store' });
     onClose();
   }
 
@@ -105,9 +105,9 @@ export function NineFoodPopup({ onClose }: PopupProps) {
 
   async function change() {
     if (await setMerchantStatus(isOpen ? 'close' : 'open')) {
-      toast.success(`Loja 99Food ${isOpen ? 'fechada' : 'aberta'} com sucesso!`);
+      toast.success(`Loja 99Food ${isOpen ? 'fechada' : 'aberta'} com sucesso!`, { id: 'ninefood-store' });
       await fetchMerchantStatus();
-    } else toast.error('Erro ao alterar status da loja 99Food.');
+    } else toast.error('Erro ao alterar status da loja 99Food.', { id: 'ninefood-store' });
     onClose();
   }
 

@@ -67,11 +67,11 @@ function SignInForm() {
       useAuthStore.getState().setAuth(user, token, remember);
       if (user.role === 'admin' && isQuestion(cloud)) return setQuestion(cloud);
       if (menu && cloud !== 'connected') toast.warning('A nuvem não respondeu. Escolha de novo no próximo acesso.');
-      else toast.success(`Bem-vindo de volta, ${user.name || 'Operador'}!`);
+      else toast.success(`Bem-vindo de volta, ${user.name || 'Operador'}!`, { id: 'login' });
       void navigate(returnPath, { replace: true });
     } catch (failure) {
       setError(errorText(failure, 'Falha na autenticação'));
-      toast.error('Erro de autenticação. Verifique seus dados.');
+      toast.error('Erro de autenticação. Verifique seus dados.', { id: 'login' });
       passwordInput.current?.focus();
     } finally {
       setBusy(false);

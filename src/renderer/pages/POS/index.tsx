@@ -3,6 +3,7 @@ import { PaymentModal, type CloseBillResult } from '@renderer/components/Orders/
 import { addLine, type CartLine } from '@renderer/components/Sale/cart';
 import { useOptions } from '@renderer/components/Sale/useOptions';
 import { cn, formatCurrency, orReason, useIpc } from '@renderer/lib';
+import { markAsMoved } from '@renderer/lib/stray-press';
 import { Button, ErrorState, LoadingScreen, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
@@ -44,6 +45,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   const [search, setSearch] = useState('');
   const [isPaying, setIsPaying] = useState(false);
   const [showsCart, setShowsCart] = useState(false);
+  const cart = useRef<HTMLElement>(null);
   const searchField = useRef<HTMLInputElement>(null);
   const customerField = useRef<HTMLInputElement>(null);
 
@@ -112,13 +114,17 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
           variant="success"
           size="lg"
           icon={ShoppingCart}
-          onClick={() => setShowsCart(true)}
+          onClick={() => {
+            setShowsCart(true);
+            markAsMoved(cart.current);
+          }}
           className="px-3 max-sm:text-base lg:hidden"
         >
           Ver Carrinho • {formatCurrency(total)}
         </Button>
       </section>
       <aside
+        ref={cart}
         aria-label="Carrinho"
         className={cn(
           'border-line bg-surface flex min-w-0 flex-col rounded-lg border max-lg:flex-1 max-sm:overflow-y-auto lg:w-96 xl:w-100',

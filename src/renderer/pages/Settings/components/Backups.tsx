@@ -11,7 +11,7 @@ import { Archive, DatabaseBackup, History, Trash2 } from 'lucide-react';
 
 /** The copies of the database: the newest first, each to go back to or to throw away. */
 export function Backups() {
-  const { invoke } = useIpc();
+  const { invoke, on } = useIpc();
   const confirm = useConfirmStore((state) => state.confirm);
   const backups = useRequest(IpcChannel.BACKUP_LIST, []);
   const folder = useRequest(IpcChannel.BACKUP_GET_FOLDER, []);
@@ -47,8 +47,14 @@ export function Backups() {
     });
     if (!confirmed) return;
     const restored = await orToast(invoke(IpcChannel.BACKUP_RESTORE, path), 'Erro na restauração');
-    // The hub closes this window and opens a new one.
-    if (restored) toast.loading('Restauração concluída! Reiniciando...');
+    if (!restored) return;
+    // The hub closes its own window and opens a new one. A page in a browser stays.
+    const id = 'restored';
+    toast.loading('Restauração concluída! Reiniciando...', { id });
+    const stop = on('system:reconnected', () => {
+      toast.dismiss(id);
+      stop();
+    });
   }
 
   return (

@@ -3,6 +3,7 @@ import { repeatChange } from '@renderer/components/Orders/change-notice';
 import { PAYMENT_METHODS } from '@renderer/components/Orders/payment-methods';
 import { formatCurrency, orReason, useIpc } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
+import { markAsMoved } from '@renderer/lib/stray-press';
 import { Button, Dialog, RadioGroup, toast, usePending } from '@renderer/ui';
 import type { BillLine, TableDetails } from '@shared/channels/tables';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -10,7 +11,7 @@ import { roundToCents } from '@shared/utils/money';
 import type { PaymentMethodOption } from '@shared/utils/payment-methods';
 import { amountFor } from '@shared/utils/table-bill';
 import { Printer } from 'lucide-react';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useCallback, useRef, useState } from 'react';
 
 import { itemsToPay, totalsOf } from '../bill-selection';
 import { useBillKeys } from '../useBillKeys';
@@ -50,6 +51,10 @@ export function TableCloseBillModal({
   const content = useRef<HTMLDivElement>(null);
   const receivedField = useRef<HTMLInputElement>(null);
   const payButton = useRef<HTMLButtonElement>(null);
+  const placePayButton = useCallback((button: HTMLButtonElement | null) => {
+    payButton.current = button;
+    markAsMoved(button); // it may lie where the dialog was opened
+  }, []);
 
   const { number: tableNumber, discount: billDiscount } = table;
   const paid = itemsToPay(selection.items);
@@ -139,7 +144,7 @@ export function TableCloseBillModal({
             <Button onClick={onClose} disabled={paying} className="max-sm:hidden">
               Voltar
             </Button>
-            <Button ref={payButton} variant="success" type="submit" loading={paying} disabled={paid.length === 0}>
+            <Button ref={placePayButton} variant="success" type="submit" loading={paying} disabled={paid.length === 0}>
               Confirmar Pagamento
             </Button>
           </>

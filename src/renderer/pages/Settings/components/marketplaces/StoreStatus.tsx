@@ -17,11 +17,12 @@ export function StoreStatus({ marketplace, store, readError, disabled }: StoreSt
   const isOpen = store.merchantStatus === 'open';
 
   async function change(operation: 'open' | 'close') {
+    const id = `store ${marketplace.at}`;
     if (!(await store.setMerchantStatus(operation))) {
-      toast.error(readError() ?? 'Falha ao alterar status da loja');
+      toast.error(readError() ?? 'Falha ao alterar status da loja', { id });
       return;
     }
-    toast.success(`Loja ${operation === 'open' ? 'aberta' : 'fechada'} ${marketplace.at}!`);
+    toast.success(`Loja ${operation === 'open' ? 'aberta' : 'fechada'} ${marketplace.at}!`, { id });
   }
 
   return (
