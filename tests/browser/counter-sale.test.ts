@@ -219,3 +219,19 @@ test('an order that is on its way when its screen is left is sent once, and call
   ]);
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });
+
+test('a press that falls on the payment as it opens receives no money', async () => {
+  await open('/pos');
+  await page.locator('[data-tile] ::-p-text(Cola)').click();
+  await press('RECEBER E FINALIZAR');
+  const confirm = await page.waitForSelector('[role=dialog] button[type=submit]');
+  const pressAfter = (ms: number) =>
+    confirm!.evaluate((button, passed) => {
+      let isTaken = false;
+      button.closest('form')!.addEventListener('submit', () => (isTaken = true), { once: true });
+      button.closest<HTMLElement>('[data-moved-at]')!.dataset.movedAt = String(performance.now() - passed);
+      button.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+      return isTaken;
+    }, ms);
+  expect([await pressAfter(600), await pressAfter(800)]).toEqual([false, true]);
+});
