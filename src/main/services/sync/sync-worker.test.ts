@@ -333,10 +333,11 @@ test('on a computer restored from the cloud, each dish is the one that the marke
 
 test('a store that sold at iFood before it was paired here gets no dish twice, and keeps its prices there', async () => {
   there.catalog.fillWithSample();
-  const [calabresa] = [add('Calabresa', 45), add('Nova')];
+  const [calabresa, margherita] = [add('Calabresa', 45), add('Margherita', 52.9), add('Nova')];
+  menuService.updateProduct({ id: margherita, price: 54 });
   await after(5);
   await after(5);
-  expect(onSale()).toEqual(['Calabresa 49.9', 'Guaraná 2L 14', 'Margherita 52.9', 'Nova 50']);
+  expect(onSale()).toEqual(['Calabresa 49.9', 'Guaraná 2L 14', 'Margherita 54', 'Nova 50']);
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
