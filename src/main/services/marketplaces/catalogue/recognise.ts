@@ -36,7 +36,8 @@ export async function recogniseRestored(
   transaction(() => {
     const { unknown, unclear } = recognise(from, menu, { pictures, byNumber: true });
     settle(asked(from.platform));
-    if (sendsMenu) enqueueMenuFor(from.platform);
+    if (!sendsMenu) return;
+    enqueueMenuFor(from.platform);
     // What was deleted here stays there, off sale, or is about to be.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
     const isLeaving = ({ tie }: ListedProduct) =>

@@ -62,7 +62,7 @@ async function refuseOthers(): Promise<void> {
   if (others.length === 0) return;
   const named = others.length > 1 ? `${others[0]} e mais ${others.length - 1}` : others[0];
   throw new Refusal(
-    `O 99Food lista pratos que não estão aqui (${named}). Baixe o catálogo de lá ou envie o daqui, nas configurações.`,
+    `O 99Food lista pratos que não estão aqui (${named}). Use Baixar Catálogo ou Subir Catálogo, nas configurações.`,
   );
 }
 
