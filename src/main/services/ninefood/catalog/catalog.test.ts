@@ -277,8 +277,10 @@ describe('downloading', () => {
     const replace = () => catalog.downloadCatalogFromNinefood({ wipeLocal: true });
     peer.behave('/v3/item/item/list', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }, 1);
     await expect(replace()).rejects.toThrow('Fora do ar');
-    peer.behave('/v3/item/item/list', { status: 200, body: { errno: 0, data: {} } }, 1);
-    await expect(replace()).rejects.toThrow('O cardápio do 99Food está vazio');
+    for (const data of [{}, null]) {
+      peer.behave('/v3/item/item/list', { status: 200, body: { errno: 0, data } }, 1);
+      await expect(replace()).rejects.toThrow('O cardápio do 99Food está vazio');
+    }
     expect(menuService.getProducts()).toEqual(before);
 
     db.insert(integrations).values({ provider: 'ifood', status: 'active', accessToken: 'x', merchantId: 'm' }).run();

@@ -77,7 +77,8 @@ export type NineFoodMenu = z.output<typeof menu>;
 
 /** The store's menu at 99Food. Fails unless all of it can be read. */
 export async function fetchMenu(): Promise<NineFoodMenu> {
-  const read = menu.safeParse(await tellNinefood('/v3/item/item/list'));
+  // A new store has nothing to list.
+  const read = menu.safeParse((await tellNinefood('/v3/item/item/list')) ?? {});
   if (!read.success) throw new Refusal('Não foi possível ler o cardápio que o 99Food enviou.');
   return read.data;
 }
