@@ -1,1 +1,0 @@
-ALTER TABLE `conversations` ADD `hand_over_reason` text;

@@ -1,1 +1,0 @@
-ALTER TABLE `outbox` DROP COLUMN `last_error`;
