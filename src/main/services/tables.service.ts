@@ -1,4 +1,6 @@
+import { announce, onAnnounce } from '@main/events';
 import { readInput } from '@main/utils/read-input';
+import type { Events } from '@shared/channels';
 import type { PreBillRequest } from '@shared/channels/tables';
 import { preBill } from '@shared/schemas/tables';
 
@@ -17,7 +19,7 @@ import {
 import { payItems } from './tables/item-payment';
 import { returnItem } from './tables/item-return';
 import { addOrder } from './tables/new-order';
-import { findTable, openOrdersOf } from './tables/open-bill';
+import { findTable, hasOpenBill, openOrdersOf } from './tables/open-bill';
 import { closeBill, findMovedBill, splitBill, transferBill } from './tables/whole-bill';
 
 /** The dining room. A table has no bill of its own: it owes its unpaid orders, whoever took them. */
@@ -55,3 +57,10 @@ export class TablesService {
 }
 
 export const tablesService = new TablesService();
+
+// The last of a table's orders may be paid on the board.
+onAnnounce((event, payload) => {
+  if (event !== 'order:statusChanged') return;
+  const { status, tableNumber } = payload as Events['order:statusChanged'];
+  if (status === 'paid' && tableNumber && !hasOpenBill(tableNumber)) announce('tables:paid', { tableNumber });
+});

@@ -17,6 +17,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 
 import { signToken } from './auth/session-token';
 import { cashierService } from './cashier.service';
+import { orderService } from './order.service';
 import { tablesService } from './tables.service';
 import { teamService } from './team.service';
 import { waiterService } from './waiter.service';
@@ -225,7 +226,7 @@ test('an order finds its guests where they sit by now, once', async () => {
   tablesService.closeBill({ tableNumber: 7, paymentMethod: 'pix' });
   expect(await ask('GET', '/table-calls')).toMatchObject({ body: [{ id: 'c5' }] });
   expect(await ask('POST', '/orders', { ...order, requestId: 'new' })).toMatchObject({ status: 201 });
-  tablesService.closeBill({ tableNumber: 5, paymentMethod: 'pix' });
+  orderService.payOrder({ id: 3, paymentMethod: 'pix' }); // on the order board
   expect(await ask('GET', '/table-calls')).toMatchObject({ body: [] });
 });
 

@@ -50,6 +50,8 @@ export function payOrder(request: PayOrderRequest): void {
     if (order.status === 'delivered' && order.customerId) {
       addToSpending(order.customerId, roundToCents(total - order.total));
     }
-    afterCommit(() => announce('order:statusChanged', { orderId: order.id, status: 'paid' }));
+    afterCommit(() =>
+      announce('order:statusChanged', { orderId: order.id, status: 'paid', tableNumber: order.tableNumber }),
+    );
   });
 }
