@@ -37,7 +37,7 @@ import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu
 import { recalcAllRecipeCosts } from './stock/costs';
 import { followDialog } from './stock/ledger';
 import { convertUnit } from './stock/units';
-import { enqueueImported, enqueueMenu, enqueueNew, enqueueSync } from './sync/sync-queue';
+import { enqueueImported, enqueueMenu, enqueueSync } from './sync/sync-queue';
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
 
@@ -131,7 +131,7 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      queue('Erro ao enfileirar sync de novo produto', () => enqueueNew(product.id));
+      queue('Erro ao enfileirar sync de novo produto', () => enqueueSync('product', product.id, 'upsert'));
       return product;
     });
   }

@@ -11,7 +11,7 @@ export interface NineFoodSettings extends IntegrationSettings {
   confirmMethod?: ConfirmMethod;
   /** The menu here has changes that 99Food doesn't know. */
   syncPending?: boolean;
-  /** Its menu there isn't ours yet: the store sold at 99Food before it was paired here. */
+  /** Its menu there isn't known here yet: the store may have sold at 99Food before it was paired. */
   hasOwnMenu?: boolean;
 }
 

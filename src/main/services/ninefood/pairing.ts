@@ -6,12 +6,11 @@ import { z } from 'zod';
 
 import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
-import { forgetPrices } from '../marketplaces/catalogue/former-prices';
+import { forgetPrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
-import { enqueueListing } from '../sync/sync-queue';
 import { cloudCopy, type CopiedStore, ninefood, store, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
@@ -70,7 +69,13 @@ function bind(reply: z.output<typeof tokenReply>, asked: ShopIds): NineFoodBindi
   const shopId = reply.shopId || asked.shopId;
   const appShopId = reply.appShopId || asked.appShopId;
   const shopName = reply.shopName || NAMELESS;
-  replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName });
+  const { knownStore } = ninefood;
+  const hasOwnMenu = !knownStore || ![shopId, appShopId].includes(knownStore);
+  if (hasOwnMenu) {
+    forgetPrices('ninefood');
+    rememberPrices('ninefood');
+  }
+  replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName, hasOwnMenu });
   return { success: true, connected: true, shopId: shopId ?? null, appShopId: appShopId ?? null, shopName };
 }
 
@@ -84,23 +89,12 @@ function replaceStore(
   settings: NineFoodSettings,
   status: 'active' | 'inactive' = 'active',
 ): void {
-  const { knownStore } = ninefood;
-  const isKnown = Boolean(knownStore) && [merchantId, settings.shopId].includes(knownStore);
-  transaction(() => {
-    ninefood.replace({
-      merchantId,
-      status,
-      settings: {
-        ...ninefood.formerSettings(merchantId, text.parse(settings.shopId)),
-        ...settings,
-        syncPending: true,
-        ...(!isKnown && { hasOwnMenu: true }),
-      },
-      ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
-    });
-    if (isKnown) return;
-    if (knownStore) forgetPrices('ninefood');
-    enqueueListing('ninefood');
+  ninefood.replace({
+    merchantId,
+    status,
+    // The menu there isn't ours yet.
+    settings: { ...ninefood.formerSettings(merchantId, text.parse(settings.shopId)), ...settings, syncPending: true },
+    ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
   });
   void store.sign();
   loggerService.info('99Food', `99Food conectado com sucesso para a loja: ${merchantId}`);

@@ -42,12 +42,6 @@ export function enqueueSync(
   }
 }
 
-/** The same for a new product, which marketplaces may list already. */
-export function enqueueNew(productId: number): void {
-  for (const platform of getActivePlatforms()) if (platform !== 'digital_menu') rememberPrices(platform);
-  enqueueSync('product', productId, 'upsert');
-}
-
 /** For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of the dishes that moved. */
 export function enqueueMenu(movedIds: readonly number[] = []): void {
   tellScreens();

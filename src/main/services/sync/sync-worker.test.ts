@@ -333,15 +333,14 @@ test('on a computer restored from the cloud, each dish is the one that the marke
 
 test('a store that sold at iFood before it was paired here gets no dish twice, and keeps its prices there', async () => {
   there.catalog.fillWithSample();
-  const [calabresa, margherita] = [add('Calabresa', 45), add('Margherita', 52.9), add('Nova')];
-  menuService.updateProduct({ id: margherita, price: 54 });
+  const [calabresa] = [add('Calabresa', 45), add('Nova')];
   await after(5);
   await after(5);
-  expect(onSale()).toEqual(['Calabresa 49.9', 'Guaraná 2L 14', 'Margherita 54', 'Nova 50']);
+  expect(onSale()).toEqual(['Calabresa 49.9', 'Guaraná 2L 14', 'Margherita 52.9', 'Nova 50']);
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
-test('a store that sold at 99Food before it was paired here keeps its dishes and its prices there', async () => {
+test('a store that sold at 99Food before it was paired here keeps its prices there, and people read what it loses', async () => {
   const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
   enqueueListing('ifood');
   await after(5);
@@ -360,12 +359,10 @@ test('a store that sold at 99Food before it was paired here keeps its dishes and
   ninefood.pairing.authorise();
   await ninefoodService.connect({});
   menuService.updateProduct({ id: milho, price: 41 });
+  menuService.updateProduct({ id: calabresa, price: 62 });
   await after(5);
-  expect(listed()).toEqual(['Calabresa 48', 'Só lá 33']);
-  expect(told('99food:syncProgress').at(-1)).toMatchObject({ error: expect.stringContaining('(Só lá)') });
-  await ninefoodService.catalog.downloadCatalogFromNinefood();
-  await after(0);
-  expect(listed()).toEqual(['Calabresa 48', 'Milho 41', 'Só lá 33']);
+  expect(listed()).toEqual(['Calabresa 48', 'Milho 41']);
+  expect(JSON.stringify(announced)).toContain('Só lá: não está no cardápio daqui.');
 });
 
 test.each([

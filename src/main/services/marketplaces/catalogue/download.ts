@@ -2,7 +2,6 @@ import { transaction } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 
 import { loggerService } from '../../logger.service';
-import { changesFor, hurry } from '../../sync/queued-changes';
 import { enqueueImported } from '../../sync/sync-queue';
 import { exchangeMenu } from './exchange';
 import { fetchPictures, type ImportedCounts, importMenu } from './import';
@@ -29,8 +28,6 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // Nothing there is unknown here any more, which may have kept them back.
-      hurry(changesFor(from.platform));
       return imported;
     });
     loggerService.info(

@@ -21,23 +21,23 @@ import { findSame } from './same-dishes';
 
 /**
  * A menu that came from elsewhere knows nothing of what a marketplace lists already, nor of the prices there: published
- * as it is, each dish would stand there twice. The same holds for a store that sold there before it was paired. Does
+ * as it is, each dish would stand there twice. The same holds of a store that sold there before it was paired. Does
  * nothing where there is neither.
  */
 export async function recogniseRestored(
   from: Marketplace,
   readMenu: () => Promise<ListedCategory[]>,
-  { sendsMenu = true } = {},
+  { isNewStore = false } = {},
 ): Promise<void> {
-  if (asked(from.platform).length === 0) return;
+  const isImported = asked(from.platform).length > 0;
+  if (!isImported && !isNewStore) return;
   const menu = await readMenu();
   const options = menu.flatMap((category) => category.products.flatMap(({ groups }) => groups.flatMap(optionsOf)));
   const pictures = await keepPictures(options.flatMap(({ picture }) => picture ?? []));
   transaction(() => {
     const { unknown, unclear } = recognise(from, menu, { pictures, byNumber: true });
     settle(asked(from.platform));
-    if (!sendsMenu) return;
-    enqueueMenuFor(from.platform);
+    if (isImported) enqueueMenuFor(from.platform);
     // What was deleted here stays there, off sale, or is about to be.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
     const isLeaving = ({ tie }: ListedProduct) =>

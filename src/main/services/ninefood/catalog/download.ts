@@ -12,8 +12,7 @@ import type {
 } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { recogniseRestored } from '../../marketplaces/catalogue/recognise';
-import { findSame } from '../../marketplaces/catalogue/same-dishes';
-import { getSettings } from '../access';
+import { getSettings, ninefood } from '../access';
 import { fetchMenu, type NineFoodMenu } from './client';
 
 type Item = NineFoodMenu['items'][number];
@@ -24,15 +23,10 @@ export function downloadCatalogFromNinefood({ wipeLocal }: { wipeLocal?: boolean
   return downloadMenu({ from: NINEFOOD, replace, readMenu: async () => listMenu(await fetchMenu(), replace) });
 }
 
-export const recogniseNinefoodMenu = (): Promise<void> =>
-  recogniseRestored(NINEFOOD, async () => listMenu(await fetchMenu(), false), {
-    sendsMenu: !getSettings().hasOwnMenu,
-  });
-
-/** What 99Food sells and we don't. */
-export async function listUnknown(): Promise<string[]> {
-  const { unknown } = findSame(listMenu(await fetchMenu(), false), NINEFOOD, { inOrder: true });
-  return unknown.filter(({ isAvailable }) => isAvailable).map(({ name }) => name);
+export async function recogniseNinefoodMenu(): Promise<void> {
+  const isNewStore = getSettings().hasOwnMenu;
+  await recogniseRestored(NINEFOOD, async () => listMenu(await fetchMenu(), false), { isNewStore });
+  if (isNewStore) ninefood.update({ settings: { hasOwnMenu: false } });
 }
 
 function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[] {

@@ -10,13 +10,12 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { inTurn, sendMenu } from './client';
-import { listUnknown, recogniseNinefoodMenu } from './download';
+import { recogniseNinefoodMenu } from './download';
 import { buildMenu } from './payload';
 import { publishPicture } from './pictures';
 
 /** Makes 99Food's menu the one that is here, while somebody watches. */
-export const syncLocalToNinefood = (): Promise<void> =>
-  exchangeMenu('99food', (report) => uploadMenu(report, { replacesAll: true }));
+export const syncLocalToNinefood = (): Promise<void> => exchangeMenu('99food', uploadMenu);
 
 let isAhead = false;
 let coming: Promise<void> | undefined;
@@ -27,23 +26,19 @@ export function noteMenuIsAhead(): void {
   if (getSettings().syncPending !== true) ninefood.update({ settings: { syncPending: true } });
 }
 
-/**
- * Whoever asks for it before the menu is read gets the same one. Only with `replacesAll` does it take dishes off that are
- * from before the pairing, and not here.
- */
-export function uploadMenu(report: Report = () => {}, { replacesAll = false } = {}): Promise<void> {
+/** Whoever asks for it before the menu is read gets the same one. */
+export function uploadMenu(report: Report = () => {}): Promise<void> {
   if (coming) return coming;
-  const begun = upload(report, replacesAll).finally(() => {
+  const begun = upload(report).finally(() => {
     if (coming === begun) coming = undefined;
   });
   return (coming = begun);
 }
 
 /** Pictures take minutes. What is sent after them is the menu as it is by then. */
-async function upload(report: Report, replacesAll: boolean): Promise<void> {
+async function upload(report: Report): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração 99Food não configurada', { code: NOT_PAIRED });
   await recogniseNinefoodMenu();
-  if (getSettings().hasOwnMenu && !replacesAll) await refuseOthers();
   const pictures = await publishPictures(report);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   await inTurn(async () => {
@@ -52,18 +47,9 @@ async function upload(report: Report, replacesAll: boolean): Promise<void> {
     const active = db.select().from(categories).where(eq(categories.active, true));
     const menu = buildMenu(active.orderBy(asc(categories.sortOrder), asc(categories.id)).all(), readOffers(), pictures);
     await sendMenu(menu);
-    ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { syncPending: isAhead, hasOwnMenu: false } });
+    ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { syncPending: isAhead } });
   });
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');
-}
-
-async function refuseOthers(): Promise<void> {
-  const others = await listUnknown();
-  if (others.length === 0) return;
-  const named = others.length > 1 ? `${others[0]} e mais ${others.length - 1}` : others[0];
-  throw new Refusal(
-    `O 99Food lista pratos que não estão aqui (${named}). Use Baixar Catálogo ou Subir Catálogo, nas configurações.`,
-  );
 }
 
 async function publishPictures(report: Report): Promise<Map<number, string>> {
