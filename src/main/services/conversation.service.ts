@@ -161,8 +161,6 @@ class ConversationService {
 
   markAsRead(id: number): void {
     db.update(conversations).set({ unreadCount: 0 }).where(eq(conversations.id, id)).run();
-    // Where no attendant answers, whoever has read it sees to it.
-    if (!restaurantService.get()?.aiEnabled) markAnswered(id);
   }
 
   transferToHuman(id: number): void {

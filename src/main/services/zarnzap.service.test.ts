@@ -637,13 +637,21 @@ describe('a person', () => {
       expect(conversationService.get(unread!)!.status).toBe('transferred');
     });
     expect(conversationService.get(read!)!.status).toBe('bot');
-
-    const waiting = `${phone}0`;
-    whatsapp.write(waiting, { text: 'Oi, quero pedir' });
-    await vi.waitFor(() => expect(heard(waiting)).toHaveLength(2), 5000);
     restaurantService.update({ aiEnabled: true });
-    await vi.waitFor(() => expect(heard(waiting).at(-1)).toBe('Olá! O que você gostaria de pedir?'), 5000);
-    expect(heard(ids[0])).toHaveLength(2); // whoever read that has seen to it
+    await vi.waitFor(() => expect(heard(ids[0]).at(-1)).toBe('Olá! O que você gostaria de pedir?'), 5000);
+
+    // Long ago they had thanked for their order.
+    db.update(conversations)
+      .set({ lastMessageAt: hoursAgo(30) })
+      .run();
+    db.update(aiSessions)
+      .set({ lastActivityAt: hoursAgo(30) })
+      .run();
+    db.update(messages)
+      .set({ sentAt: hoursAgo(30), awaitsAnswer: true })
+      .run();
+    await checkInactivity();
+    expect(conversationService.get(read!)!.status).toBe('resolved');
   });
 
   test('takes over, and the attendant drops what it was about to do', async () => {

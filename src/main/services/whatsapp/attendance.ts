@@ -130,7 +130,10 @@ export async function checkInactivity(): Promise<void> {
     const chat = findChat(id);
     // Much has happened since the first of them.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
-    if (waitingIn(id).length > 0) transaction(() => handOver(chat, 'unanswered'));
+    const waiting = waitingIn(id);
+    // What a person has read before the attendant was switched on, and left at that, was seen to.
+    const isUnanswered = waiting.some(stillStands) || (waiting.length > 0 && chat.unreadCount > 0);
+    if (isUnanswered) transaction(() => handOver(chat, 'unanswered'));
     else if (aiEnabled) await end(chat);
   }
 }
