@@ -5,7 +5,7 @@ import { parseUtc } from '@shared/utils/dates';
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { type SQL, sql } from 'drizzle-orm';
 
-import { MEAL_MS } from '../whatsapp/lifetimes';
+import { MEAL_MS } from '../customers/lifetimes';
 
 /**
  * When an order was created, in one form, whichever form is stored: as text the two don't compare. It is what the

@@ -9,11 +9,11 @@ import { and, asc, desc, eq, gt, isNotNull, type SQL, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
+import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { loggerService } from '../logger.service';
 import { restaurantService } from '../restaurant.service';
 import { addressOf, type Chat, findChat, handOver, keepSent, markAnswered, setStatus, statusOf } from './chats';
 import { sendGreetingAndMenu } from './greeting';
-import { WORTH_ANSWERING_MS } from './lifetimes';
 import { sendMessage } from './sending';
 import { wordsOf } from './transcription';
 import { whatsappService } from './whatsapp.service';

@@ -12,9 +12,9 @@ import type { ConversationStatus, HandOverReason, MessageSender, MessageType } f
 import { and, asc, eq, getTableColumns, lte, ne, type SQL } from 'drizzle-orm';
 
 import { markGreeted } from '../ai/session';
+import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { notificationsService } from '../notification.service';
 import { NOT_CONNECTED } from './client';
-import { WORTH_ANSWERING_MS } from './lifetimes';
 import { newMessageId, sendText } from './sending';
 import { whatsappService } from './whatsapp.service';
 

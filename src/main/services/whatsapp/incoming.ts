@@ -13,6 +13,7 @@ import { eq } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
 import { UNNAMED } from '../customers/chats';
+import { STILL_IN_MIND_MS, WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { readableName } from '../customers/names';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
@@ -21,7 +22,6 @@ import { digitsOf, isPerson } from './addresses';
 import { attend, expectFile } from './attendance';
 import { type Chat, findChat, findOpenChat, handOver, messageColumns, setStatus } from './chats';
 import type { IncomingMessage } from './client';
-import { STILL_IN_MIND_MS, WORTH_ANSWERING_MS } from './lifetimes';
 import { keepFile, TOO_LARGE } from './media';
 import { noteHeard } from './sending';
 import { LABELS } from './transcription';
