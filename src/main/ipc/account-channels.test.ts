@@ -103,6 +103,32 @@ test('the delivery rules carry a fixed fee and the radius over to the counter', 
   expect(restaurant().deliveryFee).toBe(0);
 });
 
+const coupon = { id: '1', code: 'SEXTOU', type: 'fixed', value: 5, active: true };
+const notice = { id: '1', title: 'Hoje', message: 'Feijoada', type: 'instant', active: true, createdAt: '2026-01-01' };
+const centre = { mode: 'neighborhood', zones: [{ bairro: 'Centro', taxa: 4 }] };
+
+test.each<[ChannelName, ChannelName, object, object, object]>([
+  ['digitalMenu:saveCoupons', 'digitalMenu:getCoupons', [coupon], [{ id: '1', active: false }], []],
+  ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], [{ id: '1', active: false }], []],
+  ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { fee: 3 }, { mode: 'fixed', zones: [] }],
+])('%s puts changes into what is stored, and anything else in its place', async (save, read, first, change, next) => {
+  await ask(save, first);
+  await ask(save, change, 'changes');
+  const changed = Array.isArray(first) ? [{ ...first[0], active: false }] : { ...first, ...change };
+  expect(await ask(read)).toMatchObject(changed);
+  expect(await ask(save, next)).toEqual({ success: true });
+  expect(await ask(read)).toEqual(next);
+});
+
+test('opening hours that are sent take the place of the week; as changes they keep the other days', async () => {
+  const hours = () => Object.keys(JSON.parse(restaurant().openingHours) as object);
+  const sunday = { openingHours: JSON.stringify({ dom: { open: '18:00', close: '23:00', active: true } }) };
+  await ask('restaurant:update', sunday, 'changes');
+  expect(hours()).toHaveLength(7);
+  await ask('restaurant:update', sunday);
+  expect(hours()).toEqual(['dom']);
+});
+
 test.each<[string, (rules: object) => unknown]>([
   ['a text', (rules) => JSON.stringify(rules)],
   ['a text under "value"', (rules) => ({ value: JSON.stringify(rules) })],

@@ -16,18 +16,18 @@ export function registerLicenseHandlers(): void {
   });
 
   handle(IpcChannel.DIGITAL_MENU_GET_COUPONS, () => promotionsService.getCoupons());
-  handle(IpcChannel.DIGITAL_MENU_SAVE_COUPONS, (_window, coupons) =>
-    attempt('DigitalMenu', 'Erro ao salvar cupons', () => promotionsService.saveCoupons(coupons)),
+  handle(IpcChannel.DIGITAL_MENU_SAVE_COUPONS, (_window, coupons, only) =>
+    attempt('DigitalMenu', 'Erro ao salvar cupons', () => promotionsService.saveCoupons(coupons, only)),
   );
   handle(IpcChannel.DIGITAL_MENU_GET_NOTIFICATIONS, () => promotionsService.getNotices());
-  handle(IpcChannel.DIGITAL_MENU_SAVE_NOTIFICATIONS, (_window, notices) =>
-    attempt('DigitalMenu', 'Erro ao salvar notificações', () => promotionsService.saveNotices(notices)),
+  handle(IpcChannel.DIGITAL_MENU_SAVE_NOTIFICATIONS, (_window, notices, only) =>
+    attempt('DigitalMenu', 'Erro ao salvar notificações', () => promotionsService.saveNotices(notices, only)),
   );
 
   handle(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, () => deliveryFeesService.getConfig(), 'staff');
 
-  handle(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, (_window, config) =>
-    attempt('DigitalMenu', 'Erro ao salvar as regras de entrega', () => deliveryFeesService.saveConfig(config)),
+  handle(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, (_window, rules, only) =>
+    attempt('DigitalMenu', 'Erro ao salvar as regras de entrega', () => deliveryFeesService.saveConfig(rules, only)),
   );
 
   handle(IpcChannel.LICENSE_SCHEDULE_SUPPORT, (_window, { email, phone, subject }) =>

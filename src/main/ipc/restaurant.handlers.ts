@@ -6,8 +6,8 @@ import { handle } from './register';
 export function registerRestaurantHandlers(): void {
   handle(IpcChannel.RESTAURANT_GET, () => restaurantService.get(), 'staff');
 
-  handle(IpcChannel.RESTAURANT_UPDATE, (_window, fields) => {
-    restaurantService.update(fields);
+  handle(IpcChannel.RESTAURANT_UPDATE, (_window, fields, only) => {
+    restaurantService.update(fields, only);
     return { success: true as const };
   });
 }

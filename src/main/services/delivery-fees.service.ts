@@ -16,8 +16,8 @@ class DeliveryFeesService {
     return readSetting(RULES) ?? null;
   }
 
-  saveConfig(changes: Changes<DeliveryFeeConfig>): void {
-    transaction(() => this.replaceConfig(isRecord(changes) ? withChanges(this.getConfig() ?? {}, changes) : changes));
+  saveConfig(rules: Changes<DeliveryFeeConfig>, only?: 'changes'): void {
+    transaction(() => this.replaceConfig(only && isRecord(rules) ? withChanges(this.getConfig() ?? {}, rules) : rules));
   }
 
   /** The counter charges the restaurant's own fee: a fixed one is the same in both places. */

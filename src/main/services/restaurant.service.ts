@@ -17,18 +17,17 @@ class RestaurantService {
     return db.select().from(restaurants).limit(1).get();
   }
 
-  update(fields: RestaurantChange): void {
+  update(fields: RestaurantChange, only?: 'changes'): void {
     loggerService.info('Restaurant', 'Atualizando dados do restaurante', fields);
     const profile = readInput(restaurantChange, fields);
     transaction(() => {
       const current = this.get();
       if (!current) db.insert(restaurants).values(profile).run();
       else if (namesColumns(profile)) {
-        const openingHours = profile.openingHours && withDays(current.openingHours, profile.openingHours);
-        db.update(restaurants)
-          .set({ ...profile, openingHours })
-          .where(eq(restaurants.id, current.id))
-          .run();
+        if (only && profile.openingHours) {
+          profile.openingHours = withDays(current.openingHours, profile.openingHours);
+        }
+        db.update(restaurants).set(profile).where(eq(restaurants.id, current.id)).run();
       }
       enqueueMenuFor('digital_menu');
       afterCommit(() => announce('restaurant:updated', null));

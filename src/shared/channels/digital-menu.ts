@@ -1,18 +1,18 @@
 import type { DeliveryFeeConfig } from '../schemas/delivery-fees';
 import type { DigitalMenuCoupon, DigitalMenuNotice } from '../schemas/promotions';
 import type { Outcome } from '../types/outcome';
-import type { Changes, EntryChange } from '../utils/changes';
+import type { Changes } from '../utils/changes';
 
 export interface DigitalMenuChannels {
   /** `active`: the owner hasn't paused it. `connected`: the restaurant has one, and it answered when last asked. */
   'digitalMenu:getStatus': () => { active: boolean; hasAccount: boolean; connected: boolean };
   'digitalMenu:setStatus': (status: { active: boolean }) => Outcome;
   'digitalMenu:getCoupons': () => DigitalMenuCoupon[];
-  'digitalMenu:saveCoupons': (changes: EntryChange<DigitalMenuCoupon>[]) => Outcome;
+  'digitalMenu:saveCoupons': (coupons: Changes<DigitalMenuCoupon[]>, only?: 'changes') => Outcome;
   'digitalMenu:getNotifications': () => DigitalMenuNotice[];
-  'digitalMenu:saveNotifications': (changes: EntryChange<DigitalMenuNotice>[]) => Outcome;
+  'digitalMenu:saveNotifications': (notices: Changes<DigitalMenuNotice[]>, only?: 'changes') => Outcome;
   'digitalMenu:getDeliveryConfig': () => DeliveryFeeConfig | null;
-  'digitalMenu:saveDeliveryConfig': (changes: Changes<DeliveryFeeConfig>) => Outcome;
+  'digitalMenu:saveDeliveryConfig': (rules: Changes<DeliveryFeeConfig>, only?: 'changes') => Outcome;
 
   'license:scheduleSupport': (request: { email: string; phone: string; subject: string }) => Outcome;
   'license:updateSlug': (request: { restaurantName: string }) => Outcome<{ slug: string }>;

@@ -20,15 +20,15 @@ export default function DigitalMenuTab() {
   const notices = useRequest(IpcChannel.DIGITAL_MENU_GET_NOTIFICATIONS, [], { reloadOn: ['settings:updated'] });
 
   async function saveCoupon(change: EntryChange<DigitalMenuCoupon>): Promise<boolean> {
-    const saved = await orToast(invoke(IpcChannel.DIGITAL_MENU_SAVE_COUPONS, [change]), 'Erro ao salvar cupons');
-    if (!saved) return false;
+    const request = invoke(IpcChannel.DIGITAL_MENU_SAVE_COUPONS, [change], 'changes');
+    if (!(await orToast(request, 'Erro ao salvar cupons'))) return false;
     await coupons.reload();
     void syncWebMenu('Cupons salvos', 'Cupons salvos e sincronizados com a nuvem!');
     return true;
   }
 
   async function saveNotice(change: EntryChange<DigitalMenuNotice>): Promise<boolean> {
-    const request = invoke(IpcChannel.DIGITAL_MENU_SAVE_NOTIFICATIONS, [change]);
+    const request = invoke(IpcChannel.DIGITAL_MENU_SAVE_NOTIFICATIONS, [change], 'changes');
     if (!(await orToast(request, 'Erro ao salvar notificações'))) return false;
     await notices.reload();
     void syncWebMenu('Notificações e promoções salvas', 'Notificações e promoções salvas na nuvem!');

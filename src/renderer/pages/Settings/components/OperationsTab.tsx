@@ -51,9 +51,11 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
 
   async function store() {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
-    // The first rules are kept with all that is shown of them.
+    // The first rules are kept with all that is shown of them, also when nobody has changed any.
     const changes = config ? rulesForm.changes : rules;
-    if (rulesForm.hasChanged) await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes));
+    if (!config || rulesForm.hasChanged) {
+      await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes, 'changes'));
+    }
     await onSaved();
     serviceForm.forget();
     rulesForm.forget();

@@ -48,7 +48,7 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
     // Beside kept days, one that was never set is closed: the first change keeps all that are shown.
     const keptDays = parseJson(stored.openingHours) ?? {};
     if (hours.hasChanged) changes.openingHours = JSON.stringify(changesOf(keptDays, hours.values));
-    if (!(await orToast(invoke(IpcChannel.RESTAURANT_UPDATE, changes), 'Erro ao salvar'))) return;
+    if (!(await orToast(invoke(IpcChannel.RESTAURANT_UPDATE, changes, 'changes'), 'Erro ao salvar'))) return;
     form.reset(profile);
     await onSaved();
     hours.forget();
