@@ -63,13 +63,19 @@ test('a profile saves what was changed and typed in it, and nothing that others 
   expect(JSON.parse(saved!.addresses)).toMatchObject([{ street: 'Rua das Flores', number: '10', default: true }]);
 });
 
-test('a new customer with somebody’s phone is who has it, as they are', async () => {
+test('a new customer with somebody’s phone is who has it, renamed only when asked to', async () => {
   await press('Novo Cliente');
   await type('Nome', 'Rui');
   await type('Telefone', '(11) 90000-1003');
   await press('Cadastrar');
   await see('Este telefone já é de Cliente 3');
+  expect(await findBarriers(page)).toEqual([]);
+  await press('Voltar');
   expect(await find('90000-1003')).toMatchObject({ name: 'Cliente 3' });
+  await press('Cadastrar');
+  await press('Mudar o Nome');
+  await see('Cliente cadastrado!');
+  expect(await find('90000-1003')).toMatchObject({ name: 'Rui', phone: '11900001003' });
 });
 
 test('a phone that is somebody else’s is refused, and what was typed stays', async () => {

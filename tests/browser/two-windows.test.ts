@@ -35,7 +35,8 @@ test('the restaurant: a day that was closed meanwhile stays closed, and a new ph
   await page.locator('input[name=name]').fill('Cantina da Ana');
   await press('Domingo: aberto');
 
-  await ask('restaurant:update', { phone: '1133330000', openingHours: JSON.stringify({ seg: { active: false } }) });
+  const meanwhile = { ...week, seg: { ...day, active: false } };
+  await ask('restaurant:update', { phone: '1133330000', openingHours: JSON.stringify(meanwhile) });
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('input[name=phone]')?.value !== '');
   expect(await valueOf('input[name=name]')).toBe('Cantina da Ana');
   await press('Salvar Dados do Restaurante');
@@ -43,18 +44,14 @@ test('the restaurant: a day that was closed meanwhile stays closed, and a new ph
 
   const saved = (await ask('restaurant:get'))!;
   expect(saved).toMatchObject({ name: 'Cantina da Ana', phone: '1133330000' });
-  expect(JSON.parse(saved.openingHours)).toEqual({
-    ...week,
-    seg: { ...day, active: false },
-    dom: { ...day, active: false },
-  });
+  expect(JSON.parse(saved.openingHours)).toEqual({ ...meanwhile, dom: { ...day, active: false } });
 });
 
 test('the operations: saving the service fee leaves the delivery fees alone', async () => {
   await ask('digitalMenu:saveDeliveryConfig', { mode: 'fixed', fee: 7, zones: [{ bairro: 'Centro', taxa: 4 }] });
   await openTab('Operações');
   await type('Taxa de Serviço (%)', '12');
-  await ask('digitalMenu:saveDeliveryConfig', { fee: 9, zones: [{ bairro: 'Savassi', taxa: 6 }] });
+  await ask('digitalMenu:saveDeliveryConfig', { fee: 9, zones: [{ bairro: 'Savassi', taxa: 6 }] }, 'changes');
   await ask('restaurant:update', { minOrderValue: 20 });
   await press('Salvar Configurações de Operação');
   await see('Configurações de operações e entrega salvas');
@@ -90,7 +87,7 @@ test('a coupon that was withdrawn stays withdrawn when another one is switched o
   ]);
   await openTab('Cardápio Digital');
   await see('2 de 2 ativos');
-  await ask('digitalMenu:saveCoupons', [{ id: '1', active: false }]);
+  await ask('digitalMenu:saveCoupons', [{ id: '1', active: false }], 'changes');
   await see('1 de 2 ativos');
   await page.locator('::-p-xpath(//tr[contains(., "NATAL")]//button[. = "Ativo"])').click();
   await see('0 de 2 ativos');
@@ -149,7 +146,7 @@ test('a delivery goes where its customer lives by now', async () => {
   await type('Cliente para Entrega', 'Bia');
   await page.locator('li ::-p-text(Bia)').click();
   await see('Rua Velha');
-  await ask('customers:update', { id, addresses: JSON.stringify([{ ...old, removed: true }, current]) });
+  await ask('customers:update', { id, addresses: JSON.stringify([current]) });
   await see('Rua Nova');
   await ask('customers:delete', id);
   expect(await page.waitForSelector('::-p-aria([name="Cliente para Entrega"][role="textbox"])')).toBeTruthy();

@@ -9,8 +9,8 @@ const MODULE = 'Customers';
 export function registerCustomerHandlers(): void {
   handle(IpcChannel.CUSTOMERS_LIST, (_event, filters) => customerService.list(filters), 'staff');
   handle(IpcChannel.CUSTOMERS_GET, (_event, id) => customerService.get(id), 'staff');
-  handle(IpcChannel.CUSTOMERS_CREATE, (_event, customer) => customerService.register(customer), 'staff');
-  handle(IpcChannel.CUSTOMERS_UPDATE, (_event, change) => customerService.update(change), 'staff');
+  handle(IpcChannel.CUSTOMERS_CREATE, (_event, customer, keep) => customerService.register(customer, keep), 'staff');
+  handle(IpcChannel.CUSTOMERS_UPDATE, (_event, change, only) => customerService.update(change, only), 'staff');
   handle(IpcChannel.CUSTOMERS_DELETE, (_event, id) => {
     customerService.delete(id);
     return { success: true } as const;

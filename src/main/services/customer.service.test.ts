@@ -13,14 +13,18 @@ beforeEach(async () => {
 const home = { id: 1, street: 'Rua A', number: '10', default: true };
 const work = { id: 2, street: 'Rua B', number: '20', default: true };
 
-test('registering a phone that somebody has adds what was missing of them, and changes nothing else', () => {
+test('what is given for a phone that somebody has counts, and their other addresses stay', () => {
   const first = customerService.register({ phone: '11', name: 'Cliente WhatsApp', notes: 'Sem cebola' });
-  expect(first.isKnown).toBe(false);
   const addresses = JSON.stringify([home]);
-  const named = customerService.register({ phone: '11', name: 'Bia', notes: '', addresses });
-  expect(named).toEqual({ ...first, isKnown: true, name: 'Bia', addresses });
-  const mistyped = { phone: '11', name: 'Rui', addresses: JSON.stringify([work]) };
-  expect(customerService.register(mistyped)).toEqual(named);
+  const named = customerService.register({ phone: '11', name: 'Bia', addresses }, 'name');
+  expect(named).toEqual({ ...first, name: 'Bia', addresses });
+
+  const moved = { phone: '11', name: 'Bianca', notes: '', addresses: JSON.stringify([work]) };
+  expect(customerService.register(moved, 'name')).toEqual({ ...named, isTaken: true });
+  expect(customerService.get(first.id)).toEqual(named);
+  const both = JSON.stringify([work, { ...home, default: false }]);
+  expect(customerService.register(moved)).toEqual({ ...named, name: 'Bianca', notes: '', addresses: both });
+  expect(customerService.register({ phone: '11', addresses: '[]' })).toMatchObject({ addresses: both });
 });
 
 test('only the request for it unblocks a customer', () => {
@@ -55,10 +59,9 @@ test('lists by page and filter, newest first whichever form the time has', () =>
 
 test('one person is one customer, however their phone is typed, and is found as the list shows them', () => {
   const jose = customerService.register({ phone: '5511980000119', name: 'José Lívio' });
-  expect(customerService.register({ phone: '(11) 98000-0119', name: 'José' })).toMatchObject({
+  expect(customerService.register({ phone: '(11) 98000-0119' })).toMatchObject({
     id: jose.id,
     phone: '5511980000119',
-    name: 'José Lívio',
   });
   const other = customerService.register({ phone: '(11) 98000-0120', name: 'Ana 0119' });
   expect(() => customerService.update({ id: other.id, phone: '11 980000119' })).toThrow('já é do cliente José');
@@ -83,20 +86,19 @@ test('a mobile that older data has twice is whoever is written the same way', ()
   expect(customerService.findByPhone('+55 (11) 98000-0119')?.id).toBe(long);
 });
 
-test('addresses change one by one: those that somebody else has added stay', () => {
+test('addresses replace the stored ones; as changes, they leave those that somebody else has added', () => {
   const { id } = customerService.register({ phone: '11', addresses: JSON.stringify([home, work]) });
   const { street, number } = home;
-  const changed = customerService.update({
-    id,
-    addresses: JSON.stringify([
-      { street, number, removed: true },
-      { id: 3, street: 'Rua C', number: '30', default: true },
-    ]),
-  });
+  const addresses = JSON.stringify([
+    { street, number, removed: true },
+    { id: 3, street: 'Rua C', number: '30', default: true },
+  ]);
+  const changed = customerService.update({ id, addresses }, 'changes');
   expect(JSON.parse(changed!.addresses)).toMatchObject([
     { street: 'Rua B', default: false },
     { street: 'Rua C', default: true },
   ]);
+  expect(customerService.update({ id, addresses: '[]' })).toMatchObject({ addresses: '[]' });
 });
 
 test.each([

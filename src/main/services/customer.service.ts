@@ -20,12 +20,10 @@ import { roundToCents } from '@shared/utils/money';
 import { dialledDigits, searchedPhone } from '@shared/utils/search';
 import { and, asc, count, desc, eq, getTableColumns, ne, or, type SQL, sql } from 'drizzle-orm';
 
-import { changeAddresses } from './customers/addresses';
+import { addAddresses, changeAddresses } from './customers/addresses';
 import { isUnnamed, leaveFormerNumbers, UNNAMED } from './customers/chats';
 import { eraseCustomer } from './customers/erasure';
 import { createdAt as orderCreatedAt } from './orders/created-at';
-
-const NOTHING = new Set<unknown>([null, '', '[]', false, UNNAMED]);
 
 /** One customer for each phone, whichever channel they order through and however it is written there. */
 export class CustomerService {
@@ -65,25 +63,29 @@ export class CustomerService {
     return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
   }
 
-  /** Of a phone that somebody has, only what nobody knew of them yet is added: its number may be mistyped. */
-  register(request: NewCustomer): RegisteredCustomer {
+  /** Whoever has this phone already is changed to what is given; `keep` their name, and it must be theirs. */
+  register(request: NewCustomer, keep?: 'name'): RegisteredCustomer {
     const customer = readInput(newCustomer, request);
     return transaction(() => {
       const known = this.findByPhone(customer.phone);
-      if (!known) return { ...seenByAll(db.insert(customers).values(customer).returning().get()), isKnown: false };
-      const isMissing = ([field]: [string, unknown]) => NOTHING.has(known[field as keyof Customer]);
-      const news = Object.fromEntries(Object.entries(customer).filter(isMissing));
-      return { ...((namesColumns(news) && write(known.id, news)) || known), isKnown: true };
+      if (!known) return seenByAll(db.insert(customers).values(customer).returning().get());
+      const { name = known.name } = customer;
+      if (keep && name !== known.name && !isUnnamed(known)) return { ...known, isTaken: true };
+      const addresses = customer.addresses && addAddresses(known.addresses, customer.addresses);
+      // Messages reach the number as it is stored.
+      return write(known.id, { ...customer, phone: known.phone, addresses })!;
     });
   }
 
-  update(request: CustomerChange): Customer | undefined {
+  update(request: CustomerChange, only?: 'changes'): Customer | undefined {
     const { id, ...changes } = readInput(customerChange, request);
     if (!namesColumns(changes)) return this.get(id);
     return transaction(() => {
       if (changes.phone !== undefined) takePhone(id, changes.phone);
-      const addresses = changes.addresses && changeAddresses(this.get(id)?.addresses ?? '[]', changes.addresses);
-      const changed = write(id, { ...changes, addresses });
+      if (only && changes.addresses) {
+        changes.addresses = changeAddresses(this.get(id)?.addresses ?? '[]', changes.addresses);
+      }
+      const changed = write(id, changes);
       if (changed && changes.phone !== undefined) {
         leaveFormerNumbers(changed, (phone) => this.findByPhone(phone) ?? this.register({ phone, name: UNNAMED }));
       }

@@ -26,17 +26,17 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /** Somebody had this phone already. */
-  isKnown: boolean;
+  /** Somebody with another name has this phone: nothing was written. */
+  isTaken?: true;
 };
 
 export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
-  /** Of a phone that somebody has it answers them, as they were but for what was missing. */
-  'customers:create': (customer: NewCustomer) => RegisteredCustomer;
-  /** `addresses` names the changed ones alone: the new, and the `removed`. */
-  'customers:update': (change: CustomerChange) => Customer | undefined;
+  /** Whoever has this phone already is changed to what is given, and keeps their other addresses. With 'name' nobody is renamed. */
+  'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
+  /** `addresses` takes the place of the stored list; with 'changes' it names the changed ones alone: the new, and the `removed`. */
+  'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };
   'customers:block': (block: CustomerBlock) => Customer | undefined;
   'customers:unblock': (id: number) => Customer | undefined;

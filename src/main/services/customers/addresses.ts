@@ -16,10 +16,21 @@ export type Place = CustomerAddress | null | undefined;
 
 export const isSamePlace = (one: Place, other: Place): boolean => nameIn(DOOR, one ?? {}) === nameIn(DOOR, other ?? {});
 
-/** The other addresses stay; where the courier goes from now on, they don't go to any other. */
+/** The other addresses stay. */
 export function changeAddresses(stored: string, changed: string): string {
-  const changes = parseAddresses(changed);
-  const takesOver = changes.some((address) => address.default);
-  const known = parseAddresses(stored).map((address) => (takesOver ? { ...address, default: false } : address));
-  return JSON.stringify(withChanges({ addresses: known }, { addresses: changes }).addresses);
+  const addresses = parseAddresses(changed);
+  return JSON.stringify(withChanges({ addresses: beside(addresses, stored) }, { addresses }).addresses);
+}
+
+/** The given ones come first. */
+export function addAddresses(stored: string, given: string): string {
+  const added = parseAddresses(given);
+  const others = beside(added, stored).filter((known) => !added.some((address) => isSamePlace(address, known)));
+  return JSON.stringify([...added, ...others]);
+}
+
+/** Where the courier goes from now on, they don't go to any other. */
+function beside(given: CustomerAddress[], stored: string): CustomerAddress[] {
+  const takesOver = given.some((address) => address.default);
+  return parseAddresses(stored).map((address) => (takesOver ? { ...address, default: false } : address));
 }

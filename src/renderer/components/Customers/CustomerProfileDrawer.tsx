@@ -57,8 +57,9 @@ export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, on
       return toast.invalid('Complete o novo endereço, ou cancele-o.');
     }
     const changes = changesOf(profile, { ...values, addresses });
-    const request = { ...changes, addresses: changes.addresses && JSON.stringify(changes.addresses), id: customer.id };
-    const saved = await orToast(invoke(IpcChannel.CUSTOMERS_UPDATE, request), 'Erro ao salvar cliente');
+    const change = { ...changes, addresses: changes.addresses && JSON.stringify(changes.addresses), id: customer.id };
+    const request = invoke(IpcChannel.CUSTOMERS_UPDATE, change, 'changes');
+    const saved = await orToast(request, 'Erro ao salvar cliente');
     if (saved === false) return;
     if (!saved) toast.error('Este cliente não existe mais.');
     onUpdate();

@@ -1,4 +1,5 @@
 import { orToast, useIpc } from '@renderer/lib';
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { Button, Dialog, Field, TextInput, toast, usePending } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Customer } from '@shared/types/records';
@@ -13,7 +14,7 @@ interface NewCustomerModalProps {
   onClose: () => void;
 }
 
-/** Registers a customer without leaving the sale. A phone that somebody has brings them, as they are. */
+/** Registers a customer without leaving the sale, or changes whoever has that phone. */
 export function NewCustomerModal({
   initialName = '',
   initialPhone = '',
@@ -22,6 +23,7 @@ export function NewCustomerModal({
   onClose,
 }: NewCustomerModalProps) {
   const { invoke } = useIpc();
+  const confirm = useConfirmStore((store) => store.confirm);
   const [name, setName] = useState(initialName);
   const [phone, setPhone] = useState(initialPhone);
   const [address, setAddress] = useState('');
@@ -33,20 +35,23 @@ export function NewCustomerModal({
     if (!name.trim() || !phone.trim()) return toast.invalid('Nome e telefone são obrigatórios');
     if (isDelivery && !street) return toast.invalid('O endereço é obrigatório para pedidos de entrega');
     const addresses = street ? [{ id: String(Date.now()), label: 'Principal', street, default: true }] : [];
-    const answer = await orToast(
-      invoke(IpcChannel.CUSTOMERS_CREATE, {
-        name: name.trim(),
-        phone: phone.trim(),
-        addresses: JSON.stringify(addresses),
-      }),
-      'Erro ao cadastrar cliente',
-    );
-    if (!answer) return;
-    const { isKnown, ...customer } = answer;
-    // The dialog may have been opened for what is missing of somebody.
-    if (isKnown && phone !== initialPhone) {
-      toast.warning(`Este telefone já é de ${customer.name}: confira o nome e o endereço.`, { duration: 7000 });
-    } else toast.success('Cliente cadastrado!');
+    const typed = { name: name.trim(), phone: phone.trim(), addresses: JSON.stringify(addresses) };
+    const create = (keep?: 'name') =>
+      orToast(invoke(IpcChannel.CUSTOMERS_CREATE, typed, keep), 'Erro ao cadastrar cliente');
+    let customer = await create('name');
+    if (customer && customer.isTaken) {
+      const isSure = await confirm({
+        title: `Este telefone já é de ${customer.name}`,
+        description: `O nome passa a ser ${typed.name}. Pedidos e endereços anteriores continuam no cadastro.`,
+        confirmText: 'Mudar o Nome',
+        cancelText: 'Voltar',
+        variant: 'warning',
+      });
+      if (!isSure) return;
+      customer = await create();
+    }
+    if (!customer) return;
+    toast.success('Cliente cadastrado!');
     onSave(customer);
     onClose();
   }
