@@ -448,10 +448,10 @@ describe('the attendant takes an order', () => {
     central.behave('/api/ai/chat', { slow: 150 }, 1);
     whatsapp.write(phone, { text: '1 Pizza' });
     await vi.waitFor(() => expect(central.requests.at(-1)!.body.userMessage).toBe('1 Pizza'));
-    customerService.update({ id, name: 'Bianca', addresses: JSON.stringify([{ ...wrong, removed: true }, better]) });
+    customerService.update({ id, name: 'Bianca', addresses: JSON.stringify([better]) });
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Anotei 1 Pizza'), 5000);
     await isQuiet();
-    customerService.update({ id, addresses: JSON.stringify([{ ...better, removed: true }, right]) });
+    customerService.update({ id, addresses: JSON.stringify([right]) });
     expect(getSession(chat().id).state.orderData?.address).toMatchObject(right);
     place({ orderType: 'delivery' });
     await say('Confirmo');

@@ -49,7 +49,8 @@ function AddressDialog({
     // Orders go there from now on.
     const added = { ...address, id: Date.now(), label: address.label || 'Novo Endereço', default: true };
     const change = { id: customerId, addresses: JSON.stringify([added]) };
-    if (!(await orToast(invoke(IpcChannel.CUSTOMERS_UPDATE, change), 'Erro ao salvar endereço'))) return;
+    const request = invoke(IpcChannel.CUSTOMERS_UPDATE, change, 'changes');
+    if (!(await orToast(request, 'Erro ao salvar endereço'))) return;
     toast.success('Endereço salvo!');
     onSelect(added);
   });
