@@ -8,4 +8,7 @@ import { ROUTES } from './routes';
 
 errorTracker.init();
 stopStrayPresses();
-createRoot(document.getElementById('root')!).render(<RouterProvider router={createHashRouter(ROUTES)} />);
+// The boundary that catches a failure reports it, with the components that were being drawn. A line of React's own would
+// come first, without them, and that report would pass for a repeat.
+const root = createRoot(document.getElementById('root')!, { onCaughtError: () => {} });
+root.render(<RouterProvider router={createHashRouter(ROUTES)} />);

@@ -229,6 +229,18 @@ test('a pass of the menu shows how far it is, and why it failed', async () => {
   await element('Fechar').click();
 });
 
+test('a page that fails while it is drawn is reported with the parts that were being drawn', async () => {
+  await answer({ 'menu:getCategories': [null as never], 'system:reportError': { success: true } });
+  await open('/menu');
+  await see('Instabilidade Detectada');
+  const reported = () =>
+    page.evaluate(() => window.asked.filter((request) => /^system:reportError.*"componentStack":"/s.test(request)));
+  expect(await reported()).toHaveLength(1);
+  await answer({});
+  await element('Tentar Novamente').click();
+  await see('Portuguesa');
+});
+
 test('whoever answers a guest comes to the table of that number, whatever it is stored under', async () => {
   await ask('tables:generate', 3);
   await ask('tables:delete', 2);
