@@ -176,7 +176,7 @@ test(
     expect([seg, ter, dom]).toEqual([
       { open: '11:00', close: '22:00', active: false },
       { open: '11:00', close: '22:00', active: true },
-      { open: '11:00', close: '23:00', active: true },
+      { open: '11:00', close: '22:00', active: true },
     ]);
   },
 );

@@ -2,8 +2,7 @@ import { OpeningHoursEditor } from '@renderer/components/shared/OpeningHoursEdit
 import { orToast } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { readWeek, type WeekHours } from '@renderer/lib/opening-hours';
-import { useRequest } from '@renderer/lib/useRequest';
-import { Button, Loaded, toast } from '@renderer/ui';
+import { Button, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { WEEKDAYS } from '@shared/types/opening-hours';
 import { Copy } from 'lucide-react';
@@ -12,17 +11,9 @@ import { useState } from 'react';
 import { Step } from './Step';
 
 export function HoursStep({ onDone }: { onDone: () => void }) {
-  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
-  return (
-    <Loaded request={restaurant}>
-      {(stored) => <HoursForm stored={readWeek(stored?.openingHours)} onDone={onDone} />}
-    </Loaded>
-  );
-}
-
-function HoursForm({ stored, onDone }: { stored: WeekHours; onDone: () => void }) {
   const { invoke } = useIpc();
-  const [week, setWeek] = useState(stored);
+  // A restaurant that comes back from the cloud brings no hours.
+  const [week, setWeek] = useState(readWeek(null));
 
   function applyMondayToAll() {
     setWeek(Object.fromEntries(WEEKDAYS.map((day) => [day, week.seg])) as WeekHours);
