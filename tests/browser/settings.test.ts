@@ -36,7 +36,10 @@ const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).clic
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
 test('the restaurant: its postal code fills in the address, one changed day keeps the whole week', async () => {
+  await ask('restaurant:update', { addressZip: '99999-9999' });
   await open('Restaurante');
+  await press('Salvar Dados do Restaurante');
+  await seeToast('deve conter 8 dígitos');
   await page.locator('input[name=addressZip]').fill('01310-100');
   await seeToast('Endereço preenchido automaticamente pelo CEP!');
   await press('Domingo: aberto');
@@ -53,20 +56,24 @@ test('the restaurant: its postal code fills in the address, one changed day keep
 test('the operations: fees of every mode are kept, and the counter goes on charging its own', async () => {
   await ask('restaurant:update', { deliveryFee: 6 });
   await open('Operações');
+  await press('Salvar Configurações de Operação');
+  await expect
+    .poll(() => ask('digitalMenu:getDeliveryConfig'))
+    .toMatchObject({ mode: 'fixed', fee: 6, maxRadiusKm: 5 });
   await press('Por Bairro');
   await page.locator('::-p-aria([name="Nome do Bairro"])').fill(' Centro ');
   await page.keyboard.press('Enter');
   await page.locator('aside a[href="#/orders"]').click();
   await press('Continuar Editando');
   await press('Salvar Configurações de Operação');
-  await seeToast('Configurações de operações e entrega salvas');
-
-  expect(await ask('digitalMenu:getDeliveryConfig')).toMatchObject({
-    mode: 'neighborhood',
-    fee: 6,
-    ranges: [{ maxKm: 3 }, { maxKm: 7 }],
-    zones: [{ bairro: 'Centro', taxa: 0 }],
-  });
+  await expect
+    .poll(() => ask('digitalMenu:getDeliveryConfig'))
+    .toMatchObject({
+      mode: 'neighborhood',
+      fee: 6,
+      ranges: [{ maxKm: 3 }, { maxKm: 7 }],
+      zones: [{ bairro: 'Centro', taxa: 0 }],
+    });
   expect(await ask('restaurant:get')).toMatchObject({ deliveryFee: 6 });
 });
 

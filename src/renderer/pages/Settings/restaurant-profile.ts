@@ -1,4 +1,3 @@
-import { postalCodeDigits } from '@renderer/lib/postal-code';
 import type { Restaurant } from '@shared/types/records';
 import { z } from 'zod';
 
@@ -26,7 +25,8 @@ export const readProfile = (stored: Restaurant): Profile => ({
   name: stored.name,
   cnpj: stored.cnpj ?? '',
   phone: stored.phone ?? '',
-  addressZip: postalCodeDigits(stored.addressZip),
+  // All of its digits: one too many is refused.
+  addressZip: (stored.addressZip ?? '').replace(/\D/g, ''),
   addressStreet: stored.addressStreet ?? '',
   addressNumber: stored.addressNumber ?? '',
   addressComplement: stored.addressComplement ?? '',
