@@ -84,9 +84,7 @@ export function Backups() {
               <div className="border-line text-muted flex items-center gap-2 border-b px-4 py-2.5 text-sm font-semibold">
                 <History aria-hidden className="size-4" />
                 Histórico Local (Últimos 30 dias)
-                <span className="ml-auto">
-                  {files.length} {files.length === 1 ? 'arquivo' : 'arquivos'} ZIP
-                </span>
+                <span className="ml-auto">{files.length} arquivos ZIP</span>
               </div>
               {files.length === 0 && (
                 <EmptyState icon={Archive} title="Nenhum backup encontrado nesta pasta." className="h-96" />

@@ -18,11 +18,13 @@ export default function OperationsTab() {
   // Rules that couldn't be read must not look like none: the next save would replace them.
   const fees = useRequest(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, [], { reloadOn: ['settings:updated'] });
   const reload = () => Promise.all([restaurant.reload(), fees.reload()]);
+  const error = restaurant.error && `Erro ao buscar dados de operação: ${restaurant.error}`;
+  const skeleton = <output className="text-muted">Carregando...</output>;
   return (
-    <Loaded request={restaurant}>
+    <Loaded request={{ ...restaurant, error }} skeleton={skeleton}>
       {(stored) =>
         stored && (
-          <Loaded request={fees}>
+          <Loaded request={fees} skeleton={skeleton}>
             {(config) => <OperationsForm restaurant={stored} config={config} onSaved={reload} />}
           </Loaded>
         )

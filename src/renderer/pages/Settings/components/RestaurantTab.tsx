@@ -23,8 +23,9 @@ import { SaveBar } from './SaveBar';
 
 export default function RestaurantTab() {
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
+  const error = restaurant.error && `Failed to load restaurant data. ${restaurant.error}`;
   return (
-    <Loaded request={restaurant}>
+    <Loaded request={{ ...restaurant, error }} skeleton={<output className="text-muted">Carregando...</output>}>
       {(stored) => stored && <ProfileForm stored={stored} onSaved={restaurant.reload} />}
     </Loaded>
   );

@@ -14,14 +14,18 @@ import { Backups } from './Backups';
 export default function SystemTab() {
   const info = useRequest(IpcChannel.SYSTEM_INFO, []);
   return (
-    <div className="@container">
-      <div className="grid items-start gap-5 @4xl:grid-cols-2">
-        <Card title="Informações Técnicas" description="Versão, caminhos locais e ambiente do app ZarnFood.">
-          <Loaded request={info}>{(system) => <Installation system={system} />}</Loaded>
-        </Card>
-        <Backups />
-      </div>
-    </div>
+    <Loaded request={info} skeleton={<output className="text-muted">Carregando dados do sistema...</output>}>
+      {(system) => (
+        <div className="@container">
+          <div className="grid items-start gap-5 @4xl:grid-cols-2">
+            <Card title="Informações Técnicas" description="Versão, caminhos locais e ambiente do app ZarnFood.">
+              <Installation system={system} />
+            </Card>
+            <Backups />
+          </div>
+        </div>
+      )}
+    </Loaded>
   );
 }
 
