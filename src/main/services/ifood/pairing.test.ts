@@ -35,15 +35,18 @@ async function pair() {
 }
 const isCopied = () => vi.waitFor(() => expect(account.ifoodSession).toMatchObject({ merchantId }));
 
-test('a pairing finds the store, and a computer that lost its data takes it up again', async () => {
+test('a pairing finds the store, and a computer that lost its data takes it up again, marked or not', async () => {
   expect(await pair()).toEqual({});
   expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
   await isCopied();
 
-  await freshDatabase();
-  cloudAccountService.saveStoreData({ token: account.token });
-  await ifoodService.autoStart();
-  expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
+  for (const keepsMarks of [true, false]) {
+    if (!keepsMarks) delete account.ifoodSession!.keeper;
+    await freshDatabase();
+    cloudAccountService.saveStoreData({ token: account.token });
+    await ifoodService.autoStart();
+    expect(ifoodService.getStatus()).toMatchObject({ connected: true, merchantId });
+  }
 });
 
 test('a second computer serves the store once somebody there says so, and the first one gives way', async () => {

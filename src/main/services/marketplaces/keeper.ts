@@ -16,7 +16,7 @@ interface Marked {
   keeper?: string | null;
 }
 
-/** Undefined where an earlier version left no mark. */
+/** Undefined where there is no mark: nobody holds the store then. */
 const keeperOf = ({ keeper }: Marked): 'here' | 'elsewhere' | undefined =>
   keeper ? (decrypt(keeper) === MARK ? 'here' : 'elsewhere') : undefined;
 
@@ -32,7 +32,7 @@ interface Store<Copy extends Marked = Marked> {
 
 /** Whether another of the restaurant's computers serves the store, of which people hear. */
 export function isKeptElsewhere(store: Store, copy: Marked | undefined): boolean {
-  const isElsewhere = copy !== undefined && keeperOf(copy) !== 'here';
+  const isElsewhere = copy !== undefined && keeperOf(copy) === 'elsewhere';
   noteElsewhere(store, isElsewhere);
   return isElsewhere;
 }
