@@ -102,26 +102,30 @@ test('a backup that brings back a spent token costs no pairing', async () => {
   expect(ifoodService.getStatus().connected).toBe(true);
 });
 
-test('the same store keeps its settings; a status set while its pairing is lost waits for the next one', async () => {
+test('a lost pairing keeps its settings, and statuses wait for the next one; a store that was disconnected is a new one', async () => {
   await pair();
-  ifoodService.updateSettings({ settings: { autoConfirm: true, autoLaunchReceivables: true } });
+  ifoodService.updateSettings({ settings: { autoConfirm: true, payoutPlan: '1_week', autoLaunchReceivables: true } });
   const order = there.orders.placeOrder();
   const confirm = () => ifoodService.updateOrderStatus(order.id, 'confirmed');
   there.pairing.revoke();
   ifood.update({ tokenExpiresAt: null });
   expect(await ifoodService.ensureValidToken()).toBeNull();
   await expect(confirm()).rejects.toThrow('não está conectado');
-  await pair();
-  expect(ifoodService.getStatus().settings).toMatchObject({ autoConfirm: true, autoLaunchReceivables: true });
-
-  ifoodService.disconnect();
-  await confirm(); // nobody there waits for it
-  expect(order.actions).toEqual([]);
   expect(() => ifoodService.updateSettings({ settings: { autoConfirm: false } })).toThrow('não encontrada');
   await ifoodService.generateUserCode();
   ifoodService.updateSettings({ settings: { autoLaunchReceivables: false } });
   await pair();
-  expect(ifoodService.getStatus().settings).toMatchObject({ autoConfirm: false, autoLaunchReceivables: false });
+  expect(ifoodService.getStatus().settings).toMatchObject({
+    autoConfirm: false,
+    payoutPlan: '1_week',
+    autoLaunchReceivables: false,
+  });
+
+  ifoodService.disconnect();
+  await confirm(); // nobody there waits for it
+  expect(order.actions).toEqual([]);
+  await pair();
+  expect(ifoodService.getStatus().settings).toEqual({});
 });
 
 test('a wrong code leaves the pairing open; of several stores, one is chosen', async () => {

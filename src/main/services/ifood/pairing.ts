@@ -131,7 +131,7 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
       untie(readTiedDishes());
       forgetPrices('ifood');
     }
-    ifood.update({ merchantId: id, status: 'active', settings: ifood.formerSettings(id) });
+    ifood.update({ merchantId: id, status: 'active', settings: ifood.lostSettings(id) });
   });
   loggerService.info('IFood', `Merchant ID selecionado: ${id}`);
   void copySession();

@@ -93,19 +93,17 @@ export class Integration {
     return !this.get()?.accessToken && !this.formerStore?.isLost;
   }
 
-  /** How the restaurant and the same store worked together before. */
-  formerSettings(...ids: (string | null | undefined)[]): IntegrationSettings {
-    const { merchantId, settings } = this.formerStore ?? {};
-    return merchantId && ids.includes(merchantId) ? { ...settings, pollingPaused: false } : {};
+  /** How the restaurant and the same store worked together until their pairing was lost. Any other pairing is a new one. */
+  lostSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
+    const former = this.formerStore;
+    if (this.isActive() || !former?.isLost || !ids.includes(former.merchantId)) return undefined;
+    return { ...former.settings, pollingPaused: false };
   }
 
-  /** The one with which the restaurant works, or did until now. */
-  get knownStore(): string | null | undefined {
-    return this.get()?.merchantId ?? this.formerStore?.merchantId;
-  }
-
+  /** Not the one with which the restaurant works, or did until now. */
   isOtherStore(merchantId: string): boolean {
-    return Boolean(this.knownStore) && this.knownStore !== merchantId;
+    const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
+    return Boolean(known) && known !== merchantId;
   }
 
   isActive(record = this.get()): boolean {
@@ -115,7 +113,8 @@ export class Integration {
   /** Takes the place of whatever was known of the store. */
   replace({ settings = {}, ...fields }: Fields): void {
     transaction(() => {
-      this.remember({ isLost: true });
+      // One that worked until now is given up for the new one.
+      this.remember({ isLost: !this.isActive() });
       this.servedElsewhere = false;
       this.trustedUntil = 0;
       db.delete(integrations).where(this.isOurs).run();
@@ -214,9 +213,11 @@ export class Integration {
 
   private remember({ isLost }: { isLost: boolean }): void {
     const record = this.get();
+    const former = this.formerStore;
     if (record?.merchantId) {
       this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost };
-    } else if (this.formerStore) this.formerStore = { ...this.formerStore, isLost };
+      // A new pairing that never came to a store brings none back.
+    } else if (former) this.formerStore = { ...former, isLost: isLost && former.isLost };
   }
 
   private get formerStore(): FormerStore | undefined {

@@ -336,6 +336,31 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBe(shopId);
   });
 
+  test('paired again after it was disconnected, it is a new one: its prices are kept, and people read what it loses', async () => {
+    const { catalog } = ninefoodService;
+    const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
+    const { id } = db.insert(products).values({ categoryId, name: 'Calabresa', price: 48 }).returning().get();
+    await catalog.syncLocalToNinefood();
+    ninefoodService.updateSettings({ settings: { commissionFeePercent: '20' } });
+    there.pairing.revoke();
+    ninefood.update({ tokenExpiresAt: null });
+    expect(await ninefood.ensureValidToken()).toBeNull();
+    there.pairing.authorise();
+    await ninefoodService.connect({ shopId });
+    expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20', hasOwnMenu: false });
+
+    ninefoodService.disconnect();
+    const { items } = there.catalog.menu;
+    items[0]!.price = 5200;
+    items.push({ ...items[0]!, app_item_id: 'x', item_name: 'Só lá' });
+    await ninefoodService.connect({ shopId });
+    expect(ninefoodService.getStatus().settings).not.toHaveProperty('commissionFeePercent');
+    const announced = recordAnnouncements();
+    await catalog.updateItem(id);
+    expect(there.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }]);
+    expect(JSON.stringify(announced)).toContain('Só lá: não está no cardápio daqui.');
+  });
+
   test('an expired sign-in at the central server costs no pairing; a permission that was taken back does', async () => {
     const expire = () => ninefood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });
     expire();

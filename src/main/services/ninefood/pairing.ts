@@ -1,6 +1,6 @@
 import { transaction } from '@main/db';
 import { Refusal } from '@main/utils/errors';
-import type { NineFoodBinding, NineFoodSettings } from '@shared/channels/ninefood';
+import type { NineFoodBinding } from '@shared/channels/ninefood';
 import { isRecord } from '@shared/utils/json';
 import { z } from 'zod';
 
@@ -69,13 +69,7 @@ function bind(reply: z.output<typeof tokenReply>, asked: ShopIds): NineFoodBindi
   const shopId = reply.shopId || asked.shopId;
   const appShopId = reply.appShopId || asked.appShopId;
   const shopName = reply.shopName || NAMELESS;
-  const { knownStore } = ninefood;
-  const hasOwnMenu = !knownStore || ![shopId, appShopId].includes(knownStore);
-  if (hasOwnMenu) {
-    forgetPrices('ninefood');
-    rememberPrices('ninefood');
-  }
-  replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName, hasOwnMenu });
+  replaceStore(reply, shopId || appShopId || 'ninefood', { shopId, appShopId, shopName });
   return { success: true, connected: true, shopId: shopId ?? null, appShopId: appShopId ?? null, shopName };
 }
 
@@ -86,14 +80,19 @@ function replaceStore(
     expiresAt,
   }: Pick<z.output<typeof tokenReply>, 'authToken' | 'tokenExpiresAt' | 'expiresAt'>,
   merchantId: string | null,
-  settings: NineFoodSettings,
+  shop: ShopIds & { shopName?: string },
   status: 'active' | 'inactive' = 'active',
 ): void {
+  const known = ninefood.lostSettings(merchantId, shop.shopId, shop.appShopId);
+  if (!known) {
+    forgetPrices('ninefood');
+    rememberPrices('ninefood');
+  }
   ninefood.replace({
     merchantId,
     status,
     // The menu there isn't ours yet.
-    settings: { ...ninefood.formerSettings(merchantId, text.parse(settings.shopId)), ...settings, syncPending: true },
+    settings: { ...(known ?? { hasOwnMenu: true }), ...shop, syncPending: true },
     ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
   });
   void store.sign();
