@@ -125,7 +125,7 @@ export async function lookForStore(): Promise<void> {
 
 /** From now on its orders come here. */
 export async function takeOver(): Promise<void> {
-  takeUp(await readToTakeOver(store));
+  if (!ninefood.isActive()) takeUp(await readToTakeOver(store));
   await store.sign();
 }
 
