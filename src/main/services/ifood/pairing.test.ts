@@ -132,6 +132,9 @@ test('a wrong code leaves the pairing open; of several stores, one is chosen', a
   there.pairing.tokensNameStores = false;
   const { userCode } = await ifoodService.generateUserCode();
   await expect(ifoodService.authenticate({ authorizationCode: 'errado' })).rejects.toThrow('recusou');
+  central.behave('/api/ifood/token', 'fail', 1);
+  const unanswered = ifoodService.authenticate({ authorizationCode: 'errado' });
+  await expect(unanswered).rejects.toThrow('Erro na autenticação iFood: Bad Gateway');
   const authorizationCode = there.pairing.authorise(userCode)!;
   const { merchants } = await ifoodService.authenticate({ authorizationCode });
   expect(merchants).toMatchObject([{ id: merchantId, address: 'Rua das Flores, 1' }, {}]);

@@ -7,9 +7,10 @@ import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 import { and, eq } from 'drizzle-orm';
 import { z } from 'zod';
 
-import { acceptedBy, centralServer } from '../cloud/central-server';
+import { centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { forgetPrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { replyOf } from '../marketplaces/central-reply';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { storedForm, type Tokens } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
@@ -47,7 +48,11 @@ export async function generateUserCode(): Promise<{ userCode: string; verificati
     timeoutMs: CALL_LIMIT_MS,
     reply: userCodeReply,
   });
-  const { userCode, verificationUrl, authorizationCodeVerifier } = acceptedBy(answer, 'Erro ao gerar User Code');
+  const { userCode, verificationUrl, authorizationCodeVerifier } = replyOf(
+    answer,
+    'Erro ao gerar User Code',
+    'Erro ao gerar User Code via servidor',
+  );
   transaction(() => {
     db.delete(integrations).where(isWaitingForCode).run();
     db.insert(integrations)
@@ -82,7 +87,11 @@ export async function authenticate({ authorizationCode }: { authorizationCode: s
     timeoutMs: CALL_LIMIT_MS,
     reply: tokenReply,
   });
-  const { accessToken, refreshToken, expiresIn } = acceptedBy(answer, 'Erro na autenticação');
+  const { accessToken, refreshToken, expiresIn } = replyOf(
+    answer,
+    'Erro na autenticação',
+    'Erro na autenticação iFood',
+  );
   ifood.replace({
     status: 'pending_merchant',
     ...storedForm({ accessToken, refreshToken, expiresAt: expiryAfter(expiresIn) }),

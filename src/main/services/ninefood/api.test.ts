@@ -28,5 +28,5 @@ test.each([
 
 test('three failures in a row are one', async () => {
   answers(503, 503, 503);
-  await expect(fetchWithRetryNineFood('https://99food.example/x')).rejects.toThrow('HTTP 503');
+  await expect(fetchWithRetryNineFood('https://99food.example/x')).rejects.toThrow('HTTP Error 503');
 });

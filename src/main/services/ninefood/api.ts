@@ -46,7 +46,7 @@ export async function fetchWithRetryNineFood(
       lastStatus = response.status;
       const isLast = attempt === maxRetries;
       if (!response.ok && !(isLast && (await isRefusalOf(response))))
-        throw new Refusal(`O 99Food está com problemas (HTTP ${lastStatus}). Tente de novo em instantes.`);
+        throw new Refusal(`HTTP Error ${lastStatus}: o 99Food está com problemas. Tente de novo em instantes.`);
       if (isLast || (await errnoOf(response.clone())) !== TOO_MANY_CALLS) return response;
     } catch (error) {
       if (attempt === maxRetries) throw new Refusal(textFor(error), { code: UNREACHABLE, cause: error });

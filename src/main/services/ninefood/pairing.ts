@@ -1,12 +1,12 @@
 import { transaction } from '@main/db';
-import { Refusal } from '@main/utils/errors';
 import type { NineFoodBinding } from '@shared/channels/ninefood';
 import { isRecord } from '@shared/utils/json';
 import { z } from 'zod';
 
-import { acceptedBy, centralServer } from '../cloud/central-server';
+import { centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { forgetPrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { replyOf } from '../marketplaces/central-reply';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
@@ -16,6 +16,7 @@ import { ordersPolling } from './polling';
 
 const CALL_LIMIT_MS = 20_000;
 const NAMELESS = 'Loja 99Food';
+const REJECTED = 'Conexão rejeitada pelo servidor';
 
 interface ShopIds {
   shopId?: string;
@@ -32,7 +33,7 @@ export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: st
   // A store that was disconnected while the server was away is still to be removed there: not the new one.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
-  return { url: acceptedBy(answer, 'Erro ao obter URL de vinculação').url };
+  return { url: replyOf(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
 }
 
 const shops = listOf(z.object({ shopId: z.coerce.string(), name: text.transform((name) => name || NAMELESS) }));
@@ -45,13 +46,13 @@ const choice = z.object({
 /** The second step: the store's token, once it is known which store. */
 export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<NineFoodBinding> {
   const answer = await ask('token', { appShopId, shopId, refresh: false }, tokenReply);
-  if (answer.kind === 'accepted') return bind(answer.reply, { shopId, appShopId });
-
-  const error = answer.error ?? 'Conexão rejeitada pelo servidor';
-  const { requiresSelection, boundShops, pendingShops } = choice.parse(isRecord(answer.answer) ? answer.answer : {});
-  if (pendingShops?.length) return { success: false, error, pendingShops };
-  if (requiresSelection && boundShops) return { success: false, error, requiresSelection, boundShops };
-  throw new Refusal(error);
+  if (answer.kind !== 'accepted' && isRecord(answer.answer)) {
+    const { error = REJECTED } = answer;
+    const { requiresSelection, boundShops, pendingShops } = choice.parse(answer.answer);
+    if (pendingShops?.length) return { success: false, error, pendingShops };
+    if (requiresSelection && boundShops) return { success: false, error, requiresSelection, boundShops };
+  }
+  return bind(replyOf(answer, REJECTED, 'Erro ao conectar com 99Food'), { shopId, appShopId });
 }
 
 const boundReply = tokenReply.extend({ authToken: text });
@@ -59,7 +60,7 @@ const boundReply = tokenReply.extend({ authToken: text });
 export async function bindDirect({ shopId, appShopId }: ShopIds): Promise<NineFoodBinding> {
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-store', { shopId, appShopId }, boundReply);
-  const reply = acceptedBy(answer, 'Falha ao realizar vinculação direta na 99Food');
+  const reply = replyOf(answer, 'Falha ao realizar vinculação direta na 99Food');
   const { authToken } = reply;
   return authToken ? bind({ ...reply, authToken }, { shopId, appShopId }) : connect({ shopId, appShopId });
 }
