@@ -2,7 +2,11 @@ import { IpcChannel } from '@shared/types/ipc.types';
 
 import { ninefoodService } from '../services/ninefood/ninefood.service';
 import { attempt, attemptOr } from './attempt';
-import { handle } from './register';
+import { handle as register } from './register';
+
+/** Whoever leaves the argument out has left out all that it may hold. */
+const handle: typeof register = (channel, handler, access) =>
+  register(channel, (caller, ...args) => handler(caller, ...([args[0] ?? {}] as typeof args)), access);
 
 export function registerNineFoodHandlers(): void {
   registerStoreHandlers();

@@ -2,9 +2,11 @@ import { z } from 'zod';
 
 import { flag } from './fields';
 
-/** As it was typed; emptied, its default holds. */
+/** As it was typed, or the number itself; emptied, its default holds. */
 const typedNumber = (field: string) =>
-  z.string(`${field}: informe um número`).regex(/^(\d+([.,]\d*)?)?$/, `${field}: informe um número`);
+  z
+    .union([z.string(), z.number()], `${field}: informe um número`)
+    .refine((typed) => /^(\d+([.,]\d*)?)?$/.test(String(typed)), `${field}: informe um número`);
 
 /** What a marketplace's tab and the header may change. Each marketplace has keys of its own besides these. */
 export const integrationSettings = z

@@ -52,7 +52,7 @@ export class NineFoodService {
   }
 
   /** Keys that aren't given stay as they are. */
-  updateSettings({ settings }: { settings: NineFoodSettings }): void {
+  updateSettings({ settings = {} }: { settings?: NineFoodSettings }): void {
     if (!ninefood.update({ settings: readInput(integrationSettings, settings) })) {
       throw new Refusal('Integração não configurada');
     }

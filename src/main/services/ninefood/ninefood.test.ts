@@ -1,3 +1,4 @@
+import type { NineFoodChannels } from '@shared/channels/ninefood';
 import {
   categories,
   customers,
@@ -19,6 +20,8 @@ Object.assign(process.env, { ZARNFOOD_99FOOD_URL: there.url, ZARNFOOD_CENTRAL_UR
 // Only now: these read the addresses as they load.
 const { db } = await import('@main/db');
 const { writeSetting } = await import('@main/db/settings');
+const { ipcDispatcher } = await import('@main/ipc/dispatcher');
+const { registerNineFoodHandlers } = await import('@main/ipc/ninefood.handlers');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
@@ -384,5 +387,22 @@ describe('the store', () => {
     there.behave('/v1/shop/shop/setconfirmmethod', { status: 200, body: { errno: 7, errmsg: 'Indisponível' } });
     await expect(ninefoodService.setConfirmMethod({ method: 1 })).rejects.toThrow('Erro 99Food: [7] Indisponível');
     expect(ninefoodService.getStatus().settings.confirmMethod).toBeUndefined();
+  });
+
+  test('what a request leaves out counts as empty, and a setting is kept as it came', async () => {
+    registerNineFoodHandlers();
+    const ask = (channel: keyof NineFoodChannels, request?: object) => ipcDispatcher.dispatch(channel, request);
+    expect(await ask('99food:setMerchantStatus')).toEqual({ success: true });
+    expect(there.shop.isOpen).toBe(false);
+    for (const what of ['Category', 'CategoryStatus', 'Item', 'ItemStatus', 'ModifierGroup'] as const)
+      expect(await ask(`99food:update${what}`)).toMatchObject({
+        success: false,
+        error: expect.stringMatching(/não enc|not ex/),
+      });
+    expect(await ask('99food:updateSettings')).toEqual({ success: true });
+    await ask('99food:updateSettings', { settings: { commissionFeePercent: 10 } });
+    expect(ninefoodService.getStatus().settings.commissionFeePercent).toBe(10);
+    ninefoodService.disconnect();
+    expect(await ask('99food:setMerchantStatus')).toMatchObject({ error: 'Token de acesso indisponível' });
   });
 });
