@@ -129,7 +129,7 @@ test('a dish: a price that was raised stays when its description is saved, with 
   await open('#/menu');
   await press('Editar produto');
   await type('Descrição', 'Com cebola');
-  await ask('menu:updateProduct', { id, price: 45, extraGroups: [{ name: 'Borda', items: [] }] });
+  await ask('menu:updateProduct', { id, price: 45, extraGroups: [{ name: 'Borda', items: [] }] }, 'changes');
   await press('Salvar Produto');
   await see('Produto atualizado com sucesso!');
   expect(await ask('menu:getProduct', id)).toMatchObject({

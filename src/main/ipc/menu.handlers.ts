@@ -36,8 +36,8 @@ export function registerMenuHandlers(): void {
   handle(IpcChannel.MENU_GET_PRODUCTS, (_event, categoryId) => menuService.getProducts(categoryId), 'staff');
   handle(IpcChannel.MENU_GET_PRODUCT, (_event, id) => menuService.getProduct(id), 'staff');
   handle(IpcChannel.MENU_CREATE_PRODUCT, (_event, product) => menuService.createProduct(product));
-  handle(IpcChannel.MENU_UPDATE_PRODUCT, async (caller, change) =>
-    menuService.updateProduct(change, await nameOf(caller)),
+  handle(IpcChannel.MENU_UPDATE_PRODUCT, async (caller, change, only) =>
+    menuService.updateProduct(change, await nameOf(caller), only),
   );
   handle(IpcChannel.MENU_DELETE_PRODUCT, (_event, id) =>
     attempt('Menu', 'Falha ao deletar produto', () => menuService.deleteProduct(id)),

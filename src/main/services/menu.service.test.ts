@@ -82,22 +82,19 @@ describe('a product and its options', () => {
       extras: [{ name: 'Orégano', maxQuantity: 3 }],
     }).id;
 
-  test('a save changes what it names by its id, adds what is new and deletes what it says is gone', () => {
+  test('a list takes the place of the stored one, and an empty one empties it; copies keep the original as it is', () => {
     const id = withOptions();
-    const [dough, crust] = menuService.getProduct(id)!.extraGroups;
+    const before = menuService.getProduct(id)!;
+    const [dough, crust] = before.extraGroups;
     const [thin, thick] = dough!.items;
+    add({ extraGroups: before.extraGroups.map(({ id: group, name }) => ({ id: group, name })), extras: before.extras });
+    expect(menuService.getProduct(id + 1)).toMatchObject({ extraGroups: [{}, {}], extras: [{ name: 'Orégano' }] });
+    expect(menuService.getProduct(id)).toEqual(before);
 
     menuService.updateProduct({
       id,
       extraGroups: [
-        {
-          id: dough!.id,
-          items: [
-            { id: thin!.id, name: 'Finíssima' },
-            { id: thick!.id, removed: true },
-          ],
-        },
-        { id: crust!.id, removed: true },
+        { id: dough!.id, items: [{ id: thin!.id, name: 'Finíssima' }] },
         // Moved here from the other group: under its old id it would pull the other group's option along.
         { name: 'Ponto', items: [{ id: thick!.id, name: 'Grossa', price: 1 }] },
       ],
@@ -110,9 +107,46 @@ describe('a product and its options', () => {
     ]);
     expect(saved.extras).toMatchObject([{ name: 'Orégano', maxQuantity: 3 }]);
     expect(db.select().from(extraGroupItems).where(eq(extraGroupItems.groupId, crust!.id)).all()).toEqual([]);
+
+    menuService.updateProduct({ id, extraGroups: [], extras: null });
+    expect(menuService.getProduct(id)).toMatchObject({ extraGroups: [], extras: [] });
   });
 
-  test('what somebody else has removed meanwhile stays removed, and keeps nobody from saving', () => {
+  test('an option’s new price counts everywhere; switching it off, or sending all as it was, changes no price', () => {
+    const own = { price: 5, ifoodPrice: 6, ninefoodPrice: 7 };
+    const everywhere = (price: number) => ({ price, ifoodPrice: null, ninefoodPrice: null });
+    const create = () => {
+      const lists = {
+        extraGroups: [{ name: 'Borda', items: [{ name: 'Catupiry', ...own }] }],
+        extras: [{ name: 'Mel', ...own }],
+      };
+      return menuService.getProduct(add({ ...lists, ninefoodPrice: 60 }).id)!;
+    };
+    const stored = (id: number) => {
+      const { extraGroups, extras, ninefoodPrice } = menuService.getProduct(id)!;
+      return [extraGroups[0]!.items[0], extras[0], { ninefoodPrice }];
+    };
+    const save = ({ id, extraGroups: [group], extras: [extra] }: ReturnType<typeof create>, change: object) =>
+      menuService.updateProduct({
+        id,
+        extraGroups: [{ ...group!, items: [{ ...group!.items[0]!, ...change }] }],
+        extras: [{ ...extra!, ...change }],
+      });
+
+    const dish = create();
+    save(dish, { available: false });
+    expect(stored(dish.id)).toMatchObject([own, own, { ninefoodPrice: 60 }]);
+    save(dish, { price: 9 });
+    expect(stored(dish.id)).toMatchObject([everywhere(9), everywhere(9), { ninefoodPrice: 60 }]);
+    const { id } = create().extraGroups[0]!.items[0]!;
+    expect(optionGroups.updateItem({ id, price: 5, available: false })).toMatchObject(own);
+    expect(optionGroups.updateItem({ id, price: 9, ninefoodPrice: 10 })).toMatchObject({
+      ...everywhere(9),
+      ninefoodPrice: 10,
+    });
+  });
+
+  test('of changes alone, the rest stays; what somebody else has removed meanwhile stays removed, and keeps nobody from saving', () => {
     const id = withOptions();
     const { extraGroups, extras } = menuService.getProduct(id)!;
     const [dough, crust] = [extraGroups[0]!, extraGroups[1]!];
@@ -124,9 +158,10 @@ describe('a product and its options', () => {
       extras: [{ id: extras[0]!.id, ...extra }],
     });
     const removed = { removed: true } as const;
-    menuService.updateProduct({ id, ...lists(removed, removed, removed) });
+    menuService.updateProduct({ id, ...lists(removed, removed, removed) }, 'Ana', 'changes');
     const left = menuService.getProduct(id)!;
-    menuService.updateProduct({ id, price: 55, ...lists({ name: 'Finíssima' }, { name: 'Bordas' }, { price: 7 }) });
+    const changes = lists({ name: 'Finíssima' }, { name: 'Bordas' }, { price: 7 });
+    menuService.updateProduct({ id, price: 55, ...changes }, 'Ana', 'changes');
     expect(menuService.getProduct(id)).toEqual({ ...left, price: 55, updatedAt: expect.anything() as string });
   });
 
@@ -149,9 +184,6 @@ describe('a product and its options', () => {
     menuService.updateProduct({ id, name: 'Margherita especial' });
     menuService.updateProduct({ id, extraGroups: extraGroups.map((group) => ({ ...group, items: undefined })) });
     expect(menuService.getProduct(id)).toMatchObject({ ...sold, name: 'Margherita especial', extraGroups, extras });
-
-    menuService.updateProduct({ id, extraGroups: [], extras: null });
-    expect(menuService.getProduct(id)).toMatchObject({ extraGroups, extras });
   });
 
   test.each([

@@ -24,7 +24,6 @@ import {
   sortOrders,
 } from '@shared/schemas/menu';
 import type { Category, Product } from '@shared/types/records';
-import { withEntries } from '@shared/utils/changes';
 import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
 
 import { loggerService } from './logger.service';
@@ -136,17 +135,16 @@ export class MenuService {
     });
   }
 
-  updateProduct(input: ProductWithOptionsChange, user?: string): Product | null {
+  updateProduct(input: ProductWithOptionsChange, user?: string, only?: 'changes'): Product | null {
     const { id, extraGroups, extras, ...columns } = readInput(productWithOptionsChange, input);
     return transaction(() => {
       const product = changeProduct(id, columns, user);
       if (!product) return null;
-      if (extraGroups) saveExtraGroups(id, withEntries(readExtraGroups(id), extraGroups));
-      if (extras) saveExtras(id, withEntries(readExtras(id), extras));
+      const isLess = extraGroups !== undefined && saveExtraGroups(id, extraGroups ?? [], only);
+      if (extras !== undefined) saveExtras(id, extras ?? [], only);
       queue('Erro ao enfileirar sync de produto', () => enqueueSync('product', id, 'upsert'));
       // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
-      if (extraGroups?.some(({ removed, items }) => removed || items?.some((item) => item.removed)))
-        queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
+      if (isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
     });
   }

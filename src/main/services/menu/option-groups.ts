@@ -17,6 +17,7 @@ import { eq } from 'drizzle-orm';
 
 import { enqueueMenu } from '../sync/sync-queue';
 import { markMenuSyncPending, tellOfGroup, tellOfOptions } from './option-pushes';
+import { withNewPrice } from './product-options';
 
 /** Single option groups and options, changed outside their product's dialog. */
 export const optionGroups = {
@@ -61,10 +62,13 @@ export const optionGroups = {
   updateItem(input: ExtraGroupItemChange): ExtraGroupItem | null {
     const { id, ...columns } = readInput(extraGroupItemChange, input);
     return passOn(() => {
-      if (namesColumns(columns)) db.update(extraGroupItems).set(columns).where(eq(extraGroupItems.id, id)).run();
-      const item = db.select().from(extraGroupItems).where(eq(extraGroupItems.id, id)).get();
-      if (item) tellOfGroup(item.groupId);
-      return item ?? null;
+      const readItem = () => db.select().from(extraGroupItems).where(eq(extraGroupItems.id, id)).get();
+      const stored = readItem();
+      if (!stored) return null;
+      const change = withNewPrice(stored, columns);
+      if (namesColumns(change)) db.update(extraGroupItems).set(change).where(eq(extraGroupItems.id, id)).run();
+      tellOfGroup(stored.groupId);
+      return readItem()!;
     });
   },
 

@@ -7,6 +7,8 @@ import type { ExtraGroup, ProductExtra } from '@shared/types/records';
 import { eq, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
 
+import type { Priced } from '../marketplaces/catalogue/offer';
+
 type GivenLists = z.output<typeof newProduct>;
 type GivenGroup = NonNullable<GivenLists['extraGroups']>[number];
 type GivenExtra = NonNullable<GivenLists['extras']>[number];
@@ -22,18 +24,30 @@ export function readExtraGroups(productId: number): ProductDetails['extraGroups'
 export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
-/** Makes the stored groups what the list says; options come with their group, and stay where it brings no list. */
-export function saveExtraGroups(productId: number, groups: GivenGroup[]): void {
+/**
+ * `changes`: what isn't named stays, and what was removed meanwhile doesn't come back. `import`: nobody here has chosen
+ * these prices.
+ */
+type Only = 'changes' | 'import';
+
+/**
+ * Makes the stored groups what the list says; options come with their group, and stay where it brings no list. Answers
+ * whether any of them are gone.
+ */
+export function saveExtraGroups(productId: number, groups: GivenGroup[], only?: Only): boolean {
   const stored = readExtraGroups(productId);
-  const { gone } = compare(stored, groups);
+  const gone = findGone(stored, groups, only);
   if (gone.length > 0) db.delete(productExtraGroups).where(inArray(productExtraGroups.id, gone)).run();
 
+  let isLess = gone.length > 0;
   const newItems: (typeof extraGroupItems.$inferInsert)[] = [];
-  for (const { id, items: givenItems, ...columns } of groups) {
+  for (const { id, removed, items: givenItems, ...columns } of groups) {
     const known = stored.find((group) => group.id === id);
-    if (!known && id && !(columns.name && givenItems)) continue; // removed meanwhile
+    if (removed || (!known && id && only === 'changes')) continue;
     const groupId = saveExtraGroup(productId, columns, known);
-    const items = compare(known?.items ?? [], givenItems ?? known?.items ?? []);
+    if (!givenItems) continue;
+    const items = compare(known?.items ?? [], givenItems, known && only);
+    isLess ||= items.gone.length > 0;
     if (items.gone.length > 0) db.delete(extraGroupItems).where(inArray(extraGroupItems.id, items.gone)).run();
     for (const { id, ...columns } of items.changed) {
       db.update(extraGroupItems).set(columns).where(eq(extraGroupItems.id, id)).run();
@@ -41,6 +55,7 @@ export function saveExtraGroups(productId: number, groups: GivenGroup[]): void {
     newItems.push(...items.added.map((item) => ({ ...readInput(extraGroupItemColumns, item), groupId })));
   }
   if (newItems.length > 0) db.insert(extraGroupItems).values(newItems).run();
+  return isLess;
 }
 
 function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?: ExtraGroup): number {
@@ -54,8 +69,8 @@ function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?:
   return known.id;
 }
 
-export function saveExtras(productId: number, extras: GivenExtra[]): void {
-  const { gone, changed, added } = compare(readExtras(productId), extras);
+export function saveExtras(productId: number, extras: GivenExtra[], only?: Only): void {
+  const { gone, changed, added } = compare(readExtras(productId), extras, only);
   if (gone.length > 0) db.delete(productExtras).where(inArray(productExtras.id, gone)).run();
   for (const { id, ...columns } of changed) {
     db.update(productExtras).set(columns).where(eq(productExtras.id, id)).run();
@@ -64,30 +79,40 @@ export function saveExtras(productId: number, extras: GivenExtra[]): void {
   if (newExtras.length > 0) db.insert(productExtras).values(newExtras).run();
 }
 
+type Given = { id?: number | null; removed?: true };
+
+function findGone(stored: { id: number }[], given: Given[], only?: Only): number[] {
+  const givenById = new Map(given.map((row) => [row.id, row]));
+  const isGone = (row?: Given) => (row ? row.removed : only !== 'changes');
+  return stored.flatMap(({ id }) => (isGone(givenById.get(id)) ? id : []));
+}
+
 /**
  * How the given list differs from the stored rows. An id that belongs elsewhere, to another product's group say, counts
  * as new. Most of what a dialog sends back is as it was, and costs no write.
  */
-function compare<Given extends { id?: number | null; name?: string; price?: number }>(
-  stored: { id: number }[],
-  given: Given[],
-) {
+function compare<Row extends Given & Partial<Priced>>(stored: (Priced & { id: number })[], given: Row[], only?: Only) {
   const storedById = new Map(stored.map((row) => [row.id, row]));
-  const givenIds = new Set(given.map(({ id }) => id));
-  const difference = {
-    gone: stored.map(({ id }) => id).filter((id) => !givenIds.has(id)),
-    changed: [] as (Given & { id: number })[],
-    added: [] as Given[],
-  };
+  const changed: (Row & { id: number })[] = [];
+  const added: Row[] = [];
   for (const row of given) {
     const known = row.id ? storedById.get(row.id) : undefined;
-    // Somebody else has removed it meanwhile: what was changed of it doesn't bring it back.
-    if (!known && row.id && (row.name === undefined || row.price === undefined)) continue;
-    if (!known) difference.added.push(row);
-    else if (differs(known, row)) difference.changed.push({ ...row, id: known.id });
+    if (row.removed || (!known && row.id && only === 'changes')) continue;
+    if (!known) added.push(row);
+    else if (differs(known, row)) {
+      changed.push({ ...(only === 'import' ? row : withNewPrice(known, row)), id: known.id });
+    }
   }
-  return difference;
+  return { gone: findGone(stored, given, only), changed, added };
 }
 
 const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
+
+/** No screen shows what an option costs at a marketplace: a new price that somebody gives it counts everywhere. */
+export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
+  if (change.price === undefined || change.price === stored.price) return change;
+  const priceAt = (column: 'ifoodPrice' | 'ninefoodPrice') =>
+    change[column] === stored[column] ? null : (change[column] ?? null);
+  return { ...change, ifoodPrice: priceAt('ifoodPrice'), ninefoodPrice: priceAt('ninefoodPrice') };
+}

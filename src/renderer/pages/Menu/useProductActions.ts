@@ -36,7 +36,7 @@ export function useProductActions(reload: () => Promise<void>) {
   /** With what the page shows of it and hasn't saved yet: the dialog showed it too. */
   async function update(id: number, changes: Changes<ProductFields>): Promise<boolean> {
     const edited = { ...useQuickEditStore.getState().pendingChanges.get(id), ...changes };
-    const saved = await orReason(invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...edited }), NOT_SAVED);
+    const saved = await orReason(invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...edited }, 'changes'), NOT_SAVED);
     if (saved === false) return false;
     dropFields(id, edited);
     if (saved === null) complain('Este produto não existe mais.');
