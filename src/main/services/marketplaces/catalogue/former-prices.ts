@@ -4,6 +4,8 @@ import { extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { SyncPlatform } from '@shared/types/values';
 import { getTableName } from 'drizzle-orm';
 
+import { ownPrice } from './offer';
+
 export type PricedTable = typeof products | typeof extraGroupItems | typeof productExtras;
 
 const keyOf = (table: PricedTable, id: number): string => `${getTableName(table)} ${id}`;
@@ -34,4 +36,13 @@ export const forgetPrices = (platform: SyncPlatform): void =>
 export function readFormerPrices(platform: SyncPlatform): (table: PricedTable, id: number) => number | undefined {
   const prices = readSetting('former_prices')[platform];
   return (table, id) => prices?.[keyOf(table, id)];
+}
+
+/**
+ * What a row costs at a marketplace, where it isn't what it costs here. One that was the same goes on following ours,
+ * which may have changed since. An option that somebody has given a new price since costs that everywhere.
+ */
+export function priceThere(table: PricedTable, there: number | null, here: number, former?: number): number | null {
+  const isNew = table !== products && former !== undefined && former !== here;
+  return isNew ? null : ownPrice(there, here, former);
 }

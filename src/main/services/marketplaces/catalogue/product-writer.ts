@@ -6,7 +6,7 @@ import { eq } from 'drizzle-orm';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { changesFor } from '../../sync/queued-changes';
-import { type PricedTable, readFormerPrices } from './former-prices';
+import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
 import { ownPrice, type Priced } from './offer';
@@ -52,8 +52,8 @@ export class ProductWriter {
     const stored = readExtraGroups(id);
     const extras = this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined;
     const groups = listed.groups.filter((group) => group !== extras);
-    saveExtraGroups(id, this.mergeGroups(groups, stored));
-    if (this.rules.from.knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)));
+    saveExtraGroups(id, this.mergeGroups(groups, stored), 'import');
+    if (this.rules.from.knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'import');
     return id;
   }
 
@@ -95,12 +95,12 @@ export class ProductWriter {
 
   private mergeGroups(listed: ListedGroup[], stored: (ExtraGroup & { items: ExtraGroupItem[] })[]) {
     return this.merge(listed, stored, ({ name, min, max, options }, known) => {
-      const minSelections = min ?? known?.minSelections ?? 0;
+      const limits = this.rules.replace ? undefined : known;
       return {
         name,
-        minSelections,
-        maxSelections: Math.max(1, max ?? known?.maxSelections ?? 1),
-        required: minSelections > 0,
+        minSelections: min ?? limits?.minSelections ?? 0,
+        maxSelections: Math.max(1, max ?? limits?.maxSelections ?? 1),
+        required: Boolean(min),
         items: this.merge(options, known?.items ?? [], (option, item) => this.columnsOf(option, item, extraGroupItems)),
       };
     });
@@ -132,7 +132,11 @@ export class ProductWriter {
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable } = listed;
     const former = this.isTied ? undefined : this.formerPrices(table, known.id);
-    return { name, [this.rules.from.priceColumn]: ownPrice(price, known.price, former), available: isAvailable };
+    return {
+      name,
+      [this.rules.from.priceColumn]: priceThere(table, price, known.price, former),
+      available: isAvailable,
+    };
   }
 
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {

@@ -12,9 +12,9 @@ import { readExtraGroups, readExtras } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { changesFor, settle } from '../../sync/queued-changes';
 import { enqueueMenuFor, enqueueSync } from '../../sync/sync-queue';
-import { readFormerPrices } from './former-prices';
+import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
-import { ownPrice, type Priced } from './offer';
+import { type Priced } from './offer';
 import { keepPictures } from './pictures';
 import { findExtras, pairByName } from './product-writer';
 import { findSame } from './same-dishes';
@@ -102,11 +102,11 @@ function takePrices(
   { pictures, formerPrice }: { pictures: Map<string, string>; formerPrice: ReturnType<typeof readFormerPrices> },
 ): void {
   // One that somebody has set here for this marketplace stays.
-  const columns = (there: ListedOption, here: Priced, former: number | undefined) => ({
-    [priceColumn]: here[priceColumn] ?? ownPrice(there.price, here.price, former),
+  const columns = (table: PricedTable, there: ListedOption, here: Priced & { id: number }) => ({
+    [priceColumn]: here[priceColumn] ?? priceThere(table, there.price, here.price, formerPrice(table, here.id)),
   });
   db.update(products)
-    .set(columns(entry, dish, formerPrice(products, dish.id)))
+    .set(columns(products, entry, dish))
     .where(eq(products.id, dish.id))
     .run();
 
@@ -119,7 +119,7 @@ function takePrices(
       if (!known) continue;
       const imagePath = known.imagePath ?? pictures.get(option.picture ?? '');
       db.update(table)
-        .set({ ...columns(option, known, formerPrice(table, known.id)), imagePath })
+        .set({ ...columns(table, option, known), imagePath })
         .where(eq(table.id, known.id))
         .run();
     }

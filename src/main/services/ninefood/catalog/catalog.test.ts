@@ -9,6 +9,7 @@ import { freshDatabase } from '@tests/support/database';
 import { eq } from 'drizzle-orm';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
+import { rememberPrices } from '../../marketplaces/catalogue/former-prices';
 import { storedForm } from '../../marketplaces/integration';
 import { menuService } from '../../menu.service';
 import { optionGroups } from '../../menu/option-groups';
@@ -267,6 +268,46 @@ describe('downloading', () => {
     expect(stored(mine.id)).toEqual(mine);
     expect(stored(70).name).toBe('X-Salada');
     expect(menuService.getCategories().map((category) => category.id)).toEqual([1, 40]);
+  });
+
+  test.each([
+    ['its menu took the place of ours', true],
+    ['its menu was added to ours', false],
+  ])('each new price reaches a store that sold there before once %s, also of options', async (_how, wipeLocal) => {
+    ninefood.update({ settings: { hasOwnMenu: true } });
+    await catalog.downloadCatalogFromNinefood({ wipeLocal });
+    const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
+    const option = extraGroups[0]!.items[1]!.id;
+    for (const price of [31, 32, 33]) {
+      menuService.updateProduct({ id, price });
+      optionGroups.updateItem({ id: option, price: price - 20 });
+      await catalog.updateItem(id);
+      expect([id, `SUB_${option}`].map((item) => itemAt(item).price)).toEqual([price * 100, (price - 20) * 100]);
+    }
+  });
+
+  test('a group without a minimum there keeps its limits here, and nobody has to choose from it', async () => {
+    addCategory('Lanches');
+    const limits = { minSelections: 2, maxSelections: 4 };
+    const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', ...limits, required: true }] });
+    Object.assign(peer.catalog.menu.modifier_groups[0]!, { quantity_min_permitted: 0, quantity_max_permitted: 0 });
+    await catalog.downloadCatalogFromNinefood();
+    expect(menuService.getProduct(id)!.extraGroups[0]).toMatchObject({ name: 'Pão', ...limits, required: false });
+  });
+
+  test('an option that cost more there costs what somebody has given it here since the store was paired', async () => {
+    addCategory('Lanches');
+    const items = [
+      { name: 'Brioche', price: 1 },
+      { name: 'Australiano', price: 1 },
+    ];
+    const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', items }] });
+    rememberPrices('ninefood');
+    ninefood.update({ settings: { hasOwnMenu: true } });
+    const [brioche, australian] = menuService.getProduct(id)!.extraGroups[0]!.items;
+    optionGroups.updateItem({ id: brioche!.id, price: 2 });
+    await catalog.updateItem(id);
+    expect([brioche, australian].map((option) => itemAt(`SUB_${option!.id}`).price)).toEqual([200, 300]);
   });
 
   test('the menu here is emptied only for another one, in which iFood finds its own again', async () => {

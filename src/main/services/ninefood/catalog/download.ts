@@ -18,9 +18,14 @@ import { fetchMenu, type NineFoodMenu } from './client';
 type Item = NineFoodMenu['items'][number];
 
 /** Brings 99Food's menu here. With `wipeLocal` it takes the place of ours. */
-export function downloadCatalogFromNinefood({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> {
+export async function downloadCatalogFromNinefood({
+  wipeLocal,
+}: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> {
   const replace = wipeLocal === true;
-  return downloadMenu({ from: NINEFOOD, replace, readMenu: async () => listMenu(await fetchMenu(), replace) });
+  const readMenu = async () => listMenu(await fetchMenu(), replace);
+  const counts = await downloadMenu({ from: NINEFOOD, replace, readMenu });
+  ninefood.update({ settings: { hasOwnMenu: false } });
+  return counts;
 }
 
 export async function recogniseNinefoodMenu(): Promise<void> {
@@ -70,8 +75,9 @@ function readGroup(id: string, { modifier_groups: groups, items }: NineFoodMenu)
   return (
     group && {
       name: group.modifier_group_name,
-      min: group.quantity_min_permitted,
-      max: group.quantity_max_permitted,
+      // 0 says nothing of the limits.
+      min: group.quantity_min_permitted || null,
+      max: group.quantity_max_permitted || null,
       options: group.app_mg_items.flatMap(({ app_item_id: optionId, price }) => {
         const item = items.find((each) => each.app_item_id === optionId);
         return item ? [readOption({ ...item, price: price ?? item.price })] : [];
