@@ -51,12 +51,15 @@ export function enqueueMenu(movedIds: readonly number[] = []): void {
   }
 }
 
-/** A menu came from one of the places, or from a file or photos: all others get it. Marketplaces may list its dishes already. */
+/**
+ * A menu came from one of the places, or from a file or photos. The web menu gets it. Marketplaces may list its dishes
+ * already, which are to be recognised; on sale there is only what somebody changes afterwards.
+ */
 export function enqueueImported(from?: SyncPlatform): void {
   tellScreens();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
     if (platform === 'digital_menu') enqueueMenuFor(platform);
-    else enqueueListing(platform);
+    else askForListing(platform);
   }
 }
 
@@ -67,10 +70,20 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
   }
 }
 
-/** A menu came from elsewhere: the place gets it once its own one was recognised, though it be paired later. */
+/** A menu came back from the cloud: the place gets it once its own one was recognised, though it be paired later. */
 export function enqueueListing(platform: SyncPlatform): void {
+  askForListing(platform);
+  pushToQueue(platform, { entityType: 'all', entityId: 0 }, 'upsert', 'later');
+}
+
+function askForListing(platform: SyncPlatform): void {
   rememberPrices(platform);
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', 'now');
+}
+
+/** Only iFood knows dishes by their codes. */
+export function enqueueCode(productId: number): void {
+  if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', product({ id: productId }), 'upsert');
 }
 
 const tellScreens = () => afterCommit(() => announce('menu:updated', null));
