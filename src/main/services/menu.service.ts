@@ -208,7 +208,10 @@ export class MenuService {
         categoryIds.set(categoryName, categoryId);
         insertProduct({ ...product, categoryId, needsPreparation: needsPreparation ?? true });
       }
-      queue('Erro ao enfileirar sync de importacao de cardapio', enqueueImported);
+      queue('Erro ao enfileirar sync de importacao de cardapio', () => {
+        enqueueImported();
+        enqueueSync('all', 0, 'upsert', 'later');
+      });
     });
   }
 

@@ -18,6 +18,8 @@ import { isOnTheMenu } from './on-the-menu';
 interface Spared {
   products?: number[];
   categories?: number[];
+  /** The marketplaces go on selling what goes here. */
+  isOnlyHere?: boolean;
 }
 
 /**
@@ -27,19 +29,19 @@ interface Spared {
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));
   writeSetting('former_prices', {});
+  const dishes = db.select({ id: products.id }).from(products).where(isDish);
+  const { entityType, entityId, action } = menuSyncQueue;
   db.delete(menuSyncQueue)
-    .where(and(notInArray(menuSyncQueue.entityType, ['all', 'listing']), eq(menuSyncQueue.action, 'upsert')))
+    .where(and(eq(entityType, 'product'), inArray(entityId, dishes), eq(action, 'upsert')))
     .run();
-  const cleared = db.select({ id: products.id }).from(products).where(isDish).all();
-  const clearedIds = cleared.map(({ id }) => id);
-  enqueueSync('product', clearedIds, 'delete');
+  const clearedIds = dishes.all().map(({ id }) => id);
+  if (!spared.isOnlyHere) enqueueSync('product', clearedIds, 'delete');
 
   db.update(products)
     .set({ productType: 'ingredient' })
     .where(and(isDish, eq(products.productType, 'both')))
     .run();
 
-  const dishes = db.select({ id: products.id }).from(products).where(isDish);
   db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, dishes)).run();
   db.update(purchaseOrderItems).set({ productId: null }).where(inArray(purchaseOrderItems.productId, dishes)).run();
   db.update(stockMovements).set({ parentProductId: null }).where(inArray(stockMovements.parentProductId, dishes)).run();

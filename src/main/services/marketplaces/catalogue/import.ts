@@ -65,7 +65,7 @@ export function importMenu(
     }
   }
   if (replace) {
-    clearMenu({ products: [...imported.products], categories: [...imported.categories] });
+    clearMenu({ products: [...imported.products], categories: [...imported.categories], isOnlyHere: true });
   }
   settleCodes();
   return counts;

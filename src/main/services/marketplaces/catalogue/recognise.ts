@@ -2,7 +2,7 @@ import { db, transaction } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { categories, extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import type { SyncPlatform } from '@shared/types/values';
+import type { SyncEntityType } from '@shared/types/values';
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
@@ -29,15 +29,16 @@ export async function recogniseRestored(
   readMenu: () => Promise<ListedCategory[]>,
   { isNewStore = false } = {},
 ): Promise<void> {
-  const isImported = asked(from.platform).length > 0;
-  if (!isImported && !isNewStore) return;
+  if (waitingFor(from, 'listing').length === 0 && !isNewStore) return;
   const menu = await readMenu();
   const options = menu.flatMap((category) => category.products.flatMap(({ groups }) => groups.flatMap(optionsOf)));
   const pictures = await keepPictures(options.flatMap(({ picture }) => picture ?? []));
   transaction(() => {
-    const { unknown, unclear } = recognise(from, menu, { pictures, byNumber: true });
-    settle(asked(from.platform));
-    if (isImported) enqueueMenuFor(from.platform);
+    const listing = waitingFor(from, 'listing');
+    const wholeMenu = listing.length > 0 ? waitingFor(from, 'all') : [];
+    const { unknown, unclear } = recognise(from, menu, { pictures, byNumber: true, sendsPrices: false });
+    settle([...listing, ...wholeMenu]);
+    if (wholeMenu.length > 0) enqueueMenuFor(from.platform);
     // What was deleted here stays there, off sale, or is about to be.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
     const isLeaving = ({ tie }: ListedProduct) =>
@@ -57,15 +58,19 @@ export async function recogniseRestored(
 export const explainUnclear = ({ name }: { name: string }): string =>
   `${name}: há mais de um com este nome, aqui ou lá. Dê um nome a cada um, ou exclua o repetido.`;
 
-const asked = (platform: SyncPlatform) => changesFor(platform).filter(({ entityType }) => entityType === 'listing');
+const waitingFor = ({ platform }: Marketplace, what: SyncEntityType) =>
+  changesFor(platform).filter(({ entityType }) => entityType === what);
 
 const optionsOf = ({ options }: { options: ListedOption[] }) => options;
 
-/** Ties the dishes here to those that a marketplace lists, and takes over the prices that they have there. */
+/**
+ * Ties the dishes here to those that a marketplace lists, and takes over the prices that they have there. Those that
+ * somebody has set here for it go there, unless nothing or everything does anyway.
+ */
 export function recognise(
   from: Marketplace,
   menu: ListedCategory[],
-  { pictures = new Map<string, string>(), byNumber = false } = {},
+  { pictures = new Map<string, string>(), byNumber = false, sendsPrices = true } = {},
 ) {
   const deleted = new Set(readSetting('deleted_items'));
   const { tied, found, ...others } = findSame(menu, from, { deleted, byNumber });
@@ -80,11 +85,11 @@ export function recognise(
   const formerPrice = readFormerPrices(from.platform);
   for (const [entry, dish] of found) takePrices(from, entry, dish, { pictures, formerPrice });
   // The others stay as they are there, with options that may not be here, until somebody changes them.
-  const waiting = changesFor(from.platform).filter(({ entityType }) => entityType === 'product');
+  const waiting = waitingFor(from, 'product');
   const changed = found.flatMap(([entry, { id, [from.priceColumn]: price }]) =>
     waiting.some(({ entityId }) => entityId === id) || (price !== null && price !== entry.price) ? id : [],
   );
-  enqueueSync('product', changed, 'upsert', 'later');
+  if (sendsPrices) enqueueSync('product', changed, 'upsert', 'later');
   const unmatched = [...others.unclear, ...others.unknown].map(({ name }) => plain(name.trim()));
   writeSetting('unmatched_dishes', { ...readSetting('unmatched_dishes'), [from.platform]: unmatched });
   return { ...others, matchedCount: tied.length + found.length };

@@ -328,8 +328,7 @@ describe('downloading', () => {
     db.delete(menuSyncQueue).run();
     expect(await replace()).toEqual({ importedCategories: 2, importedProducts: 3 });
     const forIfood = db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ifood')).all();
-    // The listing holds up all others, or iFood would get dishes that it has.
-    expect(forIfood.map(({ entityType }) => entityType).toSorted()).toEqual(['listing', 'product']);
+    expect(forIfood.map(({ entityType }) => entityType)).toEqual(['listing']);
     const names = menuService.getProducts().map(({ name }) => name);
     expect(names.toSorted()).toEqual(['Suco de Laranja', 'X-Burguer', 'X-Salada']);
     expect(menuService.getProduct(kept.id)!.extras).toMatchObject([{ name: 'Ovo' }]);
