@@ -420,7 +420,7 @@ test.each([
   expect(menuService.getProducts()).toMatchObject([{ price: 58 }]);
   for (const _pass of [1, 2]) await after(5);
   expect(prices()).toEqual(before);
-  expect(told('notification:new')).toEqual([]); // the dish that 99Food didn't have has left iFood, too
+  expect(told('notification:new')).toMatchObject([{ message: 'Nhoque: não está no cardápio daqui.' }]); // it stays there
   const [category] = there.catalog.categories;
   category!.items = [itemOf('Margherita')];
   await ifoodService.catalog.downloadCatalogFromIfood({ wipeLocal: true });
@@ -428,6 +428,38 @@ test.each([
   for (const _pass of [1, 2]) await after(5);
   expect(prices()).toEqual(before);
 });
+
+test.each([
+  ['from 99Food', () => ninefoodService.catalog.downloadCatalogFromNinefood(), 'Suco de Laranja'],
+  [
+    'in the place of ours',
+    () => ninefoodService.catalog.downloadCatalogFromNinefood({ wipeLocal: true }),
+    'Suco de Laranja',
+  ],
+  ['from a file', async () => menuService.importCatalog(menuService.exportCatalog()), 'Calabresa'],
+])(
+  'a menu that comes %s is on the web menu, and at a marketplace once somebody changes a dish',
+  async (_how, bring, name) => {
+    there.catalog.fillWithSample();
+    add('Calabresa', 49.9);
+    for (const _pass of [1, 2]) await after(5);
+    ninefood.catalog.fillWithSample();
+    ninefood.pairing.authorise();
+    await ninefoodService.connect({});
+    const before = onSale();
+    there.requests.length = ninefood.requests.length = 0;
+    await bring();
+    for (const _pass of [1, 2]) await after(5);
+    expect([...there.requests, ...ninefood.requests].filter(({ method }) => method !== 'GET')).toEqual([]);
+    const dish = menuService.getProducts().findLast((product) => product.name === name)!;
+    expect(
+      central.webMenu.catalogue!.categories.flatMap(({ products: listed }) => listed.map((each) => each.name)),
+    ).toContain(name);
+    menuService.updateProduct({ id: dish.id, name: 'Novidade', price: 77 });
+    await after(5);
+    expect(onSale()).toEqual([...before, 'Novidade 77'].toSorted());
+  },
+);
 
 test('the first dish that is changed after a pairing changes no other at iFood, but for a price that was set for it', async () => {
   ifood.remove();
