@@ -21,7 +21,6 @@ import { ifoodService } from './ifood/ifood.service';
 import { menuService } from './menu.service';
 import { optionGroups } from './menu/option-groups';
 import './ninefood/ninefood.service'; // connects its outlet
-import { stockService } from './stock.service';
 
 const anyId = expect.any(Number) as number;
 let pizzas: number;
@@ -34,10 +33,6 @@ beforeEach(async () => {
 
 const add = (product: Partial<NewProduct> = {}) =>
   menuService.createProduct({ categoryId: pizzas, name: 'Margherita', price: 50, ...product });
-
-/** What a copy has in common with its original. */
-const withoutIds = (value: unknown): unknown =>
-  JSON.parse(JSON.stringify(value, (key, each: unknown) => (/(^id|Id|edAt)$/.test(key) ? undefined : each)));
 
 const queued = () =>
   db
@@ -361,9 +356,12 @@ describe('a menu read from photos', () => {
 describe('the catalogue as a file', () => {
   test('brings every product back into its own category, whatever their numbers are here', () => {
     const drinks = menuService.createCategory({ name: 'Bebidas', active: false }).id;
-    add({ externalCode: 'item:1:prod', ninefoodPrice: 55 });
+    const { id } = add({ externalCode: 'item:1:prod', ninefoodPrice: 55, extras: [{ name: 'Orégano' }] });
     add({ categoryId: drinks, name: 'Guaraná', price: 7, needsPreparation: false });
+    const stock = { avgCostPrice: 4.5, lastStockUpdate: '2026-01-02 03:04:05' };
+    db.update(products).set(stock).where(eq(products.id, id)).run();
     const file = menuService.exportCatalog();
+    expect(Object.keys(JSON.parse(file) as object)).toEqual(['categories', 'products']);
     const exported = [db.select().from(categories).all(), db.select().from(products).all()] as const;
 
     menuService.deleteCategory(pizzas);
@@ -380,44 +378,12 @@ describe('the catalogue as a file', () => {
     ]);
   });
 
-  test('brings options, extras and recipes back to their products', () => {
-    const { id: flour } = add({ name: 'Farinha', productType: 'ingredient', manageStock: true, costPrice: 4 });
-    const { id } = add({
-      extraGroups: [
-        {
-          name: 'Massa',
-          required: true,
-          minSelections: 1,
-          items: [{ name: 'Fina', ifoodPrice: 2 }, { name: 'Grossa' }],
-        },
-        { name: 'Vazio' },
-      ],
-      extras: [{ name: 'Orégano', price: 1, maxQuantity: 3 }],
-    });
-    stockService.saveProductRecipe(id, [{ ingredientId: flour, quantity: 0.3, unit: 'kg', notes: 'peneirada' }]);
-    const menuOf = (product: number) => {
-      const { extraGroups, extras, costPrice } = menuService.getProduct(product)!;
-      const recipe = stockService.getProductRecipe(product);
-      return withoutIds({ extraGroups, extras, costPrice, recipe });
-    };
-    const before = menuOf(id);
-    const file = menuService.exportCatalog();
-
-    menuService.deleteCategory(pizzas);
-    menuService.importCatalog(file);
-    expect(menuOf(menuService.getProducts()[0]!.id)).toEqual(before);
-  });
-
   test.each([
     ['no JSON', '{"categories": ['],
     ['no lists', '{}'],
     [
       'a category that is not in it',
       { categories: [{ id: 7, name: 'A' }], products: [{ categoryId: 1, name: 'X', price: 1 }] },
-    ],
-    [
-      'an option group without its product',
-      { categories: [{ id: 7, name: 'A' }], products: [], extraGroups: [{ id: 1, productId: 1, name: 'X' }] },
     ],
     ['a product without a price', { categories: [{ id: 7, name: 'A' }], products: [{ categoryId: 7, name: 'X' }] }],
   ])('%s: refused, and nothing of it is kept', (_, file) => {
