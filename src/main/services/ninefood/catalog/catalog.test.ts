@@ -14,7 +14,7 @@ import { storedForm } from '../../marketplaces/integration';
 import { menuService } from '../../menu.service';
 import { optionGroups } from '../../menu/option-groups';
 import { ninefood } from '../access';
-import { NINEFOOD_BASE_URL } from '../api';
+import { NINEFOOD_BASE_URL, UNREACHABLE } from '../api';
 import { ninefoodService } from '../ninefood.service';
 
 const pauses: number[] = [];
@@ -183,6 +183,16 @@ describe('single changes', () => {
     expect(peer.catalog.menu.categories[1]).toMatchObject({ category_name: 'Doces', status: 1 });
     expect(asked('item/upload')).toHaveLength(1);
     await expect(catalog.updateItem(999)).rejects.toThrow('Produto local ID 999 não encontrado.');
+  });
+
+  test.each([
+    ['refused', { status: 200, body: { errno: 9, errmsg: 'Cardápio inválido' } }, undefined],
+    ['unheard', 'fail', UNREACHABLE], // tried again soon
+  ] as const)('where the whole menu is %s too, the first refusal is the answer', async (_how, behaviour, code) => {
+    const { id } = add({ name: 'Bolo' });
+    peer.behave('/v3/item/item/upload', behaviour);
+    const message = expect.stringContaining('Erro 99Food: [10001]') as string;
+    await expect(catalog.updateItem(id)).rejects.toMatchObject({ message, code });
   });
 
   test('until our menu is there, a number may be somebody else’s', async () => {

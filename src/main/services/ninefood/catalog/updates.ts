@@ -91,13 +91,20 @@ export const updateCategory = orRefuse(readCategory, syncCategory, (id) => `Cate
 /** Until our menu is there, its numbers may stand for anything; and what is new comes there with the whole menu. */
 async function bringUpToDate(what: string, send: () => Promise<void>): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
+  let refusal: Refusal | undefined;
   try {
     if (ninefood.get()?.lastSyncAt) return await inTurn(send);
   } catch (error) {
     if (!isRefusal(error, NOT_THERE)) throw error;
+    refusal = error;
   }
   loggerService.warn('99Food', `${what} não existe no 99Food. Executando sincronização completa do cardápio...`);
-  await uploadMenu();
+  try {
+    await uploadMenu();
+  } catch (error) {
+    // An outage is still one to whoever tries again.
+    throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;
+  }
 }
 
 /** Whatever it is here. */
