@@ -87,6 +87,12 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await press('Salvar Produto');
   await see('Nome do grupo obrigatório');
   await fill('Nome do Grupo', 'Massa');
+  // An emptied number isn't taken for one.
+  await element('Máximo').click({ count: 3 });
+  await page.keyboard.press('Backspace');
+  await press('Salvar Produto');
+  await see('Máximo: informe um número');
+  await fill('Máximo', '1');
   expect(await findBarriers(page)).toEqual([]);
   await press('Salvar Produto');
   await see('Produto criado com sucesso!');
@@ -117,7 +123,7 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   // Made elsewhere before the new order is saved.
   await ask('menu:createProduct', { categoryId: pizzas, name: 'Napolitana', price: 52 });
   await press('Salvar');
-  await see('Alterações salvas!');
+  await see('Alterações salvas e sincronizadas!');
 
   const menu = await readMenu();
   expect(menu).toEqual([
@@ -148,7 +154,8 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   await see('Selecione uma categoria para ver os produtos');
   expect(await readMenu()).toEqual([]);
   expect(await ask('menu:importCatalog', file)).toEqual({ success: true });
-  expect(await readMenu()).toEqual(menu);
+  // Options and recipes aren't part of the file.
+  expect(await readMenu()).toEqual(menu.map((dish) => ({ ...dish, groups: [], recipe: [] })));
 }, 60_000);
 
 test('photos of a printed menu become products once a person has looked at them', async () => {
@@ -180,7 +187,7 @@ test('support staff find their tools behind ten presses and a code, and have mis
   await press('Gerar Imagens');
   await see('1 imagem(ns) gerada(s) com sucesso!');
   await press('Salvar');
-  await see('Alterações salvas!');
+  await see('Alterações salvas e sincronizadas!');
   const drinks = (await ask('menu:getCategories')).find(({ name }) => name === 'Bebidas')!;
   expect(await ask('menu:getProducts', drinks.id)).toMatchObject([
     { imagePath: expect.stringMatching(/^media:/) as string },
@@ -237,7 +244,7 @@ test('a price saved in the dialog stays, and so does the order of categories dra
   await press('Edição Rápida');
   await drag(first!, second!);
   await press('Salvar');
-  await see('Alterações salvas!');
+  await see('Alterações salvas e sincronizadas!');
   expect((await ask('menu:getCategories')).map(({ name }) => name).slice(0, 2)).toEqual([second, first]);
   expect(await ask('menu:getProduct', pizza.id)).toMatchObject({ ifoodPrice: 99, ninefoodPrice: adjusted });
 });

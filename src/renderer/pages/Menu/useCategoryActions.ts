@@ -1,10 +1,10 @@
-import { orReason, useIpc } from '@renderer/lib';
+import { orReason, orThrow, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { CategorySummary } from '@shared/channels/menu';
 import type { CategoryFormValues } from '@shared/schemas/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { say } from '../../components/Menu/notices';
+import { introducedBy, say } from '../../components/Menu/notices';
 import type { MenuData } from './useMenu';
 
 export function useCategoryActions({ selectedCategory, reload, reloadWithoutSelection }: MenuData) {
@@ -36,8 +36,9 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
       variant: 'danger',
     });
     if (!confirmed) return;
-    const deletion = invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id);
-    if (!(await orReason(deletion, 'Erro ao excluir categoria.'))) return;
+    const failure = 'Erro ao excluir categoria.';
+    const deletion = orThrow(invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id)).catch(introducedBy(failure));
+    if (!(await orReason(deletion, failure))) return;
     void (category.id === selectedCategory?.id ? reloadWithoutSelection() : reload());
     say('Categoria excluída');
   }
@@ -51,7 +52,9 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
       variant: active ? 'success' : 'warning',
     });
     if (!confirmed) return;
-    const change = invoke(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, { categoryId: id, active });
+    const change = invoke(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, { categoryId: id, active }).catch(
+      introducedBy('Erro de conexão ao atualizar categoria.'),
+    );
     if (await orReason(change, 'Erro ao alterar status da categoria.')) {
       say(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
     }

@@ -1,11 +1,11 @@
-import { orReason, orToast, useIpc } from '@renderer/lib';
+import { orReason, orThrow, orToast, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { ProductDetails } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 import type { Changes } from '@shared/utils/changes';
 
-import { complain, say } from '../../components/Menu/notices';
+import { complain, introducedBy, say } from '../../components/Menu/notices';
 import type { ProductFields } from './components/product-form';
 import { useQuickEditStore } from './quick-edits';
 
@@ -54,7 +54,9 @@ export function useProductActions(reload: () => Promise<void>) {
       variant: 'danger',
     });
     if (!confirmed) return false;
-    if (!(await orReason(invoke(IpcChannel.MENU_DELETE_PRODUCT, id), 'Erro ao excluir produto.'))) return false;
+    const failure = 'Erro ao excluir produto.';
+    const deletion = orThrow(invoke(IpcChannel.MENU_DELETE_PRODUCT, id)).catch(introducedBy(failure));
+    if (!(await orReason(deletion, failure))) return false;
     forgetProduct(id);
     void reload();
     say('Produto excluído');
@@ -71,8 +73,9 @@ export function useProductActions(reload: () => Promise<void>) {
       variant: active ? 'success' : 'warning',
     });
     if (!confirmed) return false;
+    const failure = 'Erro ao atualizar produtos.';
     const request = invoke(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, { productIds, active });
-    const done = await orReason(request, 'Erro ao atualizar produtos.');
+    const done = await orReason(request.catch(introducedBy(failure)), failure);
     if (done) say(`Produtos ${active ? 'disponibilizados' : 'indisponibilizados'} com sucesso!`);
     // Also after a failure: somebody may have deleted it.
     void reload();
@@ -81,7 +84,9 @@ export function useProductActions(reload: () => Promise<void>) {
 
   async function move(productIds: number[], categoryId: number): Promise<boolean> {
     const changes = productIds.map((id) => ({ id, categoryId }));
-    const request = invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes);
+    const request = invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes).catch(
+      introducedBy('Erro ao conectar para alterar categoria.'),
+    );
     if (!(await orReason(request, 'Erro ao alterar categoria dos produtos.'))) return false;
     say('Categoria dos produtos alterada com sucesso!');
     void reload();

@@ -31,7 +31,7 @@ export function useQuickEdits(reload: () => Promise<void>) {
       settle(sent);
       setQuickEditMode(hasEdits(useQuickEditStore.getState()));
       setSaved(true);
-      say('Alterações salvas!');
+      say('Alterações salvas e sincronizadas!');
     } catch (error) {
       complain(errorText(error, 'Erro ao salvar alterações.'));
     } finally {

@@ -63,10 +63,10 @@ function GroupCard({ control, groupIndex, onRemove }: GroupProps & { onRemove: (
           {(field) => <TextInput {...field} placeholder="Ex: Ponto da Carne, Escolha a Bebida..." />}
         </FormField>
         <FormField control={control} name={`${place}.minSelections`} label="Mínimo">
-          {(field) => <NumberInput {...field} min={required.value ? 1 : 0} />}
+          {(field) => <NumberInput {...field} nullable min={required.value ? 1 : 0} />}
         </FormField>
         <FormField control={control} name={`${place}.maxSelections`} label="Máximo">
-          {(field) => <NumberInput {...field} min={1} />}
+          {(field) => <NumberInput {...field} nullable min={0} />}
         </FormField>
         <div className="flex flex-col gap-1.5 text-sm font-semibold">
           Obrigatório

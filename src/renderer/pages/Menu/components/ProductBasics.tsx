@@ -68,7 +68,7 @@ export function ProductBasics({ form, productId, categories }: ProductBasicsProp
           {(field) => <MoneyInput {...field} nullable placeholder="Usar padrão" />}
         </FormField>
         <FormField control={control} name="preparationTimeMin" label="Tempo de Preparo">
-          {(field) => <NumberInput {...field} min={0} unit="min" />}
+          {(field) => <NumberInput {...field} nullable min={0} unit="min" />}
         </FormField>
       </div>
 
@@ -183,16 +183,16 @@ function StockFields({ control }: { control: ProductControl }) {
           )}
         </FormField>
         <FormField control={control} name="stockQuantity" label="Qtd em estoque">
-          {(field) => <NumberInput {...field} decimals={3} step={0.001} placeholder="0.000" />}
+          {(field) => <NumberInput {...field} nullable decimals={3} step={0.001} placeholder="0.000" />}
         </FormField>
         <FormField control={control} name="stockUnit" label="Unidade de Medida">
           {(field) => <Select {...field} options={STOCK_UNITS} />}
         </FormField>
         <FormField control={control} name="minStockThreshold" label="Estoque Mínimo">
-          {(field) => <NumberInput {...field} decimals={3} step={0.001} placeholder="0.000" />}
+          {(field) => <NumberInput {...field} nullable decimals={3} step={0.001} placeholder="0.000" />}
         </FormField>
         <FormField control={control} name="maxStockThreshold" label="Estoque Máximo">
-          {(field) => <NumberInput {...field} decimals={3} step={0.001} placeholder="0.000" />}
+          {(field) => <NumberInput {...field} nullable decimals={3} step={0.001} placeholder="0.000" />}
         </FormField>
         <FormField control={control} name="costPrice" label="Preço de Custo">
           {(field) => <MoneyInput {...field} />}

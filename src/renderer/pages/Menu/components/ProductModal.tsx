@@ -128,5 +128,5 @@ function GroupCount({ control }: { control: ProductControl }) {
 function Summary({ control, categories }: { control: ProductControl; categories: readonly Category[] }) {
   const [categoryId, minutes, type] = useWatch({ control, name: ['categoryId', 'preparationTimeMin', 'productType'] });
   const category = categories.find(({ id }) => id === categoryId)?.name ?? 'Sem categoria';
-  return `Categoria: ${category} • Tempo Prep: ${minutes} min • Tipo: ${PRODUCT_TYPE_LABELS[type].short}`;
+  return `Categoria: ${category} • Tempo Prep: ${minutes ?? '—'} min • Tipo: ${PRODUCT_TYPE_LABELS[type].short}`;
 }
