@@ -76,7 +76,7 @@ test('a shift is opened, counted, closed and confirmed by the people who may', a
   expect(await ask('cash:current', { full: true })).toMatchObject({
     expectedCash: 130,
     totalSales: 140,
-    cashouts: 25,
+    cashouts: 37,
     salesByMethod: expect.arrayContaining([{ method: 'cash', label: 'Dinheiro', total: 50, count: 2 }]),
   });
 

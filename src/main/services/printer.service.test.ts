@@ -473,7 +473,7 @@ test('the closing report with all its sections', async () => {
     ],
     salesByChannel: [{ source: 'counter', total: 1480.5, count: 13 }],
     cashin: 0,
-    cashouts: 30.5,
+    cashouts: 42.5,
     refunds: 12,
     expectedCash: 250,
     expectedCard: 300,
@@ -506,9 +506,9 @@ test('the closing report with all its sections', async () => {
        BALCAO / PDV:                 R$ 1480.50
      ------------------------------------------
      ENTRADAS/SUPRIM.:                  R$ 0.00
-     SAIDAS/SANGRIAS:                  R$ 30.50
+     SAIDAS/SANGRIAS:                  R$ 42.50
+       FORA DA GAVETA:                 R$ 12.00
        Gelo e carvao para a churras
-     ESTORNOS/REEMB.:                  R$ 12.00
        Reembolso iFood
      ==========================================
     *CONFERENCIA DO OPERADOR:

@@ -227,7 +227,7 @@ test('a register that is a cent off is right', async () => {
   ]);
 });
 
-test('what iFood gave back has not left the drawer', async () => {
+test('what iFood gave back is a part of the cash-outs', async () => {
   const session = { openedBy: 'Ana', openedAt: NOW.toISOString() };
   const { id: sessionId } = db.insert(cashSessions).values(session).returning().get();
   const cashout = { sessionId, type: 'cashout' } as const;
@@ -238,7 +238,7 @@ test('what iFood gave back has not left the drawer', async () => {
     ])
     .run();
   const { sessions } = await reportsService.cashierCheck(TENTH);
-  expect(sessions).toMatchObject([{ total_cashouts: 20, total_refunds: 10.5 }]);
+  expect(sessions).toMatchObject([{ total_cashouts: 30.5, total_refunds: 10.5 }]);
 });
 
 test('the history is read on from any of its rows, also while new orders come', async () => {

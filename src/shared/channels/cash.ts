@@ -24,9 +24,8 @@ export interface SessionTotals {
   totalSales: number;
   salesByMethod: { method: string; total: number; count: number }[];
   salesByChannel: { source: string; total: number; count: number }[];
-  /** What left the drawer. */
   cashouts: number;
-  /** What went back by card, by Pix or through a marketplace. */
+  /** Those of the cash-outs that went back by card, by Pix or through a marketplace. */
   refunds: number;
   cashin: number;
   /** The cancelled ones are left out. */

@@ -127,9 +127,8 @@ export interface CheckedSession {
   final_pix: number | null;
   final_difference: number | null;
   final_notes: string | null;
-  /** What left the drawer. */
   total_cashouts: number;
-  /** What went back by card, by Pix or through a marketplace. */
+  /** Those of the cash-outs that went back by card, by Pix or through a marketplace. */
   total_refunds: number;
   total_cashin: number;
   differenceStatus: 'pending' | 'surplus' | 'shortage' | 'exact';

@@ -43,7 +43,7 @@ export function getSessionTotals(sessionId: number): SessionTotals {
     totalSales: sumMoney(sales.map(({ total }) => total)),
     salesByMethod,
     salesByChannel,
-    cashouts: movedBy(movements.filter(isOfDrawer), 'cashout'),
+    cashouts: movedBy(movements, 'cashout'),
     refunds: movedBy(
       movements.filter((movement) => !isOfDrawer(movement)),
       'cashout',

@@ -1,7 +1,6 @@
 import type { SessionTotals } from '@shared/channels/cash';
 import { type CashReportConfig, DEFAULT_CASH_REPORT_CONFIG } from '@shared/schemas/cash';
-import type { CashMovement, CashSession, Restaurant } from '@shared/types/records';
-import { isOfDrawer } from '@shared/utils/payment-methods';
+import type { CashSession, Restaurant } from '@shared/types/records';
 
 import {
   amountLine,
@@ -48,12 +47,14 @@ export function cashReport(
     lines.push(...totals.salesByChannel.map(({ source, total }) => amount(`  ${reportChannel(source)}:`, total)));
   }
   lines.push(rule, amount('ENTRADAS/SUPRIM.:', totals.cashin), amount('SAIDAS/SANGRIAS:', totals.cashouts));
-  const cashouts = totals.movements.filter(({ type, cancelled }) => type === 'cashout' && !cancelled);
-  if (shown.showExpenses) lines.push(...descriptions(cashouts.filter(isOfDrawer), columns));
-  if (totals.refunds > 0) {
-    lines.push(amount('ESTORNOS/REEMB.:', totals.refunds));
-    const refunds = cashouts.filter((movement) => !isOfDrawer(movement));
-    if (shown.showExpenses) lines.push(...descriptions(refunds, columns));
+  if (totals.refunds > 0) lines.push(amount('  FORA DA GAVETA:', totals.refunds));
+  if (shown.showExpenses) {
+    const cashouts = totals.movements.filter(({ type, cancelled }) => type === 'cashout' && !cancelled);
+    lines.push(
+      ...cashouts.map(({ description }) =>
+        plain(`  ${(stripAccents(description) || 'Sangria').slice(0, columns - 14)}`),
+      ),
+    );
   }
 
   lines.push(separator('=', columns), ...operatorsCount(session, totals, columns));
@@ -71,9 +72,6 @@ function identity({ id, openedBy, openedAt, closedAt }: CashSession): Line[] {
   ];
   return closedAt ? [...lines, plain(`FECHADO:  ${printedShortTime(closedAt)}`)] : lines;
 }
-
-const descriptions = (cashouts: CashMovement[], columns: number): Line[] =>
-  cashouts.map(({ description }) => plain(`  ${(stripAccents(description) || 'Sangria').slice(0, columns - 14)}`));
 
 function operatorsCount(session: CashSession, totals: SessionTotals, columns: number): Line[] {
   const { expectedCash, expectedCard, expectedPix } = totals;

@@ -2,7 +2,7 @@ import { reader } from '@main/db/reader';
 import type { CashierCheck, CheckedSession, ReportPeriod } from '@shared/channels/reports';
 import { cashMovements, cashSessions, orders } from '@shared/db/schema';
 import { roundToCents } from '@shared/utils/money';
-import { and, count, desc, eq, getTableColumns, not, type SQL, sql } from 'drizzle-orm';
+import { and, count, desc, eq, getTableColumns, type SQL, sql } from 'drizzle-orm';
 
 import { isWithin, type Period } from '../finance/period';
 import { isCancelled, isReceived, sumOf } from '../finance/sales';
@@ -31,8 +31,8 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
   const rows = await reader
     .select({
       ...SESSION_COLUMNS,
-      total_cashouts: moved('cashout', isOfDrawer),
-      total_refunds: moved('cashout', not(isOfDrawer)),
+      total_cashouts: moved('cashout'),
+      total_refunds: moved('cashout', isRefund),
       total_cashin: moved('cashin'),
     })
     .from(cashSessions)
@@ -46,8 +46,8 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
   }));
 }
 
-/** As `isOfDrawer` of the payment methods. */
-const isOfDrawer = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') = 'cash'`;
+/** What `isOfDrawer` of the payment methods isn't. */
+const isRefund = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') <> 'cash'`;
 
 const moved = (type: 'cashout' | 'cashin', counts?: SQL) =>
   sumOf(cashMovements.amount, and(eq(cashMovements.type, type), counts));

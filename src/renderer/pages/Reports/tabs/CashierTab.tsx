@@ -80,10 +80,10 @@ function Session({ session }: { session: CheckedSession }) {
         <p className="flex flex-wrap gap-x-4 text-sm">
           <span>Fundo: {formatCurrency(session.initial_float)}</span>
           {session.total_cashouts > 0 && (
-            <span className="text-danger">Sangrias: −{formatCurrency(session.total_cashouts)}</span>
-          )}
-          {session.total_refunds > 0 && (
-            <span className="text-muted">Reembolsos fora da gaveta: {formatCurrency(session.total_refunds)}</span>
+            <span className="text-danger">
+              Sangrias: −{formatCurrency(session.total_cashouts)}
+              {session.total_refunds > 0 && ` (fora da gaveta: ${formatCurrency(session.total_refunds)})`}
+            </span>
           )}
           {session.total_cashin > 0 && (
             <span className="text-info">Suprimentos: +{formatCurrency(session.total_cashin)}</span>
