@@ -12,6 +12,8 @@ test.each([
   [0.29, '1/3'], // near 1/4 too; the first name counts
   [0.71, '2/3'],
   [0.72, '3/4'],
+  [0.8, '0.80'], // as far from any name as none may be
+  [0.45, '0.45'],
   [1.1, '1 0.10'],
 ])('%d reads "%s"', (quantity, text) => {
   expect(formatQuantity(quantity)).toBe(text);

@@ -13,7 +13,7 @@ export function formatQuantity(quantity: number): string {
   const rest = quantity - whole;
   if (hundredths % 100 === 0) return String(whole);
   // The bands overlap; the first one counts.
-  const near = FRACTIONS.find(([value]) => Math.abs(rest - value) <= 0.05 + 1e-9);
+  const near = FRACTIONS.find(([value]) => Math.abs(rest - value) < 0.05 - 1e-9);
   const fraction = near ? near[1] : rest.toFixed(2);
   return whole === 0 ? fraction : `${whole} ${fraction}`;
 }
