@@ -275,10 +275,10 @@ describe('automatic printing', () => {
     ['a table pays at the end', BOTH, created({ orderType: 'table', tableNumber: 7 }), ['kitchen #1']],
     ['deliveries only', { global_auto_print: 'delivery' }, created({ orderType: 'delivery' }), ['full #1']],
     [
-      'in copies, between which the kitchen has its turn',
+      'the copies and then the ticket',
       { ...BOTH, global_delivery_print_copies: 3 },
       created({ orderType: 'delivery' }),
-      ['full #1', 'kitchen #1', 'full #1', 'full #1'],
+      ['full #1', 'full #1', 'full #1', 'kitchen #1'],
     ],
     ['no delivery', { global_auto_print: 'delivery' }, created({}), []],
     ['a silent sale holds back the receipt', BOTH, sold({}, true), ['kitchen #1']],

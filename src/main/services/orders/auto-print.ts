@@ -36,8 +36,7 @@ export function printAutomatically(
   { receipt, kitchen = true }: { receipt: boolean; kitchen?: boolean },
 ): void {
   const papers: OrderPaper[] = receipt ? Array(receiptCopies(order)).fill('full') : [];
-  // The kitchen doesn't wait for the further copies.
-  if (kitchen && readSetting('global_auto_print_kitchen')) papers.splice(1, 0, 'kitchen');
+  if (kitchen && readSetting('global_auto_print_kitchen')) papers.push('kitchen');
   noteErrands(order, papers);
 }
 
