@@ -3,11 +3,14 @@ import type { AbcCurve, AbcCurveItem } from '@shared/channels/stock';
 import { orderItems, orders } from '@shared/db/schema';
 import type { StockPeriod } from '@shared/schemas/stock';
 import { roundToCents, sumMoney } from '@shared/utils/money';
-import { and, asc, desc, eq, isNotNull, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, inArray, isNotNull, sql } from 'drizzle-orm';
 
 import { isWithin } from '../finance/period';
 import { isOrder, isSoldLine, soldAmount, soldQuantity } from '../finance/sales';
 import { analysedPeriod } from './period';
+
+/** What is still in the kitchen or on its way counts once it is delivered. */
+const isCounted = inArray(orders.status, ['confirmed', 'delivered']);
 
 /** Which products bring in the most: "A" the first 70 % of the sales, "B" up to 90 %, "C" the rest. */
 export async function calculateABCCurve(request?: StockPeriod): Promise<AbcCurve> {
@@ -21,7 +24,13 @@ export async function calculateABCCurve(request?: StockPeriod): Promise<AbcCurve
     .from(orders)
     .innerJoin(orderItems, eq(orderItems.orderId, orders.id))
     .where(
-      and(isWithin(analysedPeriod(request), orders.createdAt), isSoldLine, isOrder, isNotNull(orderItems.productId)),
+      and(
+        isWithin(analysedPeriod(request), orders.createdAt),
+        isCounted,
+        isSoldLine,
+        isOrder,
+        isNotNull(orderItems.productId),
+      ),
     )
     .groupBy(orderItems.productId, orderItems.productName)
     .orderBy(desc(sql`4`), asc(orderItems.productId), asc(orderItems.productName));

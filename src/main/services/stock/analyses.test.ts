@@ -38,7 +38,7 @@ test('what came back was neither used nor sold', async () => {
   expect(await stockService.getCMV({ start: daysAgo(41).toISOString() })).toBe(6);
 });
 
-test('the curve ranks what was sold under its name, without what guests pay for it later', async () => {
+test('the curve ranks what was sold under its name, without new orders and what guests pay for it later', async () => {
   const [pizza, soda, water] = [addProduct({ price: 70 }), addProduct({ price: 20 }), addProduct({ price: 10 })];
   for (const [product, name] of [
     [water, 'Água'],
@@ -47,6 +47,7 @@ test('the curve ranks what was sold under its name, without what guests pay for 
   ] as const) {
     sell({ ...product, name }, 1);
   }
+  orderService.createOrder(counterSale([line(water, 50)], { status: 'new' }));
   const payment = { source: 'counter', status: 'delivered', isBillPayment: true } as const;
   const orderId = db.insert(orders).values(payment).returning().get().id;
   const paid = { orderId, productId: water.id, productName: 'Água', unitPrice: 900, subtotal: 900 };
