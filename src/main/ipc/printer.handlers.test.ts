@@ -12,9 +12,10 @@ beforeEach(freshDatabase);
 
 test('a saved setting joins the others, and an unreadable record is left as it was', async () => {
   expect(await ask('printer:getConfig')).toBeNull();
+  expect(await ask('printer:saveSettings')).toEqual({ success: true });
   await ask('printer:saveSettings', { portPath: 'COM3', width: 58 });
-  await ask('printer:saveSettings', { width: 80 });
-  expect(await ask('printer:getConfig')).toEqual({ portPath: 'COM3', width: 80 });
+  await ask('printer:saveSettings', { width: 80, baudRate: 'rápida', model: 'X1' });
+  expect(await ask('printer:getConfig')).toEqual({ portPath: 'COM3', width: 80, baudRate: 'rápida', model: 'X1' });
   expect(await ask('printer:getKitchenConfig')).toBeNull();
 
   writeRawSetting('printer_config', '{torn');
@@ -37,5 +38,9 @@ test('what cannot print says why; a printer that is not there is no failure', as
   await expect(ask('printer:printTest')).rejects.toThrow('Impressora principal nao conectada');
   await expect(ask('printer:printOrder')).rejects.toThrow('Order not found');
   await expect(ask('printer:printOrder', { orderId: 99, type: 'full' })).rejects.toThrow('Order not found');
-  await expect(ask('printer:printTableBill', { tableNumber: 0, orders: [] })).rejects.toThrow('Dados da mesa ausentes');
+  for (const bill of [undefined, { tableNumber: 5 }, { tableNumber: 0, orders: [] }]) {
+    await expect(ask('printer:printTableBill', bill)).rejects.toThrow('Dados da mesa ausentes');
+  }
+  const items = [{ productName: 'Pizza', unitPrice: 40, quantity: 1 }];
+  await expect(ask('printer:printTableBill', { tableNumber: 5, orders: [{ items }] })).rejects.toThrow('nao conectada');
 });

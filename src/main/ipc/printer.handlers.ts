@@ -61,7 +61,7 @@ export function registerPrinterHandlers(): void {
   handle(
     IpcChannel.PRINTER_PRINT_TABLE_BILL,
     async (_event, bill) => {
-      const { tableNumber, orders } = readInput(tableBillRequest, bill);
+      const { tableNumber, orders } = readInput(tableBillRequest, bill ?? {});
       await printerService.printTableBill(tableNumber, orders);
       return DONE;
     },

@@ -30,28 +30,30 @@ export const printerConfig = z
 
 const units = number('Quantidade').min(0, 'Quantidade: não pode ser negativa');
 
-/** Open orders as a table's bill reads them. */
+/** Open orders as a table's bill reads them. Amounts that aren't given are 0. */
 export const tableBillRequest = z.object({
   tableNumber: z.int(NO_TABLE).positive(NO_TABLE),
   orders: z.array(
     z.object({
-      discount: cents('Desconto'),
-      serviceFee: cents('Taxa de serviço'),
+      discount: cents('Desconto').default(0),
+      serviceFee: cents('Taxa de serviço').default(0),
       items: z.array(
         z.object({
-          productId: recordId.nullable(),
+          productId: recordId.nullable().default(null),
           productName: text('Nome do produto'),
           unitPrice: cents('Preço'),
           quantity: units,
-          paidQuantity: units,
-          cancelledQuantity: units,
-          extras: z.array(
-            z.object({
-              extraName: text('Nome do adicional'),
-              extraPrice: cents('Preço do adicional'),
-              quantity: units,
-            }),
-          ),
+          paidQuantity: units.default(0),
+          cancelledQuantity: units.default(0),
+          extras: z
+            .array(
+              z.object({
+                extraName: text('Nome do adicional'),
+                extraPrice: cents('Preço do adicional').default(0),
+                quantity: units,
+              }),
+            )
+            .default([]),
         }),
       ),
     }),

@@ -1,7 +1,6 @@
 import { readRawSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
-import { readInput } from '@main/utils/read-input';
-import { type PrinterConfig, printerConfig } from '@shared/schemas/printer';
+import type { PrinterConfig } from '@shared/schemas/printer';
 
 import { changeSetting } from '../configuration.service';
 import type { Paper } from './escpos';
@@ -22,8 +21,9 @@ export function readPrinterConfig(role: PrinterRole): PrinterConfig | null {
   return config;
 }
 
-export function changePrinterConfig(role: PrinterRole, changes: PrinterConfig): void {
-  changeSetting(SETTING_KEYS[role], { ...readPrinterConfig(role), ...readInput(printerConfig, changes) });
+/** Kept as it comes: whoever prints or connects reads of it what fits. */
+export function changePrinterConfig(role: PrinterRole, changes?: PrinterConfig): void {
+  changeSetting(SETTING_KEYS[role], { ...readPrinterConfig(role), ...changes });
 }
 
 /** Paper that nobody described is 80 mm wide. */
