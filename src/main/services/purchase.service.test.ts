@@ -190,6 +190,11 @@ test('a product has one preferred supplier, who stays it when only the price is 
   expect(linkOf(farm)).toMatchObject([{ ...preferred, unitCost: 4, product: { name: 'Arroz' } }]);
   expect(linkOf(market)).toMatchObject([{ isPreferred: false }]);
   expect(supplierService.list({ search: 'sitio' })).toMatchObject({ total: 1, suppliers: [{ productCount: 1 }] });
+
+  supplierService.delete(market);
+  const active = supplierService.list({ activeOnly: 0 as never, page: 0, limit: 0 });
+  expect(active).toMatchObject({ total: 1, page: 1, limit: 50 });
+  expect(supplierService.list({ activeOnly: false }).total).toBe(2);
 });
 
 describe('an invoice', () => {

@@ -489,10 +489,12 @@ test('settings have their defaults, keep only what is the stock’s, and read pl
     stock_alert_notification: true,
     stock_cost_method: 'weighted_avg',
   });
-  stockService.updateSettings({ stock_enabled: true, token_secret: 'x' } as never);
+  stockService.updateSettings({ stock_enabled: true, stock_shelves: [7], token_secret: 'x' } as never);
   writeRawSetting('stock_cost_method', 'last_cost');
   expect(readRawSetting('stock_enabled')).toBe('true');
-  expect(stockService.getSettings()).toMatchObject({ stock_enabled: true, stock_cost_method: 'last_cost' });
+  const settings = stockService.getSettings();
+  expect(settings).toMatchObject({ stock_enabled: true, stock_cost_method: 'last_cost', stock_shelves: [7] });
+  expect(settings).not.toHaveProperty('token_secret');
   expect(announced).toEqual([{ event: 'stock:updated', payload: {} }]);
 });
 

@@ -31,7 +31,7 @@ export const supplierColumns = z.object({
 export const supplierChange = supplierColumns.partial().extend({ active: flag('Ativo').optional() });
 
 export const supplierFilters = z
-  .object({ search: text('Busca').optional(), activeOnly: flag('Só ativos').default(true), ...pages })
+  .object({ search: text('Busca').optional(), activeOnly: flag('Só ativos').default(true).catch(true), ...pages })
   .prefault({});
 
 /** What isn't given stays as it is. */

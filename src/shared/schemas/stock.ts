@@ -1,7 +1,7 @@
 import { z } from 'zod';
 
 import { STOCK_ALERT_STATUSES, STOCK_MOVEMENT_TYPES } from '../types/values';
-import { number, recordId, text, time, wholeNumber } from './fields';
+import { count, number, recordId, text, time } from './fields';
 
 /** Beyond any larder, and small enough that quantities can be added up. */
 const MOST_UNITS = 1_000_000_000;
@@ -61,10 +61,15 @@ export const stockAlertFilter = z.union([
   alertStatus.transform((status) => ({ status })),
 ]);
 
-/** A list's pages. What isn't said is the first one. */
+/** A list's pages. What isn't said, or is 0, is the first one. */
 export const pages = {
-  page: wholeNumber('Página').min(1, 'Página: deve ser pelo menos 1').default(1),
-  limit: wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').max(1000, 'Limite: no máximo 1000').default(50),
+  page: count('Página')
+    .default(0)
+    .transform((page) => page || 1),
+  limit: count('Limite')
+    .max(1000, 'Limite: no máximo 1000')
+    .default(0)
+    .transform((limit) => limit || 50),
 };
 
 export const movementFilters = z
