@@ -401,11 +401,13 @@ describe('a count', () => {
     const meat = addProduct('Carne', { stockQuantity: 10, avgCostPrice: 40 });
     const cheese = addProduct('Queijo', { stockQuantity: 10 });
     const bread = addProduct('Pão', { stockQuantity: 10 });
-    const count = begin();
+    const { session, products: toCount } = stockService.createStockCount({ name: 'Junho' }, 'Bia');
+    expect(toCount).toContainEqual(expect.objectContaining({ id: meat, countedQuantity: 10, divergence: 0 }));
+    const count = session.id;
     stockService.saveStockCount(count, [{ productId: meat, countedQuantity: 8 }]);
     for (const product of [meat, cheese, bread]) adjust(product, -3, 'sale');
-    expect(stockService.listStockCounts()).toMatchObject([
-      { name: 'Junho', totalProducts: 3, lines: [{ productId: meat, countedQuantity: 8 }] },
+    expect(stockService.listStockCounts('draft')).toMatchObject([
+      { name: 'Junho', totalProducts: 3, notes: expect.stringContaining('"countedQuantity":8') },
     ]);
 
     expect(() => menuService.updateProduct({ id: meat, stockUnit: 'g' })).toThrow(
@@ -422,6 +424,10 @@ describe('a count', () => {
     );
     expect(stockService.listStockCounts()).toMatchObject([
       { status: 'completed', totalDivergences: 2, totalAdjustmentValue: -80, completedBy: 'Bia' },
+    ]);
+    expect(JSON.parse(stockService.listStockCounts()[0]!.notes!)).toMatchObject([
+      { productId: meat, countedQuantity: 8, systemQuantity: 10, divergence: -2, divergenceValue: -80 },
+      { productId: bread, countedQuantity: 7.5, divergence: 0.5 },
     ]);
     adjust(meat, -1, 'sale');
     stockService.approveStockCount(count, ana);

@@ -112,10 +112,11 @@ export interface StockCountLine {
   divergenceValue: number;
 }
 
-export type StockCount = Omit<typeof stockCounts.$inferSelect, 'notes'> & {
-  /** What an open count has so far. Those of finished ones aren't sent. */
-  lines: StockCountLine[];
-};
+/** `notes` has its lines in JSON: `countLines` reads them. */
+export type StockCount = typeof stockCounts.$inferSelect;
+
+/** What is to be counted begins as it stands. */
+export type ProductToCount = InventoryProduct & Pick<StockCountLine, 'countedQuantity' | 'divergence'>;
 
 /** Who acts is whoever is signed in. The name given here counts only where nobody is. */
 interface ActedBy {
@@ -144,7 +145,7 @@ export interface StockChannels {
   'stock:turnover': (period?: StockPeriod) => StockTurnover;
   'stock:cmv': (period?: StockPeriod) => number;
 
-  'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: InventoryProduct[] };
+  'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: ProductToCount[] };
   /**
    * Keeps what was counted just now, each product measured against its stock of this moment. Send a product as soon as
    * its quantity is typed: the count can then go on while selling, later, and on another screen.
@@ -154,8 +155,8 @@ export interface StockChannels {
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
   /** Refused to whoever is no administrator or manager. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
-  /** Newest first. */
-  'stock:balanceList': () => StockCount[];
+  /** Newest first. Years of counts have thousands of lines: whoever needs the open one's asks for it alone. */
+  'stock:balanceList': (status?: StockCount['status']) => StockCount[];
 
   'stock:getSettings': () => StockSettings;
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };

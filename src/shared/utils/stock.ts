@@ -1,5 +1,7 @@
+import type { StockCount, StockCountLine } from '../channels/stock';
 import type { Product, PurchaseOrderItem } from '../types/records';
 import type { StockMovementType } from '../types/values';
+import { parseJson, recordsOf } from './json';
 import { roundToCents } from './money';
 
 /** Quantities have at most 6 decimals: a kilo less ten times 0.1 is nothing left, not 0.0000000000000001. */
@@ -52,6 +54,10 @@ export const pendingQuantity = ({
   quantityReceived,
 }: Pick<PurchaseOrderItem, 'quantityOrdered' | 'quantityReceived'>): number =>
   Math.max(0, roundQuantity(quantityOrdered - quantityReceived));
+
+/** What was counted, each line against the stock of that moment. */
+export const countLines = ({ notes }: Pick<StockCount, 'notes'>): StockCountLine[] =>
+  recordsOf(parseJson(notes)) as unknown as StockCountLine[];
 
 /** What changed the stock, as its ledger calls it. */
 export const STOCK_OPERATIONS: Readonly<Record<StockMovementType, string>> = {

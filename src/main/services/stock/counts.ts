@@ -2,7 +2,7 @@ import { db, transaction } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { SessionUser } from '@shared/channels/auth';
-import type { InventoryProduct, StockCount, StockCountLine } from '@shared/channels/stock';
+import type { ProductToCount, StockCount, StockCountLine } from '@shared/channels/stock';
 import { stockCounts } from '@shared/db/schema';
 import {
   type CountedProduct,
@@ -11,29 +11,27 @@ import {
   newStockCount,
   stockUser,
 } from '@shared/schemas/stock';
-import { desc, eq, getTableColumns, sql } from 'drizzle-orm';
+import { countLines } from '@shared/utils/stock';
+import { desc, eq } from 'drizzle-orm';
 
-import { compare, type CountRow, linesOf, remeasure, resultOf } from './count-lines';
+import { compare, remeasure, resultOf } from './count-lines';
 import { getInventorySnapshot } from './inventory';
 import { adjustStock, findProduct } from './ledger';
 import { emitStockUpdated } from './notices';
 
-/** Years of counts have thousands of lines each: only an open one's are read. */
-export function listStockCounts(): StockCount[] {
-  const notes = sql<string | null>`iif(${stockCounts.status} = 'draft', ${stockCounts.notes}, NULL)`;
-  return db
-    .select({ ...getTableColumns(stockCounts), notes })
+export const listStockCounts = (status?: StockCount['status']): StockCount[] =>
+  db
+    .select()
     .from(stockCounts)
+    .where(status && eq(stockCounts.status, status))
     .orderBy(desc(stockCounts.id))
-    .all()
-    .map(withOpenLines);
-}
+    .all();
 
 /** One at a time: two would each correct what the other has corrected. */
 export function createStockCount(
   count: NewStockCount,
   user?: string,
-): { session: StockCount; products: InventoryProduct[] } {
+): { session: StockCount; products: ProductToCount[] } {
   const { name, categoryId } = readInput(newStockCount, count);
   const startedBy = readInput(stockUser, user) || 'Sistema';
   return transaction(() => {
@@ -45,7 +43,10 @@ export function createStockCount(
       .values({ name, categoryId, totalProducts: products.length, startedBy, startedAt: new Date().toISOString() })
       .returning()
       .get();
-    return { session: withOpenLines(session), products };
+    return {
+      session,
+      products: products.map((product) => ({ ...product, countedQuantity: product.stockQuantity, divergence: 0 })),
+    };
   });
 }
 
@@ -88,7 +89,7 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
   transaction(() => {
     const count = find(countId);
     if (count.status !== 'completed') throw new Refusal('Apenas sessões concluídas podem ser aprovadas');
-    for (const { productId, divergence } of linesOf(count)) {
+    for (const { productId, divergence } of countLines(count)) {
       if (divergence === 0 || !findProduct(productId)) continue;
       adjustStock({
         productId,
@@ -106,7 +107,7 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
 }
 
 /** A later count has that much less to correct, and an earlier one nothing more. */
-function correctOthers(count: CountRow): void {
+function correctOthers(count: StockCount): void {
   const corrected = linesByProduct(count);
   remeasure(({ productId, countedQuantity, systemQuantity }, { id }) => {
     const found = corrected.get(productId);
@@ -121,23 +122,19 @@ function measure(productId: number, countedQuantity: number, lines: Map<number, 
   if (product) lines.set(productId, compare(product, countedQuantity, product.stockQuantity));
 }
 
-function find(countId: number): CountRow {
+function find(countId: number): StockCount {
   const count = db.select().from(stockCounts).where(eq(stockCounts.id, countId)).get();
   if (!count) throw new Refusal('Sessão não encontrada');
   return count;
 }
 
-function requireOpen(countId: number): CountRow {
+function requireOpen(countId: number): StockCount {
   const count = find(countId);
   if (count.status !== 'draft') throw new Refusal('Esta sessão já foi concluída ou cancelada');
   return count;
 }
 
-const change = (countId: number, columns: Partial<CountRow>) =>
+const change = (countId: number, columns: Partial<StockCount>) =>
   db.update(stockCounts).set(columns).where(eq(stockCounts.id, countId)).run();
 
-const linesByProduct = (count: CountRow) => new Map(linesOf(count).map((line) => [line.productId, line]));
-
-function withOpenLines({ notes, ...count }: CountRow): StockCount {
-  return { ...count, lines: count.status === 'draft' ? linesOf({ ...count, notes }) : [] };
-}
+const linesByProduct = (count: StockCount) => new Map(countLines(count).map((line) => [line.productId, line]));

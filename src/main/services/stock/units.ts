@@ -2,17 +2,15 @@ import { db } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { stockCounts } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { unitsIn } from '@shared/utils/stock';
+import { countLines, unitsIn } from '@shared/utils/stock';
 import { ne, sql } from 'drizzle-orm';
-
-import { linesOf } from './count-lines';
 
 /** Flour that was counted in kg is counted in g from now on: what is stored of it says the same in the new unit. */
 export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>, unit: string): void {
   const factor = unitsIn(stockUnit, unit);
   if (!factor || factor === 1) return;
   const waiting = db.select().from(stockCounts).where(ne(stockCounts.status, 'approved')).all();
-  const count = waiting.find((each) => linesOf(each).some(({ productId }) => productId === id));
+  const count = waiting.find((each) => countLines(each).some(({ productId }) => productId === id));
   if (count) throw new Refusal(`O balanço "${count.name}" conta este item em ${stockUnit}. Aprove-o antes.`);
   db.run(sql`
     UPDATE products SET

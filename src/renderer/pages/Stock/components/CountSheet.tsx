@@ -20,7 +20,7 @@ import {
 import type { InventoryProduct, StockCount } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { mentions } from '@shared/utils/search';
-import { formatDecimal, referenceCost, roundQuantity } from '@shared/utils/stock';
+import { countLines, formatDecimal, referenceCost, roundQuantity } from '@shared/utils/stock';
 import { Check, Undo2 } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -49,15 +49,15 @@ interface CountSheetProps {
 export function CountSheet({ session, part, onClose }: CountSheetProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, [session.categoryId]);
-  const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, []);
-  const { lines } = counts.data?.find(({ id }) => id === session.id) ?? session;
+  const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['draft']);
+  const count = counts.data?.find(({ id }) => id === session.id) ?? session;
   /** On its way to the hub. Null takes a count back. */
   const [typed, setTyped] = useState<ReadonlyMap<number, number | null>>(new Map());
   const [search, setSearch] = useState('');
   const [shownPart, setShownPart] = useState<InventoryPart | null>(null);
   const [finishing, finish] = usePending(submit);
 
-  const kept = new Map(lines.map((line) => [line.productId, line]));
+  const kept = new Map(countLines(count).map((line) => [line.productId, line]));
   const toCount = (products.data ?? []).filter((product) => part === null || isOfPart(product, part));
   const shown = toCount.filter(
     (product) => mentions(product.name, search) && (shownPart === null || isOfPart(product, shownPart)),
