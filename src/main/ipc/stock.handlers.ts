@@ -60,8 +60,9 @@ export function registerStockHandlers(): void {
   });
 
   handle(IpcChannel.STOCK_GET_RECIPE, (_event, productId) => stockService.getProductRecipe(productId));
-  handle(IpcChannel.STOCK_SAVE_RECIPE, (_event, { productId, items }) => {
-    stockService.changeProductRecipe(productId, items);
+  handle(IpcChannel.STOCK_SAVE_RECIPE, (_event, { productId, items }, only) => {
+    if (only === 'changes') stockService.changeProductRecipe(productId, items);
+    else stockService.saveProductRecipe(productId, items);
     return SUCCESS;
   });
   handle(IpcChannel.STOCK_RECALC_RECIPE_COST, (_event, productId) => {

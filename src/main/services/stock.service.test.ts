@@ -8,6 +8,8 @@ import { freshDatabase } from '@tests/support/database';
 import { eq, sql } from 'drizzle-orm';
 import { beforeEach, describe, expect, test } from 'vitest';
 
+import { ipcDispatcher } from '../ipc/dispatcher';
+import { registerStockHandlers } from '../ipc/stock.handlers';
 import { menuService } from './menu.service';
 import { stockService } from './stock.service';
 import { supplierService } from './supplier.service';
@@ -256,10 +258,37 @@ describe('recipes', () => {
     db.update(products).set({ costPrice: 80 }).where(eq(products.id, meat)).run();
     adjust(meat, -1);
     expect(read(burger).costPrice).toBe(62);
+    menuService.updateProduct({ id: burger, costPrice: 99 });
+    adjust(meat, -1);
+    expect(read(burger).costPrice).toBe(62);
 
     stockService.saveProductRecipe(burger, []);
     expect(stockService.getProductRecipe(burger)).toEqual([]);
     expect(read(burger).costPrice).toBe(0);
+  });
+
+  test('a recipe that is sent takes the place of the stored one, unless only its changes are', async () => {
+    registerStockHandlers();
+    const [burger, special, meat, bread] = ['Burger', 'Especial', 'Carne', 'Pão'].map((name) => addProduct(name));
+    const save = (productId: number, items: object[], only?: 'changes') =>
+      ipcDispatcher.dispatch('stock:saveRecipe', { productId, items }, only);
+    const recipe = (productId: number) =>
+      stockService.getProductRecipe(productId).map(({ ingredientId, quantity }) => [ingredientId, quantity]);
+    const twoOfMeat = [1, 2].map((quantity) => ({ ingredientId: meat, quantity }));
+
+    await save(burger!, [{ ingredientId: bread, quantity: 1 }]);
+    await save(burger!, twoOfMeat);
+    await save(special!, stockService.getProductRecipe(burger!));
+    await save(special!, [{ ingredientId: bread, quantity: 1 }], 'changes');
+    await save(burger!, []);
+    expect([burger!, special!].map(recipe)).toEqual([
+      [],
+      [
+        [meat, 1],
+        [meat, 2],
+        [bread, 1],
+      ],
+    ]);
   });
 
   test('a recipe that two people change at once has the lines of both, and each ingredient once', () => {

@@ -161,8 +161,11 @@ export interface StockChannels {
   'stock:getSettings': () => StockSettings;
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];
-  /** Only the lines that changed: a new one has no id, one that goes is `removed`. */
-  'stock:saveRecipe': (recipe: { productId: number; items: EntryChange<RecipeItem>[] }) => { success: true };
+  /** The whole recipe, or with 'changes' only its lines that changed: a new one has no id, one that goes is `removed`. */
+  'stock:saveRecipe': (
+    recipe: { productId: number; items: EntryChange<RecipeItem>[] },
+    only?: 'changes',
+  ) => { success: true };
   'stock:recalcRecipeCost': (productId: number) => { success: true };
 }
 

@@ -5,7 +5,7 @@ import type { Product } from '@shared/types/records';
 import { referenceCost, roundUnitCost } from '@shared/utils/stock';
 import { eq, type SQL, sql } from 'drizzle-orm';
 
-import { statements } from './statements';
+import { recipeCost, statements } from './statements';
 
 /**
  * What a unit is worth once these have come in, from the stock before them. Products without stock control take the new
@@ -31,9 +31,6 @@ function averageCost(product: Product, quantityIn: number, costIn: number): numb
 const ingredientCost = sql`(
   SELECT coalesce(nullif(ingredient.avg_cost_price, 0), ingredient.cost_price)
   FROM products AS ingredient WHERE ingredient.id = product_recipes.ingredient_id
-)`;
-const recipeCost = sql`(
-  SELECT coalesce(sum(total_cost), 0) FROM product_recipes WHERE product_recipes.product_id = products.id
 )`;
 
 /** Brings a recipe's lines and its product's cost price up to date with the ingredients' costs. */

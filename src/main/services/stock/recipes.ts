@@ -6,6 +6,7 @@ import { productRecipes, products } from '@shared/db/schema';
 import { type RecipeItem, recipeItem } from '@shared/schemas/stock';
 import { type EntryChange, withEntries } from '@shared/utils/changes';
 import { asc, eq, getTableColumns } from 'drizzle-orm';
+import type { z } from 'zod';
 
 import { recalcRecipeCost } from './costs';
 import { emitStockUpdated } from './notices';
@@ -20,9 +21,13 @@ export function getProductRecipe(productId: number): RecipeLine[] {
     .all();
 }
 
-/** Replaces the recipe; the product's cost price becomes what its ingredients cost. */
-export function saveProductRecipe(productId: number, items: RecipeItem[]): void {
-  const lines = readInput(recipeItem.array(), items);
+/** What is given is the whole recipe, under lines of its own: it may have been read from another product. */
+export function saveProductRecipe(productId: number, items: EntryChange<RecipeItem>[]): void {
+  storeRecipe(productId, readInput(recipeItem.omit({ id: true }).array(), items));
+}
+
+/** The product's cost price becomes what its ingredients cost. */
+function storeRecipe(productId: number, lines: z.output<typeof recipeItem>[]): void {
   transaction(() => {
     assertProduct(productId, 'Produto');
     db.delete(productRecipes).where(eq(productRecipes.productId, productId)).run();
@@ -48,10 +53,8 @@ export function changeProductRecipe(productId: number, changes: EntryChange<Reci
     const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
     const lines = withEntries<RecipeItem>(stored, named);
     // What changed of a line that somebody else took out goes with it.
-    saveProductRecipe(
-      productId,
-      lines.filter(({ ingredientId }) => ingredientId !== undefined),
-    );
+    const known = lines.filter(({ ingredientId }) => ingredientId !== undefined);
+    storeRecipe(productId, readInput(recipeItem.array(), known));
   });
 }
 

@@ -1,10 +1,13 @@
 import { db } from '@main/db';
 import { orderItems, productRecipes, products, stockAlerts, stockMovements } from '@shared/db/schema';
-import { and, asc, eq, getTableColumns, ne, sql } from 'drizzle-orm';
+import { and, asc, eq, getTableColumns, ne, or, sql } from 'drizzle-orm';
 
 import { isMadeToOrder } from './made-to-order';
 
 const { placeholder } = sql;
+
+/** What the recipe of a row of `products` comes to. */
+export const recipeCost = sql`(SELECT total(line.total_cost) FROM product_recipes AS line WHERE line.product_id = products.id)`;
 
 const prepare = () => ({
   findProduct: db
@@ -58,10 +61,11 @@ const prepare = () => ({
   findOutdatedRecipe: db
     .select({ productId: productRecipes.productId })
     .from(productRecipes)
+    .innerJoin(products, eq(products.id, productRecipes.productId))
     .where(
       and(
         eq(productRecipes.ingredientId, placeholder('ingredientId')),
-        ne(productRecipes.unitCost, placeholder('cost')),
+        or(ne(productRecipes.unitCost, placeholder('cost')), ne(products.costPrice, recipeCost)),
       ),
     )
     .limit(1)

@@ -113,7 +113,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
 
   async function store() {
     const { items = [] } = changesOf({ items: storedLines }, { items: lines });
-    await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items });
+    await invoke(IpcChannel.STOCK_SAVE_RECIPE, { productId, items }, 'changes');
     toast.success('Ficha Técnica (composição) salva com sucesso!');
     onUnsavedChange(false);
     // Each line is stored with what its ingredient costs now, which may differ from what stood here.
