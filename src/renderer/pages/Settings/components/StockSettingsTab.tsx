@@ -20,6 +20,7 @@ export default function StockSettingsTab() {
     const id = 'stock-settings';
     if (await orToast(invoke(IpcChannel.STOCK_UPDATE_SETTINGS, changed), 'Erro ao salvar configuração', { id })) {
       toast.success('Configuração de estoque atualizada com sucesso!', { id });
+      window.dispatchEvent(new Event('stock-settings-updated'));
     } else {
       await settings.reload(); // the controls show what is kept, not what was wished
     }
