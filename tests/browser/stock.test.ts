@@ -240,6 +240,9 @@ test('boxes of an invoice enter the stock as the bottles that it counts', async 
   await retype('Quantos un há em 1 CX', '12');
   await press('Converter');
   await page.waitForFunction(() => !document.body.innerText.includes('O pedido conta em CX'));
+  // An emptied cost is what was ordered, and no gift.
+  await retype('Custo unitário de Cola lata', '');
+  await type('', 'Backspace');
   await press('Confirmar Entrada');
   await see('Recebimento registrado');
   expect((await stock())['Cola lata']).toBe(before + 24);

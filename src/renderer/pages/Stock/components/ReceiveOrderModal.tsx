@@ -16,6 +16,7 @@ import {
 } from '@renderer/ui';
 import type { PurchaseOrderDetails } from '@shared/channels/purchase';
 import { IpcChannel } from '@shared/types/ipc.types';
+import { formatTypedMoney } from '@shared/utils/money';
 import { formatDecimal, pendingQuantity, unitsIn } from '@shared/utils/stock';
 import { CopyCheck, Link, TriangleAlert } from 'lucide-react';
 import { useState } from 'react';
@@ -24,7 +25,7 @@ import { CostInput } from './CostInput';
 
 type Line = PurchaseOrderDetails['items'][number];
 /** By the line's id; what isn't here is as it was ordered. */
-type Typed = Record<number, number>;
+type Typed<Value> = Record<number, Value>;
 
 interface ReceiveOrderModalProps {
   orderId: number;
@@ -37,12 +38,17 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);
   const stored = useRequest(IpcChannel.PURCHASE_GET, [orderId]);
-  const [quantities, setQuantities] = useState<Typed>({});
-  const [costs, setCosts] = useState<Typed>({});
+  const [quantities, setQuantities] = useState<Typed<number>>({});
+  /** Null where the field was emptied: it costs what was ordered. Goods that were a gift cost 0. */
+  const [costs, setCosts] = useState<Typed<number | null>>({});
   const [idOf] = useState(requestIds);
   const [isChecked, setIsChecked] = useState(false);
 
   const arriving = (line: Line) => quantities[line.id] ?? pendingQuantity(line);
+  const costOf = ({ id, unitCost }: Line) => {
+    const { [id]: cost = unitCost } = costs;
+    return cost;
+  };
 
   async function save() {
     setIsChecked(true);
@@ -56,7 +62,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
       items: lines.map((line) => ({
         id: line.id,
         quantityReceived: arriving(line),
-        unitCost: costs[line.id] ?? line.unitCost,
+        unitCost: costOf(line) ?? line.unitCost,
       })),
     };
     const request = invoke(IpcChannel.PURCHASE_RECEIVE, { ...receipt, requestId: idOf(receipt) });
@@ -119,7 +125,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
                   quantity={arriving(line)}
                   isChecked={isChecked}
                   onQuantity={(quantity) => setQuantities((last) => ({ ...last, [line.id]: quantity }))}
-                  cost={costs[line.id] ?? line.unitCost}
+                  cost={costOf(line)}
                   onCost={(cost) => setCosts((last) => ({ ...last, [line.id]: cost }))}
                   onConvert={convert}
                 />
@@ -154,8 +160,8 @@ interface LineRowProps {
   /** Whether somebody has tried to book them. */
   isChecked: boolean;
   onQuantity: (quantity: number) => void;
-  cost: number;
-  onCost: (cost: number) => void;
+  cost: number | null;
+  onCost: (cost: number | null) => void;
   onConvert: (line: Line, perUnit: number) => Promise<void>;
 }
 
@@ -197,7 +203,14 @@ function LineRow({ line, quantity, isChecked, onQuantity, cost, onCost, onConver
         </Field>
       </Cell>
       <Cell className="min-w-40">
-        <CostInput aria-label={`Custo unitário de ${itemName}`} value={cost} onChange={onCost} disabled={!isLinked} />
+        <CostInput
+          nullable
+          placeholder={formatTypedMoney(line.unitCost)}
+          aria-label={`Custo unitário de ${itemName}`}
+          value={cost}
+          onChange={onCost}
+          disabled={!isLinked}
+        />
       </Cell>
     </TableRow>
   );
