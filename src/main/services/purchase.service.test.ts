@@ -315,6 +315,9 @@ describe('an invoice', () => {
     const detergent = { ...soda, name: 'Detergente' };
     expect(matched({ lines: [grape!, lemon!, renamed, detergent] })).toEqual([2, 1, 3, null]);
     expect(matched({ lines: [renamed, detergent], cnpj: '98765432000111' })).toEqual([null, null]);
+    // Where nobody says whose invoice it is, the code counts.
+    const { items } = purchaseService.importNFeXml(invoiceXml({ number: 125, lines: [renamed, detergent] }));
+    expect(purchaseService.autoMatchNFeItems(items)).toMatchObject([{ productId: 3 }, { productId: 1 }]);
     expect(
       matched({
         lines: [

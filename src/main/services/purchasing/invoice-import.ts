@@ -23,7 +23,7 @@ export function readForImport(xmlString: string): ParsedNFe {
   const invoice = readInvoice(xmlString);
   const supplierId = supplierService.findByTaxNumber(invoice.supplier.cnpj)?.id;
   const { earlier, ignored } = findEarlier(invoice, supplierId);
-  const items = matchItems(ignored ?? invoice.items, supplierId);
+  const items = matchItems(ignored ?? invoice.items, invoice.supplier.cnpj ? { id: supplierId } : undefined);
   return { ...invoice, items, xmlString, earlierOrderId: earlier?.id };
 }
 

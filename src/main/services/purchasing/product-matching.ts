@@ -10,13 +10,14 @@ const NO_BARCODE = 'SEM GTIN';
 export const barcodeOf = ({ itemEan }: Pick<NFeItem, 'itemEan'>): string | null =>
   itemEan && itemEan !== NO_BARCODE ? itemEan : null;
 
-/** Finds for each line of an invoice the product that it seems to be. */
-export const matchItems = (items: NFeItem[], supplierId?: number): MatchedNFeItem[] =>
+/** Finds for each line of an invoice the product that it seems to be. A supplier without an id isn't known here yet. */
+export const matchItems = (items: NFeItem[], supplier?: { id?: number }): MatchedNFeItem[] =>
   items.map((item) => {
     const { itemCode, itemName } = item;
     const isShared = items.some((other) => other.itemCode === itemCode && other.itemName !== itemName);
     const productId =
-      findLinked(item, supplierId, isShared) ?? findSimilar(isShared ? { ...item, itemCode: '' } : item);
+      findLinked(item, supplier?.id, isShared) ??
+      findSimilar(isShared ? { ...item, itemCode: '' } : item, supplier ? hasOwnCode : hasCode);
     return { ...item, productId, matchStatus: productId ? 'matched' : 'unmatched' };
   });
 
@@ -37,10 +38,12 @@ function findLinked(
   return (links.length === 1 && !isShared ? links[0] : links.find(({ name }) => name === itemName))?.productId;
 }
 
+const hasCode = (code: string) => eq(products.externalCode, code);
+
 /** A code that came with a supplier's invoice says nothing of anybody else's goods. */
 const hasOwnCode = (code: string) =>
   and(
-    eq(products.externalCode, code),
+    hasCode(code),
     notInArray(
       products.id,
       db
@@ -50,12 +53,12 @@ const hasOwnCode = (code: string) =>
     ),
   );
 
-function findSimilar(item: NFeItem): number | null {
+function findSimilar(item: NFeItem, isOfCode: (code: string) => SQL | undefined): number | null {
   const { itemCode, itemName } = item;
   const barcode = barcodeOf(item);
   const signs = [
     barcode && eq(products.eanBarcode, barcode),
-    itemCode && hasOwnCode(itemCode),
+    itemCode && isOfCode(itemCode),
     itemName && eq(products.name, itemName),
     itemName && mentions(products.name, itemName),
   ];
