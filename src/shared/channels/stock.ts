@@ -156,7 +156,7 @@ export interface StockChannels {
   /** Refused to whoever is no administrator or manager. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
   /** Newest first. Years of counts have thousands of lines: whoever needs the open one's asks for it alone. */
-  'stock:balanceList': (status?: StockCount['status']) => StockCount[];
+  'stock:balanceList': (only?: 'draft') => StockCount[];
 
   'stock:getSettings': () => StockSettings;
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };

@@ -19,11 +19,11 @@ import { getInventorySnapshot } from './inventory';
 import { adjustStock, findProduct } from './ledger';
 import { emitStockUpdated } from './notices';
 
-export const listStockCounts = (status?: StockCount['status']): StockCount[] =>
+export const listStockCounts = (only?: 'draft'): StockCount[] =>
   db
     .select()
     .from(stockCounts)
-    .where(status && eq(stockCounts.status, status))
+    .where(only === 'draft' ? eq(stockCounts.status, only) : undefined)
     .orderBy(desc(stockCounts.id))
     .all();
 

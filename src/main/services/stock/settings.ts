@@ -11,8 +11,14 @@ import { emitStockUpdated } from './notices';
 /** With what other programs keep under the stock's name. */
 export function getSettings(): StockSettings {
   const stored = db.select().from(settings).where(like(settings.key, 'stock_%')).all();
-  const others = stored.map(({ key, value }) => [key, parseJson(value) ?? value]);
+  const others = stored.map(({ key, value }) => [key, readValue(value)]);
   return { ...Object.fromEntries(others), ...readSettings('stock') };
+}
+
+/** What isn't JSON is plain text. */
+function readValue(stored: string): unknown {
+  const value = parseJson(stored);
+  return value === undefined ? stored : value;
 }
 
 /** Keeps the keys that are the stock's and ignores the others. */
@@ -21,7 +27,7 @@ export function updateSettings(changes: Partial<StockSettings>): void {
     for (const [key, value] of Object.entries(changes)) {
       if (!key.startsWith('stock_')) continue;
       if (isSettingKey(key)) writeRequestedSetting(key, value);
-      else writeRawSetting(key as SettingKey, JSON.stringify(value));
+      else writeRawSetting(key as SettingKey, JSON.stringify(value ?? null));
     }
     emitStockUpdated();
   });
