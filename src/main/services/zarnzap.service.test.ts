@@ -538,15 +538,12 @@ describe('the attendant takes an order', () => {
   });
 
   test('goes by the menu of now, and by what the restaurant offers', async () => {
-    restaurantService.update({ minOrderValue: 50 });
+    restaurantService.update({ deliveryEnabled: false });
     const [pizza, soda] = [restaurant.addProduct(), restaurant.addProduct({ name: 'Soda', price: 7 })];
     await greet();
     answerWith({ orderData: { items: [{ productId: pizza.id }, { productId: soda.id }] } });
     await say('Uma pizza e uma soda');
     place({ orderType: 'delivery', address: { street: 'Rua das Flores', number: '12' } });
-    expect(await say('Confirmo')).toContain('o pedido mínimo é de');
-    restaurantService.update({ deliveryEnabled: false });
-    answerWith({ action: 'PLACE_ORDER' });
     expect(await say('Confirmo')).toContain('não fazemos entregas');
     menuService.updateProduct({ id: pizza.id, price: 55 });
     menuService.updateProduct({ id: soda.id, available: false });
@@ -565,19 +562,17 @@ describe('the attendant takes an order', () => {
     expect(latestOrder().total).toBe(60);
   });
 
-  test('delivers for free above what the restaurant says, and offers no pick-up where there is none', async () => {
-    restaurantService.update({ deliveryFee: 7 });
+  test('charges one fee and takes pick-ups, whatever holds in the web menu', async () => {
+    restaurantService.update({ deliveryFee: 7, minOrderValue: 500 });
     writeSetting('digital_menu_delivery_config', { mode: 'fixed', freeAboveOrder: 50, pickupEnabled: false });
     const { id: productId } = restaurant.addProduct();
     await greet();
-    place({ orderType: 'pickup', items: [{ productId }] });
-    expect(await say('Uma pizza, vou buscar')).toContain('só fazemos entregas');
-    answerWith({ action: 'PLACE_ORDER', orderData: { address: { street: 'Rua das Flores', number: '12' } } });
-    await say('Rua das Flores, 12');
-    expect(latestOrder()).toMatchObject({ orderType: 'delivery', total: 47 });
-    place({ orderType: 'delivery', items: [{ productId, quantity: 2 }] });
-    await say('Mais uma');
-    expect(latestOrder()).toMatchObject({ id: 1, deliveryFee: 0, total: 80 });
+    place({ orderType: 'pickup', items: [{ productId, quantity: 2 }] });
+    await say('Duas pizzas, vou buscar');
+    expect(latestOrder()).toMatchObject({ orderType: 'pickup', total: 80 });
+    place({ orderType: 'delivery', address: { street: 'Rua das Flores', number: '12' } });
+    await say('Melhor entregar');
+    expect(latestOrder()).toMatchObject({ id: 1, orderType: 'delivery', total: 87 });
   });
 });
 

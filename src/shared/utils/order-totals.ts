@@ -1,7 +1,6 @@
 import type { NewOrderLine } from '../channels/orders';
 import type { BillExtra } from '../channels/printer';
 import type { Order, OrderItem } from '../types/records';
-import type { OrderType } from '../types/values';
 import { roundToCents, sumMoney } from './money';
 import { amountFor, remainingQuantity } from './table-bill';
 
@@ -29,22 +28,6 @@ export const linesToPay = <Line extends StoredLine>(source: string, lines: Line[
     .filter(({ quantity }) => quantity > 0);
 
 export const linesTotal = (lines: PricedLine[]): number => sumMoney(lines.map(lineTotal));
-
-export interface DeliveryTerms {
-  deliveryFee: number;
-  /** 0 never gives free delivery. */
-  freeAboveOrder: number;
-}
-
-/** What the restaurant charges at the counter and in its chats for bringing these goods. */
-export function deliveryFeeFor(
-  goods: number,
-  orderType: OrderType,
-  { deliveryFee, freeAboveOrder }: DeliveryTerms,
-): number {
-  const isFree = freeAboveOrder > 0 && goods > freeAboveOrder;
-  return orderType === 'delivery' && !isFree ? deliveryFee : 0;
-}
 
 /** A discount above the sum doesn't owe the customer money. */
 export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: Charges): number =>

@@ -1,9 +1,8 @@
-import { readSetting } from '@main/db/settings';
 import type { OrderDraft } from '@shared/channels/ai';
 import type { Restaurant } from '@shared/types/records';
 import type { OrderType } from '@shared/types/values';
 import { sumMoney } from '@shared/utils/money';
-import { deliveryFeeFor, linesTotal } from '@shared/utils/order-totals';
+import { linesTotal } from '@shared/utils/order-totals';
 
 import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
@@ -45,13 +44,8 @@ export function buildContextData(context: AiContext): ContextData {
 function deliveryInfo(restaurant: Restaurant | undefined): string {
   if (!restaurant?.deliveryEnabled) return 'Delivery: Não';
   const { deliveryFee, minOrderValue } = restaurant;
-  const free = freeAbove();
-  return [
-    `Delivery: Sim, taxa R$${deliveryFee.toFixed(2)}`,
-    ...(free ? [`grátis acima de R$${free.toFixed(2)}`] : []),
-    ...(minOrderValue ? [`mín R$${minOrderValue.toFixed(2)}`] : []),
-    ...(isPickupOffered() ? [] : ['sem retirada']),
-  ].join(', ');
+  const minimum = minOrderValue ? `, mín R$${minOrderValue.toFixed(2)}` : '';
+  return `Delivery: Sim, taxa R$${deliveryFee.toFixed(2)}${minimum}`;
 }
 
 const withCustomerName = (
@@ -65,7 +59,7 @@ export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }
   const items = known.items ?? cart;
   const orderType = known.orderType ?? usualType(restaurant);
   const subtotal = linesTotal(items);
-  const deliveryFee = restaurant?.deliveryEnabled ? feeOf(orderType, restaurant, subtotal) : 0;
+  const deliveryFee = restaurant?.deliveryEnabled ? feeOf(orderType, restaurant) : 0;
   return {
     orderId: known.orderId ?? null,
     items,
@@ -83,12 +77,8 @@ export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }
 export const usualType = (restaurant: Restaurant | undefined): 'delivery' | 'pickup' =>
   restaurant?.deliveryEnabled ? 'delivery' : 'pickup';
 
-export const feeOf = (orderType: OrderType, restaurant: Restaurant | undefined, subtotal: number): number =>
-  deliveryFeeFor(subtotal, orderType, { deliveryFee: restaurant?.deliveryFee ?? 0, freeAboveOrder: freeAbove() });
-
-const freeAbove = (): number => readSetting('digital_menu_delivery_config')?.freeAboveOrder ?? 0;
-
-export const isPickupOffered = (): boolean => readSetting('digital_menu_delivery_config')?.pickupEnabled !== false;
+export const feeOf = (orderType: OrderType, restaurant: Restaurant | undefined): number =>
+  orderType === 'delivery' ? (restaurant?.deliveryFee ?? 0) : 0;
 
 const STATUS_LABELS: Record<string, string> = {
   new: 'Novo',

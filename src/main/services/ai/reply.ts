@@ -78,7 +78,7 @@ export function understand(
   const items = orderData.items?.flatMap((wanted) => lineOf(wanted, ordered)) ?? before.items ?? [];
   const orderType = orderData.orderType ?? before.orderType ?? usualType(restaurant);
   const subtotal = linesTotal(items);
-  const deliveryFee = feeOf(orderType, restaurant, subtotal);
+  const deliveryFee = feeOf(orderType, restaurant);
   return {
     orderId: before.orderId ?? null,
     items,

@@ -23,17 +23,15 @@ const cart = [
   },
   { productId: 4, productName: 'Guaraná', unitPrice: 7, quantity: 1 }, // as the attendant may write it
 ];
-const orderOf = (orderData: Partial<OrderDraft>, freeAboveOrder = 0) =>
-  readOrder({ cart, state: { orderData } }, { deliveryFee: FEE, freeAboveOrder });
+const orderOf = (orderData: Partial<OrderDraft>) => readOrder({ cart, state: { orderData } }, FEE);
 
-test.each<[string, Partial<OrderDraft>, number | null, number?]>([
+test.each<[string, Partial<OrderDraft>, number | null]>([
   ['nobody knows yet how the customer gets it', {}, null],
   ['an address was chosen', { address }, FEE],
-  ['the cart was smaller when the attendant named it', { orderType: 'delivery', deliveryFee: FEE }, 0, 100],
   ['the order was placed at another one', { orderId: 7, orderType: 'delivery', deliveryFee: 0 }, 0],
   ['a pickup by somebody whose address is known', { orderType: 'pickup', address }, null],
-])('the delivery fee when %s', (_when, draft, fee, freeAbove) => {
-  expect(orderOf(draft, freeAbove)).toMatchObject({ subtotal: 120, deliveryFee: fee, total: 120 + (fee ?? 0) });
+])('the delivery fee when %s', (_when, draft, fee) => {
+  expect(orderOf(draft)).toMatchObject({ subtotal: 120, deliveryFee: fee, total: 120 + (fee ?? 0) });
 });
 
 test('the amounts that the customer is asked to confirm come to the total', () => {

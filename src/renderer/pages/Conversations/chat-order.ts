@@ -5,7 +5,7 @@ import type { AiSession, OrderDraft } from '@shared/channels/ai';
 import type { ConversationEntry } from '@shared/channels/conversations';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import { sumMoney } from '@shared/utils/money';
-import { amountDue, deliveryFeeFor, type DeliveryTerms, linesTotal, lineTotal } from '@shared/utils/order-totals';
+import { amountDue, linesTotal, lineTotal } from '@shared/utils/order-totals';
 
 import { streetLine } from './address-lines';
 
@@ -23,14 +23,14 @@ export interface ChatOrder extends Pick<OrderDraft, 'orderId' | 'address' | 'pay
 export const readLines = ({ cart }: AiSession): CartLine[] =>
   cart.map(({ notes, extras, ...line }) => ({ ...line, notes: notes ?? '', extras: extras ?? [] }));
 
-export function readOrder(session: AiSession, terms: DeliveryTerms): ChatOrder {
+export function readOrder(session: AiSession, restaurantFee: number): ChatOrder {
   const draft = session.state.orderData ?? {};
   const { orderId = null, orderType = null, address = null, paymentMethod = null, changeFor = null } = draft;
   const lines = readLines(session);
   const subtotal = linesTotal(lines);
   const isDelivery = orderType === 'delivery' || (orderType === null && address !== null);
   // An order that was placed keeps the fee that its customer agreed to.
-  const fee = orderId === null ? deliveryFeeFor(subtotal, 'delivery', terms) : (draft.deliveryFee ?? 0);
+  const fee = orderId === null ? restaurantFee : (draft.deliveryFee ?? 0);
   const deliveryFee = isDelivery && lines.length > 0 ? fee : null;
   const total = sumMoney([subtotal, deliveryFee ?? 0]);
   return { lines, orderId, orderType, address, paymentMethod, changeFor, subtotal, deliveryFee, total };

@@ -1,13 +1,11 @@
-import { useDeliveryTerms } from '@renderer/components/Sale/useDeliveryTerms';
 import { useRequest } from '@renderer/lib';
 import type { CategorySummary, ProductSummary } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
-import type { DeliveryTerms } from '@shared/utils/order-totals';
 
 export interface Catalog {
   categories: CategorySummary[];
   products: ProductSummary[];
-  terms: DeliveryTerms;
+  deliveryFee: number;
   serviceFeePercent: number;
 }
 
@@ -16,15 +14,14 @@ export function useCatalog() {
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], { reloadOn: ['menu:updated'] });
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, [], { reloadOn: ['menu:updated'] });
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
-  const terms = useDeliveryTerms();
-  const requests = [categories, products, restaurant, terms];
+  const requests = [categories, products, restaurant];
 
   const catalog: Catalog | undefined =
-    categories.data && products.data && restaurant.data && terms.data
+    categories.data && products.data && restaurant.data
       ? {
           categories: categories.data,
           products: products.data,
-          terms: terms.data,
+          deliveryFee: restaurant.data.deliveryFee,
           serviceFeePercent: restaurant.data.serviceFeePercent,
         }
       : undefined;

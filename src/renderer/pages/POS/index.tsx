@@ -62,7 +62,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
     });
   }, [on, invoke, change, customerId]);
 
-  const { subtotal, deliveryFee, total } = totalsOf(sale, catalog.terms);
+  const { subtotal, deliveryFee, total } = totalsOf(sale, catalog.deliveryFee);
   const leave = () => void navigate(query.get('origin') || '/orders', { state: { comesFrom: '/pos' } });
 
   const add = useCallback(
@@ -76,7 +76,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   const { pick, dialog } = useOptions(add);
 
   async function sell(payment?: CloseBillResult) {
-    const request = finalizeRequest(sale, catalog.terms, payment);
+    const request = finalizeRequest(sale, catalog.deliveryFee, payment);
     // At other prices it is the same sale still, though its customer counts one order more.
     const named = { ...begun, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(named) };
@@ -133,7 +133,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
       >
         <CartPanel
           sale={sale}
-          terms={catalog.terms}
+          restaurantFee={catalog.deliveryFee}
           onChange={(changes) => change(() => changes)}
           customerField={customerField}
           onFinish={finish}

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { addressSnapshot, atMenuPrices, finalizeRequest, type Sale, startSale, totalsOf } from './sale';
 
-const TERMS = { deliveryFee: 7.5, freeAboveOrder: 69.8 };
+const FEE = 7.5;
 const bacon = { name: 'Bacon', price: 5, quantity: 1 };
 const egg = { name: 'Ovo', price: 0, quantity: 1 };
 const burger: CartLine = {
@@ -28,7 +28,7 @@ test.each([
 
 test('a cart that has stood for a while costs what the menu says now; its extras, and what is off the menu, stay', () => {
   const sale = { ...startSale(new URLSearchParams()), lines: [burger, { ...burger, productId: null }] };
-  expect(totalsOf(atMenuPrices(sale, [{ id: 1, price: 20 }]), TERMS).total).toBe(25 + 34.9);
+  expect(totalsOf(atMenuPrices(sale, [{ id: 1, price: 20 }]), FEE).total).toBe(25 + 34.9);
 });
 
 test('a line of which none is left is gone', () => {
@@ -66,10 +66,9 @@ const sale: Sale = {
   customer: customer('[{"street":"Nova"}]'),
 };
 
-test('only a delivery pays the delivery fee, up to the sum above which it is free', () => {
-  expect(totalsOf(sale, TERMS)).toEqual({ subtotal: 69.8, deliveryFee: 7.5, total: 67.3 });
-  expect(totalsOf({ ...sale, orderType: 'pickup' }, TERMS)).toEqual({ subtotal: 69.8, deliveryFee: 0, total: 59.8 });
-  expect(totalsOf(sale, { ...TERMS, freeAboveOrder: 69.79 })).toMatchObject({ deliveryFee: 0, total: 59.8 });
+test('only a delivery pays the delivery fee', () => {
+  expect(totalsOf(sale, FEE)).toEqual({ subtotal: 69.8, deliveryFee: 7.5, total: 67.3 });
+  expect(totalsOf({ ...sale, orderType: 'pickup' }, FEE)).toEqual({ subtotal: 69.8, deliveryFee: 0, total: 59.8 });
 });
 
 test('a sale is recorded as it was paid', () => {
@@ -80,7 +79,7 @@ test('a sale is recorded as it was paid', () => {
     serviceFee: 0,
     changeFor: 100,
   } as const;
-  expect(finalizeRequest(sale, TERMS, payment).order).toEqual({
+  expect(finalizeRequest(sale, FEE, payment).order).toEqual({
     orderType: 'delivery',
     tableNumber: null,
     paymentMethod: 'cash',
@@ -95,7 +94,7 @@ test('a sale is recorded as it was paid', () => {
     externalCustomerName: 'Maria',
     addressSnapshot: '{"street":"Nova"}',
   });
-  expect(finalizeRequest({ ...sale, orderType: 'pickup' }, TERMS, payment).order).toMatchObject({
+  expect(finalizeRequest({ ...sale, orderType: 'pickup' }, FEE, payment).order).toMatchObject({
     externalCustomerName: 'João',
     addressSnapshot: null,
     total: 62.5,
@@ -103,7 +102,7 @@ test('a sale is recorded as it was paid', () => {
 });
 
 test('a table pays later: no discount, no fee, no address', () => {
-  const order = finalizeRequest({ ...sale, orderType: 'table', tableNumber: 7 }, TERMS).order;
+  const order = finalizeRequest({ ...sale, orderType: 'table', tableNumber: 7 }, FEE).order;
   expect(order).toMatchObject({ tableNumber: 7, paymentMethod: null, paymentStatus: 'pending', changeFor: null });
   expect(order).toMatchObject({ subtotal: 69.8, total: 69.8, discount: 0, deliveryFee: 0, addressSnapshot: null });
 });

@@ -4,7 +4,7 @@ import type { ProductSummary } from '@shared/channels/menu';
 import type { FinalizeSaleRequest } from '@shared/channels/pos';
 import type { Customer } from '@shared/types/records';
 import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
-import { amountDue, deliveryFeeFor, type DeliveryTerms, linesTotal } from '@shared/utils/order-totals';
+import { amountDue, linesTotal } from '@shared/utils/order-totals';
 
 /** What is being sold, to whom: everything that would be lost if the screen were left. */
 export interface Sale {
@@ -31,16 +31,16 @@ export function atMenuPrices(sale: Sale, products: Pick<ProductSummary, 'id' | '
   return { ...sale, lines };
 }
 
-export function totalsOf({ orderType, lines, discount }: Sale, terms: DeliveryTerms) {
+export function totalsOf({ orderType, lines, discount }: Sale, restaurantFee: number) {
   const subtotal = linesTotal(lines);
-  const deliveryFee = deliveryFeeFor(subtotal, orderType, terms);
+  const deliveryFee = orderType === 'delivery' ? restaurantFee : 0;
   return { subtotal, deliveryFee, total: amountDue(subtotal, { deliveryFee, discount, serviceFee: 0 }) };
 }
 
 /** A table pays later: it comes without a payment. */
-export function finalizeRequest(sale: Sale, terms: DeliveryTerms, payment?: CloseBillResult): FinalizeSaleRequest {
+export function finalizeRequest(sale: Sale, restaurantFee: number, payment?: CloseBillResult): FinalizeSaleRequest {
   const { orderType, tableNumber, lines, customer, pickupName } = sale;
-  const { subtotal, deliveryFee } = totalsOf(sale, terms);
+  const { subtotal, deliveryFee } = totalsOf(sale, restaurantFee);
   const { discount = 0, serviceFee = 0 } = payment ?? {};
   return {
     order: {

@@ -2,9 +2,8 @@ import { Amount, Total } from '@renderer/components/Orders/Amounts';
 import { repeatChange } from '@renderer/components/Orders/change-notice';
 import { type CloseBillResult, PaymentModal } from '@renderer/components/Orders/PaymentModal';
 import { addLine, type CartLine, changeLine } from '@renderer/components/Sale/cart';
-import { useDeliveryTerms } from '@renderer/components/Sale/useDeliveryTerms';
 import { useOptions } from '@renderer/components/Sale/useOptions';
-import { formatCurrency, orToast, useIpc } from '@renderer/lib';
+import { formatCurrency, orToast, useIpc, useRequest } from '@renderer/lib';
 import { requestIds } from '@renderer/lib/request-ids';
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { Button, EmptyState, ErrorState, IconButton, LoadingScreen, toast } from '@renderer/ui';
@@ -35,7 +34,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const updateSession = useConversationStore((state) => state.updateSession);
   const clearSession = useConversationStore((state) => state.clearSession);
   const session = useConversationStore((state) => state.activeSession);
-  const terms = useDeliveryTerms();
+  const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   const [hasFailed, setHasFailed] = useState(false);
   const [opened, setOpened] = useState<Opened | null>(null);
   const close = () => setOpened(null);
@@ -69,12 +68,13 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
     if (!(await updateSession(id, undefined, { ...state, orderData }))) toast.error('O pedido não pôde ser alterado');
   }
 
-  if (hasFailed || terms.error) {
-    const retry = () => Promise.all([load(), terms.reload()]);
+  // Without the restaurant's fee a delivery would be too cheap.
+  if (hasFailed || restaurant.error) {
+    const retry = () => Promise.all([load(), restaurant.reload()]);
     return <ErrorState message="O pedido não pôde ser lido." onRetry={retry} />;
   }
-  if (!session || !terms.data) return <LoadingScreen />;
-  const order = readOrder(session, terms.data);
+  if (!session || (restaurant.loading && !restaurant.data)) return <LoadingScreen />;
+  const order = readOrder(session, restaurant.data?.deliveryFee ?? 0);
   const isLocked = order.orderId !== null;
 
   async function sell(payment: CloseBillResult) {

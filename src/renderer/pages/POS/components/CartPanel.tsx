@@ -12,7 +12,7 @@ import {
   TextInput,
   toast,
 } from '@renderer/ui';
-import { type DeliveryTerms, lineTotal } from '@shared/utils/order-totals';
+import { lineTotal } from '@shared/utils/order-totals';
 import { ArrowLeft, ShoppingCart, Trash2, UtensilsCrossed } from 'lucide-react';
 import type { RefObject } from 'react';
 
@@ -21,7 +21,8 @@ import { DeliveryCustomer } from './DeliveryCustomer';
 
 interface CartPanelProps {
   sale: Sale;
-  terms: DeliveryTerms;
+  /** Only deliveries pay it. */
+  restaurantFee: number;
   onChange: (changes: Partial<Sale>) => void;
   customerField: RefObject<HTMLInputElement | null>;
   onFinish: () => void;
@@ -40,7 +41,7 @@ const ORDER_TYPES = [
 /** The sale as it stands, and the one button that ends it. */
 export function CartPanel({
   sale,
-  terms,
+  restaurantFee,
   onChange,
   customerField,
   onFinish,
@@ -48,7 +49,7 @@ export function CartPanel({
   onShowProducts,
 }: CartPanelProps) {
   const { orderType, lines } = sale;
-  const { subtotal, deliveryFee, total } = totalsOf(sale, terms);
+  const { subtotal, deliveryFee, total } = totalsOf(sale, restaurantFee);
 
   function empty() {
     onChange({ lines: [] });
