@@ -41,6 +41,7 @@ test('what a backup still had before it is neither printed nor answered again af
     INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, status) VALUES (1, 1, 'bot'), (2, 1, 'bot'), (3, 1, 'bot');
     INSERT INTO messages (conversation_id, direction, content, awaits_answer) VALUES (1, 'in', 'Confirmo', 1);
+    INSERT INTO messages (conversation_id, direction, content, awaits_answer, is_seen_to) VALUES (3, 'in', 'Obrigado!', 1, 1);
     INSERT INTO ai_sessions (conversation_id, cart, state) VALUES
       (2, '[{"productId":1}]', '{"orderData":{"items":[{"productId":1}]},"greeted":true}')`,
   );
@@ -48,7 +49,7 @@ test('what a backup still had before it is neither printed nor answered again af
   const read = (query: string) => restored.prepare(query).pluck().all();
   expect(read('SELECT kind FROM outbox')).toEqual(['status']);
   expect(read('SELECT status || unread_count FROM conversations')).toEqual(['transferred1', 'transferred1', 'bot0']);
-  expect(read('SELECT id FROM messages WHERE awaits_answer')).toEqual([]);
+  expect(read('SELECT content FROM messages WHERE awaits_answer')).toEqual(['Obrigado!']);
   expect(read("SELECT value > 0 FROM settings WHERE key = 'backup_restored_at'")).toEqual([1]);
   expect(read('SELECT cart || state FROM ai_sessions')).toEqual(['[]{"greeted":true}']);
   restored.close();

@@ -161,6 +161,11 @@ class ConversationService {
 
   markAsRead(id: number): void {
     db.update(conversations).set({ unreadCount: 0 }).where(eq(conversations.id, id)).run();
+    if (restaurantService.get()?.aiEnabled) return;
+    db.update(messages)
+      .set({ isSeenTo: true })
+      .where(and(eq(messages.conversationId, id), eq(messages.awaitsAnswer, true)))
+      .run();
   }
 
   transferToHuman(id: number): void {

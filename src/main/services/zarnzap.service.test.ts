@@ -75,6 +75,13 @@ const isQuiet = () =>
 
 const hoursAgo = (hours: number) => new Date(Date.now() - hours * 60 * 60_000).toISOString();
 
+function letHoursPass(hours: number): void {
+  const then = hoursAgo(hours);
+  db.update(conversations).set({ lastMessageAt: then }).run();
+  db.update(aiSessions).set({ lastActivityAt: then }).run();
+  db.update(messages).set({ sentAt: then }).run();
+}
+
 /** The next answers of the model, word for word. */
 function answerWith(reply: object, times = 1): void {
   const response = { text: JSON.stringify({ message: 'Certo!', ...reply }) };
@@ -622,12 +629,7 @@ describe('a person', () => {
     const [read, unread] = ids.map((from) => chat(from).id);
     conversationService.markAsRead(read!);
     await vi.waitFor(async () => {
-      db.update(conversations)
-        .set({ lastMessageAt: hoursAgo(0.5) })
-        .run();
-      db.update(aiSessions)
-        .set({ lastActivityAt: hoursAgo(0.5) })
-        .run();
+      letHoursPass(0.5);
       await checkInactivity();
       expect(conversationService.get(unread!)!.status).toBe('transferred');
     });
@@ -635,18 +637,25 @@ describe('a person', () => {
     restaurantService.update({ aiEnabled: true });
     await vi.waitFor(() => expect(heard(ids[0]).at(-1)).toBe('Olá! O que você gostaria de pedir?'), 5000);
 
-    // Long ago they had thanked for their order.
-    db.update(conversations)
-      .set({ lastMessageAt: hoursAgo(30) })
-      .run();
-    db.update(aiSessions)
-      .set({ lastActivityAt: hoursAgo(30) })
-      .run();
-    db.update(messages)
-      .set({ sentAt: hoursAgo(30), awaitsAnswer: true })
-      .run();
+    // What was read before the attendant was switched on was seen to.
+    await isQuiet();
+    restaurantService.update({ aiEnabled: false });
+    whatsapp.write(ids[0]!, { text: 'Obrigado de novo!' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Obrigado de novo!'));
+    conversationService.markAsRead(read!);
+    letHoursPass(30);
+    restaurantService.update({ aiEnabled: true });
     await checkInactivity();
     expect(conversationService.get(read!)!.status).toBe('resolved');
+  });
+
+  test('who only opens a chat has answered nobody whom the attendant was to answer', async () => {
+    const id = await greet();
+    db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run(); // the power went
+    letHoursPass(2);
+    conversationService.markAsRead(id);
+    await checkInactivity();
+    expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unanswered' });
   });
 
   test('takes over, and the attendant drops what it was about to do', async () => {

@@ -3,7 +3,7 @@ import type { Outcome } from '../types/outcome';
 import type { Customer } from '../types/records';
 import type { ConversationStatus } from '../types/values';
 
-export type Message = Omit<typeof messages.$inferSelect, 'externalId' | 'awaitsAnswer'>;
+export type Message = Omit<typeof messages.$inferSelect, 'externalId' | 'awaitsAnswer' | 'isSeenTo'>;
 
 export interface ConversationEntry extends Pick<
   typeof conversations.$inferSelect,

@@ -1,11 +1,11 @@
 import { db, transaction } from '@main/db';
 import { deleteSettings, readSetting } from '@main/db/settings';
-import { aiSessions, categories, conversations, messages } from '@shared/db/schema';
+import { aiSessions, categories, conversations } from '@shared/db/schema';
 import { eq, ne } from 'drizzle-orm';
 
 import { clearSession } from '../ai/session';
 import { enqueueSync } from '../sync/sync-queue';
-import { findChat, handOver, markAnswered } from '../whatsapp/chats';
+import { findChat, handOver, markAnswered, unansweredChats } from '../whatsapp/chats';
 
 /**
  * What follows from a restore by the rules of the house. To be called before anything speaks to the outside: it is done
@@ -30,9 +30,8 @@ export function settleRestoredData(): void {
 
 /** Customers may have been answered, and what is in their carts been sold: whoever goes on with them asks first. */
 function leaveChatsToPeople(): void {
-  const unanswered = db.select({ id: messages.conversationId }).from(messages).where(eq(messages.awaitsAnswer, true));
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
-  for (const { id } of unanswered.union(ordering).all()) {
+  for (const { id } of unansweredChats().union(ordering).all()) {
     const chat = findChat(id)!;
     if (chat.status === 'bot') {
       handOver(chat, 'restored');

@@ -1,18 +1,30 @@
 import { setImmediate as tick } from 'node:timers/promises';
 
 import { db, transaction } from '@main/db';
+import { isAmong } from '@main/db/conditions';
 import { passedSince } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
 import { parseUtc } from '@shared/utils/dates';
-import { and, asc, desc, eq, gt, isNotNull, type SQL, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, inArray, isNotNull, type SQL, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
 import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { loggerService } from '../logger.service';
 import { restaurantService } from '../restaurant.service';
-import { addressOf, type Chat, findChat, handOver, keepSent, markAnswered, setStatus, statusOf } from './chats';
+import {
+  addressOf,
+  type Chat,
+  findChat,
+  handOver,
+  isUnanswered,
+  keepSent,
+  markAnswered,
+  setStatus,
+  statusOf,
+  unansweredChats,
+} from './chats';
 import { sendGreetingAndMenu } from './greeting';
 import { sendMessage } from './sending';
 import { wordsOf } from './transcription';
@@ -72,6 +84,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
   if (statusOf(conversationId) !== 'bot' || !restaurantService.get()?.aiEnabled) return false;
 
   const ids = unansweredOf(conversationId).map(({ id }) => id);
+  // From here on the attendant owes the answer, whoever has read the question.
+  db.update(messages).set({ isSeenTo: false }).where(isAmong(messages.id, ids)).run();
   const texts = await Promise.all(ids.map(readOut));
   const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
   if (!(await aiService.processMessage(conversationId, said, ids))) return false;
@@ -126,14 +140,11 @@ export async function checkInactivity(): Promise<void> {
   if (whatsappService.getStatus() !== 'CONNECTED') return;
   const { aiEnabled = false, aiTimeoutMinutes } = restaurantService.get() ?? {};
   const limitMs = (aiTimeoutMinutes || DEFAULT_TIMEOUT_MINUTES) * 60_000;
-  for (const id of idleFor(limitMs, aiEnabled ? undefined : gt(conversations.unreadCount, 0))) {
+  for (const id of idleFor(limitMs, aiEnabled ? undefined : inArray(conversations.id, unansweredChats()))) {
     const chat = findChat(id);
     // Much has happened since the first of them.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
-    const waiting = waitingIn(id);
-    // What a person has read before the attendant was switched on, and left at that, was seen to.
-    const isUnanswered = waiting.some(stillStands) || (waiting.length > 0 && chat.unreadCount > 0);
-    if (isUnanswered) transaction(() => handOver(chat, 'unanswered'));
+    if (isUnanswered(id)) transaction(() => handOver(chat, 'unanswered'));
     else if (aiEnabled) await end(chat);
   }
 }

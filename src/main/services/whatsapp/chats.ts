@@ -9,7 +9,7 @@ import type { Message } from '@shared/channels/conversations';
 import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import type { ConversationStatus, HandOverReason, MessageSender, MessageType } from '@shared/types/values';
-import { and, asc, eq, getTableColumns, lte, ne, type SQL } from 'drizzle-orm';
+import { and, asc, eq, getTableColumns, lte, ne, type SQL, sql } from 'drizzle-orm';
 
 import { markGreeted } from '../ai/session';
 import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
@@ -21,7 +21,12 @@ import { whatsappService } from './whatsapp.service';
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
 
-const { externalId: _externalId, awaitsAnswer: _awaitsAnswer, ...columns } = getTableColumns(messages);
+const {
+  externalId: _externalId,
+  awaitsAnswer: _awaitsAnswer,
+  isSeenTo: _isSeenTo,
+  ...columns
+} = getTableColumns(messages);
 
 /** What the screens know of a message. */
 export const messageColumns = columns;
@@ -126,7 +131,8 @@ export async function say(
     await sendText(addressOf(chat), content, id);
     transaction(() => {
       keepSent(chat.id, { content, sentBy: 'bot' });
-      answeredIds.forEach((messageId) => markAnswered(chat.id, eq(messages.id, messageId)));
+      // What came before them stands in the same chat, and was too old to be answered by itself.
+      markAnswered(chat.id, lte(messages.id, answeredIds.at(-1) ?? 0));
     });
   }, isWanted);
 }
@@ -168,6 +174,16 @@ export const isAwaited = (messageIds: number[]): boolean =>
     .from(messages)
     .where(and(isAmong(messages.id, messageIds), eq(messages.awaitsAnswer, true)))
     .get() !== undefined;
+
+/** Chats whose customer is still to be answered: reading alone answers nobody whom the attendant owes it. */
+export const unansweredChats = (which?: SQL) =>
+  db
+    .selectDistinct({ id: messages.conversationId })
+    .from(messages)
+    .where(and(sql`${messages.awaitsAnswer} AND NOT ${messages.isSeenTo}`, which));
+
+export const isUnanswered = (conversationId: number): boolean =>
+  unansweredChats(eq(messages.conversationId, conversationId)).get() !== undefined;
 
 /** Whoever was waiting for an answer has got one. */
 export function markAnswered(conversationId: number, which?: SQL): void {

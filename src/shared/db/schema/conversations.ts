@@ -60,6 +60,8 @@ export const messages = sqliteTable('messages', {
   externalId: text('external_id').unique(),
   /** A customer's message that neither the attendant nor a person has answered yet. */
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
+  /** A person read it while the attendant was off: what it needed was theirs to do. */
+  isSeenTo: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
 });
 
 export const aiSessions = sqliteTable('ai_sessions', {
