@@ -188,11 +188,19 @@ describe('a customer writes', () => {
     expect(heard()).toEqual([]);
   });
 
-  test('who wrote while the hub was off is the attendant’s when they write again, unless they asked for a person', async () => {
+  test('who wrote while the hub was off is the attendant’s when they write again, unless a person has answered or was asked for', async () => {
     const id = await greet();
     whatsapp.write(phone, { text: 'Abrem hoje?', writtenAt: Date.parse(hoursAgo(5)) });
     await vi.waitFor(() => expect(chat().status).toBe('transferred'));
     expect(await say('Oi?')).toBe('Olá! O que você gostaria de pedir?');
+    whatsapp.write(phone, { text: 'E sábado?', writtenAt: Date.parse(hoursAgo(4)) });
+    await vi.waitFor(() => expect(chat().status).toBe('transferred'));
+    await conversationService.sendMessage({ conversationId: id, content: 'Sábado também!' });
+    whatsapp.write(phone, { text: 'Uma pizza, então' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Uma pizza, então'));
+    expect(chat().status).toBe('transferred'); // whoever has answered goes on
+    conversationService.returnToBot(id);
+    await isQuiet();
     whatsapp.write(phone, { text: 'EXCLUIR MEUS DADOS' });
     whatsapp.write(phone, { text: 'Obrigada' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Obrigada'));

@@ -79,7 +79,12 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
       .get();
     const { customerId } = db
       .update(conversations)
-      .set({ lastMessageAt: sentAt, lastMessageId: message.id })
+      .set({
+        lastMessageAt: sentAt,
+        lastMessageId: message.id,
+        // Whoever was called has come: the attendant doesn't take the chat back from them.
+        ...(sent.sentBy === 'human' && { handOverReason: null }),
+      })
       .where(eq(conversations.id, conversationId))
       .returning()
       .get();
