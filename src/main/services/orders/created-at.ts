@@ -16,8 +16,8 @@ export const createdAt: SQL<string> = sql<string>`datetime(${orders.createdAt})`
 /** Any stored form of a time as `createdAt` has it. */
 export const instant = (time: string): SQL<string> => sql<string>`datetime(${time})`;
 
-/** Not everybody says on the board that an order was delivered. By the next day it was, and its customer knows. */
-export const isLongEaten = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > MEAL_MS;
+/** Not everybody says on the board that an order was delivered. By the next day it was. */
+const isLongEaten = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > MEAL_MS;
 
 /** Nothing more will become of it: what its customer orders then is another order. */
 export const isOver = (order: Order): boolean => isFinalStatus(order.status) || isLongEaten(order);

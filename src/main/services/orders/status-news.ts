@@ -6,7 +6,6 @@ import type { Order } from '@shared/types/records';
 import { ORDER_STATUSES, type OrderStatus, type OutboxKind } from '@shared/types/values';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 
-import { isLongEaten } from './created-at';
 import { hearsByMessage, sendStatusMessage } from './customer-messages';
 import { defineErrand, dropErrands, markStarted, noteErrands, type OutboxEntry } from './outbox';
 
@@ -38,12 +37,14 @@ export const outletKnows = (orderId: number, reached: OrderStatus): void =>
 
 const queueOf = ({ kind, orderId }: OutboxEntry): string => `${kind} ${orderId}`;
 const age = ({ notedAt }: OutboxEntry): number => passedSince(notedAt);
+/** Marketplace and customer want every step, unless the order is off. */
+const isWanted = (entry: OutboxEntry, order: Order): boolean =>
+  order.status !== 'cancelled' || entry.status === 'cancelled';
 
 defineErrand('status', {
   queueOf,
   placeOf: ({ source }) => source as OutletName,
-  // A marketplace wants every step, unless the order is off.
-  holds: (entry, order) => order.status !== 'cancelled' || entry.status === 'cancelled',
+  holds: isWanted,
   carryOut: async (entry, order) => {
     if (age(entry) > STATUS_STANDS_FOR_MS) return notificationsService.notifyUnsentStatus(order.id);
     const { status, attempts, startedAt } = entry;
@@ -65,8 +66,7 @@ defineErrand('status', {
 defineErrand('message', {
   queueOf,
   placeOf: () => 'whatsapp',
-  // A customer wants to know how things stand now.
-  holds: (entry, order) => age(entry) <= MESSAGE_STANDS_FOR_MS && entry.status === order.status && !isLongEaten(order),
+  holds: (entry, order) => age(entry) <= MESSAGE_STANDS_FOR_MS && isWanted(entry, order),
   carryOut: ({ status }, order) => sendStatusMessage(order, status),
   longestWaitMs: LONGEST_WAIT_MS,
 });
