@@ -226,14 +226,10 @@ describe('a status change', () => {
     db.update(restaurants).set({ farewellMessage: 'Volte sempre!' }).run();
     const customer = addCustomer();
     const conversation = db.insert(conversations).values({ customerId: customer.id }).returning().get();
-    const orderId = sell({ source: 'cardapio', customerId: customer.id });
-    // Somebody clears the board of the day before.
-    const old = sell({ source: 'cardapio', customerId: customer.id, createdAt: '2026-01-01 20:00:00' });
-
+    const orderId = sell({ source: 'cardapio', customerId: customer.id, createdAt: '2026-01-01 12:00:00' });
     const calledOff = sell({ source: 'whatsapp', customerId: customer.id });
     const announced = recordAnnouncements();
 
-    orderService.updateStatus(old, 'delivered');
     orderService.cancelOrder(calledOff, 'Mudou de ideia', 'customer'); // the chat has answered already
     expect(announced.map(({ payload }) => payload)).toContainEqual(
       expect.objectContaining({ data: expect.objectContaining({ cancelledBy: 'customer' }) }),
@@ -247,8 +243,7 @@ describe('a status change', () => {
     expect(sent).toEqual(['11988887777: Ótimas notícias! Seu pedido está pronto! 📦']);
     expect(send.mock.lastCall?.[1]).toBe('Volte sempre!');
     expect(db.select().from(messages).all()).toMatchObject([{ conversationId: conversation.id, sentBy: 'system' }]);
-    // Whatever is said about the delivery goes on there.
-    expect(db.select().from(conversations).all()).toMatchObject([{ status: 'bot' }]);
+    expect(db.select().from(conversations).all()).toMatchObject([{ status: 'resolved' }]);
   });
 });
 

@@ -516,6 +516,22 @@ describe('the attendant takes an order', () => {
     expect(getSession(conversationId).state.orderData).toBeUndefined();
   });
 
+  test('and is done in that chat once it is delivered, unless its customer is ordering again', async () => {
+    const { id: productId } = restaurant.addProduct();
+    await greet();
+    place({ items: [{ productId }] });
+    await say('Uma pizza');
+    orderService.updateStatus(latestOrder().id, 'ready');
+    answerWith({ orderData: { items: [{ productId }] } });
+    await say('Quero mais uma');
+    orderService.updateStatus(latestOrder().id, 'delivered');
+    expect(chat().status).toBe('bot');
+    place({});
+    await say('Confirmo');
+    orderService.updateStatus(latestOrder().id, 'delivered');
+    expect([latestOrder().id, chat().status]).toEqual([2, 'resolved']);
+  });
+
   test('asks for what is missing, and keeps the cart when a reply doesn’t mention it', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();

@@ -1,13 +1,14 @@
 import { readSetting, writeSetting } from '@main/db/settings';
 import { announce, onAnnounce } from '@main/events';
 import { isRefusal, messageOf } from '@main/utils/errors';
+import type { Events } from '@shared/channels';
 import type { WhatsAppStatus } from '@shared/channels/zarnzap';
 
 import { changeSetting } from './configuration.service';
 import { loggerService } from './logger.service';
 import { noteReachable } from './outages';
 import { connectOutlet } from './outlets';
-import { resume, watchIdleChats } from './whatsapp/attendance';
+import { endDelivered, resume, watchIdleChats } from './whatsapp/attendance';
 import { NOT_CONNECTED } from './whatsapp/client';
 import { handleIncomingMessage } from './whatsapp/incoming';
 import { messageIdOf, sendMessage, sendText } from './whatsapp/sending';
@@ -86,9 +87,11 @@ whatsappService.onOpen = () => {
   noteReachable('whatsapp', true);
   announce('zarnzap:connected', undefined);
 };
-// The attendant may have been switched on.
-onAnnounce((event) => {
-  if (event === 'restaurant:updated') resume();
+onAnnounce((event, payload) => {
+  if (event === 'restaurant:updated') resume(); // the attendant may have been switched on
+  if (event !== 'order:statusChanged') return;
+  const { orderId, status } = payload as Events['order:statusChanged'];
+  if (status === 'delivered') endDelivered(orderId);
 });
 whatsappService.onMessage = (message) => {
   try {

@@ -25,7 +25,7 @@ export const hearsByMessage = ({ source, customerId }: Order): boolean =>
 /** Fails when the customer can't be reached now. Without a phone or a conversation there is nobody to tell. */
 export async function sendStatusMessage(order: Order, status: OrderStatus): Promise<void> {
   const customer = db.select().from(customers).where(eq(customers.id, order.customerId!)).get();
-  const conversationId = order.conversationId ?? lastConversationOf(order.customerId);
+  const conversationId = conversationOf(order);
   if (!customer?.phone || !conversationId) return;
   await send(order, customer.phone, conversationId, status);
 }
@@ -54,7 +54,6 @@ async function send(order: Order, phone: string, conversationId: number, status:
     .values({ conversationId, direction: 'out', content, sentBy: 'system', sentAt, type: 'text' })
     .returning()
     .get();
-  // What is said about a delivery goes on in its chat, until that one is idle.
   db.update(conversations)
     .set({ lastMessageAt: sentAt, lastMessageId: message.id })
     .where(eq(conversations.id, conversationId))
@@ -62,8 +61,9 @@ async function send(order: Order, phone: string, conversationId: number, status:
   announce('message:received', message);
 }
 
-function lastConversationOf(customerId: number | null): number | undefined {
-  if (!customerId) return undefined;
+/** Where an order's customer hears of it: whoever ordered on the web menu, in the latest that they have. */
+export function conversationOf({ conversationId, customerId }: Order): number | undefined {
+  if (conversationId || !customerId) return conversationId ?? undefined;
   return db
     .select({ id: conversations.id })
     .from(conversations)

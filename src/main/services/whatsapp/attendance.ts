@@ -12,6 +12,7 @@ import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
 import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { loggerService } from '../logger.service';
+import { conversationOf, hearsByMessage } from '../orders/customer-messages';
 import { restaurantService } from '../restaurant.service';
 import {
   addressOf,
@@ -168,17 +169,27 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .map(({ id }) => id)
     .slice(0, SWEPT_AT_ONCE);
 
+/** With its order delivered, the attendant is done, unless its customer waits for an answer or is ordering again. */
+export function endDelivered(orderId: number): void {
+  const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
+  const id = order && hearsByMessage(order) ? conversationOf(order) : undefined;
+  if (id && statusOf(id) === 'bot' && !isUnanswered(id) && getSession(id).cart.length === 0) close(id);
+}
+
+/** Whatever its customer writes from now on begins a new conversation. */
+const close = (conversationId: number): void =>
+  transaction(() => {
+    setStatus(conversationId, 'resolved');
+    clearSession(conversationId);
+  });
+
 async function end(chat: Chat): Promise<void> {
   loggerService.info('AI', `Encerrando a conversa ${chat.id} por inatividade`);
   const { cart, state } = getSession(chat.id);
   // A cart may be the one of an order that was placed.
   const hasBegunAnother = cart.length > 0 && !state.orderData?.orderId;
   const hasOrdered = db.select({ id: orders.id }).from(orders).where(eq(orders.conversationId, chat.id)).get();
-  // First: whatever they write from now on begins a new conversation.
-  transaction(() => {
-    setStatus(chat.id, 'resolved');
-    clearSession(chat.id);
-  });
+  close(chat.id); // first: they may write meanwhile
   const isRecent = passedSince(parseUtc(chat.lastMessageAt ?? '')) < WORTH_ANSWERING_MS;
   if ((hasOrdered && !hasBegunAnother) || !isRecent) return;
   try {
