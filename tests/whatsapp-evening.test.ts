@@ -63,9 +63,9 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
       const { id } = await conversationOf(phone);
       await ask('conversations:transferToHuman', id);
       say('Confirmo, pix, vou buscar'); // the attendant heard the first half: it must do nothing with it
-      while (!(await ask('conversations:sendMessage', { conversationId: id, content: 'Aqui é a Ana!' })).success) {
-        await wait(200);
-      }
+      const isSent = () =>
+        ask('conversations:sendMessage', { conversationId: id, content: 'Aqui é a Ana!' }).catch(() => false);
+      while (!(await isSent())) await wait(200);
       return { phone, order: undefined, status: 'active' };
     }
     // Some write on without waiting for an answer.

@@ -10,6 +10,7 @@ import { attempt } from './attempt';
 import { handle } from './register';
 
 const MODULE = 'AI';
+const DONE = { success: true } as const;
 
 const updateConfiguration = (_event: unknown, changes: ConfigurationChanges) =>
   attempt('Config', 'Erro ao salvar configuração no banco', () => configurationService.update(changes));
@@ -22,14 +23,18 @@ export function registerAiHandlers(): void {
   handle(IpcChannel.AI_SESSION_GET, (_event, conversationId) => getSession(conversationId), 'staff');
   handle(
     IpcChannel.AI_SESSION_UPDATE,
-    (_event, { conversationId, ...change }) =>
-      attempt(MODULE, 'Erro ao gravar o carrinho', () => changeSession(conversationId, change)),
+    (_event, { conversationId, ...change }) => {
+      changeSession(conversationId, change);
+      return DONE;
+    },
     'staff',
   );
   handle(
     IpcChannel.AI_SESSION_CLEAR,
-    (_event, conversationId) =>
-      attempt(MODULE, 'Erro ao esvaziar o carrinho', () => conversationService.clearSession(conversationId)),
+    (_event, conversationId) => {
+      conversationService.clearSession(conversationId);
+      return DONE;
+    },
     'staff',
   );
 

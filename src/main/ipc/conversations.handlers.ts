@@ -1,10 +1,9 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { conversationService } from '../services/conversation.service';
-import { attempt } from './attempt';
 import { handle } from './register';
 
-const MODULE = 'Conversations';
+const DONE = { success: true } as const;
 
 export function registerConversationsHandlers(): void {
   handle(IpcChannel.CONVERSATIONS_LIST, (_event, query) => conversationService.list(query), 'staff');
@@ -13,36 +12,49 @@ export function registerConversationsHandlers(): void {
   handle(IpcChannel.CONVERSATIONS_GET_MESSAGES, (_event, request) => conversationService.getMessages(request), 'staff');
   handle(
     IpcChannel.CONVERSATIONS_SEND_MESSAGE,
-    (_event, message) => attempt(MODULE, 'Erro ao enviar mensagem', () => conversationService.sendMessage(message)),
+    (_event, message) => conversationService.sendMessage(message).then(() => DONE),
     'staff',
   );
   handle(
     IpcChannel.CONVERSATIONS_SEND_MEDIA,
-    (_event, media) => attempt(MODULE, 'Erro ao enviar arquivo', () => conversationService.sendMedia(media)),
+    (_event, media) => conversationService.sendMedia(media).then(() => DONE),
     'staff',
   );
   handle(
     IpcChannel.CONVERSATIONS_MARK_AS_READ,
-    (_event, id) => attempt(MODULE, 'Erro ao marcar como lida', () => conversationService.markAsRead(id)),
+    (_event, id) => {
+      conversationService.markAsRead(id);
+      return DONE;
+    },
     'staff',
   );
   handle(
     IpcChannel.CONVERSATIONS_TRANSFER_TO_HUMAN,
-    (_event, id) => attempt(MODULE, 'Erro ao assumir a conversa', () => conversationService.transferToHuman(id)),
+    (_event, id) => {
+      conversationService.transferToHuman(id);
+      return DONE;
+    },
     'staff',
   );
   handle(
     IpcChannel.CONVERSATIONS_RETURN_TO_BOT,
-    (_event, id) => attempt(MODULE, 'Erro ao devolver a conversa', () => conversationService.returnToBot(id)),
+    (_event, id) => {
+      conversationService.returnToBot(id);
+      return DONE;
+    },
     'staff',
   );
   handle(
     IpcChannel.CONVERSATIONS_RESOLVE,
-    (_event, id) => attempt(MODULE, 'Erro ao finalizar a conversa', () => conversationService.resolve(id)),
+    (_event, id) => {
+      conversationService.resolve(id);
+      return DONE;
+    },
     'staff',
   );
   handle(IpcChannel.CONVERSATIONS_START, (_event, contact) => conversationService.start(contact), 'staff');
-  handle(IpcChannel.CONVERSATIONS_CLEAR, (_event, request) =>
-    attempt(MODULE, 'Erro ao limpar as conversas', () => conversationService.clear(request)),
-  );
+  handle(IpcChannel.CONVERSATIONS_CLEAR, async (_event, request) => ({
+    ...DONE,
+    ...(await conversationService.clear(request)),
+  }));
 }

@@ -1,4 +1,6 @@
 import { db, sqlite } from '@main/db';
+import { registerConversationsHandlers } from '@main/ipc/conversations.handlers';
+import { ipcDispatcher } from '@main/ipc/dispatcher';
 import { conversations, customers, messages, orders } from '@shared/db/schema';
 import type { ConversationStatus } from '@shared/types/values';
 import { freshDatabase } from '@tests/support/database';
@@ -40,6 +42,14 @@ test('the list holds the newest as they came, the search finds all, and the open
   expect(names({ search: '(11) 98000-0001' })).toEqual(['Marina']);
   expect(names({ search: 'cliente' })).toEqual(['']);
   expect(names({ filter: 'human' })).toEqual(['Ana', 'Rui']);
+  for (let count = 4; count < 150; count++) addChat('', 'resolved');
+  expect(names()).toHaveLength(150);
+});
+
+test('a message that can’t be sent fails its request', async () => {
+  registerConversationsHandlers();
+  const message = { conversationId: 9, content: 'Oi' };
+  await expect(ipcDispatcher.dispatch('conversations:sendMessage', message)).rejects.toThrow('Conversation not found');
 });
 
 test('only what a person should see counts as unread', () => {

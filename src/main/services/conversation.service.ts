@@ -47,7 +47,7 @@ const DAYS_KEPT: Record<Exclude<KeptHistory, 'all'>, number> = { '7days': 7, '1m
 const conversationQuery = z.object({
   search: text('Busca').default(''),
   filter: z.enum(['all', 'bot', 'human', 'unread', 'resolved']).default('all'),
-  limit: wholeNumber('Limite').min(1).default(100),
+  limit: wholeNumber('Limite').min(1).optional(),
   openId: recordId.nullish(),
 });
 const textToSend = z.object({
@@ -223,7 +223,7 @@ function isFoundBy(search: string): SQL | undefined {
   return or(mentions(shownName, search), digits ? phoneMentions(customers.phone, digits) : undefined);
 }
 
-const readEntries = (condition: SQL | undefined, limit: number): ConversationEntry[] =>
+const readEntries = (condition: SQL | undefined, limit = -1): ConversationEntry[] =>
   db
     .select({
       id: conversations.id,

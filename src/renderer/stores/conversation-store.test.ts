@@ -69,7 +69,7 @@ test('what WhatsApp doesn’t take stays on the screen with its reason, holds no
   let isConnected = false;
   answers['conversations:sendMessage'] = async ({ content }: { content: string }) => {
     await Promise.resolve();
-    if (!isConnected && content === 'Sai já') return { success: false, error: 'Sem conexão' };
+    if (!isConnected && content === 'Sai já') throw new Error('Sem conexão');
     sent.push(content);
     return { success: true };
   };
@@ -104,7 +104,7 @@ test('changes of a cart show at once, and none is undone by an answer from befor
   expect(quantity()).toBe(3);
   expect(await Promise.all([first, second])).toEqual([true, true]);
 
-  answers['ai:sessionUpdate'] = () => ({ success: false, error: 'Banco ocupado' });
+  answers['ai:sessionUpdate'] = () => Promise.reject(new Error('Banco ocupado'));
   expect(await store().updateSession(BIA, cartOf(9))).toBe(false);
   expect(quantity()).toBe(3);
 });
@@ -116,6 +116,6 @@ test('deleting old conversations closes the one that is gone', async () => {
   expect(await store().clearConversations('7days')).toEqual({ success: true, deletedCount: 12 });
   expect(store()).toMatchObject({ selectedConversationId: null, activeSession: null });
 
-  answers['conversations:clear'] = () => ({ success: false, error: 'Falha ao criar backup' });
+  answers['conversations:clear'] = () => Promise.reject(new Error('Falha ao criar backup'));
   expect(await store().clearConversations('all')).toEqual({ success: false, error: 'Falha ao criar backup' });
 });

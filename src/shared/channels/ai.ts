@@ -52,8 +52,8 @@ export interface AiChannels {
   /** Empty when the conversation has none. */
   'ai:sessionGet': (conversationId: number) => AiSession;
   /** Replaces the whole cart or the whole state. What isn't given stays as it is. */
-  'ai:sessionUpdate': (change: { conversationId: number } & Partial<AiSession>) => Outcome;
-  'ai:sessionClear': (conversationId: number) => Outcome;
+  'ai:sessionUpdate': (change: { conversationId: number } & Partial<AiSession>) => { success: true };
+  'ai:sessionClear': (conversationId: number) => { success: true };
 
   /** Lets the user of a window choose photos; the paths are those of all photos then, in the order of sending. */
   'ai:uploadMenuImages': () => Outcome<{ paths: string[] }> | { success: false; canceled: true };

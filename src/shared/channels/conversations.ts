@@ -1,5 +1,4 @@
 import type { conversations, messages } from '../db/schema';
-import type { Outcome } from '../types/outcome';
 import type { Customer } from '../types/records';
 import type { ConversationStatus } from '../types/values';
 
@@ -29,7 +28,7 @@ export interface ConversationQuery {
 }
 
 export interface ConversationsChannels {
-  /** The latest message first; without a limit the newest hundred. */
+  /** The latest message first. */
   'conversations:list': (query?: ConversationQuery) => ConversationEntry[];
   /** The unread messages that a person should see: those that the attendant answers don't count. */
   'conversations:countUnread': () => number;
@@ -39,7 +38,7 @@ export interface ConversationsChannels {
   /** The last 50, in the order in which they were sent. */
   'conversations:getMessages': (request: { conversationId: number }) => Message[];
   /** These two answer once it was sent. The message itself comes as an event; one that wasn't sent isn't kept. */
-  'conversations:sendMessage': (message: { conversationId: number; content: string }) => Outcome;
+  'conversations:sendMessage': (message: { conversationId: number; content: string }) => { success: true };
   'conversations:sendMedia': (media: {
     conversationId: number;
     /** The file's bytes. */
@@ -47,16 +46,16 @@ export interface ConversationsChannels {
     fileName: string;
     mimetype: string;
     caption?: string;
-  }) => Outcome;
-  'conversations:markAsRead': (conversationId: number) => Outcome;
+  }) => { success: true };
+  'conversations:markAsRead': (conversationId: number) => { success: true };
   /** From here on the attendant keeps quiet, also with an answer that it is thinking about. */
-  'conversations:transferToHuman': (conversationId: number) => Outcome;
-  'conversations:returnToBot': (conversationId: number) => Outcome;
-  'conversations:resolve': (conversationId: number) => Outcome;
+  'conversations:transferToHuman': (conversationId: number) => { success: true };
+  'conversations:returnToBot': (conversationId: number) => { success: true };
+  'conversations:resolve': (conversationId: number) => { success: true };
   /** The phone may be typed in any form. Refused by a failure whose message is for the user. */
   'conversations:start': (contact: { phone: string; name?: string }) => { id: number };
   /** Deletes what is older than the period; a backup comes first. Customers and orders stay. */
-  'conversations:clear': (request: { period: KeptHistory }) => Outcome<{ deletedCount: number }>;
+  'conversations:clear': (request: { period: KeptHistory }) => { success: true; deletedCount: number };
 }
 
 export interface ConversationsEvents {
