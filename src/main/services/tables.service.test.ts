@@ -154,6 +154,14 @@ describe('a bill', () => {
     expect(tablesService.get(5)).toMatchObject({ totalAmount: 20, discount: 0 });
   });
 
+  test('a fee alone is money, too', () => {
+    order([juice]);
+    expect(pay({ serviceFee: 8, discount: 1 })).toEqual({ fullyPaid: false });
+    expect(payment()).toMatchObject({ subtotal: 0, total: 7, isBillPayment: true });
+    expect(drawer()).toMatchObject({ expectedPix: 7, totalSales: 7 });
+    expect(tableFive().totalAmount).toBe(30);
+  });
+
   test('a payment that was sent twice is taken once', () => {
     order([juice]);
     const request = { selectedItems: [{ orderItemId: 1, quantityToPay: 3 }], requestId: 'a1' };

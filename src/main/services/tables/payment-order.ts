@@ -27,7 +27,7 @@ interface Payment {
 
 /**
  * Books money as orders of its own: one for each waiter who had sold some of what is paid, and each customer who had
- * ordered it. Nothing is cooked, printed or taken from the shelf for them.
+ * ordered it. A fee alone is paid by nobody in particular. Nothing is cooked, printed or taken from the shelf for them.
  */
 export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
   const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;
@@ -39,7 +39,7 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
   let feeLeft = payment.serviceFee;
   let discountLeft = Math.min(payment.discount, sumMoney([goodsLeft, feeLeft]));
   let paymentId: number | undefined;
-  const booked = [...shares.values()].map((lines, index) => {
+  const booked = (paid.length > 0 ? [...shares.values()] : [[]]).map((lines, index) => {
     const subtotal = sumMoney(lines.map(({ amount }) => amount));
     // The last one takes the odd cents.
     const part = goodsLeft > 0 ? subtotal / goodsLeft : 1;
@@ -48,7 +48,7 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
     goodsLeft = roundToCents(goodsLeft - subtotal);
     feeLeft = roundToCents(feeLeft - serviceFee);
     discountLeft = roundToCents(discountLeft - discount);
-    const { waiterId, customerId } = orderOf(lines[0]!);
+    const { waiterId, customerId } = lines[0] ? orderOf(lines[0]) : { waiterId: null, customerId: null };
     const requestId = index === 0 ? payment.requestId : null;
     const share = { ...payment, requestId, paymentId, serviceFee, discount, subtotal, waiterId, customerId };
     const order = bookShare(share, lines);
