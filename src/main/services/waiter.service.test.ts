@@ -243,6 +243,7 @@ test('a user who is no team member takes orders as nobody', async () => {
 test.each([
   ['a name that was made to lead here', { Host: 'evil.example' }, 403],
   ['a page from elsewhere', { Origin: 'http://evil.example' }, 403],
+  ['a page that another program serves on the phone', { Origin: 'http://localhost:8080' }, 403],
   ['its own page', { Origin: 'own' }, 200],
 ])('%s', async (_case, headers: Record<string, string>, status) => {
   if (headers.Origin === 'own') headers.Origin = address();
@@ -252,6 +253,23 @@ test.each([
   expect(Object.keys(response.headers).join(' ')).not.toContain('access-control');
   call.destroy();
 });
+
+test.each(['http://localhost', 'https://localhost', 'capacitor://localhost'])(
+  'the pages of an app on a phone are answered at %s',
+  async (origin) => {
+    const call = (method: string, path: string, headers = {}) =>
+      fetch(`${address()}${path}`, { method, headers: { Origin: origin, ...headers } });
+    const answers = [
+      await call('OPTIONS', '/api/orders'),
+      await call('GET', '/api/tables', { Authorization: `Bearer ${token}` }),
+      await call('GET', '/api/events'),
+    ];
+    expect(answers.map(({ status }) => status)).toEqual([204, 200, 200]);
+    for (const { headers } of answers) expect(headers.get('access-control-allow-origin')).toBe(origin);
+    expect(answers[0]!.headers.get('access-control-allow-headers')).toContain('Authorization');
+    await answers[2]!.body!.cancel();
+  },
+);
 
 test.each([
   ['a%C3%A7a%C3%AD%201.png', 200, 'picture'],

@@ -22,7 +22,7 @@ export class EventStream {
   private heartbeat: NodeJS.Timeout | undefined;
 
   open({ incoming, outgoing: response }: HttpBindings): void {
-    const { socket } = incoming;
+    const { socket, headers } = incoming;
     socket.setKeepAlive(true, 10_000);
     socket.setNoDelay(true);
     socket.setTimeout(0);
@@ -35,6 +35,8 @@ export class EventStream {
       'Cache-Control': 'no-cache, no-store, must-revalidate',
       Connection: 'keep-alive',
       'X-Accel-Buffering': 'no',
+      // Whoever may not come in was stopped at the door.
+      ...(headers.origin && { 'Access-Control-Allow-Origin': headers.origin }),
     });
     response.write(`retry: 3000\n${eventText('connected', { id })}`);
     this.clients.set(id, { response, address });

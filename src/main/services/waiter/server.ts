@@ -20,13 +20,20 @@ const LIMITS = {
 };
 const SILENCE_MS = 120_000;
 
-/** Everything comes from this one address, so no page from elsewhere has any business here. */
+/** Where the pages of a phone's own app say that they come from: no website can. */
+const PHONE_APPS = ['http://localhost', 'https://localhost', 'capacitor://localhost'];
+const MAY_SEND = {
+  'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE, OPTIONS',
+  'Access-Control-Allow-Headers': 'Content-Type, Authorization',
+};
+
+/** Our pages come from this one address, and apps bring theirs along: no website has any business here. */
 export function createServer(live: { events: EventStream; calls: TableCalls }): Server {
   const app = new Hono<{ Bindings: HttpBindings }>();
   const api = waiterApi(live);
   app.use(onlyOurPages);
   app.use(compress());
-  app.options('*', (c) => c.body(null, 204));
+  app.options('*', (c) => c.body(null, 204, MAY_SEND));
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
@@ -46,9 +53,10 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
 const onlyOurPages: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, next) => {
   const { host, hostname: name } = new URL(c.req.url);
   const origin = c.req.header('Origin');
-  if (!isOurName(name, c.env.incoming) || (origin !== undefined && origin !== `http://${host}`)) {
-    return c.text('Origem recusada', 403);
-  }
+  const isPhoneApp = origin !== undefined && PHONE_APPS.includes(origin);
+  const isOurPage = origin === undefined || origin === `http://${host}`;
+  if (!isOurName(name, c.env.incoming) || !(isOurPage || isPhoneApp)) return c.text('Origem recusada', 403);
+  if (isPhoneApp) c.header('Access-Control-Allow-Origin', origin);
   c.header('X-Content-Type-Options', 'nosniff');
   c.header('X-Frame-Options', 'SAMEORIGIN');
   return next();
