@@ -60,7 +60,9 @@ describe('the floor', () => {
   });
 
   test('a bill that is open holds its table and its number', () => {
+    const announced = recordAnnouncements();
     const { id } = tablesService.create({ number: 4 });
+    expect(announced).toEqual([{ event: 'tables:updated', payload: { tableNumber: 4 } }]);
     tablesService.create({ number: 5 });
     const bill = { source: 'counter', orderType: 'table', tableNumber: 4, status: 'delivered', total: 10 } as const;
     db.insert(orders).values(bill).run();

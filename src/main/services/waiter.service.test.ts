@@ -104,8 +104,13 @@ test('a waiter runs a table from a phone', async () => {
   }
   expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedPix: 11, expectedCash: 12 });
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'cleaning' } });
+  await ask('POST', '/orders', { ...order, requestId: 'r2' }); // the next guests were quicker than the cloth
+  expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'cleaning' } });
   await ask('POST', '/tables/5/release');
+  expect(announced.at(-1)).toEqual({ event: 'tables:updated', payload: { tableNumber: 5 } });
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'available' } });
+  tablesService.addOrder({ tableNumber: 5, items: [juice] }); // at the counter
+  expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'occupied' } });
 });
 
 test.each([

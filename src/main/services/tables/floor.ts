@@ -77,7 +77,7 @@ export function createTable(request: NewTable): { id: number } {
   return transaction(() => {
     refuseTakenNumber(table.number);
     const { id } = db.insert(tables).values(table).returning({ id: tables.id }).get();
-    tellOfTables();
+    tellOfTables(table.number);
     return { id };
   });
 }
@@ -90,21 +90,23 @@ export function changeTable(request: TableChange): void {
     if (change.number !== undefined && change.number !== table.number) {
       refuseOpenBill(table);
       refuseTakenNumber(change.number);
+      tellOfTables(change.number);
     }
     db.update(tables)
       .set({ ...change, updatedAt: new Date().toISOString() })
       .where(eq(tables.id, id))
       .run();
-    tellOfTables();
+    tellOfTables(table.number);
   });
 }
 
 /** Its paid orders keep its number. */
 export function deleteTable(id: number): void {
   transaction(() => {
-    refuseOpenBill(requireTable(id));
+    const table = requireTable(id);
+    refuseOpenBill(table);
     db.delete(tables).where(eq(tables.id, id)).run();
-    tellOfTables();
+    tellOfTables(table.number);
   });
 }
 

@@ -6,12 +6,16 @@ import type { TableOrderRequest } from '@shared/channels/tables';
 import { tableOrder } from '@shared/schemas/tables';
 
 import type { Sender } from '../orders/order-fields';
+import { setTableStatus } from './open-bill';
 
-/** Puts an order on a table's bill. Sent again after a lost answer, it is the same one. */
+/**
+ * Puts an order on a table's bill. Sent again after a lost answer, it is the same one. `waiter` takes it on a phone, which
+ * goes on showing that the table has to be cleaned.
+ */
 export function addOrder(
   request: TableOrderRequest,
   sender?: Sender,
-  externalCustomerName?: string,
+  waiter?: string,
 ): { success: true; orderId: number } {
   const { items, ...order } = readInput(tableOrder, request);
   return transaction(() => {
@@ -20,13 +24,14 @@ export function addOrder(
 
     const placed = {
       ...order,
-      externalCustomerName,
+      externalCustomerName: waiter,
       source: 'counter',
       orderType: 'table',
       status: 'confirmed',
       paymentStatus: 'pending',
     } as const;
     const added = orderService.createOrder({ order: placed, items }, sender);
+    if (!waiter) setTableStatus(order.tableNumber, 'occupied');
     afterCommit(() => announce('tables:updated', { tableNumber: order.tableNumber }));
     return added;
   });
