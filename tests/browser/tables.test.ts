@@ -105,7 +105,9 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
 
   await press('Dividir');
   await see('Cada pessoa paga');
-  await type('Escape'); // closes the upper one alone
+  await type('Escape'); // leaves the table
+  await page.waitForSelector('[role=dialog]', { hidden: true });
+  await page.locator('[data-number="5"]').click();
   await press('Transferir');
   await control('7 Livre').click();
   await press('Transferir para Mesa 7');

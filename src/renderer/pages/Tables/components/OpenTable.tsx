@@ -19,7 +19,7 @@ interface OpenTableProps {
   serviceFeePercent: number;
   /** Reads the table and the dining room again. */
   onChanged: () => Promise<unknown>;
-  /** Back to the dining room, whatever is open. */
+  /** Back to the dining room, whatever is open. Escape does so from every dialog. */
   onLeave: () => void;
 }
 
@@ -107,14 +107,21 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
           notice={notice}
           serviceFeePercent={serviceFeePercent}
           onClose={closeDialog}
+          onEscape={onLeave}
           onSuccess={onChanged}
         />
       )}
       {dialog === 'transfer' && (
-        <TransferTableModal table={table} tables={tables} onClose={closeDialog} onConfirm={transfer} />
+        <TransferTableModal
+          table={table}
+          tables={tables}
+          onClose={closeDialog}
+          onEscape={onLeave}
+          onConfirm={transfer}
+        />
       )}
       {dialog === 'register' && <CashierActionModal type="open" onClose={closeDialog} onSuccess={cash.reload} />}
-      {dialog === 'split' && <SplitBillModal table={table} onClose={closeDialog} />}
+      {dialog === 'split' && <SplitBillModal table={table} onClose={closeDialog} onEscape={onLeave} />}
     </ErrorBoundary>
   );
 }

@@ -11,6 +11,7 @@ interface ReturnItemDialogProps {
   line: BillLine;
   texts: { missingReason: string; done: string; failed: string };
   onClose: () => void;
+  onEscape: () => void;
   /** Part of the line was taken off the bill. */
   onReturned: () => Promise<unknown>;
 }
@@ -18,7 +19,7 @@ interface ReturnItemDialogProps {
 const STEP = 0.5;
 
 /** Takes an item off the bill after it was ordered, with a reason for whoever asks later. */
-export function ReturnItemDialog({ line, texts, onClose, onReturned }: ReturnItemDialogProps) {
+export function ReturnItemDialog({ line, texts, onClose, onEscape, onReturned }: ReturnItemDialogProps) {
   const { invoke } = useIpc();
   const most = remainingQuantity(line);
   const [quantity, setQuantity] = useState(most);
@@ -41,6 +42,7 @@ export function ReturnItemDialog({ line, texts, onClose, onReturned }: ReturnIte
       title="Devolução de Item"
       description={line.productName}
       onClose={onClose}
+      onEscape={onEscape}
       onSubmit={confirm}
       busy={sending}
       initialFocus={reasonField}

@@ -6,10 +6,11 @@ import { useState } from 'react';
 interface SplitBillModalProps {
   table: TableDetails;
   onClose: () => void;
+  onEscape: () => void;
 }
 
 /** Works out what each of so many people pays. Nothing is paid here. */
-export function SplitBillModal({ table: { number, totalAmount }, onClose }: SplitBillModalProps) {
+export function SplitBillModal({ table: { number, totalAmount }, onClose, onEscape }: SplitBillModalProps) {
   const [people, setPeople] = useState(2);
   return (
     <Dialog
@@ -17,6 +18,7 @@ export function SplitBillModal({ table: { number, totalAmount }, onClose }: Spli
       title="Dividir Conta"
       description={`Mesa ${number}`}
       onClose={onClose}
+      onEscape={onEscape}
       footer={<Button onClick={onClose}>Voltar</Button>}
     >
       <div className="space-y-5">

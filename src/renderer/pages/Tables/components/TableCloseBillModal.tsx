@@ -24,6 +24,7 @@ interface TableCloseBillModalProps {
   notice?: ReactNode;
   serviceFeePercent?: number;
   onClose: () => void;
+  onEscape: () => void;
   /** Reads the table again: its bill has changed. */
   onSuccess: () => Promise<unknown>;
 }
@@ -37,6 +38,7 @@ export function TableCloseBillModal({
   notice,
   serviceFeePercent = 10,
   onClose,
+  onEscape,
   onSuccess,
 }: TableCloseBillModalProps) {
   const { invoke } = useIpc();
@@ -127,6 +129,7 @@ export function TableCloseBillModal({
         title="Gestão de Contas & Fechamento"
         description={`Mesa ${tableNumber} • Atendimento Ativo`}
         onClose={onClose}
+        onEscape={onEscape}
         onSubmit={pay}
         busy={paying}
         initialFocus={receivedField}
@@ -209,6 +212,7 @@ export function TableCloseBillModal({
             failed: 'Erro ao cancelar item',
           }}
           onClose={() => setReturning(null)}
+          onEscape={onEscape}
           onReturned={onSuccess}
         />
       )}

@@ -96,6 +96,7 @@ export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions
           line={returning}
           texts={RETURN_TEXTS}
           onClose={() => setReturning(null)}
+          onEscape={onClose}
           onReturned={onSuccess}
         />
       )}

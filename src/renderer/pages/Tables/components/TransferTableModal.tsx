@@ -9,12 +9,13 @@ interface TransferTableModalProps {
   table: TableDetails;
   tables: TableSummary[];
   onClose: () => void;
+  onEscape: () => void;
   /** Closes the dialog once the guests have moved. */
   onConfirm: (tableNumber: number) => unknown;
 }
 
 /** Where the guests sit now. Two bills at one table become one. */
-export function TransferTableModal({ table, tables, onClose, onConfirm }: TransferTableModalProps) {
+export function TransferTableModal({ table, tables, onClose, onEscape, onConfirm }: TransferTableModalProps) {
   const [chosen, setChosen] = useState<number | null>(null);
   const [moving, move] = usePending(() => (chosen === null ? undefined : onConfirm(chosen)));
   const destinations = tables.filter(({ number, status }) => number !== table.number && status !== 'cleaning');
@@ -24,6 +25,7 @@ export function TransferTableModal({ table, tables, onClose, onConfirm }: Transf
       title="Transferir Mesa"
       description={`Mesa ${table.number} → Selecione o destino`}
       onClose={onClose}
+      onEscape={onEscape}
       busy={moving}
       footer={
         <>
