@@ -1,6 +1,5 @@
 import { browserSession } from '@renderer/lib/browser-session';
 import { RequestRefused } from '@renderer/lib/refusals';
-import { parseJson } from '@shared/utils/json';
 import { type ApiError, COMANDA_API_BASE, type WaiterApi } from '@shared/waiter-api';
 import { useCallback, useState } from 'react';
 
@@ -26,7 +25,7 @@ interface Details<C extends Call> {
 export async function ask<C extends Call>(call: C, { of, body, session }: Details<C> = {}): Promise<Answer<C>> {
   const [method, path] = call.split(' ') as [string, string];
   const token = session ?? browserSession.token();
-  const { ok, status, text } = await reach(COMANDA_API_BASE + path.replace(/:\w+/, String(of)), {
+  const { ok, status, answer } = await reach(COMANDA_API_BASE + path.replace(/:\w+/, String(of)), {
     method,
     body: JSON.stringify(body),
     headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
@@ -38,7 +37,6 @@ export async function ask<C extends Call>(call: C, { of, body, session }: Detail
     if (!session) askForPin();
     throw new SessionExpired();
   }
-  const answer = parseJson(text);
   if (!ok) {
     const { error, code } = (answer ?? {}) as Partial<ApiError>;
     throw new RequestRefused({ success: false, error: error || 'Erro na requisição', code });

@@ -27,17 +27,20 @@ export class NoConnection extends Error {
   }
 }
 
-/** Sends a request and reads its whole answer. Fails with `NoConnection` when either gets lost. */
+/**
+ * Sends a request and reads its whole answer. Fails with `NoConnection` when either gets lost, or when somebody else
+ * answers, as the login page of a Wi-Fi does: ours is always JSON.
+ */
 export async function reach(
   address: string,
   { patienceMs, ...request }: RequestInit & { patienceMs: number },
-): Promise<{ ok: boolean; status: number; text: string }> {
+): Promise<{ ok: boolean; status: number; answer: unknown }> {
   const slow = setTimeout(() => find('slow'), SLOW_AFTER_MS);
   try {
     const response = await fetch(address, { ...request, signal: AbortSignal.timeout(patienceMs) });
-    const text = await response.text();
+    const answer: unknown = await response.json();
     find('good');
-    return { ok: response.ok, status: response.status, text };
+    return { ok: response.ok, status: response.status, answer };
   } catch {
     if (useConnection.getState().connection !== 'lost') {
       find('lost');
@@ -58,7 +61,8 @@ function find(connection: Connection): void {
 async function tryAgain(): Promise<void> {
   if (useConnection.getState().connection !== 'lost') return;
   try {
-    await fetch('/status', { cache: 'no-store', signal: AbortSignal.timeout(10_000) });
+    const response = await fetch('/status', { cache: 'no-store', signal: AbortSignal.timeout(10_000) });
+    await response.json();
     find('good');
   } catch {
     setTimeout(() => void tryAgain(), TRIED_AGAIN_AFTER_MS);

@@ -66,15 +66,17 @@ export default function RemotePosLoginPage() {
 }
 
 async function askForToken(pin: string): Promise<SignedInWaiter> {
+  const fail = () => {
+    throw new Error('Sem conexão com o sistema. Tente de novo.');
+  };
   const response = await fetch(`${COMANDA_API_BASE}/auth`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ pin }),
     signal: AbortSignal.timeout(15_000),
-  }).catch(() => {
-    throw new Error('Sem conexão com o sistema. Tente de novo.');
-  });
-  const answer = (await response.json().catch(() => ({}))) as SignedInWaiter & ApiError;
+  }).catch(fail);
+  // What is no JSON comes from somebody else, such as the login page of a Wi-Fi.
+  const answer = (await response.json().catch(fail)) as SignedInWaiter & ApiError;
   if (!response.ok) throw new Error(answer.error || 'Erro ao autenticar');
   return answer;
 }
