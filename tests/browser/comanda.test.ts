@@ -186,24 +186,56 @@ test('an order that was corrected on a slow network stays with the waiter when t
   await expect.poll(() => ordersOf(3)).toHaveLength(2);
 }, 60_000);
 
-test('an order that the phone sends late is led to where its guests have moved', async () => {
+test('an order is for the guests whose bill the waiter saw, or for whoever sits there now', async () => {
   await ask('tables:addOrder', {
     tableNumber: 1,
     items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
   });
   await signIn();
   await pressTable(1);
-  await see('Confirmado');
-  await press('Adicionar');
-  await press('Adicionar Portuguesa');
-  await page.locator('::-p-text(Ver Sacola)').click();
-  await ask('tables:transfer', { fromTableNumber: 1, toTableNumber: 4 });
-  await press('Enviar para Cozinha');
-  await see('Os clientes estão agora na mesa 4.');
-  await press('Enviar para a mesa 4');
-  await see('Pedido enviado com sucesso!');
+  const orderAfterMove = async (fromTableNumber: number, toTableNumber: number) => {
+    await see('Confirmado');
+    await ask('tables:transfer', { fromTableNumber, toTableNumber });
+    await press('Adicionar');
+    await press('Adicionar Portuguesa');
+    await page.locator('::-p-text(Ver Sacola)').click();
+    await press('Enviar para Cozinha');
+    await see(`Quem estava na mesa ${fromTableNumber} está agora na mesa ${toTableNumber}.`);
+    await press('Enviar para a mesa 4');
+  };
+  await orderAfterMove(1, 4);
+  await see('Mesa 4');
   expect([await ordersOf(1), await ordersOf(4)]).toMatchObject([[], [{ total: 40 }, {}]]);
-  await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
+  await orderAfterMove(4, 1);
+  await expect.poll(() => ordersOf(4)).toMatchObject([{ total: 40 }]);
+  expect(await ordersOf(1)).toHaveLength(2);
+  for (const tableNumber of [1, 4]) await ask('tables:closeBill', { tableNumber, paymentMethod: 'pix' });
+}, 60_000);
+
+test('the login page of a Wi-Fi does nothing, and is taken for no answer', async () => {
+  await ask('tables:addOrder', {
+    tableNumber: 9,
+    items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
+  });
+  await signIn();
+  await pressTable(9);
+  await press('Fechar Conta');
+  await see('Total a Pagar');
+  await page.setRequestInterception(true);
+  page.on('request', (request) => {
+    const answer = { contentType: 'text/html', body: '<h1>Wi-Fi</h1>' };
+    void (request.method() === 'POST' ? request.respond(answer) : request.continue());
+  });
+  await press('Finalizar');
+  await see('Sem conexão com o sistema');
+  expect(await ordersOf(9)).toHaveLength(1);
+  await page.evaluate(() => localStorage.clear());
+  await page.goto(`${address}/pdvremoto/#/pdvremoto/login`);
+  await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
+  await page.keyboard.press('Enter');
+  await see('Sem conexão com o sistema');
+  expect(await page.evaluate(() => localStorage.getItem('zarnfood_token'))).toBeNull();
+  await ask('tables:closeBill', { tableNumber: 9, paymentMethod: 'pix' });
 }, 60_000);
 
 test('a second tab on the phone neither forgets nor repeats an order of the first', async () => {

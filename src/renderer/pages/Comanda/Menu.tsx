@@ -22,7 +22,6 @@ interface WaiterMenuPageProps {
 /** Takes an order at the table. */
 export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps) {
   const { answer: menu = [], loading } = useAnswer('GET /menu');
-  useAnswer('GET /tables/:number', { of: tableNumber }); // whose order it will be
   const [chosenId, chooseCategory] = useState<number>();
   const [search, setSearch] = useState('');
   const cart = useCarts(cartOf(tableNumber));

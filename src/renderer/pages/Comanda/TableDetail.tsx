@@ -47,7 +47,10 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   function addOrder() {
     // What the guests want can be written down meanwhile.
     if (table?.isRegisterClosed) notify.error('O caixa está fechado. Peça para abrir.');
-    go(menuPath(tableNumber));
+    go(
+      menuPath(tableNumber),
+      orders.map(({ id }) => id),
+    );
   }
 
   async function openPayment() {

@@ -7,9 +7,9 @@ import { create } from 'zustand';
 
 import { ask, SessionExpired } from './api';
 import { NoConnection, onReturn } from './connection';
-import { cartPath, currentPath, go, placeAt, returnTo, tablePath } from './navigation';
+import { billShown, cartPath, currentPath, go, placeAt, returnTo, tablePath } from './navigation';
 import { notify } from './notices';
-import { askAgain, lastAnswer } from './useAnswer';
+import { askAgain } from './useAnswer';
 
 export interface CartLine {
   productId: number;
@@ -21,9 +21,9 @@ export interface CartLine {
 
 export interface Cart {
   lines: CartLine[];
-  /** The orders that its guests had open when it was begun. */
+  /** The open orders of its guests, as the waiter saw them. Without it, whoever sits at the table orders. */
   bill?: number[];
-  /** Where they sit by now. */
+  /** Where those guests sit by now. */
   movedTo?: number;
   /** Names what is sent: the kitchen gets it once, however often the phone has to send it. */
   requestId?: string;
@@ -79,8 +79,8 @@ function changeLines(tableNumber: number, change: (lines: CartLine[]) => CartLin
   const cart = useCarts.getState()[tableNumber];
   if (cart?.sentAt) return;
   const lines = change(cart?.lines ?? []);
-  const bill = lastAnswer('GET /tables/:number', tableNumber)?.orders.map(({ id }) => id);
-  put(tableNumber, lines.length > 0 ? { bill, ...(cart && whoseIs(cart)), lines } : undefined);
+  const whose = cart ? whoseIs(cart) : { bill: billShown() };
+  put(tableNumber, lines.length > 0 ? { ...whose, lines } : undefined);
 }
 
 export function addToCart(tableNumber: number, { id, name, price }: MenuProduct): void {
@@ -99,12 +99,13 @@ export function changeLine(tableNumber: number, productId: number, change: Parti
   );
 }
 
-export function sendCart(tableNumber: number): void {
+/** It goes to its guests, wherever they are, or to whoever sits at the table now. */
+export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests'): void {
   const cart = useCarts.getState()[tableNumber];
   if (!cart || cart.sentAt) return;
   const sentBy = { user: browserSession.user(), session: browserSession.token() };
   const { lines, requestId = newId() } = cart;
-  put(tableNumber, { ...whoseIs(cart), lines, requestId, sentAt: Date.now(), sentBy });
+  put(tableNumber, { ...(to === 'guests' && whoseIs(cart)), lines, requestId, sentAt: Date.now(), sentBy });
   void deliver(tableNumber);
 }
 
@@ -143,7 +144,8 @@ async function deliver(tableNumber: number): Promise<void> {
     const order = { tableNumber: movedTo, bill, items: lines, notes: '', requestId };
     const answer = await ask('POST /orders', { body: order, session });
     if ('movedTo' in answer) {
-      if (isStillSent()) takeBack(tableNumber, `Os clientes estão agora na mesa ${answer.movedTo}.`, answer);
+      if (isStillSent())
+        takeBack(tableNumber, `Quem estava na mesa ${tableNumber} está agora na mesa ${answer.movedTo}.`, answer);
       return;
     }
     if (!isStillSent()) return tellOfArrival(tableNumber);

@@ -27,6 +27,8 @@ interface Entry {
   trail: string[];
   /** What was asked for before the sign-in came in between. */
   wanted?: string;
+  /** On a table's menu: the open orders of the guests who order, as the waiter saw them. */
+  bill?: number[];
 }
 
 const listeners = new Set<() => void>();
@@ -46,8 +48,10 @@ export const usePath = (): string => useSyncExternalStore(subscribe, currentPath
 
 const entry = (): Entry => (history.state as Entry | null) ?? { trail: [] };
 
-export function go(path: string): void {
-  history.pushState({ trail: [...entry().trail, currentPath()] } satisfies Entry, '', path);
+export const billShown = (): number[] | undefined => entry().bill;
+
+export function go(path: string, bill?: number[]): void {
+  history.pushState({ trail: [...entry().trail, currentPath()], bill } satisfies Entry, '', path);
   tell();
 }
 
@@ -68,8 +72,8 @@ export const leave = (): void => replace(LOGIN, { trail: [] });
 
 /** To the page that was asked for, or the tables. */
 export function enter(): void {
-  const { trail, wanted = DASHBOARD } = entry();
-  replace(wanted, { trail });
+  const { wanted = DASHBOARD, ...kept } = entry();
+  replace(wanted, kept);
 }
 
 function replace(path: string, state: Entry): void {

@@ -17,9 +17,6 @@ interface Held {
 const useAnswers = create<Partial<Record<string, Held>>>()(() => ({}));
 let turns = 0;
 
-export const lastAnswer = <C extends Call>(call: C, of?: number) =>
-  useAnswers.getState()[`${call} ${of}`]?.answer as Answer<C> | undefined;
-
 const shown = new Set<() => void>();
 
 /** For what the waiter has changed from another page. */

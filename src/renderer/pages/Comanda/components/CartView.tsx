@@ -55,6 +55,11 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
         <p className="flex items-baseline justify-between px-1 text-lg font-semibold">
           Total <b className="text-2xl">{formatMoney(linesTotal(lines))}</b>
         </p>
+        {cart?.movedTo && !isSent && (
+          <Button look="main" icon={Send} onPress={() => sendCart(tableNumber, 'table')}>
+            Enviar para a mesa {tableNumber}
+          </Button>
+        )}
         <Button
           look="main"
           icon={Send}
