@@ -329,9 +329,9 @@ test('a session that was refused leads to the PIN and back to the page asked for
   expect(new URL(page.url()).pathname).toBe('/comanda/table/9/menu');
 });
 
-test('a double tap on a table serves nothing that comes under the finger', async () => {
+test('a double tap on a table serves nothing that comes under the finger, and quick taps serve what they fall on', async () => {
   const items = [{ productId: pizzaId, productName: '', unitPrice: 33.35, quantity: 1 }];
-  await ask('tables:addOrder', { tableNumber: 2, items });
+  for (const _ of ['main course', 'dessert']) await ask('tables:addOrder', { tableNumber: 2, items });
   await signIn();
   const tile = (await page.waitForSelector('::-p-xpath(//main//button[span="2"])'))!;
   const { x, y, height } = (await tile.boundingBox())!;
@@ -342,6 +342,20 @@ test('a double tap on a table serves nothing that comes under the finger', async
   await press('Voltar');
   await see('Ocupadas');
   expect((await ordersOf(2)).every(({ status }) => status === 'confirmed')).toBe(true);
+
+  await pressTable(2);
+  await see('Entregar Pedido');
+  const [first, second] = await page.$$('::-p-aria([name="Entregar Pedido"])');
+  const place = await second!.boundingBox();
+  await first!.click(); // too early: the page has only just come
+  await page.locator('::-p-aria([name="Entregar Pedido"])').filter(isSettled).wait();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await see('Entregue');
+  await second!.click();
+  expect(await second!.boundingBox()).toEqual(place);
+  await expect.poll(() => first!.isVisible()).toBe(false);
+  await expect.poll(async () => (await ordersOf(2)).filter(({ status }) => status === 'delivered').length).toBe(2);
 });
 
 test.each(['/comanda/', '/pdvremoto/', 'the hub’s window'])(

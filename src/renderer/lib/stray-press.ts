@@ -18,19 +18,17 @@ const isSettling = (control: Element): boolean =>
  * uncovered as it closed: another dish, another order.
  */
 export function stopStrayPresses(): void {
-  let first: { control: Element; name: string | null } | undefined;
+  let last: { control: Element; name: string | null } | undefined;
   const check = (event: MouseEvent) => {
     // A key means the control that has the focus. The press that a label passes on counts as none, too.
     if (event.detail === 0) return;
     const target = event.target as Element;
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
-    const isSecond = event.detail > 1 && !(control === first?.control && name === first.name);
-    if (!isSecond && event.type === 'mousedown') return;
-    if (!isSecond && !isSettling(target)) {
-      if (event.detail === 1) first = { control, name };
-      return;
-    }
+    const isSecond = event.detail > 1 && !(control === last?.control && name === last.name);
+    // One that is stopped counts, too: whoever tries again on the same button means it.
+    if (event.type === 'click') last = { control, name };
+    if (!isSecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();
     event.stopPropagation();
   };

@@ -26,12 +26,12 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   // The answer's are in the order in which they came.
   const orders = table?.orders.toReversed() ?? [];
   const list = useRef<HTMLElement>(null);
-  const steps = orders.map(({ id, status }) => `${id} ${status}`).join();
-  // What was served loses its button, and that of the order below comes in its place.
-  useLayoutEffect(() => markAsMoved(list.current), [steps]);
   // Paid by somebody else, or by the last request, whose answer got lost.
   if (isPaying && orders.length === 0) setPaying(false);
   const isCleaning = table?.status === 'cleaning';
+  const cards = [isCleaning, ...orders.map(({ id }) => id)].join();
+  // One that comes or goes moves the others. A served one leaves them where they are.
+  useLayoutEffect(() => markAsMoved(list.current), [cards]);
 
   async function send(call: Call, of: number, done: string) {
     try {

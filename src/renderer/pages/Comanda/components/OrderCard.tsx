@@ -4,6 +4,7 @@ import { formatMoney } from '@shared/utils/money';
 import { formatQuantity } from '@shared/utils/quantity';
 import { unitPriceWithExtras } from '@shared/utils/table-bill';
 import { HandPlatter } from 'lucide-react';
+import { useState } from 'react';
 
 import { Button } from './Button';
 
@@ -26,6 +27,8 @@ interface OrderCardProps {
 
 export function OrderCard({ order: { id, status, total, items }, onServe }: OrderCardProps) {
   const isReady = status === 'ready';
+  // Once it is served, the place of its button stays: the next order's must not slide under the finger.
+  const [hadButton] = useState(status !== 'delivered');
   return (
     <article className={`bg-surface overflow-hidden rounded-xl border ${isReady ? 'border-amber' : 'border-line'}`}>
       <header className="flex items-center gap-2.5 px-4 pt-3">
@@ -40,8 +43,8 @@ export function OrderCard({ order: { id, status, total, items }, onServe }: Orde
           <Line key={line.id} line={line} />
         ))}
       </ul>
-      {status !== 'delivered' && (
-        <div className="p-3 pt-1">
+      {hadButton && (
+        <div className={`p-3 pt-1 ${status === 'delivered' ? 'invisible' : ''}`}>
           <Button look={isReady ? 'urgent' : 'plain'} icon={HandPlatter} onPress={onServe}>
             Entregar Pedido
           </Button>
