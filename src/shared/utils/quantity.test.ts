@@ -4,7 +4,7 @@ import { formatQuantity } from './quantity';
 
 test.each([
   [1, '1'],
-  [2.004, '2'],
+  [2.007, '2'],
   [2.999, '3'], // a rest that rounds to a whole is the next whole number
   [0.5, '1/2'],
   [2.25, '2 1/4'],

@@ -11,7 +11,7 @@ export function formatQuantity(quantity: number): string {
   const hundredths = Math.round(quantity * 100);
   const whole = Math.floor(hundredths / 100);
   const rest = quantity - whole;
-  if (hundredths % 100 === 0) return String(whole);
+  if (hundredths % 100 === 0 || rest < 0.01 - 1e-9) return String(whole);
   // The bands overlap; the first one counts.
   const near = FRACTIONS.find(([value]) => Math.abs(rest - value) < 0.05 - 1e-9);
   const fraction = near ? near[1] : rest.toFixed(2);
