@@ -63,6 +63,8 @@ export interface Question {
   body?: object;
   /** Tries again what may be asked twice. */
   isPatient?: boolean;
+  /** For what is asked over and over: only an answer out of the ordinary stands in the log of all calls. */
+  silent?: boolean;
   /** The name under which the exchange stands in the log of what passes between iFood and us. */
   type?: string;
 }
@@ -81,7 +83,7 @@ export const isNo = ({ status }: IFoodAnswer): boolean =>
 /** Asks in the restaurant's name, once unless told otherwise. Fails when there is no token, or no answer. */
 export async function askIfood(
   path: string,
-  { method = 'POST', body, isPatient, type }: Question = {},
+  { method = 'POST', body, isPatient, silent, type }: Question = {},
 ): Promise<IFoodAnswer> {
   const token = await ensureValidToken();
   if (!token) throw new Refusal('O iFood não está conectado. Verifique a integração nas configurações.');
@@ -89,6 +91,7 @@ export async function askIfood(
   const start = Date.now();
   const response = await (isPatient ? fetchWithRetry : fetchIfood)('IFood', url, {
     method,
+    silent,
     headers: { Authorization: `Bearer ${token}`, ...(body && { 'Content-Type': 'application/json' }) },
     body: body && JSON.stringify(body),
   });
