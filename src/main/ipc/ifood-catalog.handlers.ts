@@ -1,7 +1,6 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { ifoodService } from '../services/ifood/ifood.service';
-import { menuService } from '../services/menu.service';
 import { attempt } from './attempt';
 import { handle } from './register';
 
@@ -18,15 +17,15 @@ export function registerIFoodCatalogHandlers(): void {
     ...(await attempt('IFood', 'Erro em autoMatchCatalog', () => catalog.autoMatchCatalog())),
   }));
   handle(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, (_event, change) =>
-    attempt('IFood', 'Erro em updateCategoryStatus', () => menuService.updateCategoryStatus(change)),
+    attempt('IFood', 'Erro em updateCategoryStatus', () => catalog.updateCategoryStatus(change)),
   );
   handle(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, (_event, change) =>
-    attempt('IFood', 'Erro em adjustProductsStatus', () => menuService.adjustProductsStatus(change)),
+    attempt('IFood', 'Erro em adjustProductsStatus', () => catalog.adjustProductsStatus(change)),
   );
   handle(IpcChannel.IFOOD_ADJUST_CATEGORY_PRICES, (_event, change) =>
-    attempt('IFood', 'Erro em adjustCategoryPrices', () => catalog.prices.adjustCategoryPrices(change)),
+    attempt('IFood', 'Erro em adjustCategoryPrices', () => catalog.adjustCategoryPrices(change)),
   );
   handle(IpcChannel.IFOOD_ADJUST_PRODUCTS_PRICES, (_event, change) =>
-    attempt('IFood', 'Erro em adjustProductsPrices', () => catalog.prices.adjustProductsPrices(change)),
+    attempt('IFood', 'Erro em adjustProductsPrices', () => catalog.adjustProductsPrices(change)),
   );
 }

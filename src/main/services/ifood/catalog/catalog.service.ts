@@ -1,6 +1,5 @@
-import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { syncCategory } from './categories';
+import { adjustCategoryPrices, adjustProductsPrices, adjustProductsStatus, updateCategoryStatus } from './changes';
 import { autoMatchCatalog, downloadCatalogFromIfood, recogniseIfoodMenu } from './download';
 import { publishProduct, syncChange, syncProduct, takeOffSale } from './publishing';
 import { syncLocalToIfood } from './upload';
@@ -19,5 +18,8 @@ export class IFoodCatalogService {
 
   readonly takeOffSale = takeOffSale;
 
-  readonly prices = priceAdjustments(IFOOD);
+  readonly updateCategoryStatus = updateCategoryStatus;
+  readonly adjustProductsStatus = adjustProductsStatus;
+  readonly adjustCategoryPrices = adjustCategoryPrices;
+  readonly adjustProductsPrices = adjustProductsPrices;
 }

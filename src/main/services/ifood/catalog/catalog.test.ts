@@ -19,6 +19,7 @@ import { parseExternalCode } from '../../menu/external-code';
 import { optionGroups } from '../../menu/option-groups';
 import { orderService } from '../../order.service';
 import { stockService } from '../../stock.service';
+import { dueChangesFor } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { IFOOD_BASE_URL } from '../api';
 import { ifoodService } from '../ifood.service';
@@ -478,16 +479,65 @@ describe('many products at once', () => {
     [{ adjustmentType: 'fixed', value: -80, target: 'ifood' }, { price: 50, ifoodPrice: 0.01 }, 0.01],
     [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
   ] as const)('%j', async (adjustment, prices, charged) => {
-    catalog.prices.adjustProductsPrices({ productIds: [margherita], ...adjustment });
-    expect(queued()).toEqual([`digital_menu product ${margherita}`, `ifood product ${margherita}`]);
-    await catalog.syncProduct(margherita);
+    expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({ success: true });
+    expect(queued()).toEqual([`digital_menu product ${margherita}`]);
     expect(stored(margherita)).toMatchObject(prices);
     expect(itemAt('Margherita').price).toEqual({ value: charged });
   });
 
   test('an adjustment without a value changes nothing', () => {
-    expect(() => catalog.prices.adjustCategoryPrices({ categoryId: 1, adjustmentType: 'fixed' })).toThrow('Valor');
+    expect(() => catalog.adjustCategoryPrices({ categoryId: 1, adjustmentType: 'fixed' })).toThrow('Valor');
     expect(stored(margherita).price).toBe(50);
+  });
+
+  const waiting = () => queued().filter((change) => change.startsWith('ifood'));
+
+  test('a category is switched with its dishes in one go, and takes along only what marketplaces may sell', async () => {
+    await catalog.updateCategoryStatus({ categoryId: 1, active: false });
+    expect([peer.catalog.categories[0]!.status, states().Margherita]).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
+    await catalog.updateCategoryStatus({ categoryId: 1, active: true });
+    expect(peer.catalog.categories[0]!.status).toBe('AVAILABLE');
+    expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
+    expect(waiting()).toEqual([]);
+
+    peer.behave(`${CATALOGUE}/categories/*`, { status: 403, body: {} }, 1);
+    const refused = catalog.updateCategoryStatus({ categoryId: 1, active: false });
+    await expect(refused).rejects.toThrow('Erro ao atualizar status da categoria no iFood: Forbidden');
+    expect([stored(margherita).available, states().Margherita]).toEqual([false, 'AVAILABLE']);
+    expect(waiting()).toHaveLength(3);
+  });
+
+  test('what iFood takes of a batch leaves the queue; what it refuses, or never hears, stays in it', async () => {
+    const sellOut = { productIds: [margherita, calabresa], active: false };
+    itemAt('Calabresa').externalCode = 'outro';
+    const refused = { success: false, error: expect.stringContaining('recusou a mudança de 1 produto') };
+    expect(await catalog.adjustProductsStatus(sellOut)).toEqual(refused);
+    expect(states().Margherita).toBe('UNAVAILABLE');
+    expect(waiting()).toEqual([`ifood product ${calabresa}`]);
+
+    peer.behave(`${CATALOGUE}/products/status`, { status: 403, body: {} }, 1);
+    const failed = { success: false, error: 'Erro ao atualizar status em lote: Forbidden - {}' };
+    expect(await catalog.adjustProductsStatus(sellOut)).toEqual(failed);
+    expect(waiting()).toHaveLength(2);
+  });
+
+  test('a dish that had another change to be sent goes there whole, after the batch', async () => {
+    menuService.updateProduct({ id: margherita, name: 'Margherita da casa' });
+    const batch = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
+    expect(dueChangesFor('ifood')).toEqual([]); // nobody sends it meanwhile, or the batch could undo a later change
+    expect(await batch).toEqual({ success: true });
+    expect(dueChangesFor('ifood')).toMatchObject([{ entityId: margherita }]);
+  });
+
+  test.each([
+    [false, { success: true }],
+    [true, { success: false, error: 'Integração iFood não configurada.' }],
+  ])('with a pairing that is gone (lost: %s), the change is made here', async (isLost, answer) => {
+    ifood.remove({ isLost });
+    expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual(answer);
+    await catalog.updateCategoryStatus({ categoryId: 1, active: false });
+    expect(stored(margherita).available).toBe(false);
+    expect(waiting()).toContain(`ifood product ${margherita}`);
   });
 });
 

@@ -1,11 +1,19 @@
 import { db } from '@main/db';
+import { Refusal } from '@main/utils/errors';
 import { Turns } from '@main/utils/turns';
 import { categories } from '@shared/db/schema';
 import type { Category } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
 import { hasDishes } from '../../menu/on-the-menu';
-import { createIfoodCategory, fetchCategories, type IFoodCategory, patchCategory } from './client';
+import {
+  createIfoodCategory,
+  fetchCategories,
+  type IFoodCategory,
+  patchCategory,
+  refusedBy,
+  statusText,
+} from './client';
 import { availability } from './item-payload';
 
 const turns = new Turns();
@@ -39,7 +47,19 @@ async function patchKnown(categoryId: number): Promise<boolean> {
   const category = readCategory(categoryId);
   if (!category) return true;
   const id = await ensureCategory(categoryId);
-  return patchCategory(id, { name: category.name, status: availability(category.active) });
+  const answer = await patchCategory(id, { name: category.name, status: availability(category.active) });
+  if (!answer.ok && answer.status !== 404) throw refusedBy(answer, 'Falha ao atualizar categoria');
+  return answer.ok;
+}
+
+/** Puts a category on or off sale there, for whoever waits for it. False where iFood lists none of this name. */
+export async function switchCategory(category: Category): Promise<boolean> {
+  const listed = await fetchCategories(false);
+  const found = listed.find(({ id }) => id === category.ifoodCategoryId) ?? findNamesake(category, listed);
+  if (!found) return false;
+  const answer = await patchCategory(found.id, { status: availability(category.active) }, false);
+  if (!answer.ok) throw new Refusal(`Erro ao atualizar status da categoria no iFood: ${statusText(answer)}`);
+  return true;
 }
 
 /** One that is another category's here would be switched off, and renamed, with that one. */

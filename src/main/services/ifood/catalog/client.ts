@@ -1,3 +1,5 @@
+import { STATUS_CODES } from 'node:http';
+
 import { isRefusal, Refusal } from '@main/utils/errors';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { z } from 'zod';
@@ -40,14 +42,20 @@ export type IFoodCategory = z.output<typeof category>;
 export type IFoodItem = z.output<typeof item>;
 
 /** The store's menu at iFood, category by category. Fails unless all of it can be read. */
-export const fetchCatalogWithItems = (): Promise<IFoodCategory[]> => readCategories('?includeItems=true');
-
-/** Without their items. */
-export const fetchCategories = (): Promise<IFoodCategory[]> => readCategories();
-
-async function readCategories(query = ''): Promise<IFoodCategory[]> {
-  const answer = await ask(`${await mainCatalog()}/categories${query}`, { method: 'GET' });
+export async function fetchCatalogWithItems(): Promise<IFoodCategory[]> {
+  const answer = await ask(`${await mainCatalog()}/categories?includeItems=true`, { method: 'GET' });
   if (!answer.ok) throw new Refusal(`iFood categories error ${answer.status}: ${answer.text}`);
+  return readCategories(answer);
+}
+
+/** Without their items. Where somebody waits for it, nothing is asked twice. */
+export async function fetchCategories(isPatient = true): Promise<IFoodCategory[]> {
+  const answer = await ask(`${await mainCatalog(isPatient)}/categories`, { method: 'GET', isPatient });
+  if (!answer.ok) throw new Refusal(`Erro ao listar categorias do iFood: ${statusText(answer)}`);
+  return readCategories(answer);
+}
+
+function readCategories(answer: IFoodAnswer): IFoodCategory[] {
   const categories = z.array(category).safeParse(parseJson(answer.text));
   if (!categories.success) throw new Refusal('Não foi possível ler o cardápio que o iFood enviou.');
   return categories.data;
@@ -62,12 +70,13 @@ export async function createIfoodCategory(name: string, status: Availability): P
   return id;
 }
 
-/** False when iFood doesn't know the category. */
-export async function patchCategory(id: string, change: { name?: string; status: Availability }): Promise<boolean> {
-  const tail = `${await mainCatalog()}/categories${path`/${id}`}`;
-  const answer = await ask(tail, { method: 'PATCH', body: change, type: 'UPDATE_CATEGORY_STATUS' });
-  if (!answer.ok && answer.status !== 404) throw refusedBy(answer, 'Erro ao atualizar status da categoria no iFood');
-  return answer.ok;
+export async function patchCategory(
+  id: string,
+  change: { name?: string; status: Availability },
+  isPatient = true,
+): Promise<IFoodAnswer> {
+  const tail = `${await mainCatalog(isPatient)}/categories${path`/${id}`}`;
+  return ask(tail, { method: 'PATCH', body: change, isPatient, type: 'UPDATE_CATEGORY_STATUS' });
 }
 
 export const deleteCategory = (id: string): Promise<IFoodAnswer> =>
@@ -105,8 +114,8 @@ export async function ask(tail: string, question: Question): Promise<IFoodAnswer
   }
 }
 
-async function mainCatalog(): Promise<string> {
-  const answer = await ask('/catalogs', { method: 'GET' });
+async function mainCatalog(isPatient = true): Promise<string> {
+  const answer = await ask('/catalogs', { method: 'GET', isPatient });
   if (!answer.ok) loggerService.warn('IFood', `Falha ao buscar catálogos (status ${answer.status})`);
   const catalogs = z
     .array(z.object({ catalogId: optional, id: optional, context: z.unknown().optional() }))
@@ -120,6 +129,9 @@ async function mainCatalog(): Promise<string> {
 
 export const refusedBy = ({ status, text }: IFoodAnswer, what: string, code?: string): Refusal =>
   new Refusal(`${what}: ${status} - ${text}`, { code });
+
+/** In words: "Forbidden". */
+export const statusText = ({ status }: IFoodAnswer): string => STATUS_CODES[status] ?? String(status);
 
 /** What iFood already has in the place of what it was sent. */
 export function conflictingId({ status, text }: IFoodAnswer): string | undefined {
