@@ -58,10 +58,15 @@ test('the first run makes the administrator, the team member with the PIN and th
   expect(db.select().from(users).all()).toHaveLength(1);
 });
 
-test('a registration that the server refuses leaves nothing behind', async () => {
+test.each([
+  ['E-mail já cadastrado', 'ok'],
+  ['Manutenção', { status: 500, body: { error: 'Manutenção' } }],
+  ['Erro do servidor (503)', { status: 503, body: {} }],
+] as const)('a registration that the server answers with "%s" leaves nothing behind', async (error, behaviour) => {
   await register();
   await freshDatabase();
-  await expect(register()).rejects.toThrow('E-mail já cadastrado');
+  cloud.behave(SIGN_IN, behaviour);
+  await expect(register()).rejects.toThrow(error);
   expect([auth.isFirstRun(), db.select().from(waiters).all(), cloudAccountService.getStoreData()]).toEqual([
     true,
     [],
@@ -287,7 +292,7 @@ test('a password mistyped while the cloud was away gives way to the one that the
   expect(await signIn('segredo')).toMatchObject({ cloud: 'connected' });
 });
 
-test('while the cloud takes its time the local password admits, and the cloud is heard when it answers', async () => {
+test('while the cloud takes its time the local password admits, and a new one waits for its answer', async () => {
   await register();
   const { token } = await signIn();
   cloudAccount().password = 'nova';
@@ -295,9 +300,8 @@ test('while the cloud takes its time the local password admits, and the cloud is
   cloud.behave(SIGN_IN, { slow: 300 });
   auth = connect(1, 20);
   expect(await signIn('segredo')).not.toHaveProperty('cloud');
-  await expect(signIn('nova')).rejects.toThrow('Sem resposta da nuvem');
-  await vi.waitFor(() => expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova'));
   await signIn('nova');
+  expect(cloudAccountService.getStoreData()?.slug).toBe('cantina-nova');
   expect(await auth.validateToken(token)).toEqual({ valid: false });
 });
 

@@ -33,7 +33,7 @@ import { type CentralServer, centralServer } from './cloud/central-server';
 import { loggerService } from './logger.service';
 import { store } from './store.service';
 
-/** Somebody whom this computer knows doesn't wait longer for the cloud. */
+/** Whoever has this computer's password doesn't wait longer for the cloud. */
 const CLOUD_WAIT_MS = 4000;
 
 interface LoginOptions {
@@ -66,7 +66,8 @@ export class AuthService {
   /** `remember` keeps the credentials for this computer's window, which then signs in by itself. */
   async login(email: string, password: string, { remember = true, menu }: LoginOptions = {}): Promise<SignedIn> {
     loggerService.info('Auth', `Login attempt for: ${email}`);
-    const { user, cloud } = await this.guesses.attempt(() => this.identify(email, password, menu));
+    const identify = () => this.identify(email, password, menu);
+    const { user, cloud } = await this.guesses.attempt(identify, { asksOutside: true });
     if (remember) keepSignIn(user.email, password);
     db.update(users).set({ lastLoginAt: new Date().toISOString() }).where(eq(users.id, user.id)).run();
     return { ...(await openSession(user)), ...(cloud && { cloud }) };
@@ -81,7 +82,8 @@ export class AuthService {
     const known = findUser(email.toLowerCase());
     if (known && !known.active) throw wrongCredentials(UNKNOWN_USER);
     const missed = known && missedByCloud(known);
-    if (missed && (await bcrypt.compare(password, known.passwordHash))) {
+    const isAdmitted = known && (await bcrypt.compare(password, known.passwordHash));
+    if (missed && isAdmitted) {
       const link = this.cloud.catchUp(known, password, missed, menu);
       return { user: known, cloud: await (menu ? link : this.soon(link)) }; // who has chosen waits for what comes of it
     }
@@ -89,7 +91,8 @@ export class AuthService {
     if (missed && (!missed.isRegistration || missed.formerPassword)) throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
-    const cloud = await (known ? this.soon(answer) : answer).catch((error: unknown) => {
+    // A password that is new to this computer may be the cloud's.
+    const cloud = await (isAdmitted ? this.soon(answer) : answer).catch((error: unknown) => {
       throw missed && isRefusal(error) ? wrongCredentials('Senha incorreta') : error;
     });
     const user = findUser(email.toLowerCase());
@@ -164,7 +167,8 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    if (answer.kind === 'refused') {
+    // Without a word of the server's own it couldn't be reached: a page is of whoever stands between.
+    if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);
       throw new Refusal(error);

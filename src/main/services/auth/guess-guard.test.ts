@@ -56,6 +56,9 @@ test('neither the guesses of the network nor their wait keep the window out, and
   expect(await right()).toBe('Ana');
   release();
   await busy;
+  // A password that is asked of the cloud holds up no PIN.
+  void guard.attempt(() => new Promise(() => {}), { asksOutside: true });
+  expect(await right()).toBe('Ana');
 
   for (let guess = 1; guess <= 5; guess++) await wrong();
   const start = Date.now();
