@@ -1,11 +1,9 @@
 import { readSetting, writeSetting } from '@main/db/settings';
-import { messageOf } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 import { Turns } from '@main/utils/turns';
 import type { Channels } from '@shared/channels';
 
 import { cloudAccountService } from './cloud-account.service';
-import { loggerService } from './logger.service';
 import { connectOutlet } from './outlets';
 import { changesFor, settle } from './sync/queued-changes';
 import { enqueueMenuFor } from './sync/sync-queue';
@@ -26,10 +24,8 @@ export class DigitalMenuSyncService {
   start(): void {
     if (readSetting('digital_menu_paused')) return;
     this.startPolling();
-    // The database may be a backup's, and the web menu newer than it. If it fails, the queue tries it again.
-    this.syncCatalogImmediately().catch((error: unknown) =>
-      loggerService.warn('DigitalMenuSync', `O cardápio digital fica para depois: ${messageOf(error)}`),
-    );
+    // The database may be a backup's, and the web menu newer than it.
+    this.triggerCatalogSync();
   }
 
   getStatus(): ReturnType<Channels['digitalMenu:getStatus']> {

@@ -153,7 +153,8 @@ function pushToQueue(
     const productId = entityType === 'product' ? entityId : null;
     upsert ??= prepareUpsert();
     const canWait = Number(urgency === 'later');
-    upsert.run({ platform, entityType, entityId, action, productId, canWait, wait: WAITS[urgency] });
+    const wait = platform === 'digital_menu' ? UPLOAD_WAIT : WAITS[urgency];
+    upsert.run({ platform, entityType, entityId, action, productId, canWait, wait });
   } catch (error) {
     loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
   }
@@ -161,6 +162,8 @@ function pushToQueue(
 
 /** Each further change of a target waits again from the start, so that a burst of edits is sent once. */
 const WAITS: Record<Urgency, string> = { now: '+0 seconds', soon: '+5 seconds', later: '+5 seconds' };
+/** The web menu gets everything in one upload, three seconds after the last change. The queue counts in whole seconds. */
+const UPLOAD_WAIT = '+4 seconds';
 
 /** Put together at the first edit: the tables don't exist before the migrations, and it takes longer than to run it. */
 let upsert: ReturnType<typeof prepareUpsert> | undefined;

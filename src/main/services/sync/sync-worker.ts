@@ -13,9 +13,11 @@ import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
 import { ninefoodAdapter } from './adapters/ninefood';
 import { followPass } from './progress';
-import { changesFor, dueChangesFor, hurry, postpone, retryAll, settle } from './queued-changes';
+import { changesFor, dueChangesFor, hurry, postpone, type QueuedChange, retryAll, settle } from './queued-changes';
 
 const POLLING_INTERVAL_MS = 5000;
+/** An upload that stands for all changes is on time. */
+const UPLOAD_INTERVAL_MS = 500;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou lá. Ela será enviada de novo.';
 
 const ADAPTERS: Record<SyncPlatform, Adapter> = {
@@ -33,7 +35,8 @@ export function startSyncWorker(): void {
   // Their waits go by the clock.
   whenClockMoves(retryAll);
   for (const platform of SYNC_PLATFORMS) {
-    repeat(`sincronização do cardápio (${platform})`, POLLING_INTERVAL_MS, () => processPlatform(platform));
+    const interval = ADAPTERS[platform].takesAllAtOnce ? UPLOAD_INTERVAL_MS : POLLING_INTERVAL_MS;
+    repeat(`sincronização do cardápio (${platform})`, interval, () => processPlatform(platform));
   }
   transaction(settleCodes); // earlier versions let two dishes have one
 }
@@ -41,7 +44,10 @@ export function startSyncWorker(): void {
 /** Sends one place what is due there. What becomes due meanwhile finds its place among the rest. */
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
-  const readDue = () => (adapter.isConnected() && !isExchanging(adapter.provider) ? dueChangesFor(platform) : []);
+  const readDue = () => {
+    const due = adapter.isConnected() && !isExchanging(adapter.provider) ? dueChangesFor(platform) : [];
+    return adapter.takesAllAtOnce && due.length > 0 && isStillChanging(platform, due) ? [] : due;
+  };
   let due = readDue();
   if (due.length === 0) return;
   const progress = followPass(adapter.provider);
@@ -68,3 +74,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const isBehind = changesFor(platform).some(({ attempts, status }) => attempts > 0 && status === 'pending');
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }
+
+/** Somebody goes on editing: what is sent at once waits for the last of it. */
+const isStillChanging = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
+  changesFor(platform).some(({ id, attempts }) => attempts === 0 && due.every((change) => change.id !== id));
