@@ -16,6 +16,8 @@ export interface SyncProgress {
   error?: string;
   /** Another provider's pass comes first. */
   isQueued?: boolean;
+  /** Nothing to watch: it is over at once, or tries again what people have heard of. */
+  isQuiet?: boolean;
 }
 
 export interface CatalogSyncEvents {

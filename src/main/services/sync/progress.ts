@@ -27,14 +27,14 @@ const LABELS: Record<SyncEntityType, string> = {
 /** What is over by then needs no watching: a new price must not cover the order board. */
 const UNNOTICED_MS = 2000;
 
-/** Lets people follow a pass that takes long or fails. Of an outage they hear once, and of its end. */
+/** Tells how a pass goes. People watch one that takes long or fails; of an outage they hear once, and of its end. */
 export function followPass(provider: SyncProviderName) {
   let progress: SyncProgress = { inProgress: true };
   let [isNews, isLong, isFollowed] = [false, false, false];
   const show = () => {
-    if (!isNews || !isLong) return;
-    isFollowed = true;
-    announceProgress(provider, progress);
+    const isQuiet = !isNews || !isLong;
+    isFollowed ||= !isQuiet;
+    announceProgress(provider, { ...progress, ...(isQuiet && { isQuiet }) });
   };
   const timer = setTimeout(() => {
     isLong = true;
@@ -45,18 +45,18 @@ export function followPass(provider: SyncProviderName) {
     begin(changes: QueuedChange[], current: number, total: number): void {
       isNews ||= changes.some(({ attempts }) => attempts === 0);
       isFollowed ||= changes.some(({ attempts }) => attempts > 0);
-      const what = `Sincronizando ${LABELS[changes[0]!.entityType]}`;
-      progress =
-        total === 1
-          ? { inProgress: true, step: `${what}...` }
-          : { inProgress: true, step: `${what} (${current}/${total})...`, current, total };
+      const step =
+        provider === 'digitalMenu'
+          ? { step: 'Enviando alterações para o Cardápio Digital...' }
+          : { step: `Sincronizando ${LABELS[changes[0]!.entityType]} (${current}/${total})...`, current, total };
+      progress = { inProgress: true, ...step };
       show();
     },
     end(failure: unknown): void {
       clearTimeout(timer);
-      if (failure === undefined && isFollowed) announceProgress(provider, { inProgress: false, success: true });
-      if (failure === undefined || !isNews) return;
-      announceProgress(provider, { inProgress: false, success: false, error: textFor(failure) });
+      const isQuiet = failure === undefined ? !isFollowed : !isNews;
+      const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
+      announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });
     },
   };
 }

@@ -72,6 +72,8 @@ const onSale = () =>
     .map(({ name, price }) => `${name} ${price!.value}`)
     .toSorted();
 const told = (event: EventName) => announced.flatMap((each) => (each.event === event ? [each.payload] : []));
+/** What people see of the passes. */
+const shown = (event: EventName) => (told(event) as SyncProgress[]).filter(({ isQuiet }) => !isQuiet);
 
 /** As if so many seconds had passed. */
 async function after(seconds: number): Promise<void> {
@@ -94,7 +96,11 @@ test('an edit reaches each place once, however many there were of it, and what w
   const changes = [there, ninefood, central].map(({ requests }) =>
     requests.flatMap(({ method, path }) => (method === 'GET' || path.startsWith('/api/99food') ? [] : [path])),
   );
-  expect(told('ifood:syncProgress')).toEqual([]); // nothing to watch
+  expect(shown('ifood:syncProgress')).toEqual([]); // nothing to watch
+  expect(told('ifood:syncProgress').slice(-2)).toMatchObject([
+    { inProgress: true, step: 'Sincronizando produto (1/1)...', current: 1, total: 1 },
+    { inProgress: false, success: true },
+  ]);
   expect(changes).toEqual([[expect.stringMatching(/items$/)], ['/v3/item/item/updateItem'], ['/sync/catalog']]);
 
   menuService.deleteProduct(margherita);
@@ -177,7 +183,7 @@ test('edits made in an outage reach both places as they are in the end, and peop
   expect(central.webMenu.catalogue!.categories[0]!.products).toMatchObject([{ price: 55 }, { price: 50 }]);
   expect(queued()).toEqual([]);
   for (const event of ['ifood:syncProgress', 'digitalMenu:syncProgress'] as const) {
-    const ends = told(event).filter((progress) => !(progress as SyncProgress).inProgress);
+    const ends = shown(event).filter(({ inProgress }) => !inProgress);
     // Twice in trouble: the second edit was news.
     expect(ends).toMatchObject([{ success: false }, { success: false }, { success: true }]);
   }
@@ -206,7 +212,7 @@ test('a dish that iFood refuses holds up no other, and waits for its next change
   await after(5);
   expect(onSale()).toEqual(['Margherita 50']);
   expect(queued()).toMatchObject([{ entityId: combo, status: 'error', attempts: 1 }]);
-  expect(told('ifood:syncProgress').at(-1)).toMatchObject({ error: expect.stringContaining('Preço inválido') });
+  expect(shown('ifood:syncProgress').at(-1)).toMatchObject({ error: expect.stringContaining('Preço inválido') });
 
   menuService.updateProduct({ id: combo, price: 90 });
   await after(5);
@@ -224,7 +230,7 @@ test('a dish at which iFood fails each time keeps no other on sale', async () =>
   await after(5);
   await after(5);
   expect(there.catalog.items.map(({ status }) => status)).toEqual(['AVAILABLE', 'UNAVAILABLE', 'UNAVAILABLE']);
-  expect(told('ifood:syncProgress')).toMatchObject([{ success: false }]);
+  expect(shown('ifood:syncProgress')).toMatchObject([{ success: false }]);
   there.behave(`${CATALOGUE}/items`, 'ok');
 });
 
@@ -298,7 +304,7 @@ test('a pass is shown once it takes two seconds, though it is a single upload', 
     pass.end(undefined);
   }
   vi.useRealTimers();
-  expect(told('digitalMenu:syncProgress')).toMatchObject([{ inProgress: true }, { inProgress: false, success: true }]);
+  expect(shown('digitalMenu:syncProgress')).toMatchObject([{ inProgress: true }, { inProgress: false, success: true }]);
 });
 
 test('on a computer restored from the cloud, each dish is the one that the marketplaces list, at its price there', async () => {
@@ -506,7 +512,7 @@ test('a dish that may be one of several there is not doubled: it waits until the
   await after(5);
   await after(5);
   expect(onSale()).toEqual(['Calabresa 50']);
-  expect(told('ifood:syncProgress').at(-1)).toMatchObject({
+  expect(shown('ifood:syncProgress').at(-1)).toMatchObject({
     error: expect.stringContaining('mais de um com este nome'),
   });
 

@@ -83,7 +83,7 @@ function ProviderRow({ provider, progress, onShowError }: ProviderRowProps) {
       <p className={cn('mt-1 text-sm text-muted', !inProgress && !progress.success && 'font-semibold text-danger')}>
         {text}
       </p>
-      {inProgress && !progress.isQueued && current !== undefined && total !== undefined && (
+      {inProgress && !progress.isQueued && current !== undefined && total !== undefined && total > 1 && (
         <div className="mt-2">
           <p className="text-muted flex justify-between text-xs">
             <span>

@@ -23,6 +23,7 @@ test('a pass that has ended leaves a little later, and never takes a newer one w
   vi.advanceTimersByTime(4000);
   const newer = { inProgress: true, current: 3, total: 7 };
   send('ifood', newer);
+  send('digitalMenu', { inProgress: true, isQuiet: true });
   vi.advanceTimersByTime(1000);
   expect(entries).toEqual({ ifood: newer });
 });

@@ -22,7 +22,7 @@ export function followSync(
 
   const receive = (eventProvider: SyncProviderName) => (progress: SyncProgress) => {
     const provider = progress.provider ?? eventProvider;
-    if (!Object.hasOwn(SYNC_PROVIDERS, provider)) return;
+    if (progress.isQuiet || !Object.hasOwn(SYNC_PROVIDERS, provider)) return;
     setEntries((entries) => ({ ...entries, [provider]: progress }));
     if (progress.inProgress) return;
     announceEnd(provider, progress);
