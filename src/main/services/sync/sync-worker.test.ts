@@ -219,6 +219,26 @@ test('a dish that iFood refuses holds up no other, and waits for its next change
   expect(onSale()).toEqual(['Combo 90', 'Margherita 50']);
 });
 
+test('what each place has against a change is kept with it, and says what it was about', async () => {
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  add('Margherita');
+  await after(5);
+  db.insert(categories).values({ id: 2, name: 'Bebidas' }).run();
+  there.behave(`${CATALOGUE}/categories`, { status: 403, body: {} }, 1);
+  ninefood.behave('/v3/item/item/*', { status: 200, body: { errno: 1, errmsg: 'Não' } });
+  central.behave('/sync/catalog', 'rubbish', 1);
+  const { id } = menuService.createProduct({ categoryId: 2, name: 'Guaraná', price: 8 });
+  await after(5);
+  ninefood.behave('/v3/item/item/*', 'ok');
+  const reasons = queued().map(({ platform, lastError }) => [platform, lastError]);
+  expect(Object.fromEntries(reasons)).toEqual({
+    ifood: 'Falha ao garantir categoria para produto Guaraná: Erro ao listar categorias do iFood: Forbidden',
+    ninefood: `Falha ao sincronizar product (${id}) com 99Food: Erro 99Food: [1] Não`,
+    digital_menu: 'Falha ao sincronizar com Cardápio Digital: Resposta inválida ao sincronizar catálogo',
+  });
+});
+
 test('a dish at which iFood fails each time keeps no other on sale', async () => {
   const [combo, margherita, calabresa] = ['Combo', 'Margherita', 'Calabresa'].map((name) => add(name));
   await after(5);

@@ -22,15 +22,20 @@ interface Call<Reply> {
   body: object;
   timeoutMs?: number;
   reply: z.ZodType<Reply>;
+  /** What to say of an answer that says neither yes nor why not. */
+  invalidAnswer?: string;
 }
 
 /** The central server hosts the web menu. Fails unless it says that it did what was asked. */
-async function ask<Reply>(path: string, { body, timeoutMs = CALL_LIMIT_MS, reply }: Call<Reply>): Promise<Reply> {
+async function ask<Reply>(
+  path: string,
+  { body, timeoutMs = CALL_LIMIT_MS, reply, invalidAnswer = INVALID_ANSWER }: Call<Reply>,
+): Promise<Reply> {
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
   const unread = reply.safeParse(undefined);
   if (unread.success && hasHeard(answer)) return unread.data;
-  throw new Refusal(answer.error ?? INVALID_ANSWER);
+  throw new Refusal((answer.kind === 'unanswered' && hasHeard(answer) ? undefined : answer.error) ?? invalidAnswer);
 }
 
 const success = z.object({ success: z.literal(true) });
@@ -39,7 +44,12 @@ const list = z.array(z.unknown()).nullish().catch(null);
 
 /** Slow lines send some 50 bytes in a millisecond, and the menu carries its pictures. */
 export const sendCatalogue = (catalogue: object, size: number) =>
-  ask('/sync/catalog', { body: catalogue, timeoutMs: 15_000 + size / 50, reply: success });
+  ask('/sync/catalog', {
+    body: catalogue,
+    timeoutMs: 15_000 + size / 50,
+    reply: success,
+    invalidAnswer: 'Resposta inválida ao sincronizar catálogo',
+  });
 
 /** What waits for the restaurant there, until it is acknowledged. */
 export const fetchNews = (body: { email: string; snapshot: object | null }) =>

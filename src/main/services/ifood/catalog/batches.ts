@@ -9,9 +9,8 @@ import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, priceAt } from '../../marketplaces/catalogue/offer';
 import { parseExternalCode } from '../../menu/external-code';
-import { ensureValidToken } from '../access';
 import { path } from '../api';
-import { ask, statusText } from './client';
+import { ask, requireStore, statusText } from './client';
 import { availability } from './item-payload';
 
 const CHECKS = 10;
@@ -49,7 +48,7 @@ async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Ba
     return { success: true, taken: [] };
   }
   try {
-    if (!(await ensureValidToken())) throw new Refusal('Integração iFood não configurada.');
+    await requireStore('Integração iFood não configurada.');
     const body = listed.map((dish) => ({ externalCode: codeOf(dish), ...read(dish), resources: ['ITEM'] }));
     const answer = await ask(`/products/${field}`, { method: 'PATCH', body, type, isPatient: false });
     if (!answer.ok) {

@@ -12,6 +12,7 @@ import {
   type IFoodCategory,
   patchCategory,
   refusedBy,
+  requireStore,
   statusText,
 } from './client';
 import { availability } from './item-payload';
@@ -26,6 +27,7 @@ export function ensureCategory(categoryId: number): Promise<string> {
   return turns.take(async () => {
     const category = readCategory(categoryId)!;
     if (category.ifoodCategoryId) return category.ifoodCategoryId;
+    await requireStore('Falha ao obter token iFood.', 'Merchant ID não encontrado.');
     const id =
       findNamesake(category, await fetchCategories())?.id ??
       (await createIfoodCategory(category.name, availability(category.active)));
@@ -47,6 +49,7 @@ async function patchKnown(categoryId: number): Promise<boolean> {
   const category = readCategory(categoryId);
   if (!category) return true;
   const id = await ensureCategory(categoryId);
+  await requireStore('Token iFood indisponível', 'Merchant ID indisponível');
   const answer = await patchCategory(id, { name: category.name, status: availability(category.active) });
   if (!answer.ok && answer.status !== 404) throw refusedBy(answer, 'Falha ao atualizar categoria');
   return answer.ok;

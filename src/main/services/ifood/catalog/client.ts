@@ -7,7 +7,7 @@ import { z } from 'zod';
 import { loggerService } from '../../logger.service';
 import type { Picture } from '../../marketplaces/catalogue/pictures';
 import { wholeList } from '../../marketplaces/fields';
-import { getIntegration } from '../access';
+import { ensureValidToken, getIntegration, ifood } from '../access';
 import { askIfood, type IFoodAnswer, path, type Question } from '../api';
 import type { Availability, IFoodItemPayload } from './item-payload';
 
@@ -43,14 +43,16 @@ export type IFoodItem = z.output<typeof item>;
 
 /** The store's menu at iFood, category by category. Fails unless all of it can be read. */
 export async function fetchCatalogWithItems(): Promise<IFoodCategory[]> {
-  const answer = await ask(`${await mainCatalog()}/categories?includeItems=true`, { method: 'GET' });
+  const answer = await ask(`${await mainCatalog({ refusal: NO_CATALOG })}/categories?includeItems=true`, {
+    method: 'GET',
+  });
   if (!answer.ok) throw new Refusal(`iFood categories error ${answer.status}: ${answer.text}`);
   return readCategories(answer);
 }
 
 /** Without their items. Where somebody waits for it, nothing is asked twice. */
 export async function fetchCategories(isPatient = true): Promise<IFoodCategory[]> {
-  const answer = await ask(`${await mainCatalog(isPatient)}/categories`, { method: 'GET', isPatient });
+  const answer = await ask(`${await mainCatalog({ isPatient })}/categories`, { method: 'GET', isPatient });
   if (!answer.ok) throw new Refusal(`Erro ao listar categorias do iFood: ${statusText(answer)}`);
   return readCategories(answer);
 }
@@ -75,7 +77,7 @@ export async function patchCategory(
   change: { name?: string; status: Availability },
   isPatient = true,
 ): Promise<IFoodAnswer> {
-  const tail = `${await mainCatalog(isPatient)}/categories${path`/${id}`}`;
+  const tail = `${await mainCatalog({ isPatient })}/categories${path`/${id}`}`;
   return ask(tail, { method: 'PATCH', body: change, isPatient, type: 'UPDATE_CATEGORY_STATUS' });
 }
 
@@ -97,6 +99,13 @@ export async function uploadImageToIfood({ type, bytes }: Picture): Promise<stri
   return isRecord(reply) && typeof reply.imagePath === 'string' ? reply.imagePath : undefined;
 }
 
+/** For whoever is to read in other words that there is no store to ask. */
+export async function requireStore(noToken: string, noMerchant = noToken): Promise<void> {
+  const token = await ensureValidToken();
+  if (!token) throw new Refusal(noToken, { code: ifood.isActive() ? UNREACHABLE : NOT_PAIRED });
+  if (!getIntegration()?.merchantId?.trim()) throw new Refusal(noMerchant, { code: NOT_PAIRED });
+}
+
 /** One part of the menu below the store, such as `/items/status`. */
 export async function ask(tail: string, question: Question): Promise<IFoodAnswer> {
   const integration = getIntegration();
@@ -114,16 +123,21 @@ export async function ask(tail: string, question: Question): Promise<IFoodAnswer
   }
 }
 
-async function mainCatalog(isPatient = true): Promise<string> {
+const NO_CATALOG = 'Catálogo iFood não encontrado.';
+
+async function mainCatalog({ isPatient = true, refusal = 'Falha ao obter catalogo principal' } = {}): Promise<string> {
   const answer = await ask('/catalogs', { method: 'GET', isPatient });
-  if (!answer.ok) loggerService.warn('IFood', `Falha ao buscar catálogos (status ${answer.status})`);
+  if (!answer.ok) {
+    loggerService.warn('IFood', `Falha ao buscar catálogos (status ${answer.status})`);
+    throw new Refusal(refusal);
+  }
   const catalogs = z
     .array(z.object({ catalogId: optional, id: optional, context: z.unknown().optional() }))
-    .safeParse(answer.ok ? parseJson(answer.text) : undefined).data;
+    .safeParse(parseJson(answer.text)).data;
   // Stores may have others besides, for their own site or their tables.
   const main = catalogs?.find(({ context }) => [context].flat().includes('DEFAULT')) ?? catalogs?.[0];
   const id = main?.catalogId || main?.id;
-  if (!id) throw new Refusal('Catálogo iFood não encontrado.');
+  if (!id) throw new Refusal(NO_CATALOG);
   return path`/catalogs/${id}`;
 }
 

@@ -1,6 +1,7 @@
 import { db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { isRefusal, messageOf, Refusal } from '@main/utils/errors';
+import { explained } from '@main/utils/explain';
 import { inParallel } from '@main/utils/in-parallel';
 import { Turns } from '@main/utils/turns';
 import { products } from '@shared/db/schema';
@@ -71,7 +72,10 @@ const saveCode = (productId: number, externalCode: string | null): void =>
 export async function syncProduct(productId: number): Promise<void> {
   const product = readOffer(productId)?.product;
   if (!product) return;
-  const publish = async () => publishProduct(product, await ensureCategory(product.categoryId));
+  const publish = async () => {
+    const failure = `Falha ao garantir categoria para produto ${product.name}`;
+    await publishProduct(product, await explained(failure, () => ensureCategory(product.categoryId)));
+  };
   try {
     await publish();
   } catch (error) {

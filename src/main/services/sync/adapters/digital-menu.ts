@@ -1,3 +1,5 @@
+import { explained } from '@main/utils/explain';
+
 import { cloudAccountService } from '../../cloud-account.service';
 import { digitalMenuSyncService } from '../../digital-menu-sync.service';
 import type { Adapter } from './adapter';
@@ -5,7 +7,7 @@ import type { Adapter } from './adapter';
 export const digitalMenuAdapter: Adapter = {
   provider: 'digitalMenu',
   isConnected: () => cloudAccountService.getAiToken() !== undefined,
-  process: () => digitalMenuSyncService.syncCatalog(),
+  process: () => explained('Falha ao sincronizar com Cardápio Digital', () => digitalMenuSyncService.syncCatalog()),
   isOutage: () => true,
   takesAllAtOnce: true,
 };

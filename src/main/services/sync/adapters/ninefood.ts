@@ -1,4 +1,5 @@
 import { isRefusal } from '@main/utils/errors';
+import { explained } from '@main/utils/explain';
 import type { SyncEntityType } from '@shared/types/values';
 
 import { ninefood } from '../../ninefood/access';
@@ -21,9 +22,15 @@ const BRING_UP_TO_DATE: Record<SyncEntityType, (id: number) => Promise<void>> = 
 export const ninefoodAdapter: Adapter = {
   provider: '99food',
   isConnected: () => ninefood.isActive(),
-  process: async ({ entityType, entityId, action }) => {
-    if (action === 'upsert') await BRING_UP_TO_DATE[entityType](entityId);
-    else if (entityType === 'product') await catalog.takeOffSale([entityId]);
-  },
+  process: ({ entityType, entityId, action }) =>
+    explained(
+      entityId === 0
+        ? 'Falha no upload completo 99Food'
+        : `Falha ao sincronizar ${entityType} (${entityId}) com 99Food`,
+      async () => {
+        if (action === 'upsert') await BRING_UP_TO_DATE[entityType](entityId);
+        else if (entityType === 'product') await catalog.takeOffSale([entityId]);
+      },
+    ),
   isOutage: (error) => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED),
 };
