@@ -34,6 +34,6 @@ export type DisputeAnswer = {
 } & (
   | { action: 'accept'; payload?: { reason?: string; detailReason?: string } }
   | { action: 'reject'; payload: { reason: string } }
-  /** iFood only, with one of the alternatives that the dispute names. */
-  | { action: 'alternative'; payload: { alternativeId: string; body: DisputeProposal } }
+  /** iFood only, with one of the alternatives that the dispute names. It takes no `message`: that one stays in the history. */
+  | { action: 'alternative'; payload: { alternativeId: string; body: DisputeProposal; message?: string } }
 );

@@ -1,10 +1,11 @@
 import type { NotificationsConfig } from '../schemas/notifications';
 import type { Canceller } from '../types/values';
 import type { Changes } from '../utils/changes';
+import type { IncomingOrderNews } from './orders';
 
 /** What each kind of notice tells the screens. */
 export interface NoticeData {
-  new_order: { id: number | string; source: string; total: number };
+  new_order: IncomingOrderNews;
   new_message: {
     /** `isAttended`: the attendant answers there. */
     conversation: { id?: number; isAttended?: boolean; customerName?: string | null };
@@ -18,7 +19,8 @@ export interface NoticeData {
   dispute: { orderId: string; disputeId?: string };
   update_available: { version: string };
   stock_alert: { productName: string; type: string; currentStock: number; minThreshold: number };
-  order_cancelled: { id: number; displayId: string; source: string; cancelledBy: Canceller };
+  /** Of an order that isn't here, `id` is the marketplace's. */
+  order_cancelled: { id: number | string; displayId: string; source: string; cancelledBy: Canceller };
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;

@@ -23,6 +23,15 @@ export interface OrderListEntry extends Order {
   items?: OrderLine[];
 }
 
+/** An order that has just come in. A test notice tells of one that isn't stored, and no more than these. */
+export interface IncomingOrderNews extends Partial<Omit<OrderDetails, 'id' | 'source'>> {
+  id: number | string;
+  source: string;
+  total: number;
+  /** What a marketplace's customers and couriers call it. */
+  displayId?: string | null;
+}
+
 export interface OrderStats {
   today: { count: number; total: number };
 }
@@ -72,8 +81,7 @@ export interface OrdersChannels extends IFoodOrderChannels {
 export interface OrdersEvents {
   /** A marketplace changed something about orders besides their status: what they cost, or what their customers want. */
   'orders:updated': null;
-  /** An order that was just created. A test notice sends one that isn't stored. */
-  'order:new': { orderId: number | string; id: number | string; source: string; total: number };
+  'order:new': IncomingOrderNews & { orderId: number | string };
   /** Something about the order changed. Without a status it was rewritten or an alert was acknowledged. */
   'order:statusChanged': {
     orderId: number;

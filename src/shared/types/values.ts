@@ -20,8 +20,11 @@ export type Canceller = 'restaurant' | 'customer' | 'platform';
 export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
 /** An order prints as its receipt or as the kitchen's ticket. */
 export const ORDER_PAPERS = ['full', 'kitchen'] as const;
-/** The place that an order came from is told its status; its customer gets a message; its papers print. */
-export const OUTBOX_KINDS = ['status', 'message', ...ORDER_PAPERS] as const;
+/**
+ * The place that an order came from is asked to confirm it, and told its status; its customer gets a message; its papers
+ * print.
+ */
+export const OUTBOX_KINDS = ['confirmation', 'status', 'message', ...ORDER_PAPERS] as const;
 export const PAYMENT_STATUSES = ['pending', 'paid'] as const;
 
 export const DISPUTE_STATUSES = [
