@@ -19,7 +19,7 @@ import { wantsReceipt } from '../orders/auto-print';
 import { ifood } from './access';
 import { askIfood, isNo, path } from './api';
 import { handleHandshakeDisputeEvent, handleHandshakeSettlementEvent } from './disputes';
-import { readStatus } from './order-actions';
+import { confirmOrder, readStatus } from './order-actions';
 import { readIfoodOrder } from './order-reader';
 
 export interface IFoodEvent extends MarketplaceEvent {
@@ -31,10 +31,12 @@ export interface IFoodEvent extends MarketplaceEvent {
 
 export const ifoodOrders = new OrderEvents({
   name: 'iFood',
+  source: 'ifood',
   clock: ifoodClock,
   integration: ifood,
   fetchOrder,
   confirmsAtOnce: ({ autoConfirm }) => readSetting('global_auto_confirm') || autoConfirm === true,
+  confirm: confirmOrder,
   payOut: (order, terms) => financialService.processIFoodOnlineOrder(order, terms),
   onConfirmedThere: tellOfPrint,
 });

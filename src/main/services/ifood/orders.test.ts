@@ -332,13 +332,27 @@ test('an order whose first event is late comes with the one that overtook it', a
   expect(stored()).toHaveLength(1);
 });
 
-test('an order that is confirmed by itself is confirmed there too', async () => {
-  ifood.update({ settings: { autoConfirm: true } });
-  knows('a');
-  await poll(event('1', 'PLC', 'a'));
-  expect(stored()).toMatchObject([{ status: 'confirmed' }]);
-  await vi.waitFor(() => expect(asked.map(({ request }) => request)).toContain('POST /order/v1.0/orders/a/confirm'));
-});
+test.each([
+  [202, 'confirmed', 1],
+  [409, 'new', 0],
+  [503, 'new', 0],
+])(
+  'an order that iFood answers with %d when it is to be confirmed by itself is %s',
+  async (status, stands, tickets) => {
+    ifood.update({ settings: { autoConfirm: true } });
+    writeSetting('global_auto_print_kitchen', true);
+    knows('a');
+    answers.set('POST /order/v1.0/orders/a/confirm', { status });
+    const announced = recordAnnouncements();
+    await poll(event('1', 'PLC', 'a'));
+    // A refused one is left to staff; where no answer came, iFood is asked again.
+    const tries = () => db.select().from(outbox).where(eq(outbox.kind, 'confirmation')).all();
+    await vi.waitFor(() => expect(tries().map(({ attempts }) => attempts)).toEqual(status === 503 ? [1] : []));
+    expect(stored()).toMatchObject([{ status: stands }]);
+    expect(db.select().from(outbox).where(eq(outbox.kind, 'kitchen')).all()).toHaveLength(tickets);
+    expect(JSON.stringify(announced).includes('Confirme o pedido #1')).toBe(status === 409);
+  },
+);
 
 const ofType = (orderType: 'delivery' | 'pickup') =>
   db.insert(orders).values({ source: 'ifood', externalId: 'x/../y', orderType }).run();

@@ -2,14 +2,15 @@ import type { PartnerClock } from '@main/utils/clock';
 import { isRefusal, Refusal } from '@main/utils/errors';
 import type { IntegrationSettings } from '@shared/channels/ifood';
 import type { Order } from '@shared/types/records';
-import type { OrderStatus } from '@shared/types/values';
+import type { OrderSource, OrderStatus } from '@shared/types/values';
 import { isFinalStatus, isStatusAdvance } from '@shared/utils/status.utils';
 import { ZodError } from 'zod';
 
 import type { PayoutConfig } from '../finance/payouts';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
-import { orderService } from '../order.service';
+import { defineErrand, noteErrands } from '../orders/outbox';
+import type { OutletName } from '../outlets';
 import { followCancellation } from './cancellation-requests';
 import { type Effect, TO_COME } from './event-pass';
 import { type IncomingOrder, takeIn } from './intake';
@@ -19,13 +20,16 @@ import { payoutTerms } from './payout-terms';
 
 interface Marketplace {
   name: string;
+  source: OutletName;
   /** By which its events are dated. */
   clock: PartnerClock;
   integration: Integration;
   /** Undefined when the marketplace doesn't know the order, or not yet. Fails when that can't be told. */
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
-  /** Whether new orders start confirmed. */
+  /** Whether new orders are confirmed without anybody's doing. */
   confirmsAtOnce: (settings: IntegrationSettings) => boolean;
+  /** Answers whether the marketplace agrees. Fails when it says neither yes nor no. */
+  confirm: (orderId: string) => Promise<boolean>;
   /** Books what the marketplace owes for an order: once, however often it is told. */
   payOut: (order: Order, terms: PayoutConfig) => void;
   /** Somebody confirmed it on the marketplace's own page. */
@@ -39,6 +43,12 @@ const COOKING_TAKES_MS = 10 * 60_000;
 const GIVEN_UP_AFTER_MS = 24 * 60 * 60_000;
 /** By then somebody should look at the marketplace's own page. */
 const UNREAD_BEFORE_NOTICE_MS = 60_000;
+/** After a minute. */
+const ATTEMPTS_BEFORE_NOTICE = 4;
+const LONGEST_WAIT_MS = 60_000;
+
+/** How each marketplace is asked for its yes. */
+const confirmations = new Map<OrderSource, Marketplace['confirm']>();
 
 /** What a marketplace's events do to its orders, whatever it calls them. */
 export class OrderEvents {
@@ -48,6 +58,7 @@ export class OrderEvents {
 
   constructor(marketplace: Marketplace) {
     this.marketplace = marketplace;
+    confirmations.set(marketplace.source, marketplace.confirm);
   }
 
   /**
@@ -133,12 +144,16 @@ export class OrderEvents {
     };
   }
 
-  /** The marketplace hears of it as of every other status change, and again until it has taken it. */
-  confirmIfWanted({ id, externalId, status }: Order): void {
+  wantsConfirmation({ status }: Order): boolean {
     const { integration, confirmsAtOnce } = this.marketplace;
-    if (status !== 'new' || !confirmsAtOnce(integration.getSettings())) return;
-    loggerService.info('Marketplaces', `Auto-Confirm ativado para o pedido ${externalId}`);
-    orderService.updateStatus(id, 'confirmed');
+    return status === 'new' && confirmsAtOnce(integration.getSettings());
+  }
+
+  /** The order stays new until the marketplace has said yes: nobody cooks what it won't let us have. */
+  private confirmIfWanted(order: Order): void {
+    if (!this.wantsConfirmation(order)) return;
+    loggerService.info('Marketplaces', `Auto-Confirm ativado para o pedido ${order.externalId}`);
+    noteErrands(order, ['confirmation']);
   }
 
   private bookPayout(order: Order): void {
@@ -147,3 +162,28 @@ export class OrderEvents {
     if (settings.autoLaunchReceivables) payOut(order, payoutTerms(settings));
   }
 }
+
+/** Where orders are confirmed by themselves, nobody would look for one that isn't. */
+const leaveToStaff = (orderId: number): void =>
+  notificationsService.notifyOfPlatform({
+    type: 'order_to_check',
+    title: `Confirme o pedido #${orderId}`,
+    message: 'A plataforma ainda não confirmou o pedido sozinha: ele espera em "Novo".',
+    data: { orderId: String(orderId) },
+    sound: 'alert',
+  });
+
+defineErrand('confirmation', {
+  queueOf: ({ kind, orderId }) => `${kind} ${orderId}`,
+  placeOf: ({ source }) => source as OutletName,
+  // Staff may have decided meanwhile, or the marketplace.
+  holds: (_entry, { status }) => status === 'new',
+  carryOut: async (_entry, { id, source, externalId }) => {
+    if (await confirmations.get(source)!(externalId!)) followStatus(externalId!, 'confirmed');
+    else leaveToStaff(id);
+  },
+  onDelay: ({ attempts, orderId }) => {
+    if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) leaveToStaff(orderId);
+  },
+  longestWaitMs: LONGEST_WAIT_MS,
+});

@@ -12,7 +12,7 @@ import { OrderEvents } from '../marketplaces/order-events';
 import { findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
 import { ninefood } from './access';
-import { askNinefood, refusedBy, UNREACHABLE } from './api';
+import { askNinefood, isUndecided, refusedBy, UNREACHABLE } from './api';
 import { openRequest, resolveCancellation } from './disputes';
 import { readNinefoodOrder } from './order-reader';
 
@@ -25,11 +25,13 @@ export interface NineFoodEvent extends MarketplaceEvent {
 
 export const ninefoodOrders = new OrderEvents({
   name: '99Food',
+  source: '99food',
   clock: centralServer.clock,
   integration: ninefood,
   fetchOrder,
   // With 1, somebody confirms them on 99Food's tablet.
   confirmsAtOnce: ({ confirmMethod }) => readSetting('global_auto_confirm') && confirmMethod !== 1,
+  confirm,
   payOut: (order, terms) => financialService.processNinefoodOnlineOrder(order, terms),
 });
 
@@ -133,6 +135,12 @@ async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
   if (refusal.code === UNREACHABLE) throw refusal;
   loggerService.warn('99Food', `Pedido ${orderId}: ${refusal.message}`);
   return undefined;
+}
+
+async function confirm(orderId: string): Promise<boolean> {
+  const answer = await askNinefood('/v1/order/order/confirm', { orderId, body: {}, maxRetries: 1 });
+  if (isUndecided(answer)) throw refusedBy(answer);
+  return answer.errno === 0;
 }
 
 function tellOfUnknown(orderId: string): void {

@@ -181,8 +181,8 @@ describe('orders', () => {
     expect(there.shop.confirmMethod).toBe(confirmMethod);
     const order = place();
     await ordersPolling.poll();
-    expect(stored()).toMatchObject([{ status }]);
     await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+    expect(stored()).toMatchObject([{ status }]);
     expect(order.actions).toEqual(actions);
 
     there.behave('/v1/order/*', 'fail');

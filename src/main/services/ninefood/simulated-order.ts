@@ -1,5 +1,6 @@
 import { loggerService } from '../logger.service';
 import { takeIn } from '../marketplaces/intake';
+import { followStatus } from '../marketplaces/orders';
 import { ninefoodOrders } from './events';
 import { readNinefoodOrder } from './order-reader';
 
@@ -13,7 +14,7 @@ export function simulateOrder(): { orderId: string } {
   const orderId = PREFIX + Date.now();
   loggerService.info('99Food', `Simulando novo pedido 99Food mock com ID ${orderId}...`);
   const { order } = takeIn(readNinefoodOrder(orderId, sampleDetails()));
-  ninefoodOrders.confirmIfWanted(order);
+  if (ninefoodOrders.wantsConfirmation(order)) followStatus(orderId, 'confirmed');
   return { orderId };
 }
 
