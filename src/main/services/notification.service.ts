@@ -17,7 +17,17 @@ import { showDesktopNotice } from './notifications/desktop-notices';
 
 type PlatformNotice = Extract<
   Notice,
-  { type: 'success' | 'info' | 'warning' | 'error' | 'cancellation_request' | 'order_printed' | 'order_to_check' }
+  {
+    type:
+      | 'success'
+      | 'info'
+      | 'warning'
+      | 'error'
+      | 'cancellation_request'
+      | 'order_cancelled'
+      | 'order_printed'
+      | 'order_to_check';
+  }
 > & { title: string; message: string };
 
 type StockAlertType = NoticeData['stock_alert']['type'];
@@ -68,7 +78,8 @@ export class NotificationsService {
   }
 
   /** A forced notice tries the alert out: it shows and sounds whatever the preferences say. */
-  notifyNewOrder({ id, source, total }: NoticeData['new_order'], force = false): void {
+  notifyNewOrder(order: NoticeData['new_order'], force = false): void {
+    const { id, source, total } = order;
     const { sounds, system, events } = this.getSettings();
     loggerService.info('Notifications', `New order notification: ${id}`);
     if (force || (system && events.newOrder)) {
@@ -79,8 +90,8 @@ export class NotificationsService {
       });
     }
     const sound = force || (sounds && events.newOrder) ? soundOf(source) : null;
-    announce('notification:new', { type: 'new_order', data: { id, source, total }, sound });
-    announce('order:new', { orderId: id, id, source, total });
+    announce('notification:new', { type: 'new_order', data: order, sound });
+    announce('order:new', { ...order, orderId: id });
   }
 
   notifyNewMessage(

@@ -59,6 +59,7 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
   return {
     source: 'ifood',
     externalId,
+    displayId: order.displayId ?? null,
     customer: {
       name: customer?.name ?? null,
       phone: customer?.phone?.number ?? null,

@@ -122,7 +122,14 @@ test('an order comes in whole, with its customer, its lines and what is chosen w
     { extraName: 'Borda', extraPrice: 3, quantity: 1 },
     { extraName: '↳ Cheddar', extraPrice: 0, quantity: 2 },
   ]);
-  expect(announced.map(({ event: name }) => name)).toContain('order:new');
+  expect(announced).toContainEqual({
+    event: 'order:new',
+    payload: expect.objectContaining({
+      orderId: 1,
+      displayId: '1234',
+      items: [expect.objectContaining({ quantity: 2 })],
+    }),
+  });
   expect(db.select().from(customers).all()).toEqual([bia]);
 });
 

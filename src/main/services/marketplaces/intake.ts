@@ -6,6 +6,7 @@ import { phoneDigits } from '@shared/utils/search';
 
 import { customerService } from '../customer.service';
 import { notificationsService } from '../notification.service';
+import { getOrder } from '../orders/records';
 import { insertOrder, statements } from '../orders/statements';
 import type { OutletName } from '../outlets';
 import { findByExternalId } from './orders';
@@ -20,6 +21,8 @@ type OrderColumns = Omit<
 export interface IncomingOrder {
   source: OutletName;
   externalId: string;
+  /** What its customer and its courier call it. */
+  displayId: string | null;
   customer: { name: string | null; phone: string | null; nameless: string };
   fields: OrderColumns;
   lines: IncomingLine[];
@@ -50,7 +53,7 @@ export function takeIn(incoming: IncomingOrder, { over = false } = {}): Intake {
     const known = findByExternalId(incoming.externalId);
     if (known) return { outcome: 'known', order: known };
 
-    const { source, externalId, customer, fields, lines } = incoming;
+    const { source, externalId, displayId, customer, fields, lines } = incoming;
     const order = insertOrder({
       ...fields,
       source,
@@ -60,7 +63,7 @@ export function takeIn(incoming: IncomingOrder, { over = false } = {}): Intake {
       customerId: customerIdOf(incoming),
     });
     for (const line of lines) writeLine(order.id, line);
-    if (!over) afterCommit(() => notificationsService.notifyNewOrder(order));
+    if (!over) afterCommit(() => notificationsService.notifyNewOrder({ ...getOrder(order.id)!, displayId }));
     return { outcome: 'stored', order };
   });
 }

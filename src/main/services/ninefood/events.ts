@@ -145,10 +145,10 @@ async function confirm(orderId: string): Promise<boolean> {
 
 function tellOfUnknown(orderId: string): void {
   notificationsService.notifyOfPlatform({
-    type: 'info',
+    type: 'order_cancelled',
     title: 'Pedido Cancelado',
     message: `O pedido 99Food ID: ${orderId} foi cancelado.`,
-    data: { orderId },
+    data: { id: orderId, displayId: orderId.slice(0, 8), source: '99food', cancelledBy: 'platform' },
     sound: 'cancel_order.wav',
   });
 }

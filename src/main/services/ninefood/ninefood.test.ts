@@ -162,6 +162,20 @@ describe('orders', () => {
     expect(notices.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
   });
 
+  test('of an order that never came here, people hear when it is cancelled', async () => {
+    const events = [{ id: 'x', eventType: 'orderCancel', orderId: '9' }];
+    central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
+    const announced = recordAnnouncements();
+    await ordersPolling.poll();
+    expect(announced.map(({ payload }) => payload)).toContainEqual(
+      expect.objectContaining({
+        type: 'order_cancelled',
+        message: 'O pedido 99Food ID: 9 foi cancelado.',
+        data: expect.objectContaining({ id: '9', source: '99food' }),
+      }),
+    );
+  });
+
   test('a finished order is owed once, whatever its end is called', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const paid = place({ pay_type: 4 });

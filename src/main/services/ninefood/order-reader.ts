@@ -48,9 +48,11 @@ type NineFoodOrder = z.output<typeof ninefoodOrder>;
 export function readNinefoodOrder(externalId: string, details: unknown): IncomingOrder {
   const order = ninefoodOrder.parse(details);
   const { price, receive_address: receiver } = order;
+  const displayId = order.order_index || externalId.slice(0, 6);
   return {
     source: '99food',
     externalId,
+    displayId,
     customer: { name: receiver?.name || NAMELESS, phone: receiver?.phone ?? null, nameless: NAMELESS },
     fields: {
       externalStatus: 'PLACED',
@@ -68,7 +70,7 @@ export function readNinefoodOrder(externalId: string, details: unknown): Incomin
         latitude: receiver?.poi_lat ?? undefined,
         longitude: receiver?.poi_lng ?? undefined,
       }),
-      notes: `[99FOOD #${order.order_index || externalId.slice(0, 6)}] ${order.remark ?? ''}`.trim(),
+      notes: `[99FOOD #${displayId}] ${order.remark ?? ''}`.trim(),
     },
     lines: order.order_items.map(readLine),
   };

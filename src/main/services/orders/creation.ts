@@ -17,6 +17,7 @@ import { printConfirmedOrder } from './auto-print';
 import { atMenuPrices, findListed, type Listed, sumsOf, withoutMissingProducts, writeLines } from './lines';
 import { type NewOrder, readLines, readNewOrder, type Sender } from './order-fields';
 import { refuseOtherTotal } from './payment';
+import { getOrder } from './records';
 import { insertOrder, statements } from './statements';
 import { holdsStock, moveStock, refuseIfShort } from './stock';
 
@@ -107,7 +108,7 @@ function findCashSession(source: OrderSource): number | undefined {
 /** Each after the commit and by itself: a notice that fails doesn't keep the ticket from the kitchen. */
 function tellOfNewOrder(order: Order): void {
   const { id: orderId, status, waiterId, tableNumber, orderType } = order;
-  afterCommit(() => notificationsService.notifyNewOrder(order));
+  afterCommit(() => notificationsService.notifyNewOrder(getOrder(orderId)!));
   if (status === 'ready') {
     afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
     if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));

@@ -3,37 +3,22 @@ import { isAmong, mentions } from '@main/db/conditions';
 import { announce } from '@main/events';
 import { readInput } from '@main/utils/read-input';
 import type { OrderDetails, OrderLine, OrderListEntry, OrderStats } from '@shared/channels/orders';
-import { customers, orderItemExtras, orderItems, orders, products } from '@shared/db/schema';
+import { customers, orderItems, orders } from '@shared/db/schema';
 import { orderFilters, type OrderListFilters, orderNote } from '@shared/schemas/orders';
 import type { Customer, Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
 import { groupBy } from '@shared/utils/group-by';
 import { roundToCents } from '@shared/utils/money';
-import {
-  and,
-  asc,
-  between,
-  count,
-  desc,
-  eq,
-  getTableColumns,
-  gte,
-  inArray,
-  lt,
-  or,
-  type SQL,
-  sql,
-  sum,
-} from 'drizzle-orm';
+import { and, between, count, desc, eq, gte, inArray, lt, or, type SQL, sql, sum } from 'drizzle-orm';
 
 import { createdAt, instant } from './created-at';
-import { statements } from './statements';
+import { selectOrders, statements } from './statements';
 import { isToPrepare } from './to-prepare';
 
 type OrderWithCustomer = Order & { customer: Customer | null };
 
 export function getOrder(id: number): OrderDetails | null {
-  const [order] = selectOrders().where(eq(orders.id, id)).all().map(asOrder);
+  const [order] = statements().findOrder.all({ id }).map(asOrder);
   return order ? addLines([order])[0]! : null;
 }
 
@@ -66,12 +51,6 @@ export const countOrders = (filters: OrderListFilters = {}): number =>
     .where(conditionsOf(readInput(orderFilters, filters)))
     .get()!.count;
 
-const selectOrders = () =>
-  db
-    .select({ order: orders, customer: customers })
-    .from(orders)
-    .leftJoin(customers, eq(customers.id, orders.customerId));
-
 const asOrder = ({ order, customer }: { order: Order; customer: Customer | null }): OrderWithCustomer => ({
   ...order,
   customer,
@@ -99,25 +78,9 @@ const isFoundBy = (search: string): SQL | undefined =>
 
 /** All lines at once: a list of 200 open orders is three queries, not 600. */
 function addLines(found: OrderWithCustomer[]): OrderDetails[] {
-  const ids = found.map(({ id }) => id);
-  const lines = db
-    .select({ ...getTableColumns(orderItems), needsPreparation: products.needsPreparation })
-    .from(orderItems)
-    .leftJoin(products, eq(products.id, orderItems.productId))
-    .where(isAmong(orderItems.orderId, ids))
-    .orderBy(asc(orderItems.id))
-    .all();
-  const extras = db
-    .select()
-    .from(orderItemExtras)
-    .where(
-      isAmong(
-        orderItemExtras.orderItemId,
-        lines.map(({ id }) => id),
-      ),
-    )
-    .orderBy(asc(orderItemExtras.id))
-    .all();
+  const { findLines, findExtras } = statements();
+  const lines = findLines.all({ orderIds: JSON.stringify(found.map(({ id }) => id)) });
+  const extras = findExtras.all({ lineIds: JSON.stringify(lines.map(({ id }) => id)) });
   const extrasByLine = groupBy(extras, ({ orderItemId }) => orderItemId);
   const linesByOrder = groupBy(
     lines.map((line): OrderLine => ({

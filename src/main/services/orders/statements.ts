@@ -2,7 +2,7 @@ import { db } from '@main/db';
 import { customers, orderItemExtras, orderItems, orders, products, tables } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
-import { eq, getTableColumns, sql } from 'drizzle-orm';
+import { asc, eq, getTableColumns, sql } from 'drizzle-orm';
 
 const { placeholder } = sql;
 const { id: _id, ...orderColumns } = getTableColumns(orders);
@@ -12,7 +12,29 @@ type NewOrder = typeof orders.$inferInsert;
 const COLUMN_NAMES = Object.keys(orderColumns) as (keyof typeof orderColumns)[];
 const DEFAULTS = Object.fromEntries(COLUMN_NAMES.map((name) => [name, orderColumns[name].default ?? null]));
 
+export const selectOrders = () =>
+  db
+    .select({ order: orders, customer: customers })
+    .from(orders)
+    .leftJoin(customers, eq(customers.id, orders.customerId));
+
 const prepare = () => ({
+  findOrder: selectOrders()
+    .where(eq(orders.id, placeholder('id')))
+    .prepare(),
+  findLines: db
+    .select({ ...getTableColumns(orderItems), needsPreparation: products.needsPreparation })
+    .from(orderItems)
+    .leftJoin(products, eq(products.id, orderItems.productId))
+    .where(sql`${orderItems.orderId} IN (SELECT value FROM json_each(${placeholder('orderIds')}))`)
+    .orderBy(asc(orderItems.id))
+    .prepare(),
+  findExtras: db
+    .select()
+    .from(orderItemExtras)
+    .where(sql`${orderItemExtras.orderItemId} IN (SELECT value FROM json_each(${placeholder('lineIds')}))`)
+    .orderBy(asc(orderItemExtras.id))
+    .prepare(),
   findProduct: db
     .select({ needsPreparation: products.needsPreparation, price: products.price })
     .from(products)
