@@ -163,15 +163,24 @@ function askForCancellation({ orderId, metadata }: Parameters<Handler>[0]): void
 /** iFood first takes a cancellation for checking: by now the order is off here. */
 async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }): Promise<Effect> {
   const { orderId, createdAt } = event;
-  if (findByExternalId(orderId)?.status !== 'cancelled') return () => tellOfFailedCancellation(event);
-  const reached = await readStatus(orderId);
+  const order = findByExternalId(orderId);
+  if (order?.status !== 'cancelled') return () => tellOfFailedCancellation(event);
+  const reached = await readStatus(orderId, lastStepOf(order));
   if (!reached) throw new Refusal('O iFood não diz como está o pedido', { code: TO_COME });
   const follow = await ifoodOrders.prepareStatus(orderId, reached, createdAt);
   return () => {
-    const order = undoCancellation(orderId, reached);
+    const restored = undoCancellation(orderId, reached);
     follow();
-    tellOfFailedCancellation(event, order);
+    tellOfFailedCancellation(event, restored);
   };
+}
+
+/** How far it had come here before it was called off. */
+function lastStepOf({ deliveredAt, deliveringAt, readyAt, confirmedAt }: Order): OrderStatus {
+  if (deliveredAt) return 'delivered';
+  if (deliveringAt) return 'delivering';
+  if (readyAt) return 'ready';
+  return confirmedAt ? 'confirmed' : 'new';
 }
 
 function tellOfFailedCancellation({ orderId, metadata }: Parameters<Handler>[0], order?: Order): void {

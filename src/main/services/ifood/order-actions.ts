@@ -71,11 +71,14 @@ function isAsFarAs(reached: OrderStatus, wanted: OrderStatus): boolean {
   return isFinalStatus(reached) || !isStatusAdvance(reached, wanted);
 }
 
-/** How far the order is there; undefined when iFood can't be asked. Without a word that we know, it counts as new. */
-export async function readStatus(externalOrderId: string): Promise<OrderStatus | undefined> {
+/** How far the order is there; undefined when iFood can't be asked. Without a word that we know, it is `otherwise`. */
+export async function readStatus(
+  externalOrderId: string,
+  otherwise: OrderStatus = 'new',
+): Promise<OrderStatus | undefined> {
   const { ok, text } = await askIfood(path`/order/v1.0/orders/${externalOrderId}`, { method: 'GET' });
   const details = ok ? parseJson(text) : undefined;
-  return isRecord(details) ? (STATUSES.get(details.orderStatus) ?? 'new') : undefined;
+  return isRecord(details) ? (STATUSES.get(details.orderStatus) ?? otherwise) : undefined;
 }
 
 export async function dispatchOrder({ externalOrderId }: { externalOrderId: string }): Promise<void> {

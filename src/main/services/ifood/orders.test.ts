@@ -279,6 +279,28 @@ test('an order that iFood goes on with, though it was called off here, stands ag
   }
 });
 
+test.each([
+  ['new', 'new', 10],
+  ['preparing', 'confirmed', 8],
+  ['delivering', 'delivering', 8],
+  ['delivered', 'delivered', 8],
+] as const)(
+  'one that was %s here, and of which iFood does not say how it stands, stands again as %s',
+  async (before, after, stock) => {
+    const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
+    const pizza = { id: 17, categoryId, name: 'Pizza', price: 26, manageStock: true, stockQuantity: 10 };
+    db.insert(products).values(pizza).run();
+    knows('a', { ...DETAILS, payments: { pending: 0 }, orderStatus: 'HANDED_ON' });
+    await poll(event('1', 'PLC', 'a'));
+    orderService.updateStatus(1, before, { skipExternalSync: true });
+    await ifoodService.requestCancellation({ externalOrderId: 'a', reasonCode: '503' });
+    expect(stored()).toMatchObject([{ status: 'cancelled' }]);
+    await poll(event('2', 'CARF', 'a'));
+    expect(stored()).toMatchObject([{ status: after }]);
+    expect(db.select().from(products).get()!.stockQuantity).toBe(stock);
+  },
+);
+
 test('an order to be paid at the door stays on the board until somebody has the money', async () => {
   knows('a');
   await poll(event('1', 'PLC', 'a'));

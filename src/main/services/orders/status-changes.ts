@@ -51,13 +51,15 @@ export function updateStatus(orderId: number, status: OrderStatus, options: Stat
 }
 
 function writeStatus(order: Order, status: OrderStatus, reason: string | undefined): void {
-  const { id, orderType, paymentStatus, readyAt } = order;
+  const { id, orderType, paymentStatus, confirmedAt, readyAt } = order;
   const now = toSqlUtc(new Date());
   const timeField = status in TIME_FIELDS ? TIME_FIELDS[status as keyof typeof TIME_FIELDS] : undefined;
   db.update(orders)
     .set({
       status,
       updatedAt: now,
+      // Preparing has no time of its own; where it came first, it confirms the order.
+      ...(status === 'preparing' && !confirmedAt && { confirmedAt: now }),
       ...(timeField && { [timeField]: now }),
       ...(status === 'cancelled' && reason && { cancelReason: reason }),
       isPaidAhead: status === 'delivered' && orderType === 'table' && paymentStatus === 'paid' && !readyAt,
