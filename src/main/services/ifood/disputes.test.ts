@@ -90,6 +90,19 @@ test('an agreed cancellation gives the stock back and is not told to iFood again
 });
 
 test.each([
+  ['accept', 'cancelled'],
+  ['deny', 'new'],
+] as const)('a request whose dispute has no record here stops alarming after "%s"', async (action, status) => {
+  db.update(orders).set({ externalCancellationRequested: true, externalCancellationDisputeId: 'd' }).run();
+  await ifoodService.respondToCancellationRequest({ externalOrderId: 'a', action });
+  expect(order()).toMatchObject({
+    status,
+    externalCancellationRequested: false,
+    externalCancellationDisputeId: null,
+  });
+});
+
+test.each([
   [{ items: [{ amount: { value: '500' }, quantity: 2 }, { amount: { value: '300' } }] }, 37],
   [{ item: { amount: { value: '500' } } }, 45],
   [{ item: [{ amount: { value: '900000' } }] }, 0],
@@ -183,6 +196,7 @@ test.each([
   [{ status: 'ALTERNATIVE_REPLIED', selectedAlternative: REFUND }, 'ALTERNATIVE_PROPOSED', /enviou sua proposta/],
   [{ status: 'UNKNOWN' }, 'UNKNOWN', /^$/],
   [{ reason: 'null' }, 'RESOLVED', /^$/],
+  [{ status: 'MEDIATED' }, 'MEDIATED', /^$/],
 ])('the settlement %j ends as %s', (event, ended, notice) => {
   ask({ action: 'CANCELLATION', message: 'Atraso' });
   const announced = recordAnnouncements();
@@ -192,6 +206,8 @@ test.each([
   const notices = announced.flatMap(({ payload }) => (payload as { message?: string } | null)?.message ?? []);
   expect(notices.join()).toMatch(notice);
 
+  const isNoNews = ['ALTERNATIVE_REJECTED_BY_CUSTOMER', 'MEDIATED'].includes(ended);
+  expect(ifoodService.countPendingDisputes().resolvedUnread).toBe(isNoNews ? 0 : 1);
   ifoodService.acknowledgeDispute({ id: 1 });
   ifoodService.acknowledgeDispute({ id: 1 });
   expect(ifoodService.countPendingDisputes().resolvedUnread).toBe(0);

@@ -6,6 +6,7 @@ import { isFinalStatus, isStatusAdvance } from '@shared/utils/status.utils';
 
 import { loggerService } from '../logger.service';
 import { followCancellation, clearCancellationRequest } from '../marketplaces/cancellation-requests';
+import { findDispute } from '../marketplaces/disputes';
 import { findByExternalId, followStatus } from '../marketplaces/orders';
 import { noteReachable } from '../outages';
 import type { StatusAnswer } from '../outlets';
@@ -125,12 +126,15 @@ export async function respondToCancellationRequest(request: {
   const disputeId = findByExternalId(id)?.externalCancellationDisputeId;
   if (disputeId) {
     const reason = agrees ? 'OTHER_REASONS' : ORDER_HAS_LEFT;
-    return respondDispute({ disputeId, action: agrees ? 'accept' : 'reject', payload: { reason } });
+    await respondDispute({ disputeId, action: agrees ? 'accept' : 'reject', payload: { reason } });
+    // Its record has settled what becomes of the order; a dispute may also have none here.
+    if (findDispute(disputeId)) return;
+  } else {
+    await tellIfood(path`/order/v1.0/orders/${id}/${agrees ? 'acceptCancellation' : 'denyCancellation'}`, {
+      type: 'ORDER_CANCEL_RESPOND',
+      ...(!agrees && { body: { rejectionReason: ORDER_HAS_LEFT } }),
+    });
   }
-  await tellIfood(path`/order/v1.0/orders/${id}/${agrees ? 'acceptCancellation' : 'denyCancellation'}`, {
-    type: 'ORDER_CANCEL_RESPOND',
-    ...(!agrees && { body: { rejectionReason: ORDER_HAS_LEFT } }),
-  });
   if (agrees) followCancellation(id, 'customer');
   else clearCancellationRequest(id);
 }

@@ -3,7 +3,8 @@ import { announce } from '@main/events';
 import { whenClockMoves } from '@main/utils/clock';
 import type { Dispute, DisputeCounts, DisputeDetails, DisputeEvent } from '@shared/channels/disputes';
 import { orderDisputeEvents, orderDisputes, orders } from '@shared/db/schema';
-import { type DisputeStage, stageOf } from '@shared/utils/disputes';
+import { DISPUTE_STATUSES } from '@shared/types/values';
+import { stageOf } from '@shared/utils/disputes';
 import { roundToCents } from '@shared/utils/money';
 import { and, desc, eq, inArray, type SQL } from 'drizzle-orm';
 
@@ -174,10 +175,13 @@ export function countDisputes(condition: SQL): DisputeCounts {
     .where(and(condition))
     .all()
     .map(byOurClock);
-  const isAt = (stage: DisputeStage) => (dispute: (typeof disputes)[number]) => stageOf(dispute, now) === stage;
+  const pending = disputes.filter((dispute) => stageOf(dispute, now) === 'restaurant');
+  // Of a status that we don't know, nobody can say that it is an end.
+  const isUnread = ({ acknowledged, status: reached }: (typeof disputes)[number]) =>
+    !acknowledged && DISPUTE_STATUSES.includes(reached);
   return {
-    pending: disputes.filter(isAt('restaurant')).length,
-    resolvedUnread: disputes.filter((dispute) => !dispute.acknowledged).filter(isAt('finished')).length,
+    pending: pending.length,
+    resolvedUnread: disputes.filter((dispute) => isUnread(dispute) && !pending.includes(dispute)).length,
   };
 }
 
