@@ -113,6 +113,14 @@ test.each([
   expect(order()).toMatchObject({ total, status: 'new', externalCancellationRequested: false });
 });
 
+test('what is said with an offer stands in the history, and iFood gets the offer alone', async () => {
+  ask({ action: 'CANCELLATION' });
+  const body = { type: 'REFUND', metadata: { amount: { value: '1250', currency: 'BRL' } } } as const;
+  await answer({ action: 'alternative', payload: { alternativeId: '1', body, message: 'Sentimos muito.' } });
+  expect(asked).toEqual([{ request: 'POST /order/v1.0/disputes/d/alternatives/1', body }]);
+  expect(dispute().events[0]!.message).toMatch(/^Propôs reembolso de R\$\s12,50\. Mensagem: Sentimos muito\.$/);
+});
+
 test('a part that is called off counts once, whoever agreed and however often', async () => {
   const part = { action: 'PARTIAL_CANCELLATION', metadata: { item: { amount: { value: '500' } } } };
   ask(part);

@@ -249,7 +249,9 @@ const ANSWERED = {
 
 function describeAnswer(answer: DisputeAnswer): string {
   if (answer.action === 'alternative') {
-    return describeProposal(answer.payload.body, 'Propôs', 'reembolso de') ?? 'Propôs alternativa';
+    const { body, message } = answer.payload;
+    const proposal = describeProposal(body, 'Propôs', 'reembolso de') ?? 'Propôs alternativa';
+    return message ? `${proposal}. Mensagem: ${message}` : proposal;
   }
   const { reason } = answer.payload ?? {};
   if (answer.action === 'reject') return reason ? `Recusou a disputa: ${reason}` : 'Recusou a disputa';

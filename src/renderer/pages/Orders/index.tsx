@@ -141,7 +141,7 @@ export default function OrdersPage() {
           <OrderModal
             order={details}
             onClose={() => setDetails(null)}
-            onUpdateStatus={() => actions.act(details)}
+            onUpdateStatus={() => actions.advance(details)}
             onCancel={(reason) => actions.cancel(details, reason)}
             onProcessPayment={() => actions.askPayment(details)}
           />

@@ -74,6 +74,12 @@ test.each<[string, Partial<Order>, string]>([
   expect(seen.question ? `asks ${seen.question}` : seen.changes.join()).toBe(expected);
 });
 
+test('whoever reads in the details when an order is due is not asked about it', async () => {
+  const { order, actions, seen } = openBoard({ status: 'confirmed', ...SCHEDULED });
+  await actions.advance(order);
+  expect(seen).toMatchObject({ changes: ['preparing'], question: null });
+});
+
 test('what is paid at the door is concluded, but an iFood order only with its code', async () => {
   const plain = openBoard({ status: 'delivering', orderType: 'delivery' });
   await plain.actions.pay(plain.order, CASH);

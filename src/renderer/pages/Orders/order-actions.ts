@@ -75,16 +75,18 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     setDetails(await read(order));
   }
 
-  /** The button of a card or of its details: one step forward, or first what that step needs. */
+  /** The button of a card, where nobody reads when the order is due: the kitchen shouldn't begin hours too early. */
   async function act(order: ShownOrder) {
-    if (owesAtHandOver(order)) return askPayment(order);
-    const status = nextStatus(order.status, order.orderType);
-    if (status === 'preparing' && isScheduled(order)) return ask({ name: 'preparation', order });
-    return advance(order, status);
+    if (nextStatus(order.status, order.orderType) === 'preparing' && isScheduled(order))
+      return ask({ name: 'preparation', order });
+    return advance(order);
   }
 
-  /** iFood doesn't count an order as handed over before it has seen the customer's code. */
-  async function advance(order: ShownOrder, status: OrderStatus) {
+  /** One step forward, or first what that step needs. */
+  async function advance(order: ShownOrder) {
+    if (owesAtHandOver(order)) return askPayment(order);
+    const status = nextStatus(order.status, order.orderType);
+    // iFood doesn't count an order as handed over before it has seen the customer's code.
     if (status === 'delivered' && needsCode(order)) return ask({ name: 'deliveryCode', order });
     return move(order, status);
   }
@@ -137,7 +139,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     await reload();
   }
 
-  return { openDetails, act, askPayment, move, cancel, pay };
+  return { openDetails, act, advance, askPayment, move, cancel, pay };
 }
 
 export type OrderActions = ReturnType<typeof createOrderActions>;

@@ -45,8 +45,8 @@ export function AnswerBar({ dispute, facts, now, onRespond }: AnswerBarProps) {
     if (await onRespond(answer, sentText)) close();
     setIsSending(false);
   }
-  const propose = ({ id }: DisputeAlternative, body: DisputeProposal, sentText?: string) =>
-    respond({ action: 'alternative', payload: { alternativeId: id, body } }, sentText);
+  const propose = ({ id }: DisputeAlternative, body: DisputeProposal, message?: string, sentText?: string) =>
+    respond({ action: 'alternative', payload: { alternativeId: id, body, ...(message && { message }) } }, sentText);
 
   return (
     <div className="flex flex-col gap-3">
@@ -108,13 +108,14 @@ export function AnswerBar({ dispute, facts, now, onRespond }: AnswerBarProps) {
           alternative={money}
           maxAmountCents={money.maxAmountCents || Math.round(roundToCents(dispute.order?.total ?? 0) * 100)}
           onClose={close}
-          onConfirm={(cents) =>
+          onConfirm={(cents, message) =>
             propose(
               money,
               {
                 type: isBenefit ? 'BENEFIT' : 'REFUND',
                 metadata: { amount: { value: String(cents), currency: 'BRL' } },
               },
+              message,
               isBenefit ? 'Benefício enviado!' : 'Proposta de reembolso enviada!',
             )
           }

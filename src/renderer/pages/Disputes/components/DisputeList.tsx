@@ -140,7 +140,7 @@ const DisputeItem = memo(function DisputeItem({ dispute, isSelected, isHistory, 
 });
 
 function Deadline({ expiresAt }: { expiresAt: string }) {
-  const now = useNow();
+  const now = useNow(1000);
   const deadline = parseDbDate(expiresAt);
   if (!deadline) return null;
   const seconds = secondsUntil(deadline, now);

@@ -1,5 +1,5 @@
 import { formatCurrency } from '@renderer/lib/format';
-import { Button, Dialog, Field, Notice, NumberInput, usePending } from '@renderer/ui';
+import { Button, Dialog, Field, Notice, NumberInput, TextArea, usePending } from '@renderer/ui';
 import type { DisputeAlternative } from '@shared/utils/disputes';
 import { roundToCents } from '@shared/utils/money';
 import { Gift, HandCoins } from 'lucide-react';
@@ -9,13 +9,14 @@ interface ProposalAmountModalProps {
   alternative: DisputeAlternative;
   /** 0 where there is no limit. */
   maxAmountCents: number;
-  onConfirm: (cents: number) => unknown;
+  onConfirm: (cents: number, message: string) => unknown;
   onClose: () => void;
 }
 
 /** Asks how much is offered to the customer instead of what they asked for. */
 export function ProposalAmountModal({ alternative, maxAmountCents, onConfirm, onClose }: ProposalAmountModalProps) {
   const [amount, setAmount] = useState<number | null>(null);
+  const [message, setMessage] = useState('');
   const cents = Math.round(roundToCents(amount ?? 0) * 100);
   const isTooMuch = maxAmountCents > 0 && cents > maxAmountCents;
   const isValid = cents > 0 && !isTooMuch;
@@ -23,7 +24,7 @@ export function ProposalAmountModal({ alternative, maxAmountCents, onConfirm, on
   const most = formatCurrency(maxAmountCents / 100);
 
   const [sending, confirm] = usePending(() => {
-    if (isValid) return onConfirm(cents);
+    if (isValid) return onConfirm(cents, message.trim());
   });
 
   return (
@@ -62,6 +63,14 @@ export function ProposalAmountModal({ alternative, maxAmountCents, onConfirm, on
         className="mt-4"
       >
         <NumberInput nullable size="lg" min={0} decimals={2} placeholder="0,00" value={amount} onChange={setAmount} />
+      </Field>
+      <Field label="Mensagem ao Cliente (Opcional)" className="mt-4">
+        <TextArea
+          rows={3}
+          placeholder="Ex: Sentimos muito pelo inconveniente. Estamos enviando este reembolso como forma de compensação."
+          value={message}
+          onChange={setMessage}
+        />
       </Field>
     </Dialog>
   );
