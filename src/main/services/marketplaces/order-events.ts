@@ -168,7 +168,7 @@ const leaveToStaff = (orderId: number): void =>
   notificationsService.notifyOfPlatform({
     type: 'order_to_check',
     title: `Confirme o pedido #${orderId}`,
-    message: 'A plataforma ainda não confirmou o pedido sozinha: ele espera em "Novo".',
+    message: 'A plataforma ainda não aceitou a confirmação automática. O pedido espera em "Novo".',
     data: { orderId: String(orderId) },
     sound: 'alert',
   });
