@@ -6,7 +6,7 @@ import { incomingFile } from './database-file';
 export function forgetWhatWasDone(database: Database.Database): void {
   database.exec(`
     -- Papers have come out, and would be cooked a second time. Customers have heard how their orders stood.
-    DELETE FROM outbox WHERE kind IN ('full', 'kitchen', 'message');
+    DELETE FROM outbox WHERE kind IN ('confirmation', 'full', 'kitchen', 'message');
     -- Marketplaces may have these: what they refuse now is no reason for an alarm.
     UPDATE outbox SET started_at = noted_at WHERE kind = 'status';
     -- WhatsApp may deliver again what was written until now. The services see to the rest when the program starts.

@@ -37,7 +37,7 @@ export function uploadMenu(report: Report = () => {}): Promise<void> {
 
 /** Pictures take minutes. What is sent after them is the menu as it is by then. */
 async function upload(report: Report): Promise<void> {
-  if (!ninefood.isActive()) throw new Refusal('Integração 99Food não configurada', { code: NOT_PAIRED });
+  if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   await recogniseNinefoodMenu();
   const pictures = await publishPictures(report);
   report({ step: 'Enviando o cardápio para o 99Food...' });
