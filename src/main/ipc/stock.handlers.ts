@@ -36,7 +36,7 @@ export function registerStockHandlers(): void {
   handle(IpcChannel.STOCK_TURNOVER, (_event, period) => stockService.getStockTurnover(period));
   handle(IpcChannel.STOCK_CMV, (_event, period) => stockService.getCMV(period));
 
-  handle(IpcChannel.STOCK_BALANCE_LIST, (_event, only) => stockService.listStockCounts(only));
+  handle(IpcChannel.STOCK_BALANCE_LIST, (_event, lines) => stockService.listStockCounts(lines));
   handle(IpcChannel.STOCK_BALANCE_CREATE, async (caller, { user, ...count }) =>
     stockService.createStockCount(count, await nameOf(caller, user)),
   );

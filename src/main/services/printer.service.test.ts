@@ -507,8 +507,8 @@ test('the closing report with all its sections', async () => {
      ------------------------------------------
      ENTRADAS/SUPRIM.:                  R$ 0.00
      SAIDAS/SANGRIAS:                  R$ 42.50
-       FORA DA GAVETA:                 R$ 12.00
        Gelo e carvao para a churras
+       FORA DA GAVETA:                 R$ 12.00
        Reembolso iFood
      ==========================================
     *CONFERENCIA DO OPERADOR:

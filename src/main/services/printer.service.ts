@@ -170,7 +170,8 @@ export class PrinterService {
   }
 
   private async connectPrinter(role: PrinterRole, connection: PrinterConfig): Promise<boolean> {
-    const { portPath, baudRate = 9600, type = 'EPSON', characterSet = 'PC860_PORTUGUESE' } = connection;
+    const { portPath, type = 'EPSON', characterSet = 'PC860_PORTUGUESE' } = connection;
+    const baudRate = Number(connection.baudRate) || 9600; // it may have been stored as text
     const printer = this.printers[role];
     if (!portPath) {
       await printer.disconnect();

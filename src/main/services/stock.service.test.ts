@@ -299,12 +299,23 @@ describe('recipes', () => {
     ]);
     const [ofMeat, ofFlour] = stockService.getProductRecipe(burger!);
     const added = { ingredientId: cheese!, quantity: 0.1 };
+    stockService.saveProductRecipe(burger!, stockService.getProductRecipe(burger!));
     stockService.changeProductRecipe(burger!, [{ id: ofMeat!.id, quantity: 3 }, added]);
     stockService.changeProductRecipe(burger!, [{ id: ofFlour!.id, removed: true }, added]);
     stockService.changeProductRecipe(burger!, [{ id: ofFlour!.id, quantity: 5 }]);
     expect(stockService.getProductRecipe(burger!)).toMatchObject([
       { id: ofMeat!.id, ingredientId: meat, quantity: 3 },
       { ingredientId: cheese, quantity: 0.1 },
+    ]);
+    // Taken out and chosen again in one go.
+    const again = [
+      { ingredientId: meat!, quantity: 4 },
+      { id: ofMeat!.id, removed: true as const },
+    ];
+    stockService.changeProductRecipe(burger!, again);
+    expect(stockService.getProductRecipe(burger!)).toMatchObject([
+      { ingredientId: cheese },
+      { ingredientId: meat, quantity: 4 },
     ]);
   });
 
@@ -435,7 +446,7 @@ describe('a count', () => {
     const count = session.id;
     stockService.saveStockCount(count, [{ productId: meat, countedQuantity: 8 }]);
     for (const product of [meat, cheese, bread]) adjust(product, -3, 'sale');
-    expect(stockService.listStockCounts('draft')).toMatchObject([
+    expect(stockService.listStockCounts('open')).toMatchObject([
       { name: 'Junho', totalProducts: 3, notes: expect.stringContaining('"countedQuantity":8') },
     ]);
 

@@ -34,7 +34,7 @@ export function MoneyInput({
     const digits = text.replace(/\D/g, '');
     if (digits.replace(/^0+/, '').length > MOST_DIGITS) return;
     // One more deletion when only zeros are left empties the field.
-    const emptied = digits === '' || (value === 0 && text.length < shown.length);
+    const emptied = digits === '' || (value === 0 && text.length === shown.length - 1);
     const change = onChange as (reais: number | null) => void;
     change(nullable && emptied ? null : parseTypedMoney(digits));
   }

@@ -155,8 +155,8 @@ export interface StockChannels {
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
   /** Refused to whoever is no administrator or manager. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
-  /** Newest first. Years of counts have thousands of lines: whoever needs the open one's asks for it alone. */
-  'stock:balanceList': (only?: 'draft') => StockCount[];
+  /** Newest first. Years of counts have thousands of lines: with 'open' only the open one brings its own. */
+  'stock:balanceList': (lines?: 'open') => StockCount[];
 
   'stock:getSettings': () => StockSettings;
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };

@@ -1,6 +1,7 @@
 import type { SessionTotals } from '@shared/channels/cash';
 import { type CashReportConfig, DEFAULT_CASH_REPORT_CONFIG } from '@shared/schemas/cash';
-import type { CashSession, Restaurant } from '@shared/types/records';
+import type { CashMovement, CashSession, Restaurant } from '@shared/types/records';
+import { isOfDrawer } from '@shared/utils/payment-methods';
 
 import {
   amountLine,
@@ -47,14 +48,12 @@ export function cashReport(
     lines.push(...totals.salesByChannel.map(({ source, total }) => amount(`  ${reportChannel(source)}:`, total)));
   }
   lines.push(rule, amount('ENTRADAS/SUPRIM.:', totals.cashin), amount('SAIDAS/SANGRIAS:', totals.cashouts));
-  if (totals.refunds > 0) lines.push(amount('  FORA DA GAVETA:', totals.refunds));
-  if (shown.showExpenses) {
-    const cashouts = totals.movements.filter(({ type, cancelled }) => type === 'cashout' && !cancelled);
-    lines.push(
-      ...cashouts.map(({ description }) =>
-        plain(`  ${(stripAccents(description) || 'Sangria').slice(0, columns - 14)}`),
-      ),
-    );
+  const cashouts = totals.movements.filter(({ type, cancelled }) => type === 'cashout' && !cancelled);
+  if (shown.showExpenses) lines.push(...descriptions(cashouts.filter(isOfDrawer), columns));
+  if (totals.refunds > 0) {
+    lines.push(amount('  FORA DA GAVETA:', totals.refunds));
+    const refunds = cashouts.filter((movement) => !isOfDrawer(movement));
+    if (shown.showExpenses) lines.push(...descriptions(refunds, columns));
   }
 
   lines.push(separator('=', columns), ...operatorsCount(session, totals, columns));
@@ -72,6 +71,9 @@ function identity({ id, openedBy, openedAt, closedAt }: CashSession): Line[] {
   ];
   return closedAt ? [...lines, plain(`FECHADO:  ${printedShortTime(closedAt)}`)] : lines;
 }
+
+const descriptions = (cashouts: CashMovement[], columns: number): Line[] =>
+  cashouts.map(({ description }) => plain(`  ${(stripAccents(description) || 'Sangria').slice(0, columns - 14)}`));
 
 function operatorsCount(session: CashSession, totals: SessionTotals, columns: number): Line[] {
   const { expectedCash, expectedCard, expectedPix } = totals;

@@ -12,20 +12,21 @@ import {
   stockUser,
 } from '@shared/schemas/stock';
 import { countLines } from '@shared/utils/stock';
-import { desc, eq } from 'drizzle-orm';
+import { desc, eq, getTableColumns, sql } from 'drizzle-orm';
 
 import { compare, remeasure, resultOf } from './count-lines';
 import { getInventorySnapshot } from './inventory';
 import { adjustStock, findProduct } from './ledger';
 import { emitStockUpdated } from './notices';
 
-export const listStockCounts = (only?: 'draft'): StockCount[] =>
-  db
-    .select()
+export function listStockCounts(lines?: 'open'): StockCount[] {
+  const openLines = sql<string | null>`iif(${stockCounts.status} = 'draft', ${stockCounts.notes}, NULL)`;
+  return db
+    .select({ ...getTableColumns(stockCounts), ...(lines === 'open' && { notes: openLines }) })
     .from(stockCounts)
-    .where(only === 'draft' ? eq(stockCounts.status, only) : undefined)
     .orderBy(desc(stockCounts.id))
     .all();
+}
 
 /** One at a time: two would each correct what the other has corrected. */
 export function createStockCount(

@@ -21,9 +21,14 @@ export function getProductRecipe(productId: number): RecipeLine[] {
     .all();
 }
 
-/** What is given is the whole recipe, under lines of its own: it may have been read from another product. */
+/** What is given is the whole recipe. It may have been read from another product, whose lines stay that one's. */
 export function saveProductRecipe(productId: number, items: EntryChange<RecipeItem>[]): void {
-  storeRecipe(productId, readInput(recipeItem.omit({ id: true }).array(), items));
+  const lines = readInput(recipeItem.array(), items);
+  const known = new Set(getProductRecipe(productId).map(({ id }) => id));
+  storeRecipe(
+    productId,
+    lines.map((line) => ({ ...line, id: known.delete(line.id!) ? line.id : undefined })),
+  );
 }
 
 /** The product's cost price becomes what its ingredients cost. */
@@ -48,7 +53,8 @@ function storeRecipe(productId: number, lines: z.output<typeof recipeItem>[]): v
 export function changeProductRecipe(productId: number, changes: EntryChange<RecipeItem>[]): void {
   transaction(() => {
     const stored = getProductRecipe(productId);
-    const idOf = (ingredientId?: number) => stored.find((line) => line.ingredientId === ingredientId)?.id;
+    const others = stored.filter(({ id }) => changes.every((change) => change.id !== id));
+    const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;
     // Two people may add one ingredient: it is cooked with once.
     const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
     const lines = withEntries<RecipeItem>(stored, named);

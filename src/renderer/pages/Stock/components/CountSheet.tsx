@@ -49,7 +49,7 @@ interface CountSheetProps {
 export function CountSheet({ session, part, onClose }: CountSheetProps) {
   const { invoke } = useIpc();
   const products = useStockRequest(IpcChannel.STOCK_GET_PRODUCTS, [session.categoryId]);
-  const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['draft']);
+  const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['open']);
   const count = counts.data?.find(({ id }) => id === session.id) ?? session;
   /** On its way to the hub. Null takes a count back. */
   const [typed, setTyped] = useState<ReadonlyMap<number, number | null>>(new Map());

@@ -20,7 +20,7 @@ const STATUSES: Readonly<Record<StockCount['status'], { label: string; tone: Ton
 export function BalanceTab() {
   const { invoke } = useIpc();
   const mayApprove = useAuthStore(({ user }) => user?.role === 'admin');
-  const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, []);
+  const counts = useStockRequest(IpcChannel.STOCK_BALANCE_LIST, ['open']);
   /** Without a count for a new one. */
   const [dialog, setDialog] = useState<{ activeSession?: StockCount } | null>(null);
 
