@@ -21,6 +21,8 @@ export interface OrderListEntry extends Order {
   customer: Customer | null;
   itemsCount?: number;
   items?: OrderLine[];
+  /** Its marketplace was asked for its yes just now: nobody has to do anything about it. */
+  isBeingConfirmed?: boolean;
 }
 
 /** An order that has just come in. A test notice tells of one that isn't stored, and no more than these. */

@@ -57,13 +57,13 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`);
 }
 
-/** Whether iFood lets the restaurant have a new order. Fails when it says neither yes nor no. */
-export async function confirmOrder(externalOrderId: string): Promise<boolean> {
+/** Asks iFood for a new order and answers how it then stands there. Fails when iFood says neither yes nor no. */
+export async function confirmOrder(externalOrderId: string): Promise<OrderStatus> {
   const answer = await askIfood(path`/order/v1.0/orders/${externalOrderId}/confirm`, { type: 'ORDER_CONFIRM' });
-  if (answer.ok) return true;
+  if (answer.ok) return 'confirmed';
   if (!isNo(answer)) throw new Refusal(`O iFood não confirmou o pedido: HTTP ${answer.status} ${answer.text}`);
   // The answer to an earlier try may have been lost.
-  return (await readStatus(externalOrderId)) === 'confirmed';
+  return (await readStatus(externalOrderId)) ?? 'new';
 }
 
 /** It may have heard before of what it now refuses: the answer was lost, or somebody pressed the button there. */

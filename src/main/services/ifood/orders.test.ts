@@ -362,15 +362,16 @@ test('an order whose first event is late comes with the one that overtook it', a
 });
 
 test.each([
-  [202, 'confirmed', 1],
-  [409, 'new', 0],
-  [503, 'new', 0],
+  [202, 'confirmed', 1, 'PLACED'],
+  [409, 'new', 0, 'PLACED'],
+  [409, 'new', 0, 'CANCELLED'], // nobody is asked to confirm what is about to be off
+  [503, 'new', 0, 'PLACED'],
 ])(
   'an order that iFood answers with %d when it is to be confirmed by itself is %s',
-  async (status, stands, tickets) => {
+  async (status, stands, tickets, orderStatus) => {
     ifood.update({ settings: { autoConfirm: true } });
     writeSetting('global_auto_print_kitchen', true);
-    knows('a');
+    knows('a', { ...DETAILS, orderStatus });
     answers.set('POST /order/v1.0/orders/a/confirm', { status });
     const announced = recordAnnouncements();
     await poll(event('1', 'PLC', 'a'));
@@ -379,9 +380,25 @@ test.each([
     await vi.waitFor(() => expect(tries().map(({ attempts }) => attempts)).toEqual(status === 503 ? [1] : []));
     expect(stored()).toMatchObject([{ status: stands }]);
     expect(db.select().from(outbox).where(eq(outbox.kind, 'kitchen')).all()).toHaveLength(tickets);
-    expect(JSON.stringify(announced).includes('Confirme o pedido #1')).toBe(status === 409);
+    expect(JSON.stringify(announced).includes('Confirme o pedido #1')).toBe(status === 409 && orderStatus === 'PLACED');
+    expect(orderService.listOrders()).toMatchObject([{ isBeingConfirmed: false }]);
   },
 );
+
+test('the board learns of orders for which iFood is being asked, and no longer once it hasn’t answered', () => {
+  db.insert(orders)
+    .values([{ source: 'ifood' }, { source: 'ifood' }])
+    .run();
+  const asking = { kind: 'confirmation', status: 'new', notedAt: Date.now() } as const;
+  db.insert(outbox)
+    .values([
+      { ...asking, orderId: 1 },
+      { ...asking, orderId: 2, attempts: 1 },
+    ])
+    .run();
+  const shown = orderService.listOrders().map(({ id, isBeingConfirmed }) => [id, isBeingConfirmed]);
+  expect(Object.fromEntries(shown)).toEqual({ 1: true, 2: false });
+});
 
 const ofType = (orderType: 'delivery' | 'pickup') =>
   db.insert(orders).values({ source: 'ifood', externalId: 'x/../y', orderType }).run();

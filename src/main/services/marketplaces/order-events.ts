@@ -1,3 +1,4 @@
+import { announce } from '@main/events';
 import type { PartnerClock } from '@main/utils/clock';
 import { isRefusal, Refusal } from '@main/utils/errors';
 import type { IntegrationSettings } from '@shared/channels/ifood';
@@ -28,8 +29,8 @@ interface Marketplace {
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
   /** Whether new orders are confirmed without anybody's doing. */
   confirmsAtOnce: (settings: IntegrationSettings) => boolean;
-  /** Answers whether the marketplace agrees. Fails when it says neither yes nor no. */
-  confirm: (orderId: string) => Promise<boolean>;
+  /** Answers how the order then stands there: new when the marketplace said no. Fails when it says neither yes nor no. */
+  confirm: (orderId: string) => Promise<OrderStatus>;
   /** Books what the marketplace owes for an order: once, however often it is told. */
   payOut: (order: Order, terms: PayoutConfig) => void;
   /** Somebody confirmed it on the marketplace's own page. */
@@ -47,8 +48,7 @@ const UNREAD_BEFORE_NOTICE_MS = 60_000;
 const ATTEMPTS_BEFORE_NOTICE = 4;
 const LONGEST_WAIT_MS = 60_000;
 
-/** How each marketplace is asked for its yes. */
-const confirmations = new Map<OrderSource, Marketplace['confirm']>();
+const marketplaces = new Map<OrderSource, OrderEvents>();
 
 /** What a marketplace's events do to its orders, whatever it calls them. */
 export class OrderEvents {
@@ -58,7 +58,7 @@ export class OrderEvents {
 
   constructor(marketplace: Marketplace) {
     this.marketplace = marketplace;
-    confirmations.set(marketplace.source, marketplace.confirm);
+    marketplaces.set(marketplace.source, this);
   }
 
   /**
@@ -156,6 +156,13 @@ export class OrderEvents {
     noteErrands(order, ['confirmation']);
   }
 
+  async confirm({ id, externalId }: Order): Promise<void> {
+    const reached = await this.marketplace.confirm(externalId!);
+    if (reached === 'confirmed') followStatus(externalId!, reached);
+    // One that is off there is about to be so here.
+    else if (!isFinalStatus(reached)) leaveToStaff(id);
+  }
+
   private bookPayout(order: Order): void {
     const { integration, payOut } = this.marketplace;
     const settings = integration.getSettings();
@@ -164,7 +171,8 @@ export class OrderEvents {
 }
 
 /** Where orders are confirmed by themselves, nobody would look for one that isn't. */
-const leaveToStaff = (orderId: number): void =>
+function leaveToStaff(orderId: number): void {
+  announce('orders:updated', null);
   notificationsService.notifyOfPlatform({
     type: 'order_to_check',
     title: `Confirme o pedido #${orderId}`,
@@ -172,17 +180,16 @@ const leaveToStaff = (orderId: number): void =>
     data: { orderId: String(orderId) },
     sound: 'alert',
   });
+}
 
 defineErrand('confirmation', {
   queueOf: ({ kind, orderId }) => `${kind} ${orderId}`,
   placeOf: ({ source }) => source as OutletName,
   // Staff may have decided meanwhile, or the marketplace.
-  holds: (_entry, { status }) => status === 'new',
-  carryOut: async (_entry, { id, source, externalId }) => {
-    if (await confirmations.get(source)!(externalId!)) followStatus(externalId!, 'confirmed');
-    else leaveToStaff(id);
-  },
+  holds: (_entry, order) => marketplaces.get(order.source)!.wantsConfirmation(order),
+  carryOut: (_entry, order) => marketplaces.get(order.source)!.confirm(order),
   onDelay: ({ attempts, orderId }) => {
+    if (attempts === 0) announce('orders:updated', null); // from now on the board shows that it waits
     if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) leaveToStaff(orderId);
   },
   longestWaitMs: LONGEST_WAIT_MS,

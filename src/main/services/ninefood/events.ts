@@ -137,10 +137,10 @@ async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
   return undefined;
 }
 
-async function confirm(orderId: string): Promise<boolean> {
+async function confirm(orderId: string): Promise<OrderStatus> {
   const answer = await askNinefood('/v1/order/order/confirm', { orderId, body: {}, maxRetries: 1 });
   if (isUndecided(answer)) throw refusedBy(answer);
-  return answer.errno === 0;
+  return answer.errno === 0 ? 'confirmed' : 'new';
 }
 
 function tellOfUnknown(orderId: string): void {

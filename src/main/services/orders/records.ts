@@ -3,7 +3,7 @@ import { isAmong, mentions } from '@main/db/conditions';
 import { announce } from '@main/events';
 import { readInput } from '@main/utils/read-input';
 import type { OrderDetails, OrderLine, OrderListEntry, OrderStats } from '@shared/channels/orders';
-import { customers, orderItems, orders } from '@shared/db/schema';
+import { customers, orderItems, orders, outbox } from '@shared/db/schema';
 import { orderFilters, type OrderListFilters, orderNote } from '@shared/schemas/orders';
 import type { Customer, Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
@@ -103,7 +103,13 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
     .groupBy(orderItems.orderId)
     .all();
   const countByOrder = new Map(counts.map((row) => [row.orderId, row.count]));
-  return found.map((order) => ({ ...order, itemsCount: countByOrder.get(order.id) ?? 0 }));
+  const firstAsked = and(eq(outbox.kind, 'confirmation'), eq(outbox.attempts, 0));
+  const confirming = db.select({ id: outbox.orderId }).from(outbox).where(firstAsked).all();
+  return found.map((order) => ({
+    ...order,
+    itemsCount: countByOrder.get(order.id) ?? 0,
+    isBeingConfirmed: confirming.some(({ id }) => id === order.id),
+  }));
 }
 
 /** Today is the local day. Every order counts, cancelled ones too; a table's payments add their money alone. */

@@ -65,8 +65,9 @@ export default function OrdersPage() {
     () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
     [orders, channel],
   );
-  // An order that waits for confirmation all the same must not be out of sight.
-  const hidesNew = isAutoConfirmed && !shown?.some(({ status }) => status === 'new');
+  // An order that waits for confirmation all the same must not be out of sight. For the moment in which a marketplace is
+  // asked, the columns stay where they are.
+  const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {
     if (cash.canSell) return setIsChoosingSale(true);
