@@ -53,9 +53,11 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
 
   async function store() {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
-    // The first rules are kept with all that is shown of them, also when nobody has changed any.
-    const changes = config ? rulesForm.changes : rules;
-    if (!config || rulesForm.hasChanged) {
+    // The first rules are kept with all that is shown of them, also when nobody has changed any. Another window may have
+    // stored some since.
+    const stored = config ?? (await invoke(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG));
+    const changes = stored ? rulesForm.changes : rules;
+    if (!stored || rulesForm.hasChanged) {
       await orThrow(invoke(IpcChannel.DIGITAL_MENU_SAVE_DELIVERY_CONFIG, changes, 'changes'));
     }
     await onSaved();
