@@ -25,6 +25,7 @@ const { registerNineFoodHandlers } = await import('@main/ipc/ninefood.handlers')
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
+const { menuService } = await import('../menu.service');
 const { ninefood } = await import('./access');
 const { ninefoodService } = await import('./ninefood.service');
 const { ordersPolling } = await import('./polling');
@@ -377,6 +378,28 @@ describe('the store', () => {
     expect(there.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }]);
     expect(JSON.stringify(announced)).toContain('Só lá: não está no cardápio daqui.');
   });
+
+  test.each([
+    ['raised here', null, { price: 50 }, 4800, 5000],
+    ['changed there', null, {}, 5200, 5200],
+    ['changed there, where it had a price of its own', 45, {}, 4700, 4700],
+    ['given another price for 99Food here', 45, { ninefoodPrice: 44 }, 4500, 4400],
+  ])(
+    'a dish that was %s while the store was disconnected costs that afterwards',
+    async (_how, ninefoodPrice, change, there99, afterwards) => {
+      const { catalog } = ninefoodService;
+      const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
+      const dish = { categoryId, name: 'Calabresa', price: 48, ninefoodPrice };
+      const { id } = db.insert(products).values(dish).returning().get();
+      await catalog.syncLocalToNinefood();
+      ninefoodService.disconnect();
+      menuService.updateProduct({ id, ...change });
+      there.catalog.menu.items[0]!.price = there99;
+      await ninefoodService.connect({ shopId });
+      await catalog.updateItem(id);
+      expect(there.catalog.menu.items).toMatchObject([{ price: afterwards }]);
+    },
+  );
 
   test('an expired sign-in at the central server costs no pairing; a permission that was taken back does', async () => {
     const expire = () => ninefood.update({ tokenExpiresAt: new Date(Date.now() - 5000).toISOString() });

@@ -5,13 +5,14 @@ import { z } from 'zod';
 
 import { centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
-import { forgetPrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { notePrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { NINEFOOD } from '../marketplaces/catalogue/marketplaces';
 import { replyOf } from '../marketplaces/central-reply';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
-import { cloudCopy, type CopiedStore, ninefood, store, tokenReply } from './access';
+import { cloudCopy, type CopiedStore, getSettings, ninefood, store, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
 const CALL_LIMIT_MS = 20_000;
@@ -86,7 +87,7 @@ function replaceStore(
 ): void {
   const known = ninefood.lostSettings(merchantId, shop.shopId, shop.appShopId);
   if (!known) {
-    forgetPrices('ninefood');
+    noteWhatItAsks();
     rememberPrices('ninefood');
   }
   ninefood.replace({
@@ -101,11 +102,17 @@ function replaceStore(
   ordersPolling.start();
 }
 
+/** Of the store that is given up: the same one may be paired again. */
+function noteWhatItAsks(): void {
+  if (ninefood.isActive() && !getSettings().hasOwnMenu) notePrices(NINEFOOD);
+}
+
 /** The store is gone from here at once, and from the central server as soon as that can be reached. */
 export function disconnect(): void {
   ordersPolling.stop();
   if (!ninefood.get()) return;
   transaction(() => {
+    noteWhatItAsks();
     ninefood.remove();
     cloudCopy.noteRemoval();
   });

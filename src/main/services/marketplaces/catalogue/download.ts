@@ -4,6 +4,7 @@ import { Refusal } from '@main/utils/errors';
 import { loggerService } from '../../logger.service';
 import { enqueueImported } from '../../sync/sync-queue';
 import { exchangeMenu } from './exchange';
+import { notePrices } from './former-prices';
 import { fetchPictures, type ImportedCounts, importMenu } from './import';
 import type { ListedCategory, Marketplace } from './listed-menu';
 
@@ -28,6 +29,7 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
+      notePrices(from);
       return imported;
     });
     loggerService.info(

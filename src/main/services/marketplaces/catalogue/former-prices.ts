@@ -4,38 +4,54 @@ import { extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { SyncPlatform } from '@shared/types/values';
 import { getTableName } from 'drizzle-orm';
 
+import type { Marketplace } from './listed-menu';
 import { ownPrice } from './offer';
 
 export type PricedTable = typeof products | typeof extraGroupItems | typeof productExtras;
 
-const keyOf = (table: PricedTable, id: number): string => `${getTableName(table)} ${id}`;
+type PriceColumn = 'price' | Marketplace['priceColumn'];
+
+const keyOf = (table: PricedTable, id: number, column: PriceColumn = 'price'): string =>
+  `${getTableName(table)} ${id}${column === 'price' ? '' : ' own'}`;
+
+const readPrices = (column: PriceColumn): Record<string, number> =>
+  Object.fromEntries(
+    [products, extraGroupItems, productExtras].flatMap((table) =>
+      db
+        .select({ id: table.id, price: table[column] })
+        .from(table)
+        .all()
+        .flatMap(({ id, price }) => (price === null ? [] : [[keyOf(table, id, column), price] as const])),
+    ),
+  );
 
 /**
  * Called before anything that changes here is to reach a marketplace: its menu may be recognised long after. What was
  * remembered before stays.
  */
 export function rememberPrices(platform: SyncPlatform): void {
-  const prices = [products, extraGroupItems, productExtras].flatMap((table) =>
-    db
-      .select({ id: table.id, price: table.price })
-      .from(table)
-      .all()
-      .map(({ id, price }) => [keyOf(table, id), price] as const),
-  );
   const remembered = readSetting('former_prices');
-  writeSetting('former_prices', {
-    ...remembered,
-    [platform]: { ...Object.fromEntries(prices), ...remembered[platform] },
-  });
+  const prices = { ...readPrices('price'), ...remembered[platform] };
+  writeSetting('former_prices', { ...remembered, [platform]: prices });
+}
+
+/**
+ * Called while its menu and ours say the same: met again, it is known by what it asks now. With its own prices, to tell
+ * them from those that somebody sets here meanwhile.
+ */
+export function notePrices({ platform, priceColumn }: Marketplace): void {
+  const prices = { ...readPrices('price'), ...readPrices(priceColumn) };
+  writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 
 /** Its menu is another store's from now on. */
 export const forgetPrices = (platform: SyncPlatform): void =>
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: {} });
 
-export function readFormerPrices(platform: SyncPlatform): (table: PricedTable, id: number) => number | undefined {
+export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
-  return (table, id) => prices?.[keyOf(table, id)];
+  return (table: PricedTable, id: number, column?: PriceColumn): number | undefined =>
+    prices?.[keyOf(table, id, column)];
 }
 
 /**

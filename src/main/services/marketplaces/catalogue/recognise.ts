@@ -106,10 +106,13 @@ function takePrices(
   dish: Product,
   { pictures, formerPrice }: { pictures: Map<string, string>; formerPrice: ReturnType<typeof readFormerPrices> },
 ): void {
-  // One that somebody has set here for this marketplace stays.
-  const columns = (table: PricedTable, there: ListedOption, here: Priced & { id: number }) => ({
-    [priceColumn]: here[priceColumn] ?? priceThere(table, there.price, here.price, formerPrice(table, here.id)),
-  });
+  const columns = (table: PricedTable, there: ListedOption, here: Priced & { id: number }) => {
+    const own = here[priceColumn];
+    // One that somebody has set here for this marketplace stays.
+    const isSet = own !== null && own !== formerPrice(table, here.id, priceColumn);
+    const former = formerPrice(table, here.id);
+    return { [priceColumn]: isSet ? own : priceThere(table, there.price, here.price, former) };
+  };
   db.update(products)
     .set(columns(products, entry, dish))
     .where(eq(products.id, dish.id))

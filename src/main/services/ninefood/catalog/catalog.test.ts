@@ -288,6 +288,8 @@ describe('downloading', () => {
     await catalog.downloadCatalogFromNinefood({ wipeLocal });
     const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
     const option = extraGroups[0]!.items[1]!.id;
+    menuService.updateProduct({ id, price: 30 });
+    await catalog.downloadCatalogFromNinefood({ wipeLocal: false }); // once more, before any of ours is there
     for (const price of [31, 32, 33]) {
       menuService.updateProduct({ id, price });
       optionGroups.updateItem({ id: option, price: price - 20 });
