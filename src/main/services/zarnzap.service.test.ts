@@ -522,11 +522,11 @@ describe('the attendant takes an order', () => {
     place({ items: [{ productId }] });
     await say('Uma pizza');
     orderService.updateStatus(latestOrder().id, 'ready');
-    answerWith({ orderData: { items: [{ productId }] } });
-    await say('Quero mais uma');
+    answerWith({ orderData: { paymentMethod: 'Dinheiro' } });
+    await say('Quero pedir de novo, em dinheiro');
     orderService.updateStatus(latestOrder().id, 'delivered');
     expect(chat().status).toBe('bot');
-    place({});
+    place({ items: [{ productId }] });
     await say('Confirmo');
     orderService.updateStatus(latestOrder().id, 'delivered');
     expect([latestOrder().id, chat().status]).toEqual([2, 'resolved']);
@@ -657,6 +657,9 @@ describe('a person', () => {
       await checkInactivity();
       expect(conversationService.get(unread!)!.status).toBe('transferred');
     });
+    const { customerId } = conversationService.get(read!)!;
+    const order = { source: 'whatsapp', customerId, conversationId: read, status: 'ready' } as const;
+    orderService.updateStatus(db.insert(orders).values(order).returning().get().id, 'delivered');
     expect(conversationService.get(read!)!.status).toBe('bot');
     restaurantService.update({ aiEnabled: true });
     await vi.waitFor(() => expect(heard(ids[0]).at(-1)).toBe('Olá! O que você gostaria de pedir?'), 5000);

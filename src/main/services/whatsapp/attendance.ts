@@ -173,7 +173,9 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   const id = order && hearsByMessage(order) ? conversationOf(order) : undefined;
-  if (id && statusOf(id) === 'bot' && !isUnanswered(id) && getSession(id).cart.length === 0) close(id);
+  if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled || isUnanswered(id)) return;
+  const { cart, state } = getSession(id);
+  if (cart.length === 0 && !state.orderData) close(id);
 }
 
 /** Whatever its customer writes from now on begins a new conversation. */
