@@ -6,12 +6,10 @@ import { changeSession, getSession } from '../services/ai/session';
 import { configurationService } from '../services/configuration.service';
 import { conversationService } from '../services/conversation.service';
 import { addMenuPhotos, deleteMenuPhoto, sendMenu } from '../services/whatsapp/menu-photos';
-import { attempt } from './attempt';
+import { attempt, done } from './attempt';
 import { handle } from './register';
 
 const MODULE = 'AI';
-const DONE = { success: true } as const;
-
 const updateConfiguration = (_event: unknown, changes: ConfigurationChanges) =>
   attempt('Config', 'Erro ao salvar configuração no banco', () => configurationService.update(changes));
 
@@ -23,18 +21,12 @@ export function registerAiHandlers(): void {
   handle(IpcChannel.AI_SESSION_GET, (_event, conversationId) => getSession(conversationId), 'staff');
   handle(
     IpcChannel.AI_SESSION_UPDATE,
-    (_event, { conversationId, ...change }) => {
-      changeSession(conversationId, change);
-      return DONE;
-    },
+    (_event, { conversationId, ...change }) => done(() => changeSession(conversationId, change)),
     'staff',
   );
   handle(
     IpcChannel.AI_SESSION_CLEAR,
-    (_event, conversationId) => {
-      conversationService.clearSession(conversationId);
-      return DONE;
-    },
+    (_event, conversationId) => done(() => conversationService.clearSession(conversationId)),
     'staff',
   );
 

@@ -23,6 +23,12 @@ export async function attempt<D extends Data>(
   }
 }
 
+/** For a request that answers no more than that it was done. What fails is thrown. */
+export async function done(action: () => unknown): Promise<{ success: true }> {
+  await action();
+  return { success: true };
+}
+
 /** For a request whose answer has no room for a failure: it is logged, and the fallback answered. */
 export async function attemptOr<Result, Fallback>(
   fallback: Fallback,

@@ -1,6 +1,7 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { authService } from '../services/auth.service';
+import { done } from './attempt';
 import { handle } from './register';
 
 export function registerAuthHandlers(): void {
@@ -39,10 +40,7 @@ export function registerAuthHandlers(): void {
 
   handle(
     IpcChannel.AUTH_CHANGE_PASSWORD,
-    async (_window, { userId, oldPass, newPass }) => {
-      await authService.changePassword(userId, oldPass, newPass);
-      return { success: true as const };
-    },
+    (_window, { userId, oldPass, newPass }) => done(() => authService.changePassword(userId, oldPass, newPass)),
     'window',
   );
 

@@ -2,10 +2,8 @@ import { IpcChannel } from '@shared/types/ipc.types';
 
 import { cashDesk } from '../services/cash/cash-desk';
 import { cashierService } from '../services/cashier.service';
-import { attempt } from './attempt';
+import { attempt, done } from './attempt';
 import { handle } from './register';
-
-const DONE = { success: true } as const;
 
 export function registerCashHandlers(): void {
   // A wrong PIN is an everyday answer; everywhere else it fails the request.
@@ -28,16 +26,10 @@ export function registerCashHandlers(): void {
 
   handle(IpcChannel.CASH_SESSION_DETAILS, (_event, request) => cashDesk.getTotals(request));
   handle(IpcChannel.CASH_RECONCILE, (_event, reconciliation) => cashDesk.reconcile(reconciliation));
-  handle(IpcChannel.CASH_PRINT, async (_event, request) => {
-    await cashDesk.print(request);
-    return DONE;
-  });
+  handle(IpcChannel.CASH_PRINT, (_event, request) => done(() => cashDesk.print(request)));
   handle(IpcChannel.CASH_SESSION_ORDERS, (_event, request) => cashDesk.getOrders(request));
   handle(IpcChannel.CASH_HISTORY, (_event, page) => cashDesk.listPast(page?.limit));
 
   handle(IpcChannel.CASH_GET_SETTINGS, () => cashierService.getSettings(), 'staff');
-  handle(IpcChannel.CASH_SAVE_SETTINGS, (_event, settings) => {
-    cashierService.saveSettings(settings);
-    return DONE;
-  });
+  handle(IpcChannel.CASH_SAVE_SETTINGS, (_event, settings) => done(() => cashierService.saveSettings(settings)));
 }

@@ -1,7 +1,7 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { customerService } from '../services/customer.service';
-import { attemptOr } from './attempt';
+import { attemptOr, done } from './attempt';
 import { handle } from './register';
 
 const MODULE = 'Customers';
@@ -11,10 +11,7 @@ export function registerCustomerHandlers(): void {
   handle(IpcChannel.CUSTOMERS_GET, (_event, id) => customerService.get(id), 'staff');
   handle(IpcChannel.CUSTOMERS_CREATE, (_event, customer, keep) => customerService.register(customer, keep), 'staff');
   handle(IpcChannel.CUSTOMERS_UPDATE, (_event, change, only) => customerService.update(change, only), 'staff');
-  handle(IpcChannel.CUSTOMERS_DELETE, (_event, id) => {
-    customerService.delete(id);
-    return { success: true } as const;
-  });
+  handle(IpcChannel.CUSTOMERS_DELETE, (_event, id) => done(() => customerService.delete(id)));
   handle(IpcChannel.CUSTOMERS_BLOCK, (_event, block) => customerService.block(block));
   handle(IpcChannel.CUSTOMERS_UNBLOCK, (_event, id) => customerService.unblock(id));
 

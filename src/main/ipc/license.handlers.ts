@@ -4,16 +4,15 @@ import { cloudAccountService } from '../services/cloud-account.service';
 import { deliveryFeesService } from '../services/delivery-fees.service';
 import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
 import { promotionsService } from '../services/promotions.service';
-import { attempt } from './attempt';
+import { attempt, done } from './attempt';
 import { handle } from './register';
 
 /** The web menu's settings, and what the restaurant asks of the central server for itself. */
 export function registerLicenseHandlers(): void {
   handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => digitalMenuSyncService.getStatus(), 'staff');
-  handle(IpcChannel.DIGITAL_MENU_SET_STATUS, (_window, status) => {
-    digitalMenuSyncService.setPollingActive(status?.active === true);
-    return { success: true as const };
-  });
+  handle(IpcChannel.DIGITAL_MENU_SET_STATUS, (_window, status) =>
+    done(() => digitalMenuSyncService.setPollingActive(status?.active === true)),
+  );
 
   handle(IpcChannel.DIGITAL_MENU_GET_COUPONS, () => promotionsService.getCoupons());
   handle(IpcChannel.DIGITAL_MENU_SAVE_COUPONS, (_window, coupons, only) =>

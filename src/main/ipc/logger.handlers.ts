@@ -2,10 +2,8 @@ import { IpcChannel } from '@shared/types/ipc.types';
 
 import { loggerService } from '../services/logger.service';
 import { openPath } from '../shell/system';
-import { attempt } from './attempt';
+import { attempt, done } from './attempt';
 import { handle } from './register';
-
-const DONE = { success: true } as const;
 
 export function registerLoggerHandlers(): void {
   handle(IpcChannel.LOGGER_LIST, () => loggerService.listLogs());
@@ -14,39 +12,23 @@ export function registerLoggerHandlers(): void {
     attempt('Logger', 'Erro ao limpar logs antigos', () => loggerService.cleanOldLogs(days)),
   );
 
-  handle(
-    IpcChannel.LOGGER_EXPORT,
-    () => {
-      void openLogFolder();
-      return DONE;
-    },
-    'window',
-  );
+  handle(IpcChannel.LOGGER_EXPORT, () => done(() => void openLogFolder()), 'window');
 
   handle(
     IpcChannel.LOGGER_INFO,
-    (_event, entry) => {
-      loggerService.info(...fromScreen(entry), entry?.data);
-      return DONE;
-    },
+    (_event, entry) => done(() => loggerService.info(...fromScreen(entry), entry?.data)),
     'staff',
   );
 
   handle(
     IpcChannel.LOGGER_WARN,
-    (_event, entry) => {
-      loggerService.warn(...fromScreen(entry), entry?.data);
-      return DONE;
-    },
+    (_event, entry) => done(() => loggerService.warn(...fromScreen(entry), entry?.data)),
     'staff',
   );
 
   handle(
     IpcChannel.LOGGER_ERROR,
-    (_event, entry) => {
-      loggerService.error(...fromScreen(entry), entry?.error);
-      return DONE;
-    },
+    (_event, entry) => done(() => loggerService.error(...fromScreen(entry), entry?.error)),
     'staff',
   );
 }

@@ -1,7 +1,7 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { notificationsService } from '../services/notification.service';
-import { attempt } from './attempt';
+import { attempt, done } from './attempt';
 import { handle } from './register';
 
 export function registerNotificationsHandlers(): void {
@@ -9,8 +9,5 @@ export function registerNotificationsHandlers(): void {
   handle(IpcChannel.NOTIFICATIONS_UPDATE_CONFIG, (_event, config) =>
     attempt('Notifications', 'Erro ao salvar notificações', () => notificationsService.updateSettings(config)),
   );
-  handle('notification:test', (_event, type) => {
-    notificationsService.tryOut(type);
-    return { success: true } as const;
-  });
+  handle('notification:test', (_event, type) => done(() => notificationsService.tryOut(type)));
 }

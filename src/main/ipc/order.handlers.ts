@@ -1,10 +1,9 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { orderService } from '../services/order.service';
+import { done } from './attempt';
 import { senderOf } from './caller';
 import { handle } from './register';
-
-const DONE = { success: true } as const;
 
 export function registerOrderHandlers(): void {
   handle(IpcChannel.ORDERS_LIST, (_event, filters) => orderService.listOrders(filters), 'staff');
@@ -17,30 +16,13 @@ export function registerOrderHandlers(): void {
   );
   handle(IpcChannel.ORDERS_UPDATE_STATUS, (_event, { id, status }) => orderService.updateStatus(id, status), 'staff');
   handle(IpcChannel.ORDERS_CANCEL, (_event, { id, reason }) => orderService.cancelOrder(id, reason), 'staff');
-  handle(
-    IpcChannel.ORDERS_ADD_NOTE,
-    (_event, { id, note }) => {
-      orderService.addNote(id, note);
-      return DONE;
-    },
-    'staff',
-  );
+  handle(IpcChannel.ORDERS_ADD_NOTE, (_event, { id, note }) => done(() => orderService.addNote(id, note)), 'staff');
   handle(IpcChannel.ORDERS_PRINT, (_event, { id, type = 'full' }) => orderService.printOrder(id, type), 'staff');
   handle(IpcChannel.ORDERS_GET_STATS, () => orderService.getStats(), 'staff');
-  handle(
-    IpcChannel.ORDERS_PAY,
-    (_event, payment) => {
-      orderService.payOrder(payment);
-      return DONE;
-    },
-    'staff',
-  );
+  handle(IpcChannel.ORDERS_PAY, (_event, payment) => done(() => orderService.payOrder(payment)), 'staff');
   handle(
     IpcChannel.ORDERS_ACKNOWLEDGE_ITEM_CANCELLATION,
-    (_event, { id }) => {
-      orderService.acknowledgeItemCancellation(id);
-      return DONE;
-    },
+    (_event, { id }) => done(() => orderService.acknowledgeItemCancellation(id)),
     'staff',
   );
 }

@@ -6,7 +6,7 @@ import { orderService } from '../services/order.service';
 import { printerService } from '../services/printer.service';
 import { listPrinterPorts } from '../services/printing/ports';
 import { changePrinterConfig, readPrinterConfig } from '../services/printing/printer-config';
-import { attempt, attemptOr } from './attempt';
+import { attempt, attemptOr, done } from './attempt';
 import { handle } from './register';
 
 const DONE = { success: true } as const;
@@ -32,30 +32,15 @@ export function registerPrinterHandlers(): void {
   handle(IpcChannel.PRINTER_KITCHEN_SAVE_SETTINGS, (_event, changes) =>
     attempt(MODULE, 'Erro ao salvar a impressora da cozinha', () => changePrinterConfig('kitchen', changes)),
   );
-  handle(IpcChannel.PRINTER_DISCONNECT, async () => {
-    await printerService.disconnect();
-    return DONE;
-  });
-  handle(IpcChannel.PRINTER_KITCHEN_DISCONNECT, async () => {
-    await printerService.disconnectKitchen();
-    return DONE;
-  });
+  handle(IpcChannel.PRINTER_DISCONNECT, () => done(() => printerService.disconnect()));
+  handle(IpcChannel.PRINTER_KITCHEN_DISCONNECT, () => done(() => printerService.disconnectKitchen()));
   handle(IpcChannel.PRINTER_STATUS, () => ({ connected: printerService.isConnected() }), 'staff');
   handle(IpcChannel.PRINTER_KITCHEN_STATUS, () => ({ connected: printerService.isKitchenConnected() }), 'staff');
-  handle(IpcChannel.PRINTER_PRINT_TEST, async () => {
-    await printerService.printTest();
-    return DONE;
-  });
-  handle(IpcChannel.PRINTER_KITCHEN_PRINT_TEST, async () => {
-    await printerService.printTestKitchen();
-    return DONE;
-  });
+  handle(IpcChannel.PRINTER_PRINT_TEST, () => done(() => printerService.printTest()));
+  handle(IpcChannel.PRINTER_KITCHEN_PRINT_TEST, () => done(() => printerService.printTestKitchen()));
   handle(
     IpcChannel.PRINTER_PRINT_ORDER,
-    async (_event, request) => {
-      await orderService.printOrder(request?.orderId, request?.type);
-      return DONE;
-    },
+    (_event, request) => done(() => orderService.printOrder(request?.orderId, request?.type)),
     'staff',
   );
   handle(

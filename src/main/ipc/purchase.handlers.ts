@@ -1,6 +1,7 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { purchaseService } from '../services/purchase.service';
+import { done } from './attempt';
 import { nameOf } from './caller';
 import { handle } from './register';
 
@@ -10,10 +11,7 @@ export function registerPurchaseHandlers(): void {
   handle(IpcChannel.PURCHASE_CREATE, (_event, order) => purchaseService.create(order));
   handle(IpcChannel.PURCHASE_UPDATE, (_event, { id, data }) => purchaseService.update(id, data));
   handle(IpcChannel.PURCHASE_CONVERT_LINE, (_event, conversion) => purchaseService.convertLine(conversion));
-  handle(IpcChannel.PURCHASE_DELETE, (_event, id) => {
-    purchaseService.cancel(id);
-    return { success: true as const };
-  });
+  handle(IpcChannel.PURCHASE_DELETE, (_event, id) => done(() => purchaseService.cancel(id)));
   handle(IpcChannel.PURCHASE_RECEIVE, async (caller, { user, ...receipt }) =>
     purchaseService.receiveOrder(receipt, await nameOf(caller, user)),
   );

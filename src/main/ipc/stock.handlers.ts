@@ -1,6 +1,7 @@
 import { IpcChannel } from '@shared/types/ipc.types';
 
 import { stockService } from '../services/stock.service';
+import { done } from './attempt';
 import { nameOf } from './caller';
 import { handle } from './register';
 
@@ -18,18 +19,15 @@ export function registerStockHandlers(): void {
   // Whoever sees the sidebar sees how many wait.
   handle(IpcChannel.STOCK_GET_ALERTS, (_event, filter) => stockService.getStockAlerts(filter), 'staff');
 
-  handle(IpcChannel.STOCK_MANUAL_ADJUST, async (caller, adjustment) => {
-    stockService.manualAdjust({ ...adjustment, user: await nameOf(caller, adjustment.user) });
-    return SUCCESS;
-  });
-  handle(IpcChannel.STOCK_BATCH_ADJUST, async (caller, { user, ...batch }) => {
-    stockService.batchAdjust(batch, await nameOf(caller, user));
-    return SUCCESS;
-  });
-  handle(IpcChannel.STOCK_ACKNOWLEDGE_ALERT, async (caller, { alertId, user }) => {
-    stockService.acknowledgeAlert(alertId, await nameOf(caller, user));
-    return SUCCESS;
-  });
+  handle(IpcChannel.STOCK_MANUAL_ADJUST, (caller, adjustment) =>
+    done(async () => stockService.manualAdjust({ ...adjustment, user: await nameOf(caller, adjustment.user) })),
+  );
+  handle(IpcChannel.STOCK_BATCH_ADJUST, (caller, { user, ...batch }) =>
+    done(async () => stockService.batchAdjust(batch, await nameOf(caller, user))),
+  );
+  handle(IpcChannel.STOCK_ACKNOWLEDGE_ALERT, (caller, { alertId, user }) =>
+    done(async () => stockService.acknowledgeAlert(alertId, await nameOf(caller, user))),
+  );
 
   handle(IpcChannel.STOCK_ABC_CURVE, (_event, period) => stockService.calculateABCCurve(period));
   handle(IpcChannel.STOCK_REPLENISHMENT, (_event, request) => stockService.getReplenishmentSuggestions(request));
@@ -40,24 +38,18 @@ export function registerStockHandlers(): void {
   handle(IpcChannel.STOCK_BALANCE_CREATE, async (caller, { user, ...count }) =>
     stockService.createStockCount(count, await nameOf(caller, user)),
   );
-  handle(IpcChannel.STOCK_BALANCE_SAVE, (_event, { countId, items }) => {
-    stockService.saveStockCount(countId, items);
-    return SUCCESS;
-  });
-  handle(IpcChannel.STOCK_BALANCE_SUBMIT, async (caller, { countId, items, user }) => {
-    stockService.submitStockCount(countId, items, await nameOf(caller, user));
-    return SUCCESS;
-  });
-  handle(IpcChannel.STOCK_BALANCE_APPROVE, async ({ user }, { countId }) => {
-    stockService.approveStockCount(countId, await user());
-    return SUCCESS;
-  });
+  handle(IpcChannel.STOCK_BALANCE_SAVE, (_event, { countId, items }) =>
+    done(() => stockService.saveStockCount(countId, items)),
+  );
+  handle(IpcChannel.STOCK_BALANCE_SUBMIT, (caller, { countId, items, user }) =>
+    done(async () => stockService.submitStockCount(countId, items, await nameOf(caller, user))),
+  );
+  handle(IpcChannel.STOCK_BALANCE_APPROVE, ({ user }, { countId }) =>
+    done(async () => stockService.approveStockCount(countId, await user())),
+  );
 
   handle(IpcChannel.STOCK_GET_SETTINGS, () => stockService.getSettings(), 'staff');
-  handle(IpcChannel.STOCK_UPDATE_SETTINGS, (_event, settings) => {
-    stockService.updateSettings(settings);
-    return SUCCESS;
-  });
+  handle(IpcChannel.STOCK_UPDATE_SETTINGS, (_event, settings) => done(() => stockService.updateSettings(settings)));
 
   handle(IpcChannel.STOCK_GET_RECIPE, (_event, productId) => stockService.getProductRecipe(productId));
   handle(IpcChannel.STOCK_SAVE_RECIPE, (_event, { productId, items }, only) => {
@@ -65,8 +57,7 @@ export function registerStockHandlers(): void {
     else stockService.saveProductRecipe(productId, items);
     return SUCCESS;
   });
-  handle(IpcChannel.STOCK_RECALC_RECIPE_COST, (_event, productId) => {
-    stockService.recalcRecipeCost(productId);
-    return SUCCESS;
-  });
+  handle(IpcChannel.STOCK_RECALC_RECIPE_COST, (_event, productId) =>
+    done(() => stockService.recalcRecipeCost(productId)),
+  );
 }

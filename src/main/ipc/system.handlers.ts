@@ -5,10 +5,8 @@ import { systemService } from '../services/system.service';
 import { updaterService } from '../services/updater.service';
 import { waiterService } from '../services/waiter.service';
 import { createKitchenWindow, getKitchenWindow } from '../shell/windows';
-import { attempt } from './attempt';
+import { attempt, done } from './attempt';
 import { handle } from './register';
-
-const DONE = { success: true } as const;
 
 export function registerSystemHandlers(): void {
   handle(IpcChannel.SYSTEM_INFO, () => systemService.getInfo());
@@ -36,21 +34,7 @@ export function registerSystemHandlers(): void {
     'window',
   );
 
-  handle(
-    'kitchen:open',
-    async () => {
-      await createKitchenWindow();
-      return DONE;
-    },
-    'window',
-  );
-  handle(
-    'kitchen:close',
-    async () => {
-      await getKitchenWindow()?.close();
-      return DONE;
-    },
-    'window',
-  );
+  handle('kitchen:open', () => done(() => createKitchenWindow()), 'window');
+  handle('kitchen:close', () => done(() => getKitchenWindow()?.close()), 'window');
   handle('kitchen:isOpen', () => getKitchenWindow() !== undefined, 'window');
 }

@@ -6,7 +6,7 @@ export const isNineFoodDispute = (externalDisputeId: string | undefined): boolea
   externalDisputeId?.startsWith('99food-') ?? false;
 
 /** Whose move it is. */
-export type DisputeStage = 'restaurant' | 'customer' | 'finished';
+type DisputeStage = 'restaurant' | 'customer' | 'finished';
 
 export function stageOf({ status, expiresAt }: Pick<Dispute, 'status' | 'expiresAt'>, now = new Date()): DisputeStage {
   switch (status) {
