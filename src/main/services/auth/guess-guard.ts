@@ -37,11 +37,10 @@ export class GuessGuard {
   /** Hashing is slow on purpose. Windows don't line up behind the network. */
   private readonly lines = new Turns();
 
-  /** A refusal by `check` is a wrong guess. `asksOutside`: it may take long, and nobody else waits for it. */
+  /** A refusal by `check` is a wrong guess. `asksOutside`: it may take long, and nobody waits for it. */
   async attempt<Answer>(check: () => Promise<Answer>, { asksOutside = false } = {}): Promise<Answer> {
     const address = callerAddress.getStore();
     const place = address === undefined ? 'window' : 'network';
-    const line = asksOutside ? `${address ?? WINDOW}, fora` : place;
     const caller = this.find(address ?? WINDOW);
     if (caller.checksAtOnce >= MOST_AT_ONCE) throw new Refusal('Aguarde a conferência anterior e tente de novo.');
 
@@ -59,7 +58,7 @@ export class GuessGuard {
       }
     };
     try {
-      return await this.lines.take(checkInTurn, line);
+      return await (asksOutside ? checkInTurn() : this.lines.take(checkInTurn, place));
     } finally {
       caller.checksAtOnce -= 1;
     }

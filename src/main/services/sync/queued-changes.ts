@@ -14,24 +14,9 @@ const now = sql<string>`datetime('now')`;
  */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
-const underWay = new Set<QueuedChange[]>();
-
-/** Brings changes to their place by another way than the worker's, which leaves them alone meanwhile. */
-export async function sendAside<Result>(changes: QueuedChange[], send: () => Promise<Result>): Promise<Result> {
-  underWay.add(changes);
-  try {
-    return await send();
-  } finally {
-    underWay.delete(changes);
-  }
-}
-
 /** Those of them that nobody is working on any more, and whose wait is over. */
 export function dueChangesFor(platform: SyncPlatform): QueuedChange[] {
-  const taken = new Set([...underWay].flat().map(({ id }) => id));
-  const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now))).filter(
-    ({ id }) => !taken.has(id),
-  );
+  const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
   const isListing = ({ entityType }: QueuedChange) => entityType === 'listing';
   return due.length > 0 && changesFor(platform).some(isListing) ? due.filter(isListing) : due;
 }

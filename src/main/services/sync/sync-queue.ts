@@ -81,8 +81,8 @@ function askForListing(platform: SyncPlatform): void {
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', 'now');
 }
 
-/** Only iFood knows dishes by their codes. */
-export function enqueueCode(productId: number): void {
+/** For what is news to iFood alone. */
+export function enqueueAtIfood(productId: number): void {
   if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', product({ id: productId }), 'upsert');
 }
 

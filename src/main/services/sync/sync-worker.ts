@@ -1,8 +1,9 @@
 import { transaction } from '@main/db';
-import { whenClockMoves } from '@main/utils/clock';
+import { passedSince, whenClockMoves } from '@main/utils/clock';
 import { Refusal } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 import { SYNC_PLATFORMS, type SyncPlatform } from '@shared/types/values';
+import { parseUtc } from '@shared/utils/dates';
 
 import { loggerService } from '../logger.service';
 import { isExchanging } from '../marketplaces/catalogue/exchange';
@@ -18,6 +19,8 @@ import { changesFor, dueChangesFor, hurry, postpone, type QueuedChange, retryAll
 const POLLING_INTERVAL_MS = 5000;
 /** An upload that stands for all changes is on time. */
 const UPLOAD_INTERVAL_MS = 500;
+/** What is sold out must not be ordered meanwhile. */
+const LONGEST_EDITING_MS = 10_000;
 const STILL_BEHIND = 'Uma mudança do cardápio ainda não chegou lá. Ela será enviada de novo.';
 
 const ADAPTERS: Record<SyncPlatform, Adapter> = {
@@ -75,6 +78,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   progress.end(failure ?? (isBehind ? new Refusal(STILL_BEHIND) : undefined));
 }
 
-/** Somebody goes on editing: what is sent at once waits for the last of it. */
+/** Somebody goes on editing: what is sent at once waits for the last of it, but not for long. */
 const isStillChanging = (platform: SyncPlatform, due: QueuedChange[]): boolean =>
+  due.every(({ scheduledFor }) => passedSince(parseUtc(scheduledFor)) < LONGEST_EDITING_MS) &&
   changesFor(platform).some(({ id, attempts }) => attempts === 0 && due.every((change) => change.id !== id));

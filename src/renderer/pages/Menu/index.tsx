@@ -128,7 +128,7 @@ export default function MenuPage() {
       onMove={(id, targetId) => moveProducts(selectedCategory.id, moveTo(products, id, targetId))}
       onEdit={openProduct}
       onDelete={async (product) => {
-        if (await productActions.remove(product)) selection.forget(product.id);
+        if (await productActions.remove(product)) selection.forget([product.id]);
       }}
       onChangeImage={productActions.changeImage}
     />
@@ -184,7 +184,9 @@ export default function MenuPage() {
                 busy={busy}
                 onSetActive={(active) => whileBusy(categoryActions.setActive(selectedCategory, active))}
                 onSetAvailable={async (available) => {
-                  if (await whileBusy(productActions.setAvailable(selection.ids, available))) selection.clear();
+                  // Others may be picked while iFood is asked.
+                  const { ids } = selection;
+                  if (await whileBusy(productActions.setAvailable(ids, available))) selection.forget(ids);
                 }}
                 onAdjustPrices={(scope) => {
                   if (scope === 'selection' && selection.listedProducts.length === 0) {

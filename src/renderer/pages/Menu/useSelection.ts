@@ -12,7 +12,7 @@ export function useSelection(listed: readonly Product[]) {
     listedProducts: listed.filter(({ id }) => idSet.has(id)),
     toggle: (id: number) => setIds(idSet.has(id) ? without(id) : [...ids, id]),
     toggleAll: () => setIds(listed.every(({ id }) => idSet.has(id)) ? [] : listed.map(({ id }) => id)),
-    forget: (id: number) => setIds(without(id)),
+    forget: (gone: readonly number[]) => setIds((last) => last.filter((id) => !gone.includes(id))),
     clear: () => setIds([]),
   };
 }

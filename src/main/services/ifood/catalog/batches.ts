@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
+import { steadyNow } from '@main/utils/clock';
 import { messageOf, Refusal, textFor } from '@main/utils/errors';
 import type { Outcome } from '@shared/types/outcome';
 import type { Product } from '@shared/types/records';
@@ -8,13 +9,15 @@ import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, priceAt } from '../../marketplaces/catalogue/offer';
-import { parseExternalCode } from '../../menu/external-code';
+import { ownCode, parseExternalCode } from '../../menu/external-code';
 import { path } from '../api';
 import { ask, requireStore, statusText } from './client';
 import { availability } from './item-payload';
 
 const CHECKS = 10;
 const CHECK_EVERY_MS = 3000;
+/** Somebody stands before the screen, also where each answer hangs. */
+const LONGEST_WAIT_MS = 40_000;
 
 const FIELDS = {
   price: {
@@ -42,7 +45,8 @@ export const batchUpdateStatus = (dishes: Product[]): Promise<BatchAnswer> => up
 
 async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<BatchAnswer> {
   const { name, type, what, read } = FIELDS[field];
-  const listed = dishes.filter(IFOOD.tieOf);
+  // iFood knows them by their codes here. One that came from there without any gets its own with the queue.
+  const listed = dishes.filter((dish) => IFOOD.tieOf(dish) && ownCode(dish.externalCode));
   if (listed.length === 0) {
     loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
     return { success: true, taken: [] };
@@ -55,7 +59,8 @@ async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Ba
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer)} - ${answer.text}`);
     }
     const reply = parseJson(answer.text);
-    if (!isRecord(reply) || typeof reply.batchId !== 'string') return { success: true, taken: listed };
+    if (!isRecord(reply)) return { success: true, taken: [] };
+    if (typeof reply.batchId !== 'string') return { success: true, taken: listed };
     return judge(listed, await pollBatchResult(reply.batchId));
   } catch (error) {
     loggerService.error('IFood', `Erro em ${name}`, error);
@@ -88,7 +93,8 @@ interface BatchResult {
 /** What came of a batch; undefined where iFood isn't done with it after half a minute. */
 async function pollBatchResult(batchId: string): Promise<BatchResult | undefined> {
   loggerService.info('IFood', `Iniciando polling do lote: ${batchId}`);
-  for (let check = 0; check < CHECKS; check++) {
+  const givenUpAt = steadyNow() + LONGEST_WAIT_MS;
+  for (let check = 0; check < CHECKS && steadyNow() < givenUpAt; check++) {
     await wait(CHECK_EVERY_MS);
     try {
       const question = { method: 'GET', type: 'POLL_BATCH_RESULT', isPatient: false, silent: true } as const;

@@ -19,7 +19,6 @@ import { parseExternalCode } from '../../menu/external-code';
 import { optionGroups } from '../../menu/option-groups';
 import { orderService } from '../../order.service';
 import { stockService } from '../../stock.service';
-import { dueChangesFor } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { IFOOD_BASE_URL } from '../api';
 import { ifoodService } from '../ifood.service';
@@ -521,12 +520,17 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(2);
   });
 
-  test('a dish that had another change to be sent goes there whole, after the batch', async () => {
+  test('a dish that had another change to be sent, or changes again meanwhile, goes there after the batch', async () => {
+    const off = { productIds: [margherita], active: false };
     menuService.updateProduct({ id: margherita, name: 'Margherita da casa' });
-    const batch = catalog.adjustProductsStatus({ productIds: [margherita], active: false });
-    expect(dueChangesFor('ifood')).toEqual([]); // nobody sends it meanwhile, or the batch could undo a later change
-    expect(await batch).toEqual({ success: true });
-    expect(dueChangesFor('ifood')).toMatchObject([{ entityId: margherita }]);
+    expect(await catalog.adjustProductsStatus(off)).toEqual({ success: true });
+    expect(waiting()).toEqual([`ifood product ${margherita}`]);
+
+    const batch = catalog.adjustProductsStatus(off);
+    menuService.updateProduct({ id: margherita, available: true });
+    db.delete(menuSyncQueue).run(); // it is there, until the batch undoes it
+    await batch;
+    expect(waiting()).toEqual([`ifood product ${margherita}`]);
   });
 
   test.each([
