@@ -329,7 +329,7 @@ test('a session that was refused leads to the PIN and back to the page asked for
   expect(new URL(page.url()).pathname).toBe('/comanda/table/9/menu');
 });
 
-test('a double tap on a table serves nothing that comes under the finger, and quick taps serve what they fall on', async () => {
+test('quick taps on a table serve nothing that comes under the finger, and those on orders serve what they fall on', async () => {
   const items = [{ productId: pizzaId, productName: '', unitPrice: 33.35, quantity: 1 }];
   for (const _ of ['main course', 'dessert']) await ask('tables:addOrder', { tableNumber: 2, items });
   await signIn();
@@ -337,8 +337,11 @@ test('a double tap on a table serves nothing that comes under the finger, and qu
   const { x, y, height } = (await tile.boundingBox())!;
   await page.mouse.click(x + 20, y + height - 12);
   await see('Entregar Pedido');
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
+  for (const clickCount of [2, 3]) {
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+    await page.locator('::-p-aria([name="Entregar Pedido"])').filter(isSettled).wait();
+  }
   await press('Voltar');
   await see('Ocupadas');
   expect((await ordersOf(2)).every(({ status }) => status === 'confirmed')).toBe(true);

@@ -26,8 +26,8 @@ export function stopStrayPresses(): void {
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
     const isSecond = event.detail > 1 && !(control === last?.control && name === last.name);
-    // One that is stopped counts, too: whoever tries again on the same button means it.
-    if (event.type === 'click') last = { control, name };
+    // One that was too early counts, too: whoever tries again on the same button means it.
+    if (event.type === 'click' && !isSecond) last = { control, name };
     if (!isSecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();
     event.stopPropagation();
