@@ -223,7 +223,7 @@ describe('a status change', () => {
     const send = vi.spyOn(outletOf('whatsapp')!, 'sendText').mockImplementation(async (phone, text) => {
       sent.push(`${phone}: ${text}`);
     });
-    db.update(restaurants).set({ farewellMessage: 'Volte sempre!' }).run();
+    db.update(restaurants).set({ aiEnabled: true, farewellMessage: 'Volte sempre!' }).run();
     const customer = addCustomer();
     const conversation = db.insert(conversations).values({ customerId: customer.id }).returning().get();
     const orderId = sell({ source: 'cardapio', customerId: customer.id, createdAt: '2026-01-01 12:00:00' });
