@@ -5,8 +5,6 @@ import { done } from './attempt';
 import { nameOf } from './caller';
 import { handle } from './register';
 
-const SUCCESS = { success: true } as const;
-
 export function registerStockHandlers(): void {
   handle(IpcChannel.STOCK_DASHBOARD, () => stockService.getStockDashboard());
   handle(IpcChannel.STOCK_GET_PRODUCTS, (_event, categoryId) => stockService.getInventorySnapshot(categoryId));
@@ -52,11 +50,9 @@ export function registerStockHandlers(): void {
   handle(IpcChannel.STOCK_UPDATE_SETTINGS, (_event, settings) => done(() => stockService.updateSettings(settings)));
 
   handle(IpcChannel.STOCK_GET_RECIPE, (_event, productId) => stockService.getProductRecipe(productId));
-  handle(IpcChannel.STOCK_SAVE_RECIPE, (_event, { productId, items }, only) => {
-    if (only === 'changes') stockService.changeProductRecipe(productId, items);
-    else stockService.saveProductRecipe(productId, items);
-    return SUCCESS;
-  });
+  handle(IpcChannel.STOCK_SAVE_RECIPE, (_event, { productId, items }, only) =>
+    done(() => stockService.saveProductRecipe(productId, items, only)),
+  );
   handle(IpcChannel.STOCK_RECALC_RECIPE_COST, (_event, productId) =>
     done(() => stockService.recalcRecipeCost(productId)),
   );

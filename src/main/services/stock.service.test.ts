@@ -300,9 +300,9 @@ describe('recipes', () => {
     const [ofMeat, ofFlour] = stockService.getProductRecipe(burger!);
     const added = { ingredientId: cheese!, quantity: 0.1 };
     stockService.saveProductRecipe(burger!, stockService.getProductRecipe(burger!));
-    stockService.changeProductRecipe(burger!, [{ id: ofMeat!.id, quantity: 3 }, added]);
-    stockService.changeProductRecipe(burger!, [{ id: ofFlour!.id, removed: true }, added]);
-    stockService.changeProductRecipe(burger!, [{ id: ofFlour!.id, quantity: 5 }]);
+    stockService.saveProductRecipe(burger!, [{ id: ofMeat!.id, quantity: 3 }, added], 'changes');
+    stockService.saveProductRecipe(burger!, [{ id: ofFlour!.id, removed: true }, added], 'changes');
+    stockService.saveProductRecipe(burger!, [{ id: ofFlour!.id, quantity: 5 }], 'changes');
     expect(stockService.getProductRecipe(burger!)).toMatchObject([
       { id: ofMeat!.id, ingredientId: meat, quantity: 3 },
       { ingredientId: cheese, quantity: 0.1 },
@@ -312,7 +312,7 @@ describe('recipes', () => {
       { ingredientId: meat!, quantity: 4 },
       { id: ofMeat!.id, removed: true as const },
     ];
-    stockService.changeProductRecipe(burger!, again);
+    stockService.saveProductRecipe(burger!, again, 'changes');
     expect(stockService.getProductRecipe(burger!)).toMatchObject([
       { ingredientId: cheese },
       { ingredientId: meat, quantity: 4 },

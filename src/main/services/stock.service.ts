@@ -7,7 +7,7 @@ import { acknowledgeAlert, adjustStock, batchAdjust, manualAdjust, receivePurcha
 import { exportMovements } from './stock/movement-export';
 import { getAllMovements, getProductMovements } from './stock/movement-log';
 import { processOrderStock, validateOrderStock } from './stock/order-stock';
-import { changeProductRecipe, getProductRecipe, saveProductRecipe } from './stock/recipes';
+import { getProductRecipe, saveProductRecipe } from './stock/recipes';
 import { getReplenishmentSuggestions } from './stock/replenishment';
 import { getSettings, updateSettings } from './stock/settings';
 
@@ -27,7 +27,6 @@ export class StockService {
 
   readonly getProductRecipe = getProductRecipe;
   readonly saveProductRecipe = saveProductRecipe;
-  readonly changeProductRecipe = changeProductRecipe;
   readonly recalcRecipeCost = recalcRecipeCost;
   readonly recalcAllRecipeCosts = recalcAllRecipeCosts;
 
