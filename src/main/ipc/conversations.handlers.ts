@@ -4,8 +4,6 @@ import { conversationService } from '../services/conversation.service';
 import { done } from './attempt';
 import { handle } from './register';
 
-const DONE = { success: true } as const;
-
 export function registerConversationsHandlers(): void {
   handle(IpcChannel.CONVERSATIONS_LIST, (_event, query) => conversationService.list(query), 'staff');
   handle(IpcChannel.CONVERSATIONS_COUNT_UNREAD, () => conversationService.countUnread(), 'staff');
@@ -39,7 +37,7 @@ export function registerConversationsHandlers(): void {
   handle(IpcChannel.CONVERSATIONS_RESOLVE, (_event, id) => done(() => conversationService.resolve(id)), 'staff');
   handle(IpcChannel.CONVERSATIONS_START, (_event, contact) => conversationService.start(contact), 'staff');
   handle(IpcChannel.CONVERSATIONS_CLEAR, async (_event, request) => ({
-    ...DONE,
+    success: true as const,
     ...(await conversationService.clear(request)),
   }));
 }

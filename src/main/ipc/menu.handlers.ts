@@ -5,11 +5,9 @@ import { productImageService } from '../services/ai/product-image.service';
 import { digitalMenuSyncService } from '../services/digital-menu-sync.service';
 import { menuService } from '../services/menu.service';
 import { optionGroups } from '../services/menu/option-groups';
-import { attempt } from './attempt';
+import { attempt, done } from './attempt';
 import { nameOf } from './caller';
 import { handle } from './register';
-
-const done = { success: true } as const;
 
 /** A request that answers a row fails as a whole; the others say in their answer what went wrong. */
 export function registerMenuHandlers(): void {
@@ -28,10 +26,7 @@ export function registerMenuHandlers(): void {
   handle(IpcChannel.MENU_DELETE_CATEGORY, (_event, id) =>
     attempt('Menu', 'Falha ao deletar categoria', () => menuService.deleteCategory(id)),
   );
-  handle(IpcChannel.MENU_REORDER_CATEGORIES, (_event, order) => {
-    menuService.reorderCategories(order);
-    return done;
-  });
+  handle(IpcChannel.MENU_REORDER_CATEGORIES, (_event, order) => done(() => menuService.reorderCategories(order)));
 
   handle(IpcChannel.MENU_GET_PRODUCTS, (_event, categoryId) => menuService.getProducts(categoryId), 'staff');
   handle(IpcChannel.MENU_GET_PRODUCT, (_event, id) => menuService.getProduct(id), 'staff');
@@ -47,26 +42,17 @@ export function registerMenuHandlers(): void {
     (_event, change) => menuService.toggleProductAvailability(change),
     'staff',
   );
-  handle(IpcChannel.MENU_REORDER_PRODUCTS, (_event, order) => {
-    menuService.reorderProducts(order);
-    return done;
-  });
+  handle(IpcChannel.MENU_REORDER_PRODUCTS, (_event, order) => done(() => menuService.reorderProducts(order)));
   handle(IpcChannel.MENU_BATCH_QUICK_UPDATE, (_event, changes) =>
     attempt('Menu', 'Erro ao atualizar produtos em lote', () => menuService.batchQuickUpdate(changes)),
   );
 
   handle(IpcChannel.MENU_CREATE_EXTRA_GROUP, (_event, group) => optionGroups.createGroup(group));
   handle(IpcChannel.MENU_UPDATE_EXTRA_GROUP, (_event, change) => optionGroups.updateGroup(change));
-  handle(IpcChannel.MENU_DELETE_EXTRA_GROUP, (_event, id) => {
-    optionGroups.deleteGroup(id);
-    return done;
-  });
+  handle(IpcChannel.MENU_DELETE_EXTRA_GROUP, (_event, id) => done(() => optionGroups.deleteGroup(id)));
   handle(IpcChannel.MENU_CREATE_EXTRA_ITEM, (_event, item) => optionGroups.createItem(item));
   handle(IpcChannel.MENU_UPDATE_EXTRA_ITEM, (_event, change) => optionGroups.updateItem(change));
-  handle(IpcChannel.MENU_DELETE_ITEM, (_event, id) => {
-    optionGroups.deleteItem(id);
-    return done;
-  });
+  handle(IpcChannel.MENU_DELETE_ITEM, (_event, id) => done(() => optionGroups.deleteItem(id)));
 
   handle(IpcChannel.MENU_IMPORT_CATALOG, (_event, json) =>
     attempt('Menu', 'Falha ao importar catálogo', () => menuService.importCatalog(json)),

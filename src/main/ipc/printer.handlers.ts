@@ -9,7 +9,6 @@ import { changePrinterConfig, readPrinterConfig } from '../services/printing/pri
 import { attempt, attemptOr, done } from './attempt';
 import { handle } from './register';
 
-const DONE = { success: true } as const;
 const MODULE = 'PrinterService';
 const UNREADABLE = 'A configuração da impressora está ilegível';
 
@@ -45,11 +44,11 @@ export function registerPrinterHandlers(): void {
   );
   handle(
     IpcChannel.PRINTER_PRINT_TABLE_BILL,
-    async (_event, bill) => {
-      const { tableNumber, orders } = readInput(tableBillRequest, bill ?? {});
-      await printerService.printTableBill(tableNumber, orders);
-      return DONE;
-    },
+    (_event, bill) =>
+      done(() => {
+        const { tableNumber, orders } = readInput(tableBillRequest, bill ?? {});
+        return printerService.printTableBill(tableNumber, orders);
+      }),
     'staff',
   );
   handle(IpcChannel.PRINTER_GET_MODE, () => ({ mode: printerService.getPrinterMode() }), 'staff');
