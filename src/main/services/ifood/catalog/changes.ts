@@ -2,13 +2,7 @@ import { db } from '@main/db';
 import { readInput } from '@main/utils/read-input';
 import { categories, products } from '@shared/db/schema';
 import { categoryStatus, productsStatus } from '@shared/schemas/menu';
-import {
-  type CategoryPricesChange,
-  categoryPricesChange,
-  type PriceAdjustment,
-  type ProductsPricesChange,
-  productsPricesChange,
-} from '@shared/schemas/price-adjustment';
+import type { PriceAdjustment } from '@shared/schemas/price-adjustment';
 import type { Outcome } from '@shared/types/outcome';
 import type { Product } from '@shared/types/records';
 import type { SyncEntityType } from '@shared/types/values';
@@ -27,8 +21,6 @@ import { ensureValidToken, getIntegration, ifood } from '../access';
 import { type BatchAnswer, batchUpdatePrices, batchUpdateStatus } from './batches';
 import { switchCategory } from './categories';
 import { availability } from './item-payload';
-
-const prices = priceAdjustments(IFOOD);
 
 /** Changes of many dishes at once: made here first, then at iFood in one go, whose answer is waited for. */
 
@@ -60,17 +52,7 @@ export function adjustProductsStatus(input: { productIds: number[]; active: bool
   return push(inArray(products.id, productIds), batchUpdateStatus);
 }
 
-export function adjustCategoryPrices(input: CategoryPricesChange): Promise<Outcome> {
-  const change = readInput(categoryPricesChange, input);
-  prices.adjustCategoryPrices(change);
-  return pushPrices(eq(products.categoryId, change.categoryId), change);
-}
-
-export function adjustProductsPrices(input: ProductsPricesChange): Promise<Outcome> {
-  const change = readInput(productsPricesChange, input);
-  prices.adjustProductsPrices(change);
-  return pushPrices(inArray(products.id, change.productIds), change);
-}
+export const { adjustCategoryPrices, adjustProductsPrices } = priceAdjustments(IFOOD, pushPrices);
 
 function pushPrices(which: SQL, { target, adjustmentType }: PriceAdjustment): Promise<Outcome> {
   const count = readDishes(which).length;

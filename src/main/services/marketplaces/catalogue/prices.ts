@@ -17,18 +17,27 @@ import { priceAt } from './offer';
 
 const LOWEST_PRICE = 0.01;
 
-/** What products cost, here or at one marketplace. */
-export const priceAdjustments = (marketplace: Marketplace) => ({
-  adjustCategoryPrices(input: CategoryPricesChange): void {
-    const { categoryId, ...adjustment } = readInput(categoryPricesChange, input);
-    adjustPrices(eq(products.categoryId, categoryId), adjustment, marketplace);
-  },
+/** What products cost, here or at one marketplace. `answer` says what came of a change once it is made here. */
+export function priceAdjustments<Answer>(
+  marketplace: Marketplace,
+  answer: (which: SQL, adjustment: PriceAdjustment) => Answer,
+) {
+  const adjustAll = (which: SQL, adjustment: PriceAdjustment): Answer => {
+    adjustPrices(which, adjustment, marketplace);
+    return answer(which, adjustment);
+  };
+  return {
+    adjustCategoryPrices: (input: CategoryPricesChange): Answer => {
+      const { categoryId, ...adjustment } = readInput(categoryPricesChange, input);
+      return adjustAll(eq(products.categoryId, categoryId), adjustment);
+    },
 
-  adjustProductsPrices(input: ProductsPricesChange): void {
-    const { productIds, ...adjustment } = readInput(productsPricesChange, input);
-    adjustPrices(inArray(products.id, productIds), adjustment, marketplace);
-  },
-});
+    adjustProductsPrices: (input: ProductsPricesChange): Answer => {
+      const { productIds, ...adjustment } = readInput(productsPricesChange, input);
+      return adjustAll(inArray(products.id, productIds), adjustment);
+    },
+  };
+}
 
 function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Marketplace): void {
   const { platform, priceColumn } = marketplace;

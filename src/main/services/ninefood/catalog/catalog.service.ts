@@ -36,5 +36,5 @@ export class NineFoodCatalogService {
   readonly updateCategoryStatus = updateCategoryStatus;
   readonly updateItemStatusQuick = updateItemStatusQuick;
 
-  readonly prices = priceAdjustments(NINEFOOD);
+  readonly prices = priceAdjustments(NINEFOOD, () => {});
 }
