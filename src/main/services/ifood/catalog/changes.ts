@@ -31,7 +31,7 @@ export async function updateCategoryStatus(input: { categoryId: number; active: 
   const { name } = category;
   log(`Categoria ${name} e seus produtos atualizados localmente para active = ${active}`);
   const dishes = readDishes(eq(products.categoryId, categoryId));
-  await aheadOfTheQueue(dishes, { category: [categoryId], product: idsOf(dishes) }, async (settleTaken) => {
+  await aheadOfTheQueue(dishes, async (settleTaken) => {
     if (!(await ensureValidToken()) || !getIntegration()?.merchantId?.trim()) return;
     if (!(await switchCategory(category))) {
       loggerService.warn('IFood', `Categoria ${name} não encontrada no iFood para atualizar status.`);
@@ -64,14 +64,12 @@ async function push(which: SQL, batch: (dishes: Product[]) => Promise<BatchAnswe
   // Whoever has left iFood has nobody there to tell.
   if (ifood.isGivenUp()) return { success: true };
   const dishes = readDishes(which);
-  return aheadOfTheQueue(dishes, { product: idsOf(dishes) }, async (settleTaken) => {
+  return aheadOfTheQueue(dishes, async (settleTaken) => {
     const { taken, ...answer } = await batch(dishes);
     settleTaken('product', idsOf(taken));
     return answer;
   });
 }
-
-type Ids = Partial<Record<SyncEntityType, number[]>>;
 
 /**
  * Sends what was changed just now, without a wait between. What iFood doesn't take stays in the queue, as does what had
@@ -79,11 +77,9 @@ type Ids = Partial<Record<SyncEntityType, number[]>>;
  */
 async function aheadOfTheQueue<Result>(
   dishes: Product[],
-  ids: Ids,
   send: (settleTaken: (type: SyncEntityType, taken: number[]) => void) => Promise<Result>,
 ): Promise<Result> {
-  const notes = changesFor('ifood').filter(({ entityType, entityId }) => ids[entityType]?.includes(entityId));
-  const ours = isExchanging('ifood') ? [] : notes.filter(({ version }) => version === 1);
+  const ours = isExchanging('ifood') ? [] : changesFor('ifood').filter(({ version }) => version === 1);
   const result = await send((type, taken) =>
     settle(ours.filter(({ entityType, entityId }) => entityType === type && taken.includes(entityId))),
   );
