@@ -1,3 +1,5 @@
+import { STATUS_CODES } from 'node:http';
+
 interface RefusalOptions extends ErrorOptions {
   /** What callers that treat one refusal apart go by. */
   code?: string;
@@ -32,6 +34,9 @@ export function refuseBrokenLink<Result>(text: string, action: () => Result): Re
 
 /** What was thrown, in its own words: for logs. People read `textFor`. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+
+/** What an HTTP status means: "Forbidden". */
+export const statusText = (status: number): string => STATUS_CODES[status] ?? String(status);
 
 /** What Node and SQLite name a failure by: "ENOSPC", "SQLITE_BUSY". */
 export const codeOf = (error: unknown): string => String((error as { code?: unknown } | undefined)?.code ?? '');

@@ -1,8 +1,8 @@
 import { APP_CONFIG } from '@main/config/app.config';
 import { PartnerClock } from '@main/utils/clock';
-import { messageOf, Refusal } from '@main/utils/errors';
+import { messageOf, Refusal, statusText } from '@main/utils/errors';
 import { cloudAccount } from '@shared/schemas/cloud-account';
-import { readJson } from '@shared/utils/json';
+import { isRecord, readJson } from '@shared/utils/json';
 import { z } from 'zod';
 
 import { loggerService } from '../logger.service';
@@ -150,10 +150,16 @@ interface CentralServerOptions {
 /** The server has no codes: these are the words by which it says that the credentials themselves are wrong. */
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
-/** For what a person has asked: what the server has against it is theirs to read. */
-export function acceptedBy<Reply>(answer: CentralAnswer<Reply>, failure: string): Reply {
+/**
+ * For what a person has asked: what the server has against it is theirs to read. `failed` is said of an error without a
+ * reason, where the status alone won't do.
+ */
+export function acceptedBy<Reply>(answer: CentralAnswer<Reply>, declined: string, failed?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
-  throw new Refusal(answer.error ?? failure);
+  const { status = 0 } = answer.kind === 'declined' ? {} : answer;
+  const hasReason = isRecord(answer.answer) && answer.answer.error;
+  if (failed && status >= 400 && !hasReason) throw new Refusal(`${failed}: ${statusText(status)}`);
+  throw new Refusal(answer.error ?? declined);
 }
 
 const errorText = z.object({ error: z.string().min(1).optional().catch(undefined) });

@@ -7,10 +7,9 @@ import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 import { and, eq } from 'drizzle-orm';
 import { z } from 'zod';
 
-import { centralServer } from '../cloud/central-server';
+import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { forgetPrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
-import { replyOf } from '../marketplaces/central-reply';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { storedForm, type Tokens } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
@@ -48,7 +47,7 @@ export async function generateUserCode(): Promise<{ userCode: string; verificati
     timeoutMs: CALL_LIMIT_MS,
     reply: userCodeReply,
   });
-  const { userCode, verificationUrl, authorizationCodeVerifier } = replyOf(
+  const { userCode, verificationUrl, authorizationCodeVerifier } = acceptedBy(
     answer,
     'Erro ao gerar User Code',
     'Erro ao gerar User Code via servidor',
@@ -87,7 +86,7 @@ export async function authenticate({ authorizationCode }: { authorizationCode: s
     timeoutMs: CALL_LIMIT_MS,
     reply: tokenReply,
   });
-  const { accessToken, refreshToken, expiresIn } = replyOf(
+  const { accessToken, refreshToken, expiresIn } = acceptedBy(
     answer,
     'Erro na autenticação',
     'Erro na autenticação iFood',

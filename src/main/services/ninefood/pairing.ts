@@ -3,11 +3,10 @@ import type { NineFoodBinding } from '@shared/channels/ninefood';
 import { isRecord } from '@shared/utils/json';
 import { z } from 'zod';
 
-import { centralServer } from '../cloud/central-server';
+import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { notePrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
 import { NINEFOOD } from '../marketplaces/catalogue/marketplaces';
-import { replyOf } from '../marketplaces/central-reply';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
@@ -17,6 +16,7 @@ import { ordersPolling } from './polling';
 
 const CALL_LIMIT_MS = 20_000;
 const NAMELESS = 'Loja 99Food';
+const NOT_BOUND = 'Falha ao realizar vinculação direta na 99Food';
 const REJECTED = 'Conexão rejeitada pelo servidor';
 
 interface ShopIds {
@@ -34,7 +34,7 @@ export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: st
   // A store that was disconnected while the server was away is still to be removed there: not the new one.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
-  return { url: replyOf(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
+  return { url: acceptedBy(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
 }
 
 const shops = listOf(z.object({ shopId: z.coerce.string(), name: text.transform((name) => name || NAMELESS) }));
@@ -53,7 +53,7 @@ export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<Nine
     if (pendingShops?.length) return { success: false, error, pendingShops };
     if (requiresSelection && boundShops) return { success: false, error, requiresSelection, boundShops };
   }
-  return bind(replyOf(answer, REJECTED, 'Erro ao conectar com 99Food'), { shopId, appShopId });
+  return bind(acceptedBy(answer, REJECTED, 'Erro ao conectar com 99Food'), { shopId, appShopId });
 }
 
 const boundReply = tokenReply.extend({ authToken: text });
@@ -61,7 +61,7 @@ const boundReply = tokenReply.extend({ authToken: text });
 export async function bindDirect({ shopId, appShopId }: ShopIds): Promise<NineFoodBinding> {
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-store', { shopId, appShopId }, boundReply);
-  const reply = replyOf(answer, 'Falha ao realizar vinculação direta na 99Food');
+  const reply = acceptedBy(answer, NOT_BOUND, NOT_BOUND);
   const { authToken } = reply;
   return authToken ? bind({ ...reply, authToken }, { shopId, appShopId }) : connect({ shopId, appShopId });
 }

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { steadyNow } from '@main/utils/clock';
-import { messageOf, Refusal, textFor } from '@main/utils/errors';
+import { messageOf, Refusal, statusText, textFor } from '@main/utils/errors';
 import type { Outcome } from '@shared/types/outcome';
 import type { Product } from '@shared/types/records';
 import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
@@ -11,7 +11,7 @@ import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, priceAt } from '../../marketplaces/catalogue/offer';
 import { ownCode, parseExternalCode } from '../../menu/external-code';
 import { path } from '../api';
-import { ask, requireStore, statusText } from './client';
+import { ask, requireStore } from './client';
 import { availability } from './item-payload';
 
 const CHECKS = 10;
@@ -56,7 +56,7 @@ async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Ba
     const body = listed.map((dish) => ({ externalCode: codeOf(dish), ...read(dish), resources: ['ITEM'] }));
     const answer = await ask(`/products/${field}`, { method: 'PATCH', body, type, isPatient: false });
     if (!answer.ok) {
-      throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer)} - ${answer.text}`);
+      throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
     const reply = parseJson(answer.text);
     if (!isRecord(reply)) return { success: true, taken: [] };

@@ -1,5 +1,5 @@
 import { db } from '@main/db';
-import { Refusal } from '@main/utils/errors';
+import { Refusal, statusText } from '@main/utils/errors';
 import { Turns } from '@main/utils/turns';
 import { categories } from '@shared/db/schema';
 import type { Category } from '@shared/types/records';
@@ -13,7 +13,6 @@ import {
   patchCategory,
   refusedBy,
   requireStore,
-  statusText,
 } from './client';
 import { availability } from './item-payload';
 
@@ -61,7 +60,7 @@ export async function switchCategory(category: Category): Promise<boolean> {
   const found = listed.find(({ id }) => id === category.ifoodCategoryId) ?? findNamesake(category, listed);
   if (!found) return false;
   const answer = await patchCategory(found.id, { status: availability(category.active) }, false);
-  if (!answer.ok) throw new Refusal(`Erro ao atualizar status da categoria no iFood: ${statusText(answer)}`);
+  if (!answer.ok) throw new Refusal(`Erro ao atualizar status da categoria no iFood: ${statusText(answer.status)}`);
   return true;
 }
 

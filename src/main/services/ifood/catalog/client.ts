@@ -1,6 +1,4 @@
-import { STATUS_CODES } from 'node:http';
-
-import { isRefusal, Refusal } from '@main/utils/errors';
+import { isRefusal, Refusal, statusText } from '@main/utils/errors';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { z } from 'zod';
 
@@ -53,7 +51,7 @@ export async function fetchCatalogWithItems(): Promise<IFoodCategory[]> {
 /** Without their items. Where somebody waits for it, nothing is asked twice. */
 export async function fetchCategories(isPatient = true): Promise<IFoodCategory[]> {
   const answer = await ask(`${await mainCatalog({ isPatient })}/categories`, { method: 'GET', isPatient });
-  if (!answer.ok) throw new Refusal(`Erro ao listar categorias do iFood: ${statusText(answer)}`);
+  if (!answer.ok) throw new Refusal(`Erro ao listar categorias do iFood: ${statusText(answer.status)}`);
   return readCategories(answer);
 }
 
@@ -143,9 +141,6 @@ async function mainCatalog({ isPatient = true, refusal = 'Falha ao obter catalog
 
 export const refusedBy = ({ status, text }: IFoodAnswer, what: string, code?: string): Refusal =>
   new Refusal(`${what}: ${status} - ${text}`, { code });
-
-/** In words: "Forbidden". */
-export const statusText = ({ status }: IFoodAnswer): string => STATUS_CODES[status] ?? String(status);
 
 /** What iFood already has in the place of what it was sent. */
 export function conflictingId({ status, text }: IFoodAnswer): string | undefined {
