@@ -18,6 +18,16 @@ export async function orThrow<Answer>(request: Promise<Answer>): Promise<Succeed
   return answer as Succeeded<Answer>;
 }
 
+/** For a request that may fail: this text, and then the reason where we know it. A refusal stays one: it is no fault. */
+export const introducedBy =
+  (text: string) =>
+  (error: unknown): never => {
+    const words = `${text} ${errorText(error, '')}`.trim();
+    throw error instanceof RequestRefused
+      ? new RequestRefused({ success: false, error: words })
+      : new Error(words, { cause: error });
+  };
+
 /**
  * Waits for a request, and if it fails in either way, by an answer or by an error, says so in a toast:
  *

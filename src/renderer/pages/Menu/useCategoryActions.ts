@@ -1,10 +1,10 @@
-import { orReason, orThrow, useIpc } from '@renderer/lib';
+import { introducedBy, orReason, orThrow, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { CategorySummary } from '@shared/channels/menu';
 import type { CategoryFormValues } from '@shared/schemas/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-import { introducedBy, say } from '../../components/Menu/notices';
+import { say } from '../../components/Menu/notices';
 import type { MenuData } from './useMenu';
 
 export function useCategoryActions({ selectedCategory, reload, reloadWithoutSelection }: MenuData) {

@@ -1,11 +1,11 @@
-import { orReason, orThrow, orToast, useIpc } from '@renderer/lib';
+import { introducedBy, orReason, orThrow, orToast, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { ProductDetails } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Product } from '@shared/types/records';
 import type { Changes } from '@shared/utils/changes';
 
-import { complain, introducedBy, say } from '../../components/Menu/notices';
+import { complain, say } from '../../components/Menu/notices';
 import type { ProductFields } from './components/product-form';
 import { useQuickEditStore } from './quick-edits';
 
