@@ -1,7 +1,7 @@
 import type { OrderDraft } from '@shared/channels/ai';
 import type { CustomerAddress } from '@shared/channels/customers';
 import { deliveryAddress, DOOR, parseAddresses } from '@shared/utils/addresses';
-import { nameIn, withChanges } from '@shared/utils/changes';
+import { nameIn, withEntries } from '@shared/utils/changes';
 
 /** Where the chat's order goes: not to an address that staff have taken off the customer's since. */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
@@ -19,7 +19,7 @@ export const isSamePlace = (one: Place, other: Place): boolean => nameIn(DOOR, o
 /** The other addresses stay. */
 export function changeAddresses(stored: string, changed: string): string {
   const addresses = parseAddresses(changed);
-  return JSON.stringify(withChanges({ addresses: beside(addresses, stored) }, { addresses }).addresses);
+  return JSON.stringify(withEntries(beside(addresses, stored), addresses, DOOR));
 }
 
 /** The given ones come first. */
