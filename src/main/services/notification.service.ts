@@ -17,17 +17,7 @@ import { showDesktopNotice } from './notifications/desktop-notices';
 
 type PlatformNotice = Extract<
   Notice,
-  {
-    type:
-      | 'success'
-      | 'info'
-      | 'warning'
-      | 'error'
-      | 'cancellation_request'
-      | 'order_cancelled'
-      | 'order_printed'
-      | 'order_to_check';
-  }
+  { type: 'success' | 'info' | 'warning' | 'error' | 'cancellation_request' | 'order_cancelled' | 'order_printed' }
 > & { title: string; message: string };
 
 type StockAlertType = NoticeData['stock_alert']['type'];
@@ -257,6 +247,11 @@ export class NotificationsService {
   /** What a marketplace tells of one of its orders. */
   notifyOfPlatform(notice: PlatformNotice): void {
     afterCommit(() => this.notifyWithText(notice));
+  }
+
+  notifyOrderToCheck(id: number, title: string, message: string): void {
+    const data = { orderId: String(id) };
+    afterCommit(() => this.notifyWithText({ type: 'order_to_check', title, message, data, sound: 'alert' }));
   }
 
   /** These have no switch of their own. */

@@ -156,13 +156,11 @@ function changesOf(before: OrderDetails, after: OrderDetails): string[] {
 
 /** Its papers have printed: on them nothing changes by itself, and a second ticket would be cooked twice. */
 const tellOfChange = (orderId: number, changes: string[]): void =>
-  notificationsService.notifyOfPlatform({
-    type: 'order_to_check',
-    title: `Pedido #${orderId} alterado pelo cliente`,
-    message: `Mudou: ${changes.join(', ')}. Avise a equipe e imprima a via de novo.`,
-    data: { orderId: String(orderId) },
-    sound: 'alert',
-  });
+  notificationsService.notifyOrderToCheck(
+    orderId,
+    `Pedido #${orderId} alterado pelo cliente`,
+    `Mudou: ${changes.join(', ')}. Avise a equipe e imprima a via de novo.`,
+  );
 
 /** What the model has learnt of the customer in passing. */
 export function rememberCustomer({ id, name, addresses }: Customer, said: string | undefined, place: Place): void {

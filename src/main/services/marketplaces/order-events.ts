@@ -173,13 +173,11 @@ export class OrderEvents {
 /** Where orders are confirmed by themselves, nobody would look for one that isn't. */
 function leaveToStaff(orderId: number): void {
   announce('orders:updated', null);
-  notificationsService.notifyOfPlatform({
-    type: 'order_to_check',
-    title: `Confirme o pedido #${orderId}`,
-    message: 'A plataforma ainda não aceitou a confirmação automática. O pedido espera em "Novo".',
-    data: { orderId: String(orderId) },
-    sound: 'alert',
-  });
+  notificationsService.notifyOrderToCheck(
+    orderId,
+    `Confirme o pedido #${orderId}`,
+    'A plataforma ainda não aceitou a confirmação automática. O pedido espera em "Novo".',
+  );
 }
 
 defineErrand('confirmation', {

@@ -94,13 +94,7 @@ function doubtOf({ orderType }: OrderFields, madeAfter: number): string | undefi
 function tellOfDoubt(id: number, doubt: string): void {
   const advice = `${doubt} Fale com o cliente antes de confirmar.`;
   orderService.addNote(id, advice);
-  notificationsService.notifyOfPlatform({
-    type: 'order_to_check',
-    title: `Confira o pedido #${id} do cardápio digital`,
-    message: advice,
-    data: { orderId: String(id) },
-    sound: 'alert',
-  });
+  notificationsService.notifyOrderToCheck(id, `Confira o pedido #${id} do cardápio digital`, advice);
 }
 
 const findOrder = (externalId: string) =>
