@@ -1,5 +1,5 @@
 import { phoneDigits, phoneMentions as isMentioned, plain } from '@shared/utils/search';
-import { type SQL, type SQLWrapper, sql } from 'drizzle-orm';
+import { type Placeholder, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 
 import { sqlite } from './connection';
 
@@ -21,6 +21,6 @@ export const phoneMentions = (column: SQLWrapper, digits: string): SQL => sql`ph
 
 export const isPhone = (column: SQLWrapper, phone: string): SQL => sql`phone_digits(${column}) = ${phoneDigits(phone)}`;
 
-/** One parameter, however many ids. */
-export const isAmong = (column: SQLWrapper, ids: number[]): SQL =>
-  sql`${column} IN (SELECT value FROM json_each(${JSON.stringify(ids)}))`;
+/** One parameter, however many ids. In a statement that is kept, a placeholder for their JSON. */
+export const isAmong = (column: SQLWrapper, ids: number[] | Placeholder): SQL =>
+  sql`${column} IN (SELECT value FROM json_each(${Array.isArray(ids) ? JSON.stringify(ids) : ids}))`;

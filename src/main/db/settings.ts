@@ -62,7 +62,7 @@ export function deleteSettings(keys: SettingKey[]): void {
 }
 
 /** Earlier versions stored some texts without JSON's quotes. */
-function parseStored(raw: string): unknown {
+export function parseStored(raw: string): unknown {
   try {
     return JSON.parse(raw);
   } catch {

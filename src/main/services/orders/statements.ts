@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { isAmong } from '@main/db/conditions';
 import { customers, orderItemExtras, orderItems, orders, products, tables } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
@@ -26,13 +27,13 @@ const prepare = () => ({
     .select({ ...getTableColumns(orderItems), needsPreparation: products.needsPreparation })
     .from(orderItems)
     .leftJoin(products, eq(products.id, orderItems.productId))
-    .where(sql`${orderItems.orderId} IN (SELECT value FROM json_each(${placeholder('orderIds')}))`)
+    .where(isAmong(orderItems.orderId, placeholder('orderIds')))
     .orderBy(asc(orderItems.id))
     .prepare(),
   findExtras: db
     .select()
     .from(orderItemExtras)
-    .where(sql`${orderItemExtras.orderItemId} IN (SELECT value FROM json_each(${placeholder('lineIds')}))`)
+    .where(isAmong(orderItemExtras.orderItemId, placeholder('lineIds')))
     .orderBy(asc(orderItemExtras.id))
     .prepare(),
   findProduct: db
