@@ -45,10 +45,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
   const [isChecked, setIsChecked] = useState(false);
 
   const arriving = (line: Line) => quantities[line.id] ?? pendingQuantity(line);
-  const costOf = ({ id, unitCost }: Line) => {
-    const { [id]: cost = unitCost } = costs;
-    return cost;
-  };
+  const costOf = ({ id, unitCost }: Line) => (costs[id] === undefined ? unitCost : costs[id]);
 
   async function save() {
     setIsChecked(true);
