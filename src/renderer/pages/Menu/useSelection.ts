@@ -5,12 +5,11 @@ import { useMemo, useState } from 'react';
 export function useSelection(listed: readonly Product[]) {
   const [ids, setIds] = useState<number[]>([]);
   const idSet = useMemo(() => new Set(ids), [ids]);
-  const without = (id: number) => ids.filter((each) => each !== id);
   return {
     ids,
     idSet,
     listedProducts: listed.filter(({ id }) => idSet.has(id)),
-    toggle: (id: number) => setIds(idSet.has(id) ? without(id) : [...ids, id]),
+    toggle: (id: number) => setIds(idSet.has(id) ? ids.filter((each) => each !== id) : [...ids, id]),
     toggleAll: () => setIds(listed.every(({ id }) => idSet.has(id)) ? [] : listed.map(({ id }) => id)),
     forget: (gone: readonly number[]) => setIds((last) => last.filter((id) => !gone.includes(id))),
     clear: () => setIds([]),
