@@ -1,5 +1,6 @@
 import type { Dispute } from '@shared/channels/disputes';
-import type { IFoodOperation, IFoodStatus, IntegrationSettings } from '@shared/channels/ifood';
+import type { IFoodOperation, IFoodStatus } from '@shared/channels/ifood';
+import type { IntegrationSettings } from '@shared/schemas/integrations';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { parseUtc } from '@shared/utils/dates';
 import { isNineFoodDispute } from '@shared/utils/disputes';

@@ -1,5 +1,5 @@
-import type { IntegrationSettings } from '@shared/channels/ifood';
 import type { NineFoodStatus } from '@shared/channels/ninefood';
+import type { IntegrationSettings } from '@shared/schemas/integrations';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 import { create } from 'zustand';

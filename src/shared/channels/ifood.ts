@@ -1,28 +1,7 @@
+import type { IntegrationSettings } from '../schemas/integrations';
 import type { Outcome } from '../types/outcome';
 import type { CatalogSyncEvents } from './catalog-sync';
 import type { Dispute, DisputeAnswer, DisputeCounts, DisputeDetails } from './disputes';
-
-/** How a marketplace pays out what customers paid there. Numbers are kept as they came: as a rule, the text that was typed. */
-export interface PayoutSettings {
-  /** Finished orders that were paid online become receivables. */
-  autoLaunchReceivables?: boolean;
-  payoutPlan?: '4_weeks' | '1_week';
-  commissionFeePercent?: string | number;
-  onlinePaymentFeePercent?: string | number;
-  anticipationEnabled?: boolean;
-  anticipationDays?: string | number;
-  anticipationFeePercent?: string | number;
-}
-
-/** What an integration keeps for itself, iFood's and 99Food's alike; each has keys of its own besides these. */
-export interface IntegrationSettings extends PayoutSettings {
-  /** New orders start confirmed. */
-  autoConfirm?: boolean;
-  /** The restaurant has stopped taking orders from there. */
-  pollingPaused?: boolean;
-  widgetEnabled?: boolean;
-  [key: string]: unknown;
-}
 
 export interface IFoodStatus {
   connected: boolean;

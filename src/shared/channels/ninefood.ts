@@ -1,7 +1,7 @@
+import type { IntegrationSettings } from '../schemas/integrations';
 import type { CategoryPricesChange, ProductsPricesChange } from '../schemas/price-adjustment';
 import type { Failure, Outcome } from '../types/outcome';
 import type { Dispute, DisputeAnswer, DisputeCounts, DisputeDetails } from './disputes';
-import type { IntegrationSettings } from './ifood';
 
 /** Who takes orders on: 1, the 99Food tablet in the restaurant; 2, this program. */
 export type ConfirmMethod = 1 | 2;

@@ -1,4 +1,4 @@
-import type { PayoutSettings } from '../channels/ifood';
+import type { IntegrationSettings } from '../schemas/integrations';
 
 /** What a payout setting is while nobody has typed another. */
 export const PAYOUT_DEFAULTS = {
@@ -12,7 +12,7 @@ export const PAYOUT_DEFAULTS = {
 export type PayoutNumber = Exclude<keyof typeof PAYOUT_DEFAULTS, 'payoutPlan'>;
 
 /** What was emptied, or can't be read, counts as its default. */
-export function payoutNumber(settings: PayoutSettings, key: PayoutNumber): number {
+export function payoutNumber(settings: IntegrationSettings, key: PayoutNumber): number {
   const typed = Number.parseFloat(String(settings[key] ?? '').replace(',', '.'));
   if (Number.isNaN(typed)) return Number(PAYOUT_DEFAULTS[key]);
   return key === 'anticipationDays' ? Math.trunc(typed) : typed;

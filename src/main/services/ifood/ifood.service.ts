@@ -1,7 +1,8 @@
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { Dispute, DisputeCounts } from '@shared/channels/disputes';
-import type { IFoodStatus, IntegrationSettings } from '@shared/channels/ifood';
+import type { IFoodStatus } from '@shared/channels/ifood';
+import type { IntegrationSettings } from '@shared/schemas/integrations';
 import { integrationSettings } from '@shared/schemas/integrations';
 
 import { loggerService } from '../logger.service';

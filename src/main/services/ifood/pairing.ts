@@ -1,8 +1,9 @@
 import { db, transaction } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
-import type { IFoodMerchant, IntegrationSettings } from '@shared/channels/ifood';
+import type { IFoodMerchant } from '@shared/channels/ifood';
 import { integrations } from '@shared/db/schema';
+import type { IntegrationSettings } from '@shared/schemas/integrations';
 import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 import { and, eq } from 'drizzle-orm';
 import { z } from 'zod';

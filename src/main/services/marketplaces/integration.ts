@@ -1,8 +1,8 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { decrypt, encrypt } from '@main/utils/crypto';
-import type { IntegrationSettings } from '@shared/channels/ifood';
 import { integrations } from '@shared/db/schema';
+import type { IntegrationSettings } from '@shared/schemas/integrations';
 import type { Settings } from '@shared/settings';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { eq, sql } from 'drizzle-orm';

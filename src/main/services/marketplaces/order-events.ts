@@ -1,7 +1,7 @@
 import { announce } from '@main/events';
 import type { PartnerClock } from '@main/utils/clock';
 import { isRefusal, Refusal } from '@main/utils/errors';
-import type { IntegrationSettings } from '@shared/channels/ifood';
+import type { IntegrationSettings } from '@shared/schemas/integrations';
 import type { Order } from '@shared/types/records';
 import type { OrderSource, OrderStatus } from '@shared/types/values';
 import { isFinalStatus, isStatusAdvance } from '@shared/utils/status.utils';

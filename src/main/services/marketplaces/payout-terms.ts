@@ -1,10 +1,10 @@
-import type { PayoutSettings } from '@shared/channels/ifood';
+import type { IntegrationSettings } from '@shared/schemas/integrations';
 import { PAYOUT_DEFAULTS, payoutNumber } from '@shared/utils/payout-defaults';
 
 import type { PayoutConfig } from '../finance/payouts';
 
 /** The terms as their settings tab keeps them, as numbers. */
-export const payoutTerms = (settings: PayoutSettings): PayoutConfig => ({
+export const payoutTerms = (settings: IntegrationSettings): PayoutConfig => ({
   payoutPlan: settings.payoutPlan || PAYOUT_DEFAULTS.payoutPlan,
   commissionFeePercent: payoutNumber(settings, 'commissionFeePercent'),
   onlinePaymentFeePercent: payoutNumber(settings, 'onlinePaymentFeePercent'),

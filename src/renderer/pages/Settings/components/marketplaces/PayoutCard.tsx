@@ -1,7 +1,7 @@
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { cn } from '@renderer/lib/cn';
 import { Card, Field, NumberInput, Select, Switch, toast } from '@renderer/ui';
-import type { IntegrationSettings, PayoutSettings } from '@shared/channels/ifood';
+import type { IntegrationSettings } from '@shared/schemas/integrations';
 import { PAYOUT_DEFAULTS, payoutNumber, type PayoutNumber } from '@shared/utils/payout-defaults';
 import { useState } from 'react';
 
@@ -14,7 +14,7 @@ const PLANS = [
 
 interface PayoutCardProps {
   marketplace: Marketplace;
-  settings: PayoutSettings;
+  settings: IntegrationSettings;
   /** Answers whether it is kept. */
   onChange: (change: IntegrationSettings) => Promise<boolean>;
 }
@@ -73,7 +73,7 @@ export function PayoutCard({ marketplace, settings, onChange }: PayoutCardProps)
 interface PayoutFieldProps {
   name: PayoutNumber;
   label: string;
-  settings: PayoutSettings;
+  settings: IntegrationSettings;
   onSave: (change: IntegrationSettings) => Promise<void>;
 }
 
