@@ -1,6 +1,6 @@
-import type { PrinterConfig } from '../schemas/printer';
+import type { BillOrder, PrinterConfig } from '../schemas/printer';
 import type { Outcome } from '../types/outcome';
-import type { Order, OrderItem, OrderItemExtra } from '../types/records';
+import type { OrderItemExtra } from '../types/records';
 import type { OrderPaper } from '../types/values';
 
 /** One printer prints everything, or the kitchen has one of its own. */
@@ -17,14 +17,6 @@ export interface PrinterPort {
 export type PrinterConnection = PrinterConfig & { portPath: string };
 
 export type BillExtra = Pick<OrderItemExtra, 'extraName' | 'extraPrice' | 'quantity'>;
-
-/** An open order as a table's bill reads it. */
-export interface BillOrder extends Pick<Order, 'discount' | 'serviceFee'> {
-  items: (Pick<
-    OrderItem,
-    'productId' | 'productName' | 'unitPrice' | 'quantity' | 'paidQuantity' | 'cancelledQuantity'
-  > & { extras: BillExtra[] })[];
-}
 
 /** What one guest chose to pay. `unitPrice` leaves the extras out. */
 export interface PreBillItem {

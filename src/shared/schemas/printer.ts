@@ -62,3 +62,4 @@ export const tableBillRequest = z.object({
 });
 
 export type PrinterConfig = z.input<typeof printerConfig>;
+export type BillOrder = z.output<typeof tableBillRequest>['orders'][number];

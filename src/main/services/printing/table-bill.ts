@@ -1,4 +1,5 @@
-import type { BillOrder, PreBillItem } from '@shared/channels/printer';
+import type { PreBillItem } from '@shared/channels/printer';
+import type { BillOrder } from '@shared/schemas/printer';
 import type { Restaurant } from '@shared/types/records';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 import { amountDue } from '@shared/utils/order-totals';
