@@ -9,7 +9,7 @@ import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, priceAt } from '../../marketplaces/catalogue/offer';
-import { ownCode, parseExternalCode } from '../../menu/external-code';
+import { ownCode } from '../../menu/external-code';
 import { path } from '../api';
 import { ask, requireStore } from './client';
 import { availability } from './item-payload';
@@ -46,7 +46,7 @@ export const batchUpdateStatus = (dishes: Product[]): Promise<BatchAnswer> => up
 async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<BatchAnswer> {
   const { name, type, what, read } = FIELDS[field];
   // iFood knows them by their codes here. One that came from there without any gets its own with the queue.
-  const listed = dishes.filter((dish) => IFOOD.tieOf(dish) && ownCode(dish.externalCode));
+  const listed = dishes.filter((dish) => IFOOD.tieOf(dish) && codeOf(dish));
   if (listed.length === 0) {
     loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
     return { success: true, taken: [] };
@@ -68,7 +68,7 @@ async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Ba
   }
 }
 
-const codeOf = (dish: Product) => parseExternalCode(dish.externalCode).externalCode;
+const codeOf = (dish: Product) => ownCode(dish.externalCode);
 
 function judge(dishes: Product[], result: BatchResult | undefined): BatchAnswer {
   if (!result)
