@@ -394,6 +394,7 @@ test('the board learns of orders for which iFood is being asked, and no longer o
     .values([
       { ...asking, orderId: 1 },
       { ...asking, orderId: 2, attempts: 1 },
+      { ...asking, orderId: 2 }, // told of it again
     ])
     .run();
   const shown = orderService.listOrders().map(({ id, isBeingConfirmed }) => [id, isBeingConfirmed]);

@@ -101,9 +101,9 @@ export class Integration {
   }
 
   /** Not the one with which the restaurant works, or did until now. */
-  isOtherStore(merchantId: string): boolean {
+  isOtherStore(...ids: (string | null | undefined)[]): boolean {
     const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
-    return Boolean(known) && known !== merchantId;
+    return Boolean(known) && !ids.includes(known);
   }
 
   isActive(record = this.get()): boolean {

@@ -384,9 +384,12 @@ describe('the store', () => {
     ['changed there', null, {}, 5200, 5200],
     ['changed there, where it had a price of its own', 45, {}, 4700, 4700],
     ['given another price for 99Food here', 45, { ninefoodPrice: 44 }, 4500, 4400],
+    ['given the common price at 99Food here', 45, { ninefoodPrice: null }, 4500, 4800],
+    ['raised here, and met again by downloads,', null, { price: 50 }, 4800, 5000, { downloads: 2, store: 0 }],
+    ['raised here before another store came,', null, { price: 50 }, 4800, 4800, { downloads: 0, store: 1 }],
   ])(
     'a dish that was %s while the store was disconnected costs that afterwards',
-    async (_how, ninefoodPrice, change, there99, afterwards) => {
+    async (_how, ninefoodPrice, change, there99, afterwards, { downloads, store } = { downloads: 0, store: 0 }) => {
       const { catalog } = ninefoodService;
       const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
       const dish = { categoryId, name: 'Calabresa', price: 48, ninefoodPrice };
@@ -395,7 +398,8 @@ describe('the store', () => {
       ninefoodService.disconnect();
       menuService.updateProduct({ id, ...change });
       there.catalog.menu.items[0]!.price = there99;
-      await ninefoodService.connect({ shopId });
+      await ninefoodService.connect({ shopId: there.pairing.shops[store]!.shopId });
+      for (let n = 0; n < downloads; n++) await catalog.downloadCatalogFromNinefood({ wipeLocal: false });
       await catalog.updateItem(id);
       expect(there.catalog.menu.items).toMatchObject([{ price: afterwards }]);
     },

@@ -87,7 +87,9 @@ function replaceStore(
 ): void {
   const known = ninefood.lostSettings(merchantId, shop.shopId, shop.appShopId);
   if (!known) {
-    noteWhatItAsks();
+    // Another store asks its own prices, whatever changed here before.
+    if (ninefood.isOtherStore(merchantId, shop.shopId, shop.appShopId)) notePrices(NINEFOOD);
+    else noteWhatItAsks();
     rememberPrices('ninefood');
   }
   ninefood.replace({

@@ -9,7 +9,7 @@ import type { Customer, Order } from '@shared/types/records';
 import { toSqlUtc } from '@shared/utils/dates';
 import { groupBy } from '@shared/utils/group-by';
 import { roundToCents } from '@shared/utils/money';
-import { and, between, count, desc, eq, gte, inArray, lt, or, type SQL, sql, sum } from 'drizzle-orm';
+import { and, between, count, desc, eq, gte, inArray, lt, max, or, type SQL, sql, sum } from 'drizzle-orm';
 
 import { createdAt, instant } from './created-at';
 import { selectOrders, statements } from './statements';
@@ -103,8 +103,14 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
     .groupBy(orderItems.orderId)
     .all();
   const countByOrder = new Map(counts.map((row) => [row.orderId, row.count]));
-  const firstAsked = and(eq(outbox.kind, 'confirmation'), eq(outbox.attempts, 0));
-  const confirming = db.select({ id: outbox.orderId }).from(outbox).where(firstAsked).all();
+  // A marketplace that tells of an order twice is asked once more behind the first time.
+  const confirming = db
+    .select({ id: outbox.orderId })
+    .from(outbox)
+    .where(eq(outbox.kind, 'confirmation'))
+    .groupBy(outbox.orderId)
+    .having(eq(max(outbox.attempts), 0))
+    .all();
   return found.map((order) => ({
     ...order,
     itemsCount: countByOrder.get(order.id) ?? 0,

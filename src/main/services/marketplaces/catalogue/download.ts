@@ -4,7 +4,7 @@ import { Refusal } from '@main/utils/errors';
 import { loggerService } from '../../logger.service';
 import { enqueueImported } from '../../sync/sync-queue';
 import { exchangeMenu } from './exchange';
-import { notePrices } from './former-prices';
+import { notePrices, rememberPrices } from './former-prices';
 import { fetchPictures, type ImportedCounts, importMenu } from './import';
 import type { ListedCategory, Marketplace } from './listed-menu';
 
@@ -29,7 +29,9 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      notePrices(from);
+      // A merged menu has our prices, which may still be on their way there.
+      if (replace) notePrices(from);
+      else rememberPrices(from.platform);
       return imported;
     });
     loggerService.info(

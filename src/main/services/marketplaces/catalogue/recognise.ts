@@ -108,8 +108,8 @@ function takePrices(
 ): void {
   const columns = (table: PricedTable, there: ListedOption, here: Priced & { id: number }) => {
     const own = here[priceColumn];
-    // One that somebody has set here for this marketplace stays.
-    const isSet = own !== null && own !== formerPrice(table, here.id, priceColumn);
+    // What somebody has set or emptied here for this marketplace stays.
+    const isSet = own !== (formerPrice(table, here.id, priceColumn) ?? null);
     const former = formerPrice(table, here.id);
     return { [priceColumn]: isSet ? own : priceThere(table, there.price, here.price, former) };
   };
