@@ -82,8 +82,8 @@ function askForListing(platform: SyncPlatform): void {
 }
 
 /** For what is news to iFood alone. */
-export function enqueueAtIfood(productId: number): void {
-  if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', product({ id: productId }), 'upsert');
+export function enqueueAtIfood(entityId: number, entityType: SyncEntityType = 'product'): void {
+  if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', { entityType, entityId }, 'upsert');
 }
 
 const tellScreens = () => afterCommit(() => announce('menu:updated', null));

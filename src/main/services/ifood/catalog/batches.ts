@@ -8,16 +8,17 @@ import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 
 import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { isOffered, priceAt } from '../../marketplaces/catalogue/offer';
+import { isOffered, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
 import { ownCode } from '../../menu/external-code';
+import { enqueueAtIfood } from '../../sync/sync-queue';
 import { path } from '../api';
 import { ask, requireStore } from './client';
 import { availability } from './item-payload';
+import { takeOffSale } from './publishing';
 
-const CHECKS = 10;
-const CHECK_EVERY_MS = 3000;
 /** Somebody stands before the screen, also where each answer hangs. */
-const LONGEST_WAIT_MS = 40_000;
+const SOON = { checks: 10, everyMs: 3000, longestMs: 40_000 };
+const LATE = { checks: 60, everyMs: 60_000, longestMs: 60 * 60_000 };
 
 const FIELDS = {
   price: {
@@ -61,12 +62,30 @@ async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Ba
     const reply = parseJson(answer.text);
     if (!isRecord(reply)) return { success: true, taken: [] };
     if (typeof reply.batchId !== 'string') return { success: true, taken: listed };
-    return judge(listed, await pollBatchResult(reply.batchId));
+    const result = await pollBatchResult(reply.batchId);
+    if (!result) void pollBatchResult(reply.batchId, LATE).then(() => restoreChanged(listed));
+    return judge(listed, result);
   } catch (error) {
     loggerService.error('IFood', `Erro em ${name}`, error);
     return { success: false, error: textFor(error), taken: [] };
+  } finally {
+    await restoreChanged(listed);
   }
 }
+
+/** What changed again since it was sent may have been there already, and the batch have undone it. */
+async function restoreChanged(sent: Product[]): Promise<void> {
+  for (const dish of sent) {
+    const now = readOffer(dish.id)?.product;
+    if (now && asSoldThere(now) !== asSoldThere(dish)) enqueueAtIfood(dish.id);
+    if (now) continue;
+    await takeOffSale(dish.externalCode).catch((error: unknown) =>
+      loggerService.warn('IFood', `${dish.name}: o produto excluído pode estar à venda no iFood`, error),
+    );
+  }
+}
+
+const asSoldThere = (dish: Product): string => `${isOffered(dish)} ${priceAt(IFOOD, dish)}`;
 
 const codeOf = (dish: Product) => ownCode(dish.externalCode);
 
@@ -90,12 +109,15 @@ interface BatchResult {
   refusedIds: Set<unknown>;
 }
 
-/** What came of a batch; undefined where iFood isn't done with it after half a minute. */
-async function pollBatchResult(batchId: string): Promise<BatchResult | undefined> {
+/** What came of a batch; undefined where iFood isn't done with it by then. */
+async function pollBatchResult(
+  batchId: string,
+  { checks, everyMs, longestMs } = SOON,
+): Promise<BatchResult | undefined> {
   loggerService.info('IFood', `Iniciando polling do lote: ${batchId}`);
-  const givenUpAt = steadyNow() + LONGEST_WAIT_MS;
-  for (let check = 0; check < CHECKS && steadyNow() < givenUpAt; check++) {
-    await wait(CHECK_EVERY_MS);
+  const givenUpAt = steadyNow() + longestMs;
+  for (let check = 0; check < checks && steadyNow() < givenUpAt; check++) {
+    await wait(everyMs);
     try {
       const question = { method: 'GET', type: 'POLL_BATCH_RESULT', isPatient: false, silent: true } as const;
       const answer = await ask(path`/batch/${batchId}`, question);

@@ -531,6 +531,26 @@ describe('many products at once', () => {
     db.delete(menuSyncQueue).run(); // it is there, until the batch undoes it
     await batch;
     expect(waiting()).toEqual([`ifood product ${margherita}`]);
+
+    // One that iFood isn't done with in time is followed up.
+    peer.behave(`${CATALOGUE}/batch/*`, 'fail', 10);
+    expect(await catalog.adjustProductsStatus(off)).toMatchObject({ success: false });
+    menuService.updateProduct({ id: margherita, available: true });
+    db.delete(menuSyncQueue).run();
+    await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
+  });
+
+  test('what is deleted or switched back while iFood takes its time stands there as it does here', async () => {
+    const onSale = catalog.adjustProductsStatus({ productIds: [margherita], active: true });
+    menuService.deleteProduct(margherita);
+    await onSale;
+    expect(states().Margherita).toBe('UNAVAILABLE');
+
+    const off = catalog.updateCategoryStatus({ categoryId: 1, active: false });
+    menuService.updateCategory({ id: 1, active: true });
+    db.delete(menuSyncQueue).run();
+    await off;
+    expect(waiting()).toContain('ifood category 1');
   });
 
   test.each([

@@ -6,6 +6,7 @@ import type { Category } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
 import { hasDishes } from '../../menu/on-the-menu';
+import { enqueueAtIfood } from '../../sync/sync-queue';
 import {
   createIfoodCategory,
   fetchCategories,
@@ -59,7 +60,10 @@ export async function switchCategory(category: Category): Promise<boolean> {
   const listed = await fetchCategories(false);
   const found = listed.find(({ id }) => id === category.ifoodCategoryId) ?? findNamesake(category, listed);
   if (!found) return false;
-  const answer = await patchCategory(found.id, { status: availability(category.active) }, false);
+  const answer = await patchCategory(found.id, { status: availability(category.active) }, false).finally(() => {
+    // Switched again meanwhile, it may have been there as it is now, and this have undone it.
+    if (readCategory(category.id)?.active !== category.active) enqueueAtIfood(category.id, 'category');
+  });
   if (!answer.ok) throw new Refusal(`Erro ao atualizar status da categoria no iFood: ${statusText(answer.status)}`);
   return true;
 }

@@ -11,12 +11,10 @@ import { and, eq, inArray, type SQL } from 'drizzle-orm';
 import { loggerService } from '../../logger.service';
 import { isExchanging } from '../../marketplaces/catalogue/exchange';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { isOffered, priceAt } from '../../marketplaces/catalogue/offer';
 import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { menuService } from '../../menu.service';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { changesFor, settle } from '../../sync/queued-changes';
-import { enqueueAtIfood } from '../../sync/sync-queue';
 import { ensureValidToken, getIntegration, ifood } from '../access';
 import { type BatchAnswer, batchUpdatePrices, batchUpdateStatus } from './batches';
 import { switchCategory } from './categories';
@@ -31,7 +29,7 @@ export async function updateCategoryStatus(input: { categoryId: number; active: 
   const { name } = category;
   log(`Categoria ${name} e seus produtos atualizados localmente para active = ${active}`);
   const dishes = readDishes(eq(products.categoryId, categoryId));
-  await aheadOfTheQueue(dishes, async (settleTaken) => {
+  await aheadOfTheQueue(async (settleTaken) => {
     if (!(await ensureValidToken()) || !getIntegration()?.merchantId?.trim()) return;
     if (!(await switchCategory(category))) {
       loggerService.warn('IFood', `Categoria ${name} não encontrada no iFood para atualizar status.`);
@@ -64,7 +62,7 @@ async function push(which: SQL, batch: (dishes: Product[]) => Promise<BatchAnswe
   // Whoever has left iFood has nobody there to tell.
   if (ifood.isGivenUp()) return { success: true };
   const dishes = readDishes(which);
-  return aheadOfTheQueue(dishes, async (settleTaken) => {
+  return aheadOfTheQueue(async (settleTaken) => {
     const { taken, ...answer } = await batch(dishes);
     settleTaken('product', idsOf(taken));
     return answer;
@@ -75,23 +73,14 @@ async function push(which: SQL, batch: (dishes: Product[]) => Promise<BatchAnswe
  * Sends what was changed just now, without a wait between. What iFood doesn't take stays in the queue, as does what had
  * been waiting there with another change, or what an upload of the menu may still send as it was before.
  */
-async function aheadOfTheQueue<Result>(
-  dishes: Product[],
+function aheadOfTheQueue<Result>(
   send: (settleTaken: (type: SyncEntityType, taken: number[]) => void) => Promise<Result>,
 ): Promise<Result> {
   const ours = isExchanging('ifood') ? [] : changesFor('ifood').filter(({ version }) => version === 1);
-  const result = await send((type, taken) =>
+  return send((type, taken) =>
     settle(ours.filter(({ entityType, entityId }) => entityType === type && taken.includes(entityId))),
   );
-  // What changed again may be there already, and the batch have undone it.
-  const sent = new Map(dishes.map((dish) => [dish.id, asSoldThere(dish)]));
-  for (const dish of readDishes(inArray(products.id, idsOf(dishes)))) {
-    if (sent.get(dish.id) !== asSoldThere(dish)) enqueueAtIfood(dish.id);
-  }
-  return result;
 }
-
-const asSoldThere = (dish: Product): string => `${isOffered(dish)} ${priceAt(IFOOD, dish)}`;
 
 const readDishes = (which: SQL): Product[] => db.select().from(products).where(and(which, isOnTheMenu)).all();
 
