@@ -33,7 +33,7 @@ test('the mode is one of two words', async () => {
 
 test('what cannot print says why; a printer that is not there is no failure', async () => {
   expect(await ask('printer:connect')).toBe(false);
-  expect(await ask('printerKitchen:connect', { portPath: '/dev/none' })).toBe(false);
+  expect(await ask('printerKitchen:connect', { portPath: '/dev/none', baudRate: '9600' })).toBe(false);
   expect(await ask('printer:status')).toEqual({ connected: false });
   await expect(ask('printer:printTest')).rejects.toThrow('Impressora principal nao conectada');
   await expect(ask('printer:printOrder')).rejects.toThrow('Order not found');

@@ -13,7 +13,7 @@ export const printerConfig = z
     /** A serial port's path or the name of a printer in Windows. */
     portPath: text('Porta'),
     /** 9600 when absent. */
-    baudRate: wholeNumber('Velocidade').min(1, 'Velocidade: valor inválido'),
+    baudRate: wholeNumber('Velocidade').min(1, 'Velocidade: valor inválido').or(text('Velocidade')),
     type: text('Tipo'),
     characterSet: text('Conjunto de caracteres'),
     /** Connect it again when the program starts. */
