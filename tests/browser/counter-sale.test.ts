@@ -1,3 +1,5 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+
 import type { ChannelName, Invoke } from '@shared/channels';
 import type { OrderStatus } from '@shared/types/values';
 import { formatMoney } from '@shared/utils/money';
@@ -220,10 +222,15 @@ test('an order that is on its way when its screen is left is sent once, and call
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });
 
-test('a press that falls on the payment as it opens receives no money', async () => {
+test('a press that falls on the payment as it opens, or a key that is still held, receives no money', async () => {
   await open('/pos');
   await page.locator('[data-tile] ::-p-text(Cola)').click();
-  await press('RECEBER E FINALIZAR');
+  await page.focus('::-p-xpath(//button[contains(., "RECEBER E FINALIZAR")])');
+  for (let held = 0; held < 1000; held += 50) {
+    await page.keyboard.down('Enter');
+    await sleep(50);
+  }
+  await page.keyboard.up('Enter');
   const confirm = await page.waitForSelector('[role=dialog] button[type=submit]');
   const pressAfter = (ms: number) =>
     confirm!.evaluate((button, passed) => {

@@ -32,6 +32,13 @@ export function stopStrayPresses(): void {
     event.preventDefault();
     event.stopPropagation();
   };
+  // A key that is held down presses once, not also what comes next.
+  const checkKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || !event.repeat || event.target instanceof HTMLTextAreaElement) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  addEventListener('keydown', checkKey, { capture: true });
   // The cursor stays in the first field of a dialog that has just opened.
   addEventListener('mousedown', check, { capture: true });
   addEventListener('click', check, { capture: true });
