@@ -1,15 +1,20 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
+import { db } from '@main/db';
+import { isAmong } from '@main/db/conditions';
 import { steadyNow } from '@main/utils/clock';
 import { messageOf, Refusal, statusText, textFor } from '@main/utils/errors';
+import { products } from '@shared/db/schema';
 import type { Outcome } from '@shared/types/outcome';
 import type { Product } from '@shared/types/records';
 import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
+import { and } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { isOffered, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
+import { isOffered, priceAt } from '../../marketplaces/catalogue/offer';
 import { ownCode } from '../../menu/external-code';
+import { isOnTheMenu } from '../../menu/on-the-menu';
 import { enqueueAtIfood } from '../../sync/sync-queue';
 import { path } from '../api';
 import { ask, requireStore } from './client';
@@ -75,8 +80,14 @@ async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Ba
 
 /** What changed again since it was sent may have been there already, and the batch have undone it. */
 async function restoreChanged(sent: Product[]): Promise<void> {
+  const isSent = isAmong(
+    products.id,
+    sent.map(({ id }) => id),
+  );
+  const dishes = db.select().from(products).where(and(isSent, isOnTheMenu)).all();
+  const dishById = new Map(dishes.map((dish) => [dish.id, dish]));
   for (const dish of sent) {
-    const now = readOffer(dish.id)?.product;
+    const now = dishById.get(dish.id);
     if (now && asSoldThere(now) !== asSoldThere(dish)) enqueueAtIfood(dish.id);
     if (now) continue;
     await takeOffSale(dish.externalCode).catch((error: unknown) =>
