@@ -207,6 +207,16 @@ describe('a customer writes', () => {
     expect(conversationService.get(id)!.status).toBe('transferred');
   });
 
+  test('nobody is greeted in the middle of a talk with a person', async () => {
+    whatsapp.write(phone, { text: 'Abrem sábado?', writtenAt: Date.parse(hoursAgo(2)) });
+    await vi.waitFor(() => expect(chat()?.status).toBe('transferred'));
+    await conversationService.sendMessage({ conversationId: chat().id, content: 'Sim! A que horas?' });
+    whatsapp.write(phone, { text: 'Às 20h' });
+    await vi.waitFor(() => expect(stored()).toHaveLength(3));
+    await isQuiet();
+    expect(heard()).toEqual(['Sim! A que horas?']);
+  });
+
   test('who asked for a person goes on waiting for one, whatever they write while the hub is off', async () => {
     await greet();
     await say('Veio errado, quero um atendente');

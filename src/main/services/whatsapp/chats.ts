@@ -88,7 +88,10 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
       .where(eq(conversations.id, conversationId))
       .returning()
       .get();
-    if (sent.sentBy === 'human' && !findOpenChat(customerId)) reopen(conversationId);
+    if (sent.sentBy === 'human') {
+      markGreeted(conversationId); // nobody is greeted in the middle of a talk
+      if (!findOpenChat(customerId)) setStatus(conversationId, 'active');
+    }
     afterCommit(() => announce('message:received', message));
     return message;
   });
