@@ -346,8 +346,10 @@ test('quick taps on a table serve nothing that comes under the finger, and those
   await see('Ocupadas');
   expect((await ordersOf(2)).every(({ status }) => status === 'confirmed')).toBe(true);
 
+  for (const { id } of await ordersOf(2)) await ask('orders:updateStatus', { id, status: 'ready' });
+  await page.setViewport({ width: 320, height: 900 });
   await pressTable(2);
-  await see('Entregar Pedido');
+  await see('Pronto (Servir!)');
   const [first, second] = await page.$$('::-p-aria([name="Entregar Pedido"])');
   const place = await second!.boundingBox();
   await first!.click(); // too early: the page has only just come

@@ -27,11 +27,12 @@ interface OrderCardProps {
 
 export function OrderCard({ order: { id, status, total, items }, onServe }: OrderCardProps) {
   const isReady = status === 'ready';
-  // Once it is served, the place of its button stays: the next order's must not slide under the finger.
+  // Once it is served, the place of its button stays, and that of a status in two lines: the next order's button must not
+  // slide under the finger.
   const [hadButton] = useState(status !== 'delivered');
   return (
     <article className={`bg-surface overflow-hidden rounded-xl border ${isReady ? 'border-amber' : 'border-line'}`}>
-      <header className="flex items-center gap-2.5 px-4 pt-3">
+      <header className="flex min-h-14 items-center gap-2.5 px-4 pt-3">
         <h2 className="text-lg font-bold">#{id}</h2>
         <p className={`tinted rounded-full border px-2.5 text-sm font-bold ${statusLook(status)}`}>
           {STATUS_LABELS[status] ?? 'Entregue'}
