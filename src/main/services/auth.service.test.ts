@@ -192,6 +192,18 @@ test('a password and an e-mail changed offline hold here, and reach the cloud at
   await expect(signIn('segredo', 'benta@casa.com')).rejects.toThrow('Senha incorreta no servidor');
 });
 
+test('a password that was set in the cloud after one was changed offline counts, and the replaced one doesn’t', async () => {
+  await register();
+  goOffline();
+  await auth.changePassword(1, 'segredo', 'nova');
+  comeBack();
+  await expect(signIn('segredo')).rejects.toThrow('Senha incorreta');
+  cloudAccount().password = 'recuperada';
+  await signIn('recuperada');
+  await expect(signIn('nova')).rejects.toThrow('Senha incorreta');
+  await signIn('recuperada');
+});
+
 test('a change that reached the cloud without an answer is found there', async () => {
   await register();
   cloud.behave(PROFILE, 'hang');

@@ -87,8 +87,9 @@ export class AuthService {
       const link = this.cloud.catchUp(known, password, missed, menu);
       return { user: known, cloud: await (menu ? link : this.soon(link)) }; // who has chosen waits for what comes of it
     }
-    // Registered without the cloud, an account may have been given another password than it has there.
-    if (missed && (!missed.isRegistration || missed.formerPassword)) throw wrongCredentials('Senha incorreta');
+    // The cloud may still take the password that was replaced here. Any other that it takes was set there since.
+    if (missed?.formerEmail || (missed && password === missed.formerPassword))
+      throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
     // A password that is new to this computer may be the cloud's.
