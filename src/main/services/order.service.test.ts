@@ -226,7 +226,9 @@ describe('a status change', () => {
     db.update(restaurants).set({ aiEnabled: true, farewellMessage: 'Volte sempre!' }).run();
     const customer = addCustomer();
     const conversation = db.insert(conversations).values({ customerId: customer.id }).returning().get();
-    const orderId = sell({ source: 'cardapio', customerId: customer.id, createdAt: '2026-01-01 12:00:00' });
+    const ofThen = { source: 'cardapio', customerId: customer.id, createdAt: '2026-01-01 12:00:00' };
+    const orderId = sell({ ...ofThen, orderTiming: 'SCHEDULED', deliveryDateTime: new Date().toISOString() });
+    const [eaten, leftOver] = [sell(ofThen), sell(ofThen)];
     const calledOff = sell({ source: 'whatsapp', customerId: customer.id });
     const announced = recordAnnouncements();
 
@@ -234,6 +236,9 @@ describe('a status change', () => {
     expect(announced.map(({ payload }) => payload)).toContainEqual(
       expect.objectContaining({ data: expect.objectContaining({ cancelledBy: 'customer' }) }),
     );
+    // Somebody clears the board of the day before.
+    orderService.updateStatus(eaten, 'delivering');
+    orderService.cancelOrder(leftOver, 'Ninguém buscou');
     orderService.updateStatus(orderId, 'ready');
     await vi.waitFor(() => expect(rowsOf('messages')).toBe(1));
     send.mockRejectedValueOnce(new Error('sem conexão'));
