@@ -828,14 +828,28 @@ describe('a person', () => {
     expect(() => orderService.finalizeSale({ order, items: [line(pizza)] })).toThrow('já anotou este pedido: #1');
   });
 
-  test('who clicks twice has said it once; a menu of which nothing went out wasn’t sent', async () => {
+  test('answers with the menu, unless nothing of it went out', async () => {
+    const conversationId = await greet();
+    conversationService.transferToHuman(conversationId);
+    whatsapp.write(phone, { text: 'Tem cardápio?' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Tem cardápio?'));
+    const isAwaited = () => stored().some(({ awaitsAnswer }) => awaitsAnswer);
+    writeSetting('ai_menu_images', ['menu_images/gone.jpg']);
+    await expect(sendMenu(conversationId)).rejects.toThrow('Nenhuma foto do cardápio');
+    expect(isAwaited()).toBe(true);
+    mkdirSync(join(userDataFolder, 'menu_images'), { recursive: true });
+    writeFileSync(join(userDataFolder, 'menu_images', 'a.jpg'), 'foto');
+    writeSetting('ai_menu_images', ['menu_images/a.jpg']);
+    await sendMenu(conversationId);
+    expect(isAwaited()).toBe(false);
+  });
+
+  test('who clicks twice has said it once', async () => {
     const conversationId = await greet();
     const send = () => conversationService.sendMessage({ conversationId, content: 'Já vai!' });
     await Promise.all([send(), send()]);
     expect(heard().filter((text) => text === 'Já vai!')).toHaveLength(1);
     expect(stored().filter(({ content }) => content === 'Já vai!')).toHaveLength(1);
-    writeSetting('ai_menu_images', ['menu_images/gone.jpg']);
-    await expect(sendMenu(conversationId)).rejects.toThrow('Nenhuma foto do cardápio');
   });
 
   test('is called when the model can’t answer', async () => {

@@ -11,7 +11,7 @@ import type { MessageSender } from '@shared/types/values';
 import { writeFile } from 'atomically';
 
 import { loggerService } from '../logger.service';
-import { addressOf, type Chat, findChat, keepSent, persist } from './chats';
+import { addressOf, answerInPerson, type Chat, findChat, keepSent, persist } from './chats';
 import { NOT_CONNECTED } from './client';
 import { sendMedia, sendMessage, type SentFile } from './sending';
 
@@ -101,7 +101,9 @@ export async function sendMenu(conversationId: number): Promise<void> {
   if (readSetting('ai_menu_images').length === 0) throw new Refusal('Nenhuma imagem de cardápio configurada.');
   const chat = findChat(conversationId);
   if (!chat) throw new Refusal('Conversation not found');
-  if (await sendMessage(addressOf(chat), MENU_FOLLOWS)) keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
-  const sent = await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });
-  if (sent === 0) throw new Refusal('Nenhuma foto do cardápio pôde ser enviada.');
+  await answerInPerson(chat, async () => {
+    if (await sendMessage(addressOf(chat), MENU_FOLLOWS)) keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
+    const sent = await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });
+    if (sent === 0) throw new Refusal('Nenhuma foto do cardápio pôde ser enviada.');
+  });
 }
