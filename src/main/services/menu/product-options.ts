@@ -3,15 +3,16 @@ import { readInput } from '@main/utils/read-input';
 import type { ProductDetails } from '@shared/channels/menu';
 import { extraGroupItems, productExtraGroups, productExtras } from '@shared/db/schema';
 import { extraColumns, extraGroupColumns, extraGroupItemColumns, type newProduct } from '@shared/schemas/menu';
-import type { ExtraGroup, ProductExtra } from '@shared/types/records';
+import type { ExtraGroup, Product, ProductExtra } from '@shared/types/records';
 import { eq, inArray } from 'drizzle-orm';
 import type { z } from 'zod';
-
-import type { Priced } from '../marketplaces/catalogue/offer';
 
 type GivenLists = z.output<typeof newProduct>;
 type GivenGroup = NonNullable<GivenLists['extraGroups']>[number];
 type GivenExtra = NonNullable<GivenLists['extras']>[number];
+
+/** A product or an option. */
+export type Priced = Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>;
 
 export function readExtraGroups(productId: number): ProductDetails['extraGroups'] {
   const groups = db.select().from(productExtraGroups).where(eq(productExtraGroups.productId, productId)).all();

@@ -4,7 +4,7 @@ import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/
 import { and, eq } from 'drizzle-orm';
 
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { readExtraGroups, readExtras } from '../../menu/product-options';
+import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import type { Marketplace } from './listed-menu';
 
 /** A product with all that customers may choose with it. */
@@ -23,9 +23,6 @@ export function readOffer(productId: number): Offer | undefined {
   const groups = readExtraGroups(productId).filter(({ items }) => items.length > 0);
   return { product, groups, extras: readExtras(productId) };
 }
-
-/** A product or an option. */
-export type Priced = Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>;
 
 /** The general price holds where the marketplace has none of its own; 0 is one. */
 export const priceAt = ({ priceColumn }: Marketplace, row: Priced): number => row[priceColumn] ?? row.price;

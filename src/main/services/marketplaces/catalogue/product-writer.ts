@@ -4,12 +4,12 @@ import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/
 import { eq } from 'drizzle-orm';
 
 import { parseExternalCode, tieTo } from '../../menu/external-code';
-import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
+import { type Priced, readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { changesFor } from '../../sync/queued-changes';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
-import { ownPrice, type Priced } from './offer';
+import { ownPrice } from './offer';
 
 interface Rules {
   from: Marketplace;

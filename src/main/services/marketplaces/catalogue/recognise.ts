@@ -8,13 +8,12 @@ import { eq } from 'drizzle-orm';
 
 import { settleCodes } from '../../menu/codes';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
-import { readExtraGroups, readExtras } from '../../menu/product-options';
+import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { changesFor, settle } from '../../sync/queued-changes';
 import { enqueueMenuFor, enqueueSync } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
-import { type Priced } from './offer';
 import { keepPictures } from './pictures';
 import { findExtras, pairByName } from './product-writer';
 import { findSame } from './same-dishes';
