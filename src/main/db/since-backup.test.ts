@@ -187,3 +187,28 @@ test('whoever has written since the backup is still there after its restore, and
   expect(restored.pragma('foreign_key_check')).toEqual([]);
   restored.close();
 });
+
+test('a chat that was read or taken over since the backup calls nobody after its restore', async () => {
+  const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
+    INSERT INTO conversations (id, customer_id, unread_count, created_at) VALUES
+      (1, 1, 1, '2026'), (2, 1, 1, '2026'), (3, 1, 1, '2026'), (4, 1, 0, '2026');
+    INSERT INTO messages (conversation_id, direction, content, sent_at, awaits_answer)
+      SELECT id, 'in', 'Estão abertos?', '2026', 1 FROM conversations;`;
+  const since = `
+    UPDATE conversations SET unread_count = 0 WHERE id IN (1, 2);
+    UPDATE messages SET is_seen_to = 1 WHERE id = 1; -- the attendant is off
+    UPDATE conversations SET status = 'active' WHERE id = 2;
+    -- An earlier restore has called a person, who hasn't come yet.
+    UPDATE conversations SET status = 'transferred', hand_over_reason = 'restored', unread_count = 1 WHERE id = 4;
+    UPDATE messages SET awaits_answer = 0 WHERE id = 4;`;
+  write(file, known + since);
+  write(incomingFile(file), known);
+  const restored = await restore();
+  expect(restored.prepare("SELECT status || ' ' || unread_count FROM conversations").pluck().all()).toEqual([
+    'bot 0',
+    'active 0',
+    'transferred 1',
+    'transferred 1',
+  ]);
+  restored.close();
+});

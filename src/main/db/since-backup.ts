@@ -74,11 +74,18 @@ const TAKE_OVER_TIES = `
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
 `;
 
-/** Whoever has written since the backup is still there, and WhatsApp delivers nothing twice. */
+/**
+ * Whoever has written since the backup is still there, and WhatsApp delivers nothing twice. What was read, answered or
+ * ended since stays so.
+ */
 const TAKE_OVER_CHATS = `
   PRAGMA defer_foreign_keys = ON;
-  UPDATE main.conversations SET status = 'resolved' WHERE (id, created_at) IN (
-    SELECT id, created_at FROM present.conversations WHERE status = 'resolved');
+  UPDATE main.conversations AS chat
+    SET status = later.status, hand_over_reason = later.hand_over_reason, unread_count = later.unread_count
+    FROM present.conversations AS later WHERE later.id = chat.id AND later.created_at = chat.created_at;
+  UPDATE main.messages AS message SET awaits_answer = later.awaits_answer, is_seen_to = later.is_seen_to
+    FROM present.messages AS later
+    WHERE message.awaits_answer AND later.id = message.id AND later.sent_at = message.sent_at;
   CREATE TEMP TABLE talks AS SELECT DISTINCT conversation_id FROM present.messages
     WHERE id > (SELECT coalesce(max(id), 0) FROM main.messages);
   INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers
