@@ -136,6 +136,7 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
   await open('/pos');
   // A notice of the last sale may still name it.
   await page.locator('[data-tile] ::-p-text(Cola)').click();
+  await seeControl('Quantidade de Cola');
   await press('RECEBER E FINALIZAR');
   await page.locator('::-p-aria([name="Pix"][role="radio"])').click();
   await press('Confirmar Recebimento');
@@ -156,7 +157,7 @@ test('an evening at the counter ends right to the cent', { timeout: 60_000 }, as
   await press('Concluir');
 });
 
-test('a refused sale keeps its cart, and one that was left by mistake comes back', async () => {
+test('a refused sale keeps its cart, and one that was left by mistake comes back', { timeout: 60_000 }, async () => {
   await open('/pos?type=delivery');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
@@ -225,6 +226,7 @@ test('an order that is on its way when its screen is left is sent once, and call
 test('a press that falls on the payment as it opens, or a key that is still held, receives no money', async () => {
   await open('/pos');
   await page.locator('[data-tile] ::-p-text(Cola)').click();
+  await seeControl('Quantidade de Cola');
   await page.focus('::-p-xpath(//button[contains(., "RECEBER E FINALIZAR")])');
   for (let held = 0; held < 1000; held += 50) {
     await page.keyboard.down('Enter');

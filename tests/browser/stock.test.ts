@@ -232,7 +232,8 @@ test('boxes of an invoice enter the stock as the bottles that it counts', async 
   const { id } = await ask('purchase:createFromNFe', { parsedNFe, matches });
   const before = (await stock())['Cola lata']!;
   await page.locator('::-p-aria([name="Pedidos de Compra / Entrada"][role="radio"])').click();
-  await press('Dar Entrada');
+  // The list first shows what it held before.
+  await page.locator(`::-p-xpath(//tr[contains(., "#${id}")]//button[. = "Dar Entrada"])`).click();
   await see('O pedido conta em CX, o estoque em un.');
   await press('Confirmar Entrada');
   await see('Receber sem converter a unidade?');
