@@ -57,13 +57,14 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`);
 }
 
-/** Asks iFood for a new order and answers how it then stands there. Fails when iFood says neither yes nor no. */
+/** Asks iFood for a new order and answers how it then stands there. Fails where iFood doesn't say so. */
 export async function confirmOrder(externalOrderId: string): Promise<OrderStatus> {
   const answer = await askIfood(path`/order/v1.0/orders/${externalOrderId}/confirm`, { type: 'ORDER_CONFIRM' });
   if (answer.ok) return 'confirmed';
-  if (!isNo(answer)) throw new Refusal(`O iFood não confirmou o pedido: HTTP ${answer.status} ${answer.text}`);
   // The answer to an earlier try may have been lost.
-  return (await readStatus(externalOrderId)) ?? 'new';
+  const reached = isNo(answer) ? await readStatus(externalOrderId) : undefined;
+  if (!reached) throw new Refusal(`O iFood não confirmou o pedido: HTTP ${answer.status} ${answer.text}`);
+  return reached;
 }
 
 /** It may have heard before of what it now refuses: the answer was lost, or somebody pressed the button there. */

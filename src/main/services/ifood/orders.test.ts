@@ -365,22 +365,25 @@ test.each([
   [202, 'confirmed', 1, 'PLACED'],
   [409, 'new', 0, 'PLACED'],
   [409, 'new', 0, 'CANCELLED'], // nobody is asked to confirm what is about to be off
+  [409, 'new', 0, 'PREPARATION_STARTED'], // or what a tablet there has accepted before
+  [409, 'confirmed', 1, 'PLACED', 'CFM'],
   [503, 'new', 0, 'PLACED'],
 ])(
   'an order that iFood answers with %d when it is to be confirmed by itself is %s',
-  async (status, stands, tickets, orderStatus) => {
+  async (status, stands, tickets, orderStatus, next = 'ADR') => {
     ifood.update({ settings: { autoConfirm: true } });
     writeSetting('global_auto_print_kitchen', true);
     knows('a', { ...DETAILS, orderStatus });
     answers.set('POST /order/v1.0/orders/a/confirm', { status });
     const announced = recordAnnouncements();
-    await poll(event('1', 'PLC', 'a'));
+    await poll(event('1', 'PLC', 'a'), event('2', next, 'a'));
     // A refused one is left to staff; where no answer came, iFood is asked again.
     const tries = () => db.select().from(outbox).where(eq(outbox.kind, 'confirmation')).all();
     await vi.waitFor(() => expect(tries().map(({ attempts }) => attempts)).toEqual(status === 503 ? [1] : []));
     expect(stored()).toMatchObject([{ status: stands }]);
     expect(db.select().from(outbox).where(eq(outbox.kind, 'kitchen')).all()).toHaveLength(tickets);
-    expect(JSON.stringify(announced).includes('Confirme o pedido #1')).toBe(status === 409 && orderStatus === 'PLACED');
+    const isAsked = status === 409 && orderStatus === 'PLACED' && stands === 'new';
+    expect(JSON.stringify(announced).includes('Confirme o pedido #1')).toBe(isAsked);
     expect(orderService.listOrders()).toMatchObject([{ isBeingConfirmed: false }]);
   },
 );

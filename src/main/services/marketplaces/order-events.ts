@@ -11,6 +11,7 @@ import type { PayoutConfig } from '../finance/payouts';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { defineErrand, noteErrands } from '../orders/outbox';
+import { getOrder } from '../orders/records';
 import type { OutletName } from '../outlets';
 import { followCancellation } from './cancellation-requests';
 import { type Effect, TO_COME } from './event-pass';
@@ -159,8 +160,9 @@ export class OrderEvents {
   async confirm({ id, externalId }: Order): Promise<void> {
     const reached = await this.marketplace.confirm(externalId!);
     if (reached === 'confirmed') followStatus(externalId!, reached);
-    // One that is off there is about to be so here.
-    else if (!isFinalStatus(reached)) leaveToStaff(id);
+    else if (reached === 'new') leaveToStaff(id);
+    // What else has become of it there comes with its events.
+    else announce('orders:updated', null);
   }
 
   private bookPayout(order: Order): void {
@@ -172,6 +174,7 @@ export class OrderEvents {
 
 /** Where orders are confirmed by themselves, nobody would look for one that isn't. */
 function leaveToStaff(orderId: number): void {
+  if (getOrder(orderId)?.status !== 'new') return; // it has moved while the marketplace was asked
   announce('orders:updated', null);
   notificationsService.notifyOrderToCheck(
     orderId,

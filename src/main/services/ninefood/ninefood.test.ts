@@ -206,6 +206,18 @@ describe('orders', () => {
     await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
   });
 
+  test('nobody is asked to confirm an order that 99Food’s own tablet has accepted before we heard of it', async () => {
+    writeSetting('global_auto_confirm', true);
+    const refusal = { status: 200, body: { errno: 20003, errmsg: 'O pedido já está assim' } };
+    there.behave('/v1/order/order/confirm', refusal, 1);
+    const announced = recordAnnouncements();
+    move(place(), 'confirmed');
+    await ordersPolling.poll();
+    await vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+    expect(stored()).toMatchObject([{ status: 'confirmed' }]);
+    expect(JSON.stringify(announced)).not.toContain('Confirme o pedido');
+  });
+
   test('99Food hears of each step that it has a name for, by all digits of the number', async () => {
     const order = place();
     const tell = (status: Parameters<typeof ninefoodService.updateOrderStatus>[1]) =>
