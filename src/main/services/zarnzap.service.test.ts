@@ -542,6 +542,27 @@ describe('the attendant takes an order', () => {
     expect([latestOrder().id, chat().status]).toEqual([2, 'resolved']);
   });
 
+  test('a mere question about it begins no other', async () => {
+    restaurant.addProduct();
+    await greet();
+    await say('1 Pizza, pix, vou buscar, confirmo');
+    orderService.updateStatus(latestOrder().id, 'ready');
+    await say('Cadê meu pedido?');
+    orderService.updateStatus(latestOrder().id, 'delivered');
+    expect(chat().status).toBe('resolved');
+  });
+
+  test('and leaves the chat open where a person had the last word when it was delivered', async () => {
+    restaurant.addProduct();
+    const conversationId = await greet();
+    await say('1 Pizza, pix, vou buscar, confirmo');
+    await conversationService.sendMessage({ conversationId, content: 'Qual é o apartamento?' });
+    orderService.updateStatus(latestOrder().id, 'ready');
+    await vi.waitFor(() => expect(stored().at(-1)!.sentBy).toBe('system'));
+    orderService.updateStatus(latestOrder().id, 'delivered');
+    expect(chat().status).toBe('bot');
+  });
+
   test('asks for what is missing, and keeps the cart when a reply doesn’t mention it', async () => {
     const { id: productId } = restaurant.addProduct();
     const conversationId = await greet();

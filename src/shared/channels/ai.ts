@@ -13,6 +13,8 @@ export type ConfigurationChanges = { [Key in keyof Configuration]?: SettingInput
 export interface OrderDraft {
   /** There once the attendant has placed the order: until it leaves the session, the chat's counter only shows it. */
   orderId: number | null;
+  /** Its customer has said something of it, and not only asked how the last one is getting on. */
+  isBegun?: boolean;
   items: NewOrderLine[];
   orderType: OrderType;
   address: CustomerAddress | null;

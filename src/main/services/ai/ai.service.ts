@@ -18,7 +18,7 @@ import { type AiContext, buildContext, findActiveOrder } from './context-builder
 import { AiError, type AiQuestion, GeminiProvider } from './gemini-provider';
 import { cancelOrder, draftOf, type Outcome, placeOrder, rememberCustomer, tooLate } from './order-taking';
 import { buildContextData, draftSoFar } from './prompt-builder';
-import { type AiReply, readReply, understand } from './reply';
+import { type AiReply, beginsOrder, readReply, understand } from './reply';
 import { openSession, writeSession } from './session';
 
 const MOST_ATTEMPTS = 10;
@@ -156,12 +156,14 @@ function situationOf({ id, status, customer }: Chat) {
 
 /** All that comes of a reply is kept together, or nothing. */
 function act(chat: Chat, reply: AiReply, context: AiContext): Answer {
-  const draft = understand(reply, draftSoFar(context), context.restaurant);
+  const told = draftSoFar(context);
+  const draft = understand(reply, told, context.restaurant);
   rememberCustomer(chat.customer, reply.orderData?.customerName, draft.address);
 
   const { text = reply.message, draft: kept }: Outcome = carryOut(chat, reply, draft, context);
-  const { greeted } = context.sessionState;
-  if (kept) writeSession(chat.id, { cart: kept.items, state: { orderData: kept, greeted } });
+  const { greeted, orderData } = context.sessionState;
+  const isBegun = orderData?.isBegun || beginsOrder(reply, told);
+  if (kept) writeSession(chat.id, { cart: kept.items, state: { orderData: { ...kept, isBegun }, greeted } });
   if (reply.action === 'TRANSFER_TO_HUMAN') handOver(chat, 'asked', reply.actionData?.reason);
   return { text, status: statusOf(chat.id)! };
 }

@@ -46,7 +46,9 @@ export interface Outcome {
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};
   const items = draft.items ?? cart;
-  if (!active?.isEditable) return draft.orderId ? { ...draft, orderId: null, items: [] } : { ...draft, items };
+  if (!active?.isEditable) {
+    return draft.orderId ? { ...draft, orderId: null, isBegun: false, items: [] } : { ...draft, items };
+  }
   const ordered = linesOf(active);
   if (draft.orderId === active.id) return { ...draft, items: items.length > 0 ? items : ordered };
   const { id: orderId, orderType, paymentMethod, changeFor } = active;

@@ -8,6 +8,7 @@ import { linesTotal } from '@shared/utils/order-totals';
 import { plain } from '@shared/utils/search';
 import { z } from 'zod';
 
+import { isSamePlace } from '../customers/addresses';
 import { loggerService } from '../logger.service';
 import { asOnTheMenu } from './menu-lines';
 import { feeOf, usualType } from './prompt-builder';
@@ -91,6 +92,17 @@ export function understand(
     total: sumMoney([subtotal, deliveryFee]),
     lacksLines: (orderData.items?.length ?? 0) > items.length,
   };
+}
+
+/** Whether a reply says anything of an order, and doesn't only repeat what the model was told. */
+export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): boolean {
+  const { items = [], orderType = told.orderType, address, paymentMethod = told.paymentMethod ?? '' } = orderData;
+  return (
+    items.length > 0 ||
+    orderType !== told.orderType ||
+    plain(paymentMethod) !== plain(told.paymentMethod ?? '') ||
+    (isGiven(address) && !isSamePlace(address, told.address))
+  );
 }
 
 const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>

@@ -56,6 +56,7 @@ export const draftAddress = z.object({
 const orderData = z
   .object({
     orderId: z.int().positive().nullable().catch(null),
+    isBegun: z.boolean().catch(false),
     items: lines.catch([]),
     orderType: z.enum(ORDER_TYPES).optional().catch(undefined),
     address: draftAddress.nullable().catch(null),

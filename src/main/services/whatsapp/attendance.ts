@@ -6,7 +6,7 @@ import { passedSince } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
 import { parseUtc } from '@shared/utils/dates';
-import { and, asc, desc, eq, inArray, isNotNull, type SQL, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, inArray, isNotNull, ne, type SQL, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
@@ -169,13 +169,28 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .map(({ id }) => id)
     .slice(0, SWEPT_AT_ONCE);
 
-/** With its order delivered, the attendant is done, unless its customer waits for an answer or is ordering again. */
+/**
+ * With its order delivered, the attendant is done, unless its customer waits for an answer, talks with a person or is
+ * ordering again.
+ */
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   const id = order && hearsByMessage(order) ? conversationOf(order) : undefined;
-  if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled || isUnanswered(id)) return;
+  if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled) return;
+  if (isUnanswered(id) || hasPersonSpokenLast(id)) return;
   const { cart, state } = getSession(id);
-  if (cart.length === 0 && !state.orderData) close(id);
+  if (cart.length === 0 && !state.orderData?.isBegun) close(id);
+}
+
+/** How their order is getting on interrupts no talk. */
+function hasPersonSpokenLast(conversationId: number): boolean {
+  const last = db
+    .select({ direction: messages.direction, sentBy: messages.sentBy })
+    .from(messages)
+    .where(and(eq(messages.conversationId, conversationId), ne(messages.sentBy, 'system')))
+    .orderBy(desc(messages.id))
+    .get();
+  return last?.direction === 'out' && last.sentBy === 'human';
 }
 
 /** Whatever its customer writes from now on begins a new conversation. */
