@@ -1,4 +1,5 @@
 import { Refusal, textFor } from '@main/utils/errors';
+import { Turns } from '@main/utils/turns';
 import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
 
 import { announceProgress } from '../../sync/progress';
@@ -9,6 +10,12 @@ let underWay: SyncProviderName | undefined;
 
 /** Until it ends, nobody knows which dishes here are the ones there. */
 export const isExchanging = (provider: SyncProviderName): boolean => underWay === provider;
+
+const turns = new Turns();
+
+/** For a change on its way to a marketplace whose whole menu must not be read, or replaced, as it was before. */
+export const beforeExchange = (provider: SyncProviderName, send: () => Promise<void>): Promise<void> =>
+  turns.take(send, provider);
 
 /**
  * Brings in or sends away a whole menu, and shows the screens how far it is. Never two at once: one would read what the
@@ -24,7 +31,7 @@ export async function exchangeMenu<Result>(
   underWay = provider;
   const tell = (progress: SyncProgress) => announceProgress(provider, progress);
   try {
-    const result = await pass((progress) => tell({ inProgress: true, ...progress }));
+    const result = await turns.take(() => pass((progress) => tell({ inProgress: true, ...progress })), provider);
     const problem = problemOf(result);
     tell({ inProgress: false, success: !problem, ...(problem && { error: problem }) });
     return result;

@@ -3,6 +3,7 @@ import { isRefusal } from '@main/utils/errors';
 import { ifood } from '../../ifood/access';
 import { NOT_PAIRED, UNREACHABLE } from '../../ifood/catalog/client';
 import { ifoodService } from '../../ifood/ifood.service';
+import { beforeExchange } from '../../marketplaces/catalogue/exchange';
 import type { Adapter } from './adapter';
 
 const { catalog } = ifoodService;
@@ -11,11 +12,12 @@ const { catalog } = ifoodService;
 export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
-  process: async ({ entityType, entityId, action, externalCode }) => {
-    if (entityType === 'listing') await catalog.recogniseRestored();
-    else if (entityType === 'category') await catalog.syncCategory(entityId);
-    else if (action === 'delete') await catalog.takeOffSale(externalCode);
-    else await catalog.syncChange(entityId);
-  },
+  process: ({ entityType, entityId, action, externalCode }) =>
+    beforeExchange('ifood', async () => {
+      if (entityType === 'listing') await catalog.recogniseRestored();
+      else if (entityType === 'category') await catalog.syncCategory(entityId);
+      else if (action === 'delete') await catalog.takeOffSale(externalCode);
+      else await catalog.syncChange(entityId);
+    }),
   isOutage: (error) => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED),
 };
