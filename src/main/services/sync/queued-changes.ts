@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { isAmong } from '@main/db/conditions';
 import { messageOf } from '@main/utils/errors';
 import { menuSyncQueue } from '@shared/db/schema';
 import type { SyncPlatform } from '@shared/types/values';
@@ -64,6 +65,16 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
       .where(isSame(change))
       .run();
   }
+}
+
+/** The platform knows already whether these dishes are on sale: what else has changed goes first. */
+export function letOthersFirst(platform: SyncPlatform, productIds: number[]): void {
+  const { entityType, entityId } = menuSyncQueue;
+  const isTheirs = and(eq(entityType, 'product'), isAmong(entityId, productIds));
+  db.update(menuSyncQueue)
+    .set({ canWait: true })
+    .where(and(eq(menuSyncQueue.platform, platform), isTheirs))
+    .run();
 }
 
 /** To be tried at once. What changed again meanwhile has a time of its own. */

@@ -2,6 +2,7 @@ import { afterCommit, db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { extraGroupItems, integrations, menuSyncQueue, productExtraGroups, products } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
 import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
 import { and, eq, not, sql } from 'drizzle-orm';
 
@@ -86,6 +87,11 @@ export function enqueueAtIfood(entityId: number, entityType: SyncEntityType = 'p
   if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', { entityType, entityId }, 'upsert');
 }
 
+/** For a dish that is gone here, and may be on sale there again. */
+export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
+  if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', product({ id }), 'delete', 'soon', externalCode);
+}
+
 const tellScreens = () => afterCommit(() => announce('menu:updated', null));
 
 /** Nobody sells them. One that was a dish until now is noted as deleted. */
@@ -148,13 +154,14 @@ function pushToQueue(
   { entityType, entityId }: Target,
   action: SyncAction,
   urgency: Urgency = 'soon',
+  formerCode: string | null = null,
 ): void {
   try {
     const productId = entityType === 'product' ? entityId : null;
     upsert ??= prepareUpsert();
     const canWait = Number(urgency === 'later');
     const wait = platform === 'digital_menu' ? UPLOAD_WAIT : WAITS[urgency];
-    upsert.run({ platform, entityType, entityId, action, productId, canWait, wait });
+    upsert.run({ platform, entityType, entityId, action, productId, formerCode, canWait, wait });
   } catch (error) {
     loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
   }
@@ -177,7 +184,7 @@ function prepareUpsert() {
       entityType: sql.placeholder('entityType'),
       entityId: sql.placeholder('entityId'),
       action: sql.placeholder('action'),
-      externalCode: sql`(SELECT ${products.externalCode} FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')})`,
+      externalCode: sql`coalesce(${sql.placeholder('formerCode')}, (SELECT ${products.externalCode} FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')}))`,
       canWait: sql`${sql.placeholder('canWait')}`,
       scheduledFor,
     })

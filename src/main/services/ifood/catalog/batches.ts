@@ -1,29 +1,28 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
-import { db } from '@main/db';
-import { isAmong } from '@main/db/conditions';
 import { steadyNow } from '@main/utils/clock';
 import { messageOf, Refusal, statusText, textFor } from '@main/utils/errors';
-import { products } from '@shared/db/schema';
 import type { Outcome } from '@shared/types/outcome';
 import type { Product } from '@shared/types/records';
+import { groupBy } from '@shared/utils/group-by';
 import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
-import { and } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { isOffered, priceAt } from '../../marketplaces/catalogue/offer';
+import { isOffered, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
 import { ownCode } from '../../menu/external-code';
-import { isOnTheMenu } from '../../menu/on-the-menu';
-import { enqueueAtIfood } from '../../sync/sync-queue';
+import { letOthersFirst } from '../../sync/queued-changes';
+import { enqueueAtIfood, enqueueRemovalAtIfood } from '../../sync/sync-queue';
 import { path } from '../api';
-import { ask, requireStore } from './client';
+import { ask, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
 import { availability } from './item-payload';
-import { takeOffSale } from './publishing';
+import { readTiedDishes } from './ties';
 
 /** Somebody stands before the screen, also where each answer hangs. */
 const SOON = { checks: 10, everyMs: 3000, longestMs: 40_000 };
 const LATE = { checks: 60, everyMs: 60_000, longestMs: 60 * 60_000 };
+
+const UNCONFIRMED = 'O iFood ainda não confirmou a mudança. Ela será enviada de novo.';
 
 const FIELDS = {
   price: {
@@ -40,91 +39,98 @@ const FIELDS = {
   },
 };
 
-/** `taken` are the dishes that iFood shows as they are here by now, whether or not it took them all. */
-export type BatchAnswer = Outcome & { taken: Product[] };
-
-/** What dishes cost at iFood, in one go. What iFood was never told of is passed over. */
-export const batchUpdatePrices = (dishes: Product[]): Promise<BatchAnswer> => update('price', dishes);
+/** What dishes cost at iFood, in one go. What no code surely names there is left to the queue. */
+export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update('price', dishes);
 
 /** Whether they are on sale there. */
-export const batchUpdateStatus = (dishes: Product[]): Promise<BatchAnswer> => update('status', dishes);
+export const batchUpdateStatus = (dishes: Product[]): Promise<Outcome> => update('status', dishes);
 
-async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<BatchAnswer> {
+async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Outcome> {
   const { name, type, what, read } = FIELDS[field];
-  // iFood knows them by their codes here. One that came from there without any gets its own with the queue.
-  const listed = dishes.filter((dish) => IFOOD.tieOf(dish) && codeOf(dish));
-  if (listed.length === 0) {
-    loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
-    return { success: true, taken: [] };
-  }
+  let codes = new Map<string, string>();
+  let sent: Product[] = [];
   try {
-    await requireStore('Integração iFood não configurada.');
-    const body = listed.map((dish) => ({ externalCode: codeOf(dish), ...read(dish), resources: ['ITEM'] }));
+    if (dishes.some(IFOOD.tieOf)) codes = await readCodes();
+    sent = dishes.filter((dish) => codes.has(IFOOD.tieOf(dish)));
+    if (sent.length === 0) {
+      loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
+      return { success: true };
+    }
+    const body = sent.map((dish) => ({
+      externalCode: codes.get(IFOOD.tieOf(dish)),
+      ...read(dish),
+      resources: ['ITEM'],
+    }));
     const answer = await ask(`/products/${field}`, { method: 'PATCH', body, type, isPatient: false });
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
+    // A price doesn't say that a dish has just sold out.
+    const told = sent.filter((dish) => field === 'status' || isOffered(dish));
+    letOthersFirst(
+      'ifood',
+      told.map(({ id }) => id),
+    );
     const reply = parseJson(answer.text);
-    if (!isRecord(reply)) return { success: true, taken: [] };
-    if (typeof reply.batchId !== 'string') return { success: true, taken: listed };
-    const result = await pollBatchResult(reply.batchId);
-    if (!result) void pollBatchResult(reply.batchId, LATE).then(() => restoreChanged(listed));
-    return judge(listed, result);
+    if (!isRecord(reply) || typeof reply.batchId !== 'string') return { success: true };
+    const failures = await pollBatchResult(reply.batchId);
+    if (failures === undefined) void pollBatchResult(reply.batchId, LATE).then(() => restoreChanged(sent, codes));
+    return outcomeOf(failures);
   } catch (error) {
     loggerService.error('IFood', `Erro em ${name}`, error);
-    return { success: false, error: textFor(error), taken: [] };
+    return { success: false, error: textFor(error) };
   } finally {
-    await restoreChanged(listed);
+    restoreChanged(sent, codes);
   }
 }
 
-/** What changed again since it was sent may have been there already, and the batch have undone it. */
-async function restoreChanged(sent: Product[]): Promise<void> {
-  const isSent = isAmong(
-    products.id,
-    sent.map(({ id }) => id),
-  );
-  const dishes = db.select().from(products).where(and(isSent, isOnTheMenu)).all();
-  const dishById = new Map(dishes.map((dish) => [dish.id, dish]));
+/**
+ * The codes by which iFood surely knows one item alone. A former till's may be those of other dishes here, whose items
+ * get them as soon as they are sent.
+ */
+async function readCodes(): Promise<Map<string, string>> {
+  await requireStore('Integração iFood não configurada.');
+  const menu = await fetchCatalogWithItems(false).catch((cause: unknown) => {
+    throw new Refusal(UNCONFIRMED, { cause });
+  });
+  const items = menu.flatMap((category) => category.items);
+  const itemsByCode = groupBy(items, ({ externalCode }) => externalCode);
+  const dishByCode = dishesByCode(readTiedDishes());
+  const isSure = ({ id, externalCode: code }: IFoodItem) => {
+    const owner = dishByCode.get(code ?? undefined);
+    return code && itemsByCode.get(code)?.length === 1 && (!owner || IFOOD.tieOf(owner) === id);
+  };
+  return new Map(items.filter(isSure).map(({ id, externalCode }) => [id, externalCode!]));
+}
+
+/**
+ * What changed again since it was sent may have been there already, and the batch have undone it. It reaches whoever was
+ * given one of its codes meanwhile, too.
+ */
+function restoreChanged(sent: Product[], codes: Map<string, string>): void {
+  const menu = readTiedDishes();
+  const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
-    const now = dishById.get(dish.id);
-    if (now && asSoldThere(now) !== asSoldThere(dish)) enqueueAtIfood(dish.id);
-    if (now) continue;
-    await takeOffSale(dish.externalCode).catch((error: unknown) =>
-      loggerService.warn('IFood', `${dish.name}: o produto excluído pode estar à venda no iFood`, error),
-    );
+    const tie = IFOOD.tieOf(dish);
+    for (const now of [byTie.get(tie), byCode.get(codes.get(tie))]) {
+      if (now && asSoldThere(now) !== asSoldThere(dish)) enqueueAtIfood(now.id);
+    }
+    if (!byTie.has(tie) && !readOffer(dish.id)) enqueueRemovalAtIfood(dish);
   }
 }
+
+const dishesByCode = (dishes: Product[]) => new Map(dishes.map((dish) => [ownCode(dish.externalCode), dish]));
 
 const asSoldThere = (dish: Product): string => `${isOffered(dish)} ${priceAt(IFOOD, dish)}`;
 
-const codeOf = (dish: Product) => ownCode(dish.externalCode);
-
-function judge(dishes: Product[], result: BatchResult | undefined): BatchAnswer {
-  if (!result)
-    return { success: false, error: 'O iFood ainda não confirmou a mudança. Ela será enviada de novo.', taken: [] };
-  const { failures, refusedIds } = result;
-  if (failures === 0) return { success: true, taken: dishes };
-  const taken = dishes.filter((dish) => !refusedIds.has(codeOf(dish)) && !refusedIds.has(IFOOD.tieOf(dish)));
-  // Of a refusal that names none of them, nobody knows whom it hit.
-  const isClear = dishes.length - taken.length === failures;
-  return {
-    success: false,
-    error: `O iFood recusou a mudança de ${failures} produto(s). Ela será enviada de novo.`,
-    taken: isClear ? taken : [],
-  };
+function outcomeOf(failures: number | undefined): Outcome {
+  if (failures === 0) return { success: true };
+  const refusal = `O iFood recusou a mudança de ${failures} produto(s). Ela será enviada de novo.`;
+  return { success: false, error: failures ? refusal : UNCONFIRMED };
 }
 
-interface BatchResult {
-  failures: number;
-  refusedIds: Set<unknown>;
-}
-
-/** What came of a batch; undefined where iFood isn't done with it by then. */
-async function pollBatchResult(
-  batchId: string,
-  { checks, everyMs, longestMs } = SOON,
-): Promise<BatchResult | undefined> {
+/** How many dishes iFood refused; undefined where it isn't done with them by then. */
+async function pollBatchResult(batchId: string, { checks, everyMs, longestMs } = SOON): Promise<number | undefined> {
   loggerService.info('IFood', `Iniciando polling do lote: ${batchId}`);
   const givenUpAt = steadyNow() + longestMs;
   for (let check = 0; check < checks && steadyNow() < givenUpAt; check++) {
@@ -135,7 +141,7 @@ async function pollBatchResult(
       if (!answer.ok) continue;
       const reply = parseJson(answer.text);
       const { batchStatus, status = 'PENDING', failureCount, results } = isRecord(reply) ? reply : {};
-      if (batchStatus === 'COMPLETED' || status === 'COMPLETED') return readResult(batchId, failureCount, results);
+      if (batchStatus === 'COMPLETED' || status === 'COMPLETED') return countFailures(batchId, failureCount, results);
       loggerService.debug('IFood', `Lote ${batchId} status atual: ${String(batchStatus ?? status)}`);
     } catch (error) {
       loggerService.warn('IFood', `Erro ao verificar lote ${batchId}: ${messageOf(error)}`);
@@ -145,7 +151,7 @@ async function pollBatchResult(
   return undefined;
 }
 
-function readResult(batchId: string, failureCount: unknown, results: unknown): BatchResult {
+function countFailures(batchId: string, failureCount: unknown, results: unknown): number {
   const refused = recordsOf(results).filter(({ result }) => result === 'ERROR');
   const failures = Number(failureCount ?? refused.length);
   loggerService.info('IFood', `Lote ${batchId} COMPLETED com ${failures} falhas.`);
@@ -153,5 +159,5 @@ function readResult(batchId: string, failureCount: unknown, results: unknown): B
     const reason = String(errorDescription || 'Erro desconhecido');
     loggerService.warn('IFood', `Falha no item do lote ${batchId}: ${String(resourceId)} - ${reason}`);
   }
-  return { failures, refusedIds: new Set(refused.map(({ resourceId }) => resourceId)) };
+  return failures;
 }

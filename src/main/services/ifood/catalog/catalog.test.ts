@@ -19,6 +19,7 @@ import { parseExternalCode } from '../../menu/external-code';
 import { optionGroups } from '../../menu/option-groups';
 import { orderService } from '../../order.service';
 import { stockService } from '../../stock.service';
+import { changesFor } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { IFOOD_BASE_URL } from '../api';
 import { ifoodService } from '../ifood.service';
@@ -479,7 +480,7 @@ describe('many products at once', () => {
     [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
   ] as const)('%j', async (adjustment, prices, charged) => {
     expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({ success: true });
-    expect(queued()).toEqual([`digital_menu product ${margherita}`]);
+    expect(queued()).toEqual([`digital_menu product ${margherita}`, `ifood product ${margherita}`]);
     expect(stored(margherita)).toMatchObject(prices);
     expect(itemAt('Margherita').price).toEqual({ value: charged });
   });
@@ -497,7 +498,6 @@ describe('many products at once', () => {
     await catalog.updateCategoryStatus({ categoryId: 1, active: true });
     expect(peer.catalog.categories[0]!.status).toBe('AVAILABLE');
     expect(states()).toEqual({ Margherita: 'AVAILABLE', Calabresa: 'UNAVAILABLE' });
-    expect(waiting()).toEqual([]);
 
     peer.behave(`${CATALOGUE}/categories/*`, { status: 403, body: {} }, 1);
     const refused = catalog.updateCategoryStatus({ categoryId: 1, active: false });
@@ -506,26 +506,38 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(3);
   });
 
-  test('what iFood takes of a batch leaves the queue; what it refuses, or never hears, stays in it', async () => {
-    const sellOut = { productIds: [margherita, calabresa], active: false };
-    itemAt('Calabresa').externalCode = 'outro';
-    const refused = { success: false, error: expect.stringContaining('recusou a mudança de 1 produto') };
-    expect(await catalog.adjustProductsStatus(sellOut)).toEqual(refused);
-    expect(states().Margherita).toBe('UNAVAILABLE');
-    expect(waiting()).toEqual([`ifood product ${calabresa}`]);
+  test('a dish goes off sale at once under the code that its own item has there, or else with the queue', async () => {
+    const sellOut = { productIds: [margherita], active: false };
+    const [ours, other] = [itemAt('Margherita'), itemAt('Calabresa')];
+    ours.externalCode = 'PIZ-MAR';
+    expect(await catalog.adjustProductsStatus(sellOut)).toEqual({ success: true });
+    expect(ours.status).toBe('UNAVAILABLE');
+    expect(waiting()).toEqual([`ifood product ${margherita}`]);
+    menuService.updateProduct({ id: calabresa, price: 51 });
+    expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]); // nobody waits for it
 
-    peer.behave(`${CATALOGUE}/products/status`, { status: 403, body: {} }, 1);
-    const failed = { success: false, error: 'Erro ao atualizar status em lote: Forbidden - {}' };
-    expect(await catalog.adjustProductsStatus(sellOut)).toEqual(failed);
+    // A former till's may be another dish's here, or several items'.
+    for (const externalCode of [String(margherita), String(calabresa)]) {
+      Object.assign(ours, { externalCode: String(calabresa), status: 'AVAILABLE' });
+      Object.assign(other, { externalCode, status: 'AVAILABLE' });
+      expect(await catalog.adjustProductsStatus(sellOut)).toEqual({ success: true });
+      await catalog.syncChange(margherita);
+      expect(states()).toEqual({ Margherita: 'UNAVAILABLE', Calabresa: 'AVAILABLE' });
+    }
+  });
+
+  test.each([
+    ['refuses a dish', 'batch/*', { batchStatus: 'COMPLETED', failureCount: 1 }, 'recusou a mudança de 1 produto'],
+    ['refuses them all', 'products/status', undefined, 'Erro ao atualizar status em lote: Forbidden'],
+  ])('whoever waits reads that iFood %s', async (_, path, body, error) => {
+    peer.behave(`${CATALOGUE}/${path}`, { status: body ? 200 : 403, body });
+    const answer = await catalog.adjustProductsStatus({ productIds: [margherita, calabresa], active: false });
+    expect(answer).toEqual({ success: false, error: expect.stringContaining(error) });
     expect(waiting()).toHaveLength(2);
   });
 
-  test('a dish that had another change to be sent, or changes again meanwhile, goes there after the batch', async () => {
+  test('a dish that changes again while iFood takes its time goes there after the batch', async () => {
     const off = { productIds: [margherita], active: false };
-    menuService.updateProduct({ id: margherita, name: 'Margherita da casa' });
-    expect(await catalog.adjustProductsStatus(off)).toEqual({ success: true });
-    expect(waiting()).toEqual([`ifood product ${margherita}`]);
-
     const batch = catalog.adjustProductsStatus(off);
     menuService.updateProduct({ id: margherita, available: true });
     db.delete(menuSyncQueue).run(); // it is there, until the batch undoes it
@@ -538,13 +550,24 @@ describe('many products at once', () => {
     menuService.updateProduct({ id: margherita, available: true });
     db.delete(menuSyncQueue).run();
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
+
+    // By then its code may name another one.
+    const another = catalog.adjustProductsStatus(off);
+    await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
+    menuService.updateProduct({ id: margherita, externalCode: 'M' });
+    menuService.updateProduct({ id: calabresa, externalCode: String(margherita) });
+    db.delete(menuSyncQueue).run();
+    await another;
+    expect(waiting()).toEqual([`ifood product ${calabresa}`]);
   });
 
   test('what is deleted or switched back while iFood takes its time stands there as it does here', async () => {
+    const { externalCode } = stored(margherita);
     const onSale = catalog.adjustProductsStatus({ productIds: [margherita], active: true });
     menuService.deleteProduct(margherita);
+    db.delete(menuSyncQueue).run();
     await onSale;
-    expect(states().Margherita).toBe('UNAVAILABLE');
+    expect(db.select().from(menuSyncQueue).all()).toMatchObject([{ action: 'delete', externalCode }]);
 
     const off = catalog.updateCategoryStatus({ categoryId: 1, active: false });
     menuService.updateCategory({ id: 1, active: true });

@@ -38,7 +38,6 @@ export function ensureCategory(categoryId: number): Promise<string> {
 
 /** Gives a category there the name and the state that it has here. Nothing to do for one that is gone. */
 export async function syncCategory(categoryId: number): Promise<void> {
-  if (!hasDishes(categoryId)) return;
   if (await patchKnown(categoryId)) return;
   // Somebody has deleted it there.
   forgetCategory(categoryId);
@@ -47,7 +46,7 @@ export async function syncCategory(categoryId: number): Promise<void> {
 
 async function patchKnown(categoryId: number): Promise<boolean> {
   const category = readCategory(categoryId);
-  if (!category) return true;
+  if (!category || (!category.ifoodCategoryId && !hasDishes(categoryId))) return true;
   const id = await ensureCategory(categoryId);
   await requireStore('Token iFood indisponível', 'Merchant ID indisponível');
   const answer = await patchCategory(id, { name: category.name, status: availability(category.active) });

@@ -40,10 +40,9 @@ export type IFoodCategory = z.output<typeof category>;
 export type IFoodItem = z.output<typeof item>;
 
 /** The store's menu at iFood, category by category. Fails unless all of it can be read. */
-export async function fetchCatalogWithItems(): Promise<IFoodCategory[]> {
-  const answer = await ask(`${await mainCatalog({ refusal: NO_CATALOG })}/categories?includeItems=true`, {
-    method: 'GET',
-  });
+export async function fetchCatalogWithItems(isPatient = true): Promise<IFoodCategory[]> {
+  const catalog = await mainCatalog({ isPatient, refusal: NO_CATALOG });
+  const answer = await ask(`${catalog}/categories?includeItems=true`, { method: 'GET', isPatient });
   if (!answer.ok) throw new Refusal(`iFood categories error ${answer.status}: ${answer.text}`);
   return readCategories(answer);
 }
