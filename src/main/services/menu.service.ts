@@ -24,6 +24,7 @@ import {
   sortOrders,
 } from '@shared/schemas/menu';
 import type { Category, Product } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
 
 import { loggerService } from './logger.service';
@@ -36,7 +37,7 @@ import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu
 import { recalcAllRecipeCosts } from './stock/costs';
 import { followDialog } from './stock/ledger';
 import { convertUnit } from './stock/units';
-import { enqueueImported, enqueueMenu, enqueueSync } from './sync/sync-queue';
+import { enqueueChanged, enqueueImported, enqueueMenu, enqueueSync } from './sync/sync-queue';
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
 
@@ -80,8 +81,8 @@ export class MenuService {
       const category = readCategory();
       queue('Erro ao enfileirar sync de categoria editada', () => {
         enqueueSync('category', id, 'upsert');
-        // They may stand in another one outside, or have been left out by an upload while theirs was off.
-        if (category?.active !== before?.active) enqueueMenu(dishesOf(id));
+        // An upload may have left its dishes out while it was off.
+        if (category?.active !== before?.active) enqueueMenu(dishesOf(id), 0);
       });
       return category ?? null;
     });
@@ -138,11 +139,16 @@ export class MenuService {
   updateProduct(input: ProductWithOptionsChange, user?: string, only?: 'changes'): Product | null {
     const { id, extraGroups, extras, ...columns } = readInput(productWithOptionsChange, input);
     return transaction(() => {
+      const before = readProducts([id]);
+      const options = readOptions(id);
       const product = changeProduct(id, columns, user);
       if (!product) return null;
       const isLess = extraGroups !== undefined && saveExtraGroups(id, extraGroups ?? [], only);
       if (extras !== undefined) saveExtras(id, extras ?? [], only);
-      queue('Erro ao enfileirar sync de produto', () => enqueueSync('product', id, 'upsert'));
+      queue('Erro ao enfileirar sync de produto', () => {
+        if (readOptions(id) === options) enqueueChanged(before);
+        else enqueueSync('product', id, 'upsert');
+      });
       // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
       if (isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
@@ -157,7 +163,9 @@ export class MenuService {
   toggleProductAvailability({ id, available }: { id: number; available: boolean }): Product | null {
     const change = readInput(productChange, { id, available });
     return transaction(() => {
-      queue('Erro ao enfileirar sync de disponibilidade de produto', () => enqueueSync('product', id, 'upsert'));
+      queue('Erro ao enfileirar sync de disponibilidade de produto', () =>
+        enqueueSync('product', id, 'upsert', 'soon', CHANGED.status),
+      );
       return changeProduct(change.id, { available: change.available });
     });
   }
@@ -174,9 +182,9 @@ export class MenuService {
   batchQuickUpdate(input: ProductChange[]): void {
     const changes = readInput(productChange.array(), input);
     transaction(() => {
+      const before = readProducts(changes.map(({ id }) => id));
       for (const { id, ...columns } of changes) changeProduct(id, columns);
-      const ids = changes.map(({ id }) => id);
-      queue('Erro ao enfileirar sync de produto (batch)', () => enqueueSync('product', ids, 'upsert', 'now'));
+      queue('Erro ao enfileirar sync de produto (batch)', () => enqueueChanged(before, 'now'));
     });
   }
 
@@ -218,6 +226,12 @@ export class MenuService {
   exportCatalog = exportCatalog;
   importCatalog = importCatalog;
 }
+
+/** In the order of their ids. */
+const readProducts = (ids: number[]): Product[] =>
+  ids.flatMap((id) => db.select().from(products).where(eq(products.id, id)).get() ?? []);
+
+const readOptions = (productId: number): string => JSON.stringify([readExtraGroups(productId), readExtras(productId)]);
 
 const dishesOf = (categoryId: number): number[] =>
   db
@@ -282,7 +296,7 @@ function setAvailable(which: SQL, available: boolean): void {
   const updatedAt = new Date().toISOString();
   const changed = db.update(products).set({ available, soldOut: false, updatedAt }).where(which).returning().all();
   const ids = changed.map(({ id }) => id);
-  enqueueSync('product', ids, 'upsert', 'now');
+  enqueueSync('product', ids, 'upsert', 'now', CHANGED.status);
 }
 
 /** Orders keep what they sold; only the reference to the product goes. */

@@ -1,13 +1,15 @@
 import { afterCommit, db } from '@main/db';
+import { isAmong } from '@main/db/conditions';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { extraGroupItems, integrations, menuSyncQueue, productExtraGroups, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import type { SyncAction, SyncEntityType, SyncPlatform } from '@shared/types/values';
+import { CHANGED, type SyncAction, type SyncEntityType, type SyncPlatform } from '@shared/types/values';
 import { and, eq, not, sql } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
 import { rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { isOffered, priceAt } from '../marketplaces/catalogue/offer';
 import { isListedAtIfood, isOnTheMenu } from '../menu/on-the-menu';
 
 interface Target {
@@ -31,24 +33,59 @@ export function enqueueSync(
   entityIds: number | readonly number[],
   action: SyncAction,
   urgency: Urgency = 'soon',
+  /** What of the dishes, where iFood is to hear of no more. */
+  changed: number | ReadonlyMap<number, number> = CHANGED.all,
 ): void {
   tellScreens();
   const platforms = getActivePlatforms();
   for (const entityId of [entityIds].flat()) {
     if (entityType === 'product' && action === 'upsert' && isIngredient(entityId)) continue;
+    const details = { urgency, changed: typeof changed === 'number' ? changed : changed.get(entityId) };
     for (const platform of platforms) {
+      if (platform === 'ifood' && details.changed === 0) continue;
       for (const target of targetsFor(platform, { entityType, entityId }))
-        pushToQueue(platform, target, action, urgency);
+        pushToQueue(platform, target, action, details);
     }
   }
 }
 
-/** For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of the dishes that moved. */
-export function enqueueMenu(movedIds: readonly number[] = []): void {
+/** For dishes that somebody has changed, as they were before: iFood hears only what is different now. */
+export function enqueueChanged(before: Product[], urgency?: Urgency): void {
+  const ids = before.map(({ id }) => id);
+  const former = new Map(before.map((dish) => [dish.id, dish]));
+  const now = db.select().from(products).where(isAmong(products.id, ids)).all();
+  const changes = new Map(now.map((dish) => [dish.id, changeOf(former.get(dish.id)!, dish)]));
+  enqueueSync('product', ids, 'upsert', urgency, changes);
+}
+
+const AT_IFOOD = { priceColumn: 'ifoodPrice' } as const;
+
+/** The one place that knows what of a dish iFood shows. */
+function changeOf(before: Product, now: Product): number {
+  const lookOf = (dish: Product) => [
+    dish.productType === 'ingredient',
+    dish.name,
+    dish.description || '',
+    dish.imagePath || '',
+    dish.categoryId,
+    dish.sortOrder,
+    dish.externalCode,
+  ];
+  if (lookOf(before).some((part, place) => part !== lookOf(now)[place])) return CHANGED.all;
+  const hasNewPrice = priceAt(AT_IFOOD, before) !== priceAt(AT_IFOOD, now);
+  const isSwitched = isOffered(before) !== isOffered(now);
+  return (hasNewPrice ? CHANGED.price : 0) | (isSwitched ? CHANGED.status : 0);
+}
+
+/**
+ * For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of the dishes that moved, or
+ * where nothing of them `changed`, of those that it doesn't have.
+ */
+export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {
   tellScreens();
   for (const platform of getActivePlatforms()) {
     if (platform !== 'ifood') enqueueMenuFor(platform);
-    else for (const id of movedIds) pushToQueue(platform, product({ id }), 'upsert', 'later');
+    else for (const id of productIds) pushToQueue(platform, product({ id }), 'upsert', { urgency: 'later', changed });
   }
 }
 
@@ -67,29 +104,30 @@ export function enqueueImported(from?: SyncPlatform): void {
 /** The whole menu, for one place. The web menu's has the restaurant's own data, its coupons and its fees, too. */
 export function enqueueMenuFor(platform: SyncPlatform): void {
   for (const target of targetsFor(platform, { entityType: 'all', entityId: 0 })) {
-    pushToQueue(platform, target, 'upsert', 'later');
+    pushToQueue(platform, target, 'upsert', { urgency: 'later' });
   }
 }
 
 /** A menu came back from the cloud: the place gets it once its own one was recognised, though it be paired later. */
 export function enqueueListing(platform: SyncPlatform): void {
   askForListing(platform);
-  pushToQueue(platform, { entityType: 'all', entityId: 0 }, 'upsert', 'later');
+  pushToQueue(platform, { entityType: 'all', entityId: 0 }, 'upsert', { urgency: 'later' });
 }
 
 function askForListing(platform: SyncPlatform): void {
   rememberPrices(platform);
-  pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', 'now');
+  pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now' });
 }
 
 /** For what is news to iFood alone. */
-export function enqueueAtIfood(entityId: number, entityType: SyncEntityType = 'product'): void {
-  if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', { entityType, entityId }, 'upsert');
+export function enqueueAtIfood(entityId: number, entityType: SyncEntityType = 'product', changed?: number): void {
+  if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', { entityType, entityId }, 'upsert', { changed });
 }
 
 /** For a dish that is gone here, and may be on sale there again. */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
-  if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', product({ id }), 'delete', 'soon', externalCode);
+  if (getActivePlatforms().includes('ifood'))
+    pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
 }
 
 const tellScreens = () => afterCommit(() => announce('menu:updated', null));
@@ -149,19 +187,24 @@ const getProductIdForExtraItem = (itemId: number) =>
     .where(eq(extraGroupItems.id, itemId))
     .all();
 
+interface Details {
+  urgency?: Urgency;
+  formerCode?: string | null;
+  changed?: number;
+}
+
 function pushToQueue(
   platform: SyncPlatform,
   { entityType, entityId }: Target,
   action: SyncAction,
-  urgency: Urgency = 'soon',
-  formerCode: string | null = null,
+  { urgency = 'soon', formerCode = null, changed = CHANGED.all }: Details = {},
 ): void {
   try {
     const productId = entityType === 'product' ? entityId : null;
     upsert ??= prepareUpsert();
     const canWait = Number(urgency === 'later');
     const wait = platform === 'digital_menu' ? UPLOAD_WAIT : WAITS[urgency];
-    upsert.run({ platform, entityType, entityId, action, productId, formerCode, canWait, wait });
+    upsert.run({ platform, entityType, entityId, action, changed, productId, formerCode, canWait, wait });
   } catch (error) {
     loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
   }
@@ -184,6 +227,7 @@ function prepareUpsert() {
       entityType: sql.placeholder('entityType'),
       entityId: sql.placeholder('entityId'),
       action: sql.placeholder('action'),
+      changed: sql`${sql.placeholder('changed')}`,
       externalCode: sql`coalesce(${sql.placeholder('formerCode')}, (SELECT ${products.externalCode} FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')}))`,
       canWait: sql`${sql.placeholder('canWait')}`,
       scheduledFor,
@@ -192,6 +236,7 @@ function prepareUpsert() {
       target: [menuSyncQueue.platform, menuSyncQueue.entityType, menuSyncQueue.entityId],
       set: {
         action: sql`excluded.action`,
+        changed: sql`${menuSyncQueue.changed} | excluded.changed`,
         externalCode: sql`excluded.external_code`,
         canWait: sql`min(${menuSyncQueue.canWait}, excluded.can_wait)`,
         status: 'pending',

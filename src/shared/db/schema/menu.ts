@@ -1,6 +1,13 @@
 import { integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 
-import { PRODUCT_TYPES, SYNC_ACTIONS, SYNC_ENTITY_TYPES, SYNC_PLATFORMS, SYNC_STATUSES } from '../../types/values';
+import {
+  CHANGED,
+  PRODUCT_TYPES,
+  SYNC_ACTIONS,
+  SYNC_ENTITY_TYPES,
+  SYNC_PLATFORMS,
+  SYNC_STATUSES,
+} from '../../types/values';
 import { now } from './now';
 
 export const categories = sqliteTable('categories', {
@@ -97,6 +104,8 @@ export const menuSyncQueue = sqliteTable(
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
+    /** What of a dish changed, as `CHANGED` counts it: iFood hears of nothing else. */
+    changed: integer().notNull().default(CHANGED.all),
     /** What a deleted product was tied to outside: nothing else here knows it any more. */
     externalCode: text('external_code'),
     /** Nobody orders anything wrongly until it is told. */

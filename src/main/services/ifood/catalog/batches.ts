@@ -4,6 +4,7 @@ import { steadyNow } from '@main/utils/clock';
 import { messageOf, Refusal, statusText, textFor } from '@main/utils/errors';
 import type { Outcome } from '@shared/types/outcome';
 import type { Product } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { groupBy } from '@shared/utils/group-by';
 import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 
@@ -29,15 +30,16 @@ const FIELDS = {
     name: 'batchUpdatePrices',
     type: 'BATCH_UPDATE_PRICES',
     what: 'preços',
-    read: (dish: Product) => ({ price: { value: priceAt(IFOOD, dish) } }),
+    read: (dish: Product) => ({ value: priceAt(IFOOD, dish) }),
   },
   status: {
     name: 'batchUpdateStatus',
     type: 'BATCH_UPDATE_STATUS',
     what: 'status',
-    read: (dish: Product) => ({ status: availability(isOffered(dish)) }),
+    read: (dish: Product) => availability(isOffered(dish)),
   },
 };
+type Field = keyof typeof FIELDS;
 
 /** What dishes cost at iFood, in one go. What no code surely names there is left to the queue. */
 export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update('price', dishes);
@@ -45,7 +47,7 @@ export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update
 /** Whether they are on sale there. */
 export const batchUpdateStatus = (dishes: Product[]): Promise<Outcome> => update('status', dishes);
 
-async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Outcome> {
+async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   const { name, type, what, read } = FIELDS[field];
   let codes = new Map<string, string>();
   let sent: Product[] = [];
@@ -58,7 +60,7 @@ async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Ou
     }
     const body = sent.map((dish) => ({
       externalCode: codes.get(IFOOD.tieOf(dish)),
-      ...read(dish),
+      [field]: read(dish),
       resources: ['ITEM'],
     }));
     const answer = await ask(`/products/${field}`, { method: 'PATCH', body, type, isPatient: false });
@@ -74,13 +76,14 @@ async function update(field: keyof typeof FIELDS, dishes: Product[]): Promise<Ou
     const reply = parseJson(answer.text);
     if (!isRecord(reply) || typeof reply.batchId !== 'string') return { success: true };
     const failures = await pollBatchResult(reply.batchId);
-    if (failures === undefined) void pollBatchResult(reply.batchId, LATE).then(() => restoreChanged(sent, codes));
+    if (failures === undefined)
+      void pollBatchResult(reply.batchId, LATE).then(() => restoreChanged(field, sent, codes));
     return outcomeOf(failures);
   } catch (error) {
     loggerService.error('IFood', `Erro em ${name}`, error);
     return { success: false, error: textFor(error) };
   } finally {
-    restoreChanged(sent, codes);
+    restoreChanged(field, sent, codes);
   }
 }
 
@@ -107,21 +110,20 @@ async function readCodes(): Promise<Map<string, string>> {
  * What changed again since it was sent may have been there already, and the batch have undone it. It reaches whoever was
  * given one of its codes meanwhile, too.
  */
-function restoreChanged(sent: Product[], codes: Map<string, string>): void {
+function restoreChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
+  const readThere = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
   const menu = readTiedDishes();
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
     for (const now of [byTie.get(tie), byCode.get(codes.get(tie))]) {
-      if (now && asSoldThere(now) !== asSoldThere(dish)) enqueueAtIfood(now.id);
+      if (now && readThere(now) !== readThere(dish)) enqueueAtIfood(now.id, 'product', CHANGED[field]);
     }
     if (!byTie.has(tie) && !readOffer(dish.id)) enqueueRemovalAtIfood(dish);
   }
 }
 
 const dishesByCode = (dishes: Product[]) => new Map(dishes.map((dish) => [ownCode(dish.externalCode), dish]));
-
-const asSoldThere = (dish: Product): string => `${isOffered(dish)} ${priceAt(IFOOD, dish)}`;
 
 function outcomeOf(failures: number | undefined): Outcome {
   if (failures === 0) return { success: true };

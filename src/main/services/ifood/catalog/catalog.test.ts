@@ -4,6 +4,7 @@ import { db } from '@main/db';
 import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
 import { categories, integrations, menuSyncQueue, products } from '@shared/db/schema';
 import type { NewProduct } from '@shared/schemas/menu';
+import { CHANGED } from '@shared/types/values';
 import { startIfood } from '@tests/peers/ifood';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
@@ -374,6 +375,22 @@ describe('single products', () => {
     }
   });
 
+  test.each([
+    ['is gone there', () => (peer.catalog.categories[0]!.items = []), 'PUT'],
+    ['is refused', () => peer.behave(`${CATALOGUE}/items/price`, { status: 400 }, 1), 'PUT'],
+    ['is busy', () => peer.behave(`${CATALOGUE}/items/price`, { status: 429 }, 1), 'PATCH'],
+  ])('a new price goes there alone, and with its whole dish only where that %s: %#', async (_why, goWrong, method) => {
+    const { id } = add();
+    await catalog.syncProduct(id);
+    peer.requests.length = 0;
+    menuService.updateProduct({ id, price: 60 });
+    goWrong();
+    await catalog.syncChange(id, CHANGED.price).catch(() => catalog.syncChange(id, CHANGED.price));
+    expect(itemAt('Margherita').price).toEqual({ value: 60 });
+    const sent = peer.requests.filter(({ path }) => /items(\/price)?$/.test(path));
+    expect(sent.at(-1)!.method).toBe(method);
+  });
+
   test('an answer that got lost makes no second item', async () => {
     const { id } = add();
     const send = globalThis.fetch;
@@ -480,7 +497,11 @@ describe('many products at once', () => {
     [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
   ] as const)('%j', async (adjustment, prices, charged) => {
     expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({ success: true });
-    expect(queued()).toEqual([`digital_menu product ${margherita}`, `ifood product ${margherita}`]);
+    const isNews = charged !== 55;
+    expect(queued()).toEqual([
+      `digital_menu product ${margherita}`,
+      ...(isNews ? [`ifood product ${margherita}`] : []),
+    ]);
     expect(stored(margherita)).toMatchObject(prices);
     expect(itemAt('Margherita').price).toEqual({ value: charged });
   });
@@ -555,7 +576,7 @@ describe('many products at once', () => {
     const another = catalog.adjustProductsStatus(off);
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
-    menuService.updateProduct({ id: calabresa, externalCode: String(margherita) });
+    menuService.updateProduct({ id: calabresa, externalCode: String(margherita), integrationsAvailable: true });
     db.delete(menuSyncQueue).run();
     await another;
     expect(waiting()).toEqual([`ifood product ${calabresa}`]);
@@ -606,6 +627,23 @@ test('a category that is switched on again brings the dishes that an upload took
   db.delete(menuSyncQueue).run();
   menuService.updateCategory({ id: lunch, active: true });
   expect(queued()).toContain(`ifood product ${soup.id}`);
+});
+
+test('an empty category is none at iFood, though one there has its name: the dishes there are another one’s', async () => {
+  peer.catalog.fillWithSample();
+  const [empty, ours] = [addCategory('Pizzas', false), addCategory('Tradicionais')];
+  add({ categoryId: ours });
+  await catalog.autoMatchCatalog();
+  await catalog.updateCategoryStatus({ categoryId: empty, active: false });
+  menuService.updateCategory({ id: empty, name: 'Antigas' });
+  await catalog.syncCategory(empty);
+  expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'AVAILABLE' });
+
+  // With its next dish it is that one again, in its own state.
+  menuService.updateCategory({ id: empty, name: 'Pizzas' });
+  await catalog.syncProduct(add({ categoryId: empty, name: 'Nova' }).id);
+  await catalog.syncCategory(empty);
+  expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'UNAVAILABLE' });
 });
 
 test('a category that differs from another only in its case is switched off alone', async () => {

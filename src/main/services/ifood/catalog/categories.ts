@@ -28,10 +28,11 @@ export function ensureCategory(categoryId: number): Promise<string> {
     const category = readCategory(categoryId)!;
     if (category.ifoodCategoryId) return category.ifoodCategoryId;
     await requireStore('Falha ao obter token iFood.', 'Merchant ID não encontrado.');
-    const id =
-      findNamesake(category, await fetchCategories())?.id ??
-      (await createIfoodCategory(category.name, availability(category.active)));
+    const state = availability(category.active);
+    const namesake = findNamesake(category, await fetchCategories());
+    const id = namesake?.id ?? (await createIfoodCategory(category.name, state));
     remember(categoryId, id);
+    if (namesake && namesake.status !== state) enqueueAtIfood(categoryId, 'category');
     return id;
   });
 }
@@ -46,7 +47,7 @@ export async function syncCategory(categoryId: number): Promise<void> {
 
 async function patchKnown(categoryId: number): Promise<boolean> {
   const category = readCategory(categoryId);
-  if (!category || (!category.ifoodCategoryId && !hasDishes(categoryId))) return true;
+  if (!category || isForgotten(category)) return true;
   const id = await ensureCategory(categoryId);
   await requireStore('Token iFood indisponível', 'Merchant ID indisponível');
   const answer = await patchCategory(id, { name: category.name, status: availability(category.active) });
@@ -54,8 +55,16 @@ async function patchKnown(categoryId: number): Promise<boolean> {
   return answer.ok;
 }
 
+/** One without dishes is none there: what goes by its name, or once was it, may hold dishes of another one. */
+function isForgotten({ id }: Category): boolean {
+  if (hasDishes(id)) return false;
+  forgetCategory(id);
+  return true;
+}
+
 /** Puts a category on or off sale there, for whoever waits for it. False where iFood lists none of this name. */
 export async function switchCategory(category: Category): Promise<boolean> {
+  if (isForgotten(category)) return false;
   const listed = await fetchCategories(false);
   const found = listed.find(({ id }) => id === category.ifoodCategoryId) ?? findNamesake(category, listed);
   if (!found) return false;

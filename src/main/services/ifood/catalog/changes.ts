@@ -9,6 +9,7 @@ import { and, eq, inArray, type SQL } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { priceAt } from '../../marketplaces/catalogue/offer';
 import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { menuService } from '../../menu.service';
 import { isOnTheMenu } from '../../menu/on-the-menu';
@@ -48,10 +49,13 @@ export function adjustProductsStatus(input: { productIds: number[]; active: bool
 
 export const { adjustCategoryPrices, adjustProductsPrices } = priceAdjustments(IFOOD, pushPrices);
 
-function pushPrices(which: SQL, { target, adjustmentType }: PriceAdjustment): Promise<Outcome> {
-  const count = readDishes(which).length;
+/** Those that have a price of their own at iFood may cost there what they did: an offer there stays. */
+function pushPrices(before: Product[], { target, adjustmentType }: PriceAdjustment): Promise<Outcome> {
+  const count = before.length;
   log(`Preços reajustados localmente para ${count} produtos. Alvo: ${target || 'general'}, Tipo: ${adjustmentType}`);
-  return push(which, batchUpdatePrices);
+  const former = new Map(before.map((dish) => [dish.id, priceAt(IFOOD, dish)]));
+  const isChanged = (dish: Product) => priceAt(IFOOD, dish) !== former.get(dish.id);
+  return push(inArray(products.id, [...former.keys()]), (dishes) => batchUpdatePrices(dishes.filter(isChanged)));
 }
 
 // Whoever has left iFood has nobody there to tell.

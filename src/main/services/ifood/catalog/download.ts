@@ -1,22 +1,31 @@
 import { transaction } from '@main/db';
+import { CHANGED } from '@shared/types/values';
 
 import { downloadMenu } from '../../marketplaces/catalogue/download';
 import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import type { ListedCategory } from '../../marketplaces/catalogue/listed-menu';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { readOffer } from '../../marketplaces/catalogue/offer';
 import { recognise, recogniseRestored } from '../../marketplaces/catalogue/recognise';
 import { linkCode } from '../../menu/external-code';
+import { enqueueAtIfood } from '../../sync/sync-queue';
 import { fetchCatalogWithItems, type IFoodItem } from './client';
 
 /** Brings iFood's menu here. With `wipeLocal` it takes the place of ours. */
 export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> =>
   downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: readListedMenu });
 
-/** Ties the menu here to iFood's again. Nothing is added, and nothing but the prices there changes. */
+/** Ties the menu here to iFood's again. There, only a price changes that somebody has set here for iFood. */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   const menu = await readListedMenu();
-  const { matchedCount } = transaction(() => recognise(IFOOD, menu));
-  return { matchedCount };
+  return transaction(() => {
+    const { found, matchedCount } = recognise(IFOOD, menu);
+    for (const [{ price }, { id }] of found) {
+      const own = readOffer(id)!.product.ifoodPrice;
+      if (own !== null && own !== price) enqueueAtIfood(id, 'product', CHANGED.price);
+    }
+    return { matchedCount };
+  });
 }
 
 export const recogniseIfoodMenu = (): Promise<void> => recogniseRestored(IFOOD, readListedMenu);
@@ -35,7 +44,8 @@ const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   tie: item.id,
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  description: item.description,
+  // A dish without a text goes by its name there.
+  description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,
     externalCode: item.externalCode ?? '',

@@ -6,16 +6,18 @@ import { inParallel } from '@main/utils/in-parallel';
 import { Turns } from '@main/utils/turns';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { and, eq, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { isOffered, type Offer, readOffer } from '../../marketplaces/catalogue/offer';
-import { addressOf, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
+import { isOffered, type Offer, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
+import { addressOf, bringPictures, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
 import { explainUnclear, isUnclear } from '../../marketplaces/catalogue/recognise';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isListedAtIfood, isOnTheMenu } from '../../menu/on-the-menu';
 import { ifood } from '../access';
+import { isNo } from '../api';
 import { ensureCategory, forgetCategory } from './categories';
 import { ask, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
 import { autoMatchCatalog } from './download';
@@ -39,7 +41,8 @@ const turns = new Turns();
 export const publishProduct = ({ id }: Pick<Product, 'id'>, ifoodCategoryId: string): Promise<string> =>
   turns.take(async () => {
     // Pictures take long. What is sent after them is the product as it is by then.
-    const images = await uploadPictures(readValid(id));
+    await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
+    const images = await uploadPictures(picturesOf(readValid(id)));
     const offer = readValid(id);
     const payload = buildIfoodPayload(offer, ifoodCategoryId, images);
     // Kept before it is sent: if the answer gets lost, the next try must mean the same item.
@@ -92,13 +95,35 @@ export async function syncProduct(productId: number): Promise<void> {
   }
 }
 
-/** The same for a change here. A dish that iFood may list already isn't put there a second time. */
-export async function syncChange(productId: number): Promise<void> {
+/**
+ * The same for a change here, of which iFood hears no more than what `changed`. A dish that it may list already isn't put
+ * there a second time.
+ */
+export async function syncChange(productId: number, changed: number = CHANGED.all): Promise<void> {
   const product = readOffer(productId)?.product;
   const isNew = product && !IFOOD.tieOf(product);
   // The store may have sold at iFood long before it was paired here.
   if (isNew && (!isListedAtIfood() || readSetting('unmatched_dishes').ifood?.length)) await refuseUnclear(product);
-  await syncProduct(productId);
+  if (changed & CHANGED.all || !(await syncOffer(productId, changed))) await syncProduct(productId);
+}
+
+/** What a dish costs there, and whether it is on sale. False where iFood takes that only with the whole dish. */
+async function syncOffer(productId: number, changed: number): Promise<boolean> {
+  const product = readOffer(productId)?.product;
+  const itemId = product && IFOOD.tieOf(product);
+  if (!itemId) return false;
+  const [status, value] = [availability(isOffered(product)), priceAt(IFOOD, product)];
+  if (changed & CHANGED.status && !(await patchItem('status', { itemId, status }))) return false;
+  // One without a price isn't given away.
+  return !(changed & CHANGED.price) || (value > 0 && patchItem('price', { itemId, price: { value } }));
+}
+
+/** False where iFood says no to it. */
+async function patchItem(what: 'status' | 'price', body: object): Promise<boolean> {
+  const answer = await ask(`/items/${what}`, { method: 'PATCH', body });
+  // Whatever else it says is no word about the dish.
+  if (!answer.ok && !isNo(answer)) throw refusedBy(answer, 'O iFood não respondeu como devia', UNREACHABLE);
+  return answer.ok;
 }
 
 async function refuseUnclear(product: Product): Promise<void> {
@@ -129,12 +154,17 @@ function readValid(productId: number): Offer {
   throw new Refusal(`Erro de validação para ${offer.product.name || 'Produto sem nome'}: ${errors.join(' | ')}`);
 }
 
+const picturesOf = ({ product, groups, extras }: Offer) =>
+  [product, ...groups.flatMap(({ items }) => items), ...extras].flatMap(({ name, imagePath }) =>
+    imagePath ? { name, imagePath } : [],
+  );
+
 /** Where iFood keeps each of the pictures, which it gets once. A dish without its picture is sold all the same. */
-async function uploadPictures({ product, groups, extras }: Offer): Promise<Map<string, string>> {
+async function uploadPictures(pictures: ReturnType<typeof picturesOf>): Promise<Map<string, string>> {
   const store = `ifood ${ifood.get()?.merchantId}`;
   const images = new Map<string, string>();
-  for (const { name, imagePath } of [product, ...groups.flatMap(({ items }) => items), ...extras]) {
-    if (!imagePath || images.has(imagePath)) continue;
+  for (const { name, imagePath } of pictures) {
+    if (images.has(imagePath)) continue;
     try {
       const known = addressOf(store, imagePath);
       const picture = known ? undefined : await readPicture(imagePath);

@@ -29,7 +29,7 @@ export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportO
   const known = replace ? new Map<ListedProduct, Product>() : findKnown(menu, from);
   const listed = menu.flatMap((category) => category.products);
   const wanted = [
-    ...listed.filter((product) => !known.has(product)),
+    ...listed.filter((product) => !known.get(product)?.imagePath),
     ...listed.flatMap(({ groups }) => groups.flatMap(({ options }) => options)),
   ];
   return keepPictures(wanted.flatMap(({ picture }) => picture ?? []));

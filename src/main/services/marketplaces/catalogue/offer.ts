@@ -25,7 +25,8 @@ export function readOffer(productId: number): Offer | undefined {
 }
 
 /** The general price holds where the marketplace has none of its own; 0 is one. */
-export const priceAt = ({ priceColumn }: Marketplace, row: Priced): number => row[priceColumn] ?? row.price;
+export const priceAt = ({ priceColumn }: Pick<Marketplace, 'priceColumn'>, row: Priced): number =>
+  row[priceColumn] ?? row.price;
 
 /** What a marketplace asks beside our own price, which it goes on following where the two are the same. */
 export const ownPrice = (there: number | null, ...here: (number | null | undefined)[]): number | null =>

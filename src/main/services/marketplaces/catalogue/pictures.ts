@@ -1,14 +1,16 @@
 import { readFile } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 
-import { db } from '@main/db';
+import { afterCommit, db, transaction } from '@main/db';
+import { announce } from '@main/events';
 import { messageOf } from '@main/utils/errors';
 import { inParallel } from '@main/utils/in-parallel';
 import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
-import { sentPictures } from '@shared/db/schema';
-import { and, eq } from 'drizzle-orm';
+import { extraGroupItems, productExtras, products, sentPictures } from '@shared/db/schema';
+import { and, eq, inArray } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
+import { enqueueMenuFor } from '../../sync/sync-queue';
 
 const LONGEST_DOWNLOAD_MS = 20_000;
 const AT_ONCE = 6;
@@ -53,6 +55,28 @@ export async function keepPictures(addresses: string[]): Promise<Map<string, str
     if (reference) kept.set(address, reference);
   });
   return kept;
+}
+
+const PICTURED = [products, extraGroupItems, productExtras];
+
+/**
+ * What is shown from its address gets a picture of its own here. One that can't be fetched stays where it is. Answers once
+ * all have come.
+ */
+export async function bringPictures(addresses: string[]): Promise<void> {
+  const isShown = ({ imagePath }: (typeof PICTURED)[number]) => inArray(imagePath, addresses);
+  const shown = PICTURED.flatMap((table) =>
+    db.selectDistinct({ address: table.imagePath }).from(table).where(isShown(table)).all(),
+  );
+  const kept = await keepPictures(shown.map(({ address }) => address!));
+  if (kept.size === 0) return;
+  transaction(() => {
+    for (const [address, imagePath] of kept) {
+      for (const table of PICTURED) db.update(table).set({ imagePath }).where(eq(table.imagePath, address)).run();
+    }
+    enqueueMenuFor('digital_menu');
+    afterCommit(() => announce('menu:updated', null));
+  });
 }
 
 async function keepPicture(address: string): Promise<string | undefined> {

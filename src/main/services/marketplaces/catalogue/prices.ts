@@ -8,24 +8,26 @@ import {
   type ProductsPricesChange,
   productsPricesChange,
 } from '@shared/schemas/price-adjustment';
+import type { Product } from '@shared/types/records';
 import { and, eq, inArray, type SQL } from 'drizzle-orm';
 
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { enqueueSync } from '../../sync/sync-queue';
+import { enqueueChanged } from '../../sync/sync-queue';
 import type { Marketplace } from './listed-menu';
 import { priceAt } from './offer';
 
 const LOWEST_PRICE = 0.01;
 
-/** What products cost, here or at one marketplace. `answer` says what came of a change once it is made here. */
+/**
+ * What products cost, here or at one marketplace. `answer` says what came of a change once it is made here; it is given
+ * the products as they were before.
+ */
 export function priceAdjustments<Answer>(
   marketplace: Marketplace,
-  answer: (which: SQL, adjustment: PriceAdjustment) => Answer,
+  answer: (before: Product[], adjustment: PriceAdjustment) => Answer,
 ) {
-  const adjustAll = (which: SQL, adjustment: PriceAdjustment): Answer => {
-    adjustPrices(which, adjustment, marketplace);
-    return answer(which, adjustment);
-  };
+  const adjustAll = (which: SQL, adjustment: PriceAdjustment): Answer =>
+    answer(adjustPrices(which, adjustment, marketplace), adjustment);
   return {
     adjustCategoryPrices: (input: CategoryPricesChange): Answer => {
       const { categoryId, ...adjustment } = readInput(categoryPricesChange, input);
@@ -39,9 +41,9 @@ export function priceAdjustments<Answer>(
   };
 }
 
-function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Marketplace): void {
+function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Marketplace): Product[] {
   const { platform, priceColumn } = marketplace;
-  transaction(() => {
+  return transaction(() => {
     const chosen = db.select().from(products).where(and(which, isOnTheMenu)).all();
     for (const product of chosen) {
       const change =
@@ -55,8 +57,8 @@ function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Mark
         .where(eq(products.id, product.id))
         .run();
     }
-    const ids = chosen.map(({ id }) => id);
-    enqueueSync('product', ids, 'upsert', 'now');
+    enqueueChanged(chosen, 'now');
+    return chosen;
   });
 }
 

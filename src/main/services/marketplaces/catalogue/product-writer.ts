@@ -1,6 +1,7 @@
 import { db } from '@main/db';
 import { extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { parseExternalCode, tieTo } from '../../menu/external-code';
@@ -26,11 +27,13 @@ interface Place {
   sortOrder: number;
 }
 
+type Known = Priced & { id: number; imagePath: string | null };
+
 /** Makes a product here what a marketplace lists, as far as the marketplace has a say in it. */
 export class ProductWriter {
   private readonly rules: Rules;
-  /** What has changed here and isn't there yet is newer than what is listed. */
-  private readonly ahead: Set<number>;
+  /** What has changed here and isn't there yet is newer than what is listed, as `CHANGED` counts it. */
+  private readonly ahead: Map<number, number>;
   /** Where else the product is sold that is being written: what it costs there is not for this marketplace to change. */
   private elsewhere: Marketplace[] = [];
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
@@ -41,7 +44,7 @@ export class ProductWriter {
     this.rules = rules;
     this.formerPrices = readFormerPrices(rules.from.platform);
     const waiting = changesFor(rules.from.platform).filter(({ entityType }) => entityType === 'product');
-    this.ahead = new Set(waiting.map(({ entityId }) => entityId));
+    this.ahead = new Map(waiting.map(({ entityId, changed }) => [entityId, changed]));
   }
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
@@ -59,7 +62,11 @@ export class ProductWriter {
 
   private isAhead(known: Product, { tie }: ListedProduct): boolean {
     const { from, replace } = this.rules;
-    return !replace && from.tieOf(known) === tie && this.ahead.has(known.id);
+    return !replace && from.tieOf(known) === tie && this.hasChanged(known, CHANGED.all);
+  }
+
+  private hasChanged({ id }: Product, what: number): boolean {
+    return ((this.ahead.get(id) ?? 0) & what) !== 0;
   }
 
   private add(listed: ListedProduct, place: Place): number {
@@ -76,15 +83,18 @@ export class ProductWriter {
     const { id, integrationsAvailable, available } = known;
     const { priceColumn } = this.rules.from;
     // No screen sets one for an option.
-    const isSet = !this.rules.replace && known[priceColumn] === listed.price;
+    const isMerged = !this.rules.replace;
+    const isSet = isMerged && known[priceColumn] === listed.price;
+    const isAskedNow = isMerged && this.isTied && this.hasChanged(known, CHANGED.price);
+    const isSwitched = isMerged && this.hasChanged(known, CHANGED.status);
     db.update(products)
       .set({
         ...this.columnsOf(listed, known, products),
-        ...(isSet && { [priceColumn]: listed.price }),
-        ...(this.rules.replace && place),
+        ...((isSet || isAskedNow) && { [priceColumn]: known[priceColumn] }),
+        ...(!isMerged && place),
         description: listed.description || undefined,
         // One that is kept off the marketplaces is off there whether or not the counter sells it.
-        available: integrationsAvailable ? listed.isAvailable : available,
+        available: integrationsAvailable && !isSwitched ? listed.isAvailable : available,
         externalCode: listed.externalCode && tieTo(known.externalCode, parseExternalCode(listed.externalCode)),
         updatedAt: new Date().toISOString(),
       })
@@ -127,15 +137,16 @@ export class ProductWriter {
   }
 
   /** A row that has a price and a picture here takes only the marketplace's own price. */
-  private columnsOf(listed: ListedOption, known: (Priced & { id: number }) | undefined, table: PricedTable) {
+  private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
-    const { name, price, isAvailable } = listed;
+    const { name, price, isAvailable, picture } = listed;
     const former = this.isTied ? undefined : this.formerPrices(table, known.id);
     return {
       name,
       [this.rules.from.priceColumn]: priceThere(table, price, known.price, former),
       available: isAvailable,
+      imagePath: known.imagePath || this.rules.pictures.get(picture ?? ''),
     };
   }
 

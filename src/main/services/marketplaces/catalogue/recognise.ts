@@ -1,20 +1,21 @@
-import { db, transaction } from '@main/db';
+import { afterCommit, db, transaction } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { categories, extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import type { SyncEntityType } from '@shared/types/values';
 import { plain } from '@shared/utils/search';
-import { eq } from 'drizzle-orm';
+import { and, eq, inArray } from 'drizzle-orm';
 
 import { settleCodes } from '../../menu/codes';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
+import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { changesFor, settle } from '../../sync/queued-changes';
-import { enqueueMenuFor, enqueueSync } from '../../sync/sync-queue';
+import { enqueueMenuFor } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
-import { keepPictures } from './pictures';
+import { bringPictures } from './pictures';
 import { findExtras, pairByName } from './product-writer';
 import { findSame } from './same-dishes';
 
@@ -30,12 +31,10 @@ export async function recogniseRestored(
 ): Promise<void> {
   if (waitingFor(from, 'listing').length === 0 && !isNewStore) return;
   const menu = await readMenu();
-  const options = menu.flatMap((category) => category.products.flatMap(({ groups }) => groups.flatMap(optionsOf)));
-  const pictures = await keepPictures(options.flatMap(({ picture }) => picture ?? []));
   transaction(() => {
     const listing = waitingFor(from, 'listing');
     const wholeMenu = listing.length > 0 ? waitingFor(from, 'all') : [];
-    const { unknown, unclear } = recognise(from, menu, { pictures, byNumber: true, sendsPrices: false });
+    const { unknown, unclear } = recognise(from, menu, { byNumber: true });
     settle([...listing, ...wholeMenu]);
     if (wholeMenu.length > 0) enqueueMenuFor(from.platform);
     // What was deleted here stays there, off sale, or is about to be.
@@ -60,21 +59,17 @@ export const explainUnclear = ({ name }: { name: string }): string =>
 const waitingFor = ({ platform }: Marketplace, what: SyncEntityType) =>
   changesFor(platform).filter(({ entityType }) => entityType === what);
 
-const optionsOf = ({ options }: { options: ListedOption[] }) => options;
-
 /**
- * Ties the dishes here to those that a marketplace lists, and takes over the prices that they have there. Those that
- * somebody has set here for it go there, unless nothing or everything does anyway.
+ * Ties the dishes here to those that a marketplace lists. They take over the prices that they have there, and the text and
+ * the pictures that they lack here: sent without them, they would lose them there, too.
  */
-export function recognise(
-  from: Marketplace,
-  menu: ListedCategory[],
-  { pictures = new Map<string, string>(), byNumber = false, sendsPrices = true } = {},
-) {
+export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber = false } = {}) {
   const deleted = new Set(readSetting('deleted_items'));
   const { tied, found, ...others } = findSame(menu, from, { deleted, byNumber });
+  const inUse = db.select({ id: products.categoryId }).from(products).where(isOnTheMenu);
   for (const { name, ifoodCategoryId } of menu) {
-    if (ifoodCategoryId) db.update(categories).set({ ifoodCategoryId }).where(eq(categories.name, name)).run();
+    const isSame = and(eq(categories.name, name), inArray(categories.id, inUse));
+    if (ifoodCategoryId) db.update(categories).set({ ifoodCategoryId }).where(isSame).run();
   }
   for (const [{ externalCode }, { id, externalCode: stored }] of [...tied, ...found]) {
     const tie = externalCode && tieTo(stored, parseExternalCode(externalCode));
@@ -82,62 +77,75 @@ export function recognise(
   }
   settleCodes();
   const formerPrice = readFormerPrices(from.platform);
-  for (const [entry, dish] of found) takePrices(from, entry, dish, { pictures, formerPrice });
-  // The others stay as they are there, with options that may not be here, until somebody changes them.
-  const waiting = waitingFor(from, 'product');
-  const changed = found.flatMap(([entry, { id, [from.priceColumn]: price }]) =>
-    waiting.some(({ entityId }) => entityId === id) || (price !== null && price !== entry.price) ? id : [],
+  const isComplete = (pair: (typeof found)[number]) => takeOver(from, pair, formerPrice);
+  tellOfOptions(
+    from,
+    found.filter((pair) => !isComplete(pair)).map(([{ name }]) => name),
   );
-  if (sendsPrices) enqueueSync('product', changed, 'upsert', 'later');
+  if (found.length > 0) enqueueMenuFor('digital_menu');
   const unmatched = [...others.unclear, ...others.unknown].map(({ name }) => plain(name.trim()));
   writeSetting('unmatched_dishes', { ...readSetting('unmatched_dishes'), [from.platform]: unmatched });
-  return { ...others, matchedCount: tied.length + found.length };
+  afterCommit(() => void bringPictures(found.flatMap(([entry]) => picturesOf(entry))));
+  return { ...others, found, matchedCount: tied.length + found.length };
+}
+
+const picturesOf = ({ picture, groups }: ListedProduct): string[] =>
+  [{ picture }, ...groups.flatMap(({ options }) => options)].flatMap((each) => each.picture ?? []);
+
+function tellOfOptions({ name }: Marketplace, dishes: string[]): void {
+  if (dishes.length === 0) return;
+  const advice = 'Para trazê-las, use “Baixar Catálogo” e “Mesclar”. Um prato que for enviado sem elas as perde lá:';
+  notificationsService.notifyOfMenu(`O ${name} tem opções que não estão aqui`, [advice, `${dishes.join(', ')}.`]);
 }
 
 /** Published as it is, it might stand there twice. */
 export const isUnclear = ({ platform }: Marketplace, { name }: Product): boolean =>
   readSetting('unmatched_dishes')[platform]?.includes(plain(name.trim())) ?? false;
 
-/** A price that was the same here goes on following the one here, which may have changed since. */
-function takePrices(
+/**
+ * A price that was the same here goes on following the one here, which may have changed since. Answers whether all the
+ * options there are here, too.
+ */
+function takeOver(
   { priceColumn, knowsExtras }: Marketplace,
-  entry: ListedProduct,
-  dish: Product,
-  { pictures, formerPrice }: { pictures: Map<string, string>; formerPrice: ReturnType<typeof readFormerPrices> },
-): void {
-  const columns = (table: PricedTable, there: ListedOption, here: Priced & { id: number }) => {
+  [entry, dish]: [ListedProduct, Product],
+  formerPrice: ReturnType<typeof readFormerPrices>,
+): boolean {
+  const columns = (table: PricedTable, there: ListedOption, here: Stored) => {
     const own = here[priceColumn];
     // What somebody has set or emptied here for this marketplace stays.
     const isSet = own !== (formerPrice(table, here.id, priceColumn) ?? null);
     const former = formerPrice(table, here.id);
-    return { [priceColumn]: isSet ? own : priceThere(table, there.price, here.price, former) };
+    return {
+      [priceColumn]: isSet ? own : priceThere(table, there.price, here.price, former),
+      // What is sold out there doesn't wait for pictures: until they have come, they are shown from there.
+      imagePath: here.imagePath || there.picture,
+    };
   };
   db.update(products)
-    .set(columns(products, entry, dish))
+    .set({ ...columns(products, entry, dish), description: dish.description || entry.description })
     .where(eq(products.id, dish.id))
     .run();
 
-  const takeOptions = (
-    table: typeof extraGroupItems | typeof productExtras,
-    there: ListedOption[],
-    here: (Priced & { id: number; name: string; imagePath: string | null })[],
-  ) => {
-    for (const [option, known] of pairByName(there, here)) {
-      if (!known) continue;
-      const imagePath = known.imagePath ?? pictures.get(option.picture ?? '');
-      db.update(table)
-        .set({ ...columns(table, option, known), imagePath })
-        .where(eq(table.id, known.id))
-        .run();
+  const takeOptions = (table: typeof extraGroupItems | typeof productExtras, there: ListedOption[], here: Stored[]) => {
+    const pairs = pairByName(there, here);
+    for (const [option, known] of pairs) {
+      if (known)
+        db.update(table)
+          .set(columns(table, option, known))
+          .where(eq(table.id, known.id))
+          .run();
     }
+    return pairs.every(([, known]) => known);
   };
   const groups = readExtraGroups(dish.id);
   const extras = knowsExtras ? findExtras(entry.groups, groups) : undefined;
-  for (const [group, known] of pairByName(
-    entry.groups.filter((each) => each !== extras),
-    groups,
-  )) {
-    if (known) takeOptions(extraGroupItems, group.options, known.items);
-  }
-  if (extras) takeOptions(productExtras, extras.options, readExtras(dish.id));
+  const listed = entry.groups.filter((group) => group !== extras);
+  const answers = pairByName(listed, groups).map(([group, known]) =>
+    takeOptions(extraGroupItems, group.options, known?.items ?? []),
+  );
+  if (extras) answers.push(takeOptions(productExtras, extras.options, readExtras(dish.id)));
+  return answers.every(Boolean);
 }
+
+type Stored = Priced & { id: number; name: string; imagePath: string | null };
