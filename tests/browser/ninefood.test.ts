@@ -61,9 +61,11 @@ test('the menu comes from 99Food, and goes back with what was added here', async
   const categoryId = (await ask('menu:getCategories')).find(({ name }) => name === 'Lanches')!.id;
   await ask('menu:createProduct', { categoryId, name: 'Misto Quente', price: 12.9 });
   await press('Subir Catálogo');
+  await press('Sim, Subir Novo');
   await seeToast('Erro 99Food: [9] Em manutenção');
   ninefood.behave('/v3/item/item/upload', 'ok');
   await press('Subir Catálogo');
+  await press('Sim, Subir Novo');
   await seeToast('Cardápio sincronizado na 99Food com sucesso (API v3)!');
   await page.locator('dd ::-p-text(/20)').wait();
   const dishes = ninefood.catalog.menu.items.filter((item) => item.is_sold_separately);

@@ -187,10 +187,12 @@ export class NotificationsService {
   }
 
   /** What only a person can put right between the menu here and those elsewhere. */
-  notifyOfMenu(title: string, lines: string[]): void {
+  notifyOfMenu(title: string, lines: string[], marketplace?: string): void {
     const others = lines.length > NAMED_LINES ? [`E mais ${lines.length - NAMED_LINES}.`] : [];
     const message = [...lines.slice(0, NAMED_LINES), ...others].join(' ');
-    afterCommit(() => this.notifyWithText({ type: 'menu_differs', title, message, data: {}, sound: 'alert' }));
+    afterCommit(() =>
+      this.notifyWithText({ type: 'menu_differs', title, message, data: { marketplace }, sound: 'alert' }),
+    );
   }
 
   /** Two computers that both ask for orders would each get a part of them. */

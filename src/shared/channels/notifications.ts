@@ -24,8 +24,8 @@ export interface NoticeData {
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
-  /** Dishes here and there that don't fit together. */
-  menu_differs: Record<string, never>;
+  /** Dishes here and there that don't fit together. `marketplace`, whose tab settles it, as below. */
+  menu_differs: { marketplace?: string };
   /** The marketplace doesn't know how far an order of its own is. */
   status_unsent: { orderId: number };
   /** `marketplace` as its tab in the settings is called. */

@@ -366,7 +366,7 @@ describe('the store', () => {
     expect(account.ninefoodShop).toBe(shopId);
   });
 
-  test('paired again after it was disconnected, it is a new one: its prices are kept, and people read what it loses', async () => {
+  test('paired again after it was disconnected, it is a new one: its prices are kept, and so is what is only there', async () => {
     const { catalog } = ninefoodService;
     const categoryId = db.insert(categories).values({ name: 'Pizzas' }).returning().get().id;
     const { id } = db.insert(products).values({ categoryId, name: 'Calabresa', price: 48 }).returning().get();
@@ -385,10 +385,10 @@ describe('the store', () => {
     items.push({ ...items[0]!, app_item_id: 'x', item_name: 'Só lá' });
     await ninefoodService.connect({ shopId });
     expect(ninefoodService.getStatus().settings).not.toHaveProperty('commissionFeePercent');
-    const announced = recordAnnouncements();
+    await expect(catalog.updateItem(id)).rejects.toThrow('use "Baixar Catálogo" ou "Subir Catálogo"');
+    await catalog.downloadCatalogFromNinefood();
     await catalog.updateItem(id);
-    expect(there.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }]);
-    expect(JSON.stringify(announced)).toContain('Só lá: não está no cardápio daqui.');
+    expect(there.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
   });
 
   test.each([

@@ -1,8 +1,9 @@
 import { announce } from '@main/events';
-import { textFor } from '@main/utils/errors';
+import { isRefusal, textFor } from '@main/utils/errors';
 import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
 import type { SyncEntityType } from '@shared/types/values';
 
+import { UNDECIDED } from './adapters/adapter';
 import type { QueuedChange } from './queued-changes';
 
 const EVENTS = {
@@ -54,7 +55,8 @@ export function followPass(provider: SyncProviderName) {
     },
     end(failure: unknown): void {
       clearTimeout(timer);
-      const isQuiet = failure === undefined ? !isFollowed : !isNews;
+      // A notice has told of what is undecided.
+      const isQuiet = failure === undefined || isRefusal(failure, UNDECIDED) ? !isFollowed : !isNews;
       const outcome = failure === undefined ? { success: true } : { success: false, error: textFor(failure) };
       announceProgress(provider, { inProgress: false, ...outcome, ...(isQuiet && { isQuiet }) });
     },

@@ -407,30 +407,45 @@ test('a store that sold at iFood before it was paired here gets no dish twice, a
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
 });
 
-test('a store that sold at 99Food before it was paired here keeps its prices there, and people read what it loses', async () => {
-  const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
-  enqueueListing('ifood');
-  await after(5);
-  menuService.updateProduct({ id: calabresa, price: 60 }); // long after iFood was paired
-  const item = { status: 1 as const, is_sold_separately: true };
-  ninefood.catalog.menu = {
-    menus: [],
-    categories: [{ app_category_id: 'p', category_name: 'Pizzas', app_item_ids: ['a', 'b'] }],
-    items: [
-      { ...item, app_item_id: 'a', item_name: 'Calabresa', price: 4800 },
-      { ...item, app_item_id: 'b', item_name: 'Só lá', price: 3300 },
-    ],
-    modifier_groups: [],
-  };
-  const listed = () => ninefood.catalog.menu.items.map(({ item_name: name, price }) => `${name} ${price / 100}`);
-  ninefood.pairing.authorise();
-  await ninefoodService.connect({});
-  menuService.updateProduct({ id: milho, price: 41 });
-  menuService.updateProduct({ id: calabresa, price: 62 });
-  await after(5);
-  expect(listed()).toEqual(['Calabresa 48', 'Milho 41']);
-  expect(JSON.stringify(announced)).toContain('Só lá: não está no cardápio daqui.');
-});
+test.each([
+  ['its menu was brought here', () => ninefoodService.catalog.downloadCatalogFromNinefood(), ['Só lá 33']],
+  ['ours took its place', () => ninefoodService.catalog.syncLocalToNinefood(), []],
+])(
+  'a 99Food store that sells what isn’t here changes only once %s, and keeps its prices',
+  async (_how, press, kept) => {
+    const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
+    enqueueListing('ifood');
+    await after(5);
+    menuService.updateProduct({ id: calabresa, price: 60 }); // long after iFood was paired
+    const item = { status: 1 as const, is_sold_separately: true };
+    const menu = {
+      menus: [],
+      categories: [{ app_category_id: 'p', category_name: 'Pizzas', app_item_ids: ['a', 'b'] }],
+      items: [
+        { ...item, app_item_id: 'a', item_name: 'Calabresa', price: 4800 },
+        { ...item, app_item_id: 'b', item_name: 'Só lá', price: 3300 },
+      ],
+      modifier_groups: [],
+    };
+    ninefood.catalog.menu = menu;
+    const listed = () => ninefood.catalog.menu.items.map(({ item_name: name, price }) => `${name} ${price / 100}`);
+    ninefood.pairing.authorise();
+    await ninefoodService.connect({});
+    menuService.updateProduct({ id: milho, price: 41 });
+    menuService.updateProduct({ id: calabresa, price: 62 });
+    for (const _pass of [1, 2]) await after(5);
+    expect(ninefood.catalog.menu).toBe(menu);
+    expect(told('notification:new')).toMatchObject([
+      { message: expect.stringMatching(/"Baixar Catálogo" ou "Subir Catálogo".*Só lá: não foi reconhecido/) },
+    ]);
+    expect(shown('99food:syncProgress')).toEqual([]);
+
+    await press();
+    await after(5);
+    expect(listed().toSorted()).toEqual(['Calabresa 48', 'Milho 41', ...kept]);
+    expect(queued()).toEqual([]);
+  },
+);
 
 test.each([
   ['by itself', async () => {}],

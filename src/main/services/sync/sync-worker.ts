@@ -1,6 +1,6 @@
 import { transaction } from '@main/db';
 import { passedSince, whenClockMoves } from '@main/utils/clock';
-import { Refusal } from '@main/utils/errors';
+import { isRefusal, Refusal } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 import { SYNC_PLATFORMS, type SyncPlatform } from '@shared/types/values';
 import { parseUtc } from '@shared/utils/dates';
@@ -9,7 +9,7 @@ import { loggerService } from '../logger.service';
 import { isExchanging } from '../marketplaces/catalogue/exchange';
 import { settleCodes } from '../menu/codes';
 import { whenBack } from '../outages';
-import type { Adapter } from './adapters/adapter';
+import { type Adapter, UNDECIDED } from './adapters/adapter';
 import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
 import { ninefoodAdapter } from './adapters/ninefood';
@@ -64,6 +64,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       settle(batch);
     } catch (error) {
       failure = error;
+      if (isRefusal(error, UNDECIDED)) break;
       loggerService.error('SyncWorker', `${platform}: uma mudança do cardápio fica para depois`, error);
       const isOutage = adapter.isOutage(error);
       postpone(isOutage ? due : batch, error, { isRefused: !isOutage });

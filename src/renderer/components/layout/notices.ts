@@ -144,8 +144,8 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         kind: 'error',
         title: notice.title ?? 'Cardápio diferente',
         description: message,
-        action: 'Ver Cardápio',
-        path: '/menu',
+        action: data.marketplace ? 'Ver Loja' : 'Ver Cardápio',
+        path: data.marketplace ? tabPath(data.marketplace) : '/menu',
         duration: 60_000,
       };
     case 'status_unsent':

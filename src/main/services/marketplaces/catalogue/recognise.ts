@@ -49,7 +49,9 @@ export async function recogniseRestored(
         .filter((dish) => dish.isAvailable && !isLeaving(dish))
         .map(({ name }) => `${name}: não está no cardápio daqui.`),
     ];
-    if (lines.length > 0) notificationsService.notifyOfMenu(`O ${from.name} lista pratos não reconhecidos`, lines);
+    // At 99Food people have chosen already what becomes of them.
+    if (lines.length > 0 && from.platform === 'ifood')
+      notificationsService.notifyOfMenu(`O ${from.name} lista pratos não reconhecidos`, lines);
   });
 }
 

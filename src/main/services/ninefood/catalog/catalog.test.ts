@@ -203,6 +203,29 @@ describe('single changes', () => {
     expect(itemAt(burger.id).item_name).toBe('X-Tudo');
   });
 
+  test.each([
+    ['stays with a dish', true, { id: 'x' }],
+    ['stays with a dish that is paused there', true, { id: 'x', status: 2, others: 'x-tudo' }],
+    ['stays with an option', true, { id: 'x', isOption: true }],
+    ['gets each change with a dish that was deleted here', false, { id: '99', status: 2 }],
+  ])('the menu of a store that is paired anew %s that isn’t here', async (_how, stays, only) => {
+    const { id, status, others, isOption }: { id: string; status?: number; others?: string; isOption?: boolean } = only;
+    const { items, modifier_groups: groups, categories } = peer.catalog.menu;
+    if (others) itemAt(burger.id).app_item_id = categories[0]!.app_item_ids[0] = others;
+    if (isOption) groups[0]!.app_mg_items.push({ app_item_id: id, price: 900 });
+    items.push({
+      app_item_id: id,
+      item_name: 'Só lá',
+      price: 900,
+      status: status ?? 1,
+      is_sold_separately: !isOption,
+    });
+    ninefood.update({ lastSyncAt: null, settings: { hasOwnMenu: true } });
+    await catalog.updateItem(burger.id).catch(() => undefined);
+    expect(itemAt(id) !== undefined).toBe(stays);
+    expect(ninefoodService.getStatus().settings.isUndecided ?? false).toBe(stays);
+  });
+
   test('a deleted dish is no longer on sale, one that is here stays', async () => {
     const juice = add({ name: 'Suco', price: 10 });
     catalog.prices.adjustProductsPrices({
@@ -318,7 +341,7 @@ describe('downloading', () => {
     ninefood.update({ settings: { hasOwnMenu: true } });
     const [brioche, australian] = menuService.getProduct(id)!.extraGroups[0]!.items;
     optionGroups.updateItem({ id: brioche!.id, price: 2 });
-    await catalog.updateItem(id);
+    await catalog.syncLocalToNinefood();
     expect([brioche, australian].map((option) => itemAt(`SUB_${option!.id}`).price)).toEqual([200, 300]);
   });
 

@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { Refusal } from '@main/utils/errors';
 import { categories } from '@shared/db/schema';
 import { asc } from 'drizzle-orm';
 
@@ -11,7 +12,13 @@ import type {
   ListedProduct,
 } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { pairByName } from '../../marketplaces/catalogue/product-writer';
 import { recogniseRestored } from '../../marketplaces/catalogue/recognise';
+import { findSame } from '../../marketplaces/catalogue/same-dishes';
+import { readExtraGroups } from '../../menu/product-options';
+import { notificationsService } from '../../notification.service';
+import { UNDECIDED } from '../../sync/adapters/adapter';
+import { changesFor, settle } from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
 import { fetchMenu, type NineFoodMenu } from './client';
 
@@ -24,15 +31,57 @@ export async function downloadCatalogFromNinefood({
   const replace = wipeLocal === true;
   const readMenu = async () => listMenu(await fetchMenu(), replace);
   const counts = await downloadMenu({ from: NINEFOOD, replace, readMenu });
-  ninefood.update({ settings: { hasOwnMenu: false } });
+  // All that is there is here now.
+  settle(changesFor('ninefood').filter(({ entityType }) => entityType === 'listing'));
+  ninefood.update({ settings: CHOSEN });
   return counts;
 }
 
-export async function recogniseNinefoodMenu(): Promise<void> {
+const CHOSEN = { hasOwnMenu: false, isUndecided: false };
+
+/** Before ours goes there. `isGivenUp`: somebody wants ours in its place, whatever it holds. */
+export async function recogniseNinefoodMenu({ isGivenUp = false } = {}): Promise<void> {
   const isNewStore = getSettings().hasOwnMenu;
-  await recogniseRestored(NINEFOOD, async () => listMenu(await fetchMenu(), false), { isNewStore });
-  if (isNewStore) ninefood.update({ settings: { hasOwnMenu: false } });
+  const readMenu = async () => {
+    const menu = listMenu(await fetchMenu(), false);
+    if (!isGivenUp) refuseLosses(menu);
+    return menu;
+  };
+  await recogniseRestored(NINEFOOD, readMenu, { isNewStore });
+  if (isNewStore || isGivenUp) ninefood.update({ settings: CHOSEN });
 }
+
+const ONLY_THERE = 'O 99Food tem pratos ou opções que não estão aqui';
+const WHAT_TO_PRESS = 'Nas configurações do 99Food, use "Baixar Catálogo" ou "Subir Catálogo".';
+
+/** Only people know which of the two menus shall stay. */
+function refuseLosses(menu: ListedCategory[]): void {
+  const losses = findLosses(menu);
+  if (losses.length === 0) return;
+  ninefood.update({ settings: { hasOwnMenu: true, isUndecided: true } });
+  const lines = [`Até você escolher, nada muda lá. ${WHAT_TO_PRESS}`, ...losses];
+  notificationsService.notifyOfMenu(ONLY_THERE, lines, '99Food');
+  throw new Refusal(`${ONLY_THERE}. ${WHAT_TO_PRESS}`, { code: UNDECIDED });
+}
+
+/** What 99Food would no longer have once our menu is there. */
+function findLosses(menu: ListedCategory[]): string[] {
+  const { tied, found, unknown, unclear } = findSame(menu, NINEFOOD, { byNumber: true });
+  const known = [...tied, ...found];
+  // Where ours stood before, what is off sale was deleted here.
+  const isOurs = known.length > 0 && known.every(([{ tie }, { id }]) => tie === String(id));
+  const dishes = [...unknown, ...unclear].filter(({ isAvailable }) => isAvailable || !isOurs);
+  const changed = known.filter(([{ groups }, { id }]) => hasMore(groups, readExtraGroups(id)));
+  return [
+    ...dishes.map(({ name }) => `${name}: não foi reconhecido no cardápio daqui.`),
+    ...changed.map(([{ name }]) => `${name}: tem opções que não estão aqui.`),
+  ];
+}
+
+const hasMore = (groups: ListedGroup[], here: ReturnType<typeof readExtraGroups>): boolean =>
+  pairByName(groups, here).some(([{ options }, known]) =>
+    pairByName(options, known?.items ?? []).some(([, option]) => !option),
+  );
 
 function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[] {
   const unplaced = new Map(menu.items.map((item) => [item.app_item_id, item]));

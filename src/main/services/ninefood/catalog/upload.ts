@@ -15,7 +15,11 @@ import { buildMenu } from './payload';
 import { publishPicture } from './pictures';
 
 /** Makes 99Food's menu the one that is here, while somebody watches. */
-export const syncLocalToNinefood = (): Promise<void> => exchangeMenu('99food', uploadMenu);
+export const syncLocalToNinefood = (): Promise<void> =>
+  exchangeMenu('99food', async (report) => {
+    await recogniseNinefoodMenu({ isGivenUp: true });
+    await uploadMenu(report);
+  });
 
 let isAhead = false;
 let coming: Promise<void> | undefined;

@@ -2,6 +2,9 @@ import type { SyncProviderName } from '@shared/channels/catalog-sync';
 
 import type { QueuedChange } from '../queued-changes';
 
+/** The code of a refusal that people have heard of: until they have chosen, the place isn't connected. */
+export const UNDECIDED = 'menu_undecided';
+
 /** How one place that sells the menu hears of its changes. */
 export interface Adapter {
   /** As the screens know it. */

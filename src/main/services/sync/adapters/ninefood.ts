@@ -3,7 +3,7 @@ import { explained } from '@main/utils/explain';
 import type { SyncEntityType } from '@shared/types/values';
 
 import { beforeExchange } from '../../marketplaces/catalogue/exchange';
-import { ninefood } from '../../ninefood/access';
+import { getSettings, ninefood } from '../../ninefood/access';
 import { NOT_PAIRED, UNREACHABLE } from '../../ninefood/api';
 import { ninefoodService } from '../../ninefood/ninefood.service';
 import type { Adapter } from './adapter';
@@ -22,7 +22,7 @@ const BRING_UP_TO_DATE: Record<SyncEntityType, (id: number) => Promise<void>> = 
 /** 99Food knows everything by its number here. */
 export const ninefoodAdapter: Adapter = {
   provider: '99food',
-  isConnected: () => ninefood.isActive(),
+  isConnected: () => ninefood.isActive() && !getSettings().isUndecided,
   process: ({ entityType, entityId, action }) =>
     explained(
       entityId === 0

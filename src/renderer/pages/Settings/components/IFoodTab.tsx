@@ -62,14 +62,7 @@ function PairedStore({ status }: { status: IFoodStatus }) {
   }
 
   async function upload() {
-    const agreed = await confirm({
-      title: 'Subir Cardápio para o iFood',
-      description:
-        'Atenção: Isso excluirá o cardápio existente no iFood e cadastrará o cardápio local completamente novo para evitar duplicidade de itens e categorias. Esta operação pode levar alguns minutos. Deseja continuar?',
-      confirmText: 'Sim, Subir Novo',
-      variant: 'warning',
-    });
-    const answer = agreed && (await orToast(invoke(IpcChannel.IFOOD_UPLOAD_CATALOG), 'Erro no envio', notice));
+    const answer = await orToast(invoke(IpcChannel.IFOOD_UPLOAD_CATALOG), 'Erro no envio', notice);
     if (!answer) return;
     const { refusedProducts: refused } = answer;
     if (refused.length === 0) toast.success('Cardápio enviado para o iFood com sucesso!', notice);

@@ -91,6 +91,7 @@ function PairedStore({ status }: { status: NineFoodStatus }) {
             />
             <CatalogExchange
               marketplace={NINEFOOD}
+              isUndecided={status.settings.isUndecided}
               download={look('download')}
               upload={look('upload')}
               onDownload={(wipeLocal) => run('download', () => download(wipeLocal))}

@@ -1,3 +1,4 @@
+import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { Badge, Button, Dialog } from '@renderer/ui';
 import { CloudDownload, CloudUpload } from 'lucide-react';
 import { useState } from 'react';
@@ -6,6 +7,8 @@ import type { Marketplace } from './marketplaces';
 
 interface CatalogExchangeProps {
   marketplace: Marketplace;
+  /** Changes wait until one of the buttons was pressed. */
+  isUndecided?: boolean;
   /** How each button looks: `look` of `useTasks`. */
   download: { loading: boolean; disabled: boolean };
   upload: { loading: boolean; disabled: boolean };
@@ -14,7 +17,15 @@ interface CatalogExchangeProps {
 }
 
 /** The menu on its way to a marketplace and back. */
-export function CatalogExchange({ marketplace, download, upload, onDownload, onUpload }: CatalogExchangeProps) {
+export function CatalogExchange({
+  marketplace,
+  isUndecided = false,
+  download,
+  upload,
+  onDownload,
+  onUpload,
+}: CatalogExchangeProps) {
+  const { confirm } = useConfirmStore();
   const [isAsking, setIsAsking] = useState(false);
 
   function start(wipeLocal: boolean) {
@@ -22,17 +33,29 @@ export function CatalogExchange({ marketplace, download, upload, onDownload, onU
     void onDownload(wipeLocal);
   }
 
+  async function askToUpload() {
+    const agreed = await confirm({
+      title: `Subir Cardápio para o ${marketplace.name}`,
+      description: `Atenção: Isso excluirá o cardápio existente ${marketplace.at} e cadastrará o cardápio local completamente novo para evitar duplicidade de itens e categorias. Esta operação pode levar alguns minutos. Deseja continuar?`,
+      confirmText: 'Sim, Subir Novo',
+      variant: 'warning',
+    });
+    if (agreed) await onUpload();
+  }
+
   return (
     <section className="border-line rounded-lg border p-4">
       <h3 className="flex flex-wrap items-center gap-2 font-semibold">
         Cardápio ZarnFood ↔ {marketplace.name}
-        <Badge tone="success">Sincronização Ativa</Badge>
+        <Badge tone={isUndecided ? 'warning' : 'success'}>
+          {isUndecided ? 'Aguardando sua escolha' : 'Sincronização Ativa'}
+        </Badge>
       </h3>
       <div className="mt-3 flex flex-wrap gap-2 *:flex-1 *:px-2 *:text-sm">
         <Button {...download} icon={CloudDownload} onClick={() => setIsAsking(true)}>
           Baixar Catálogo
         </Button>
-        <Button {...upload} icon={CloudUpload} onClick={onUpload}>
+        <Button {...upload} icon={CloudUpload} onClick={askToUpload}>
           Subir Catálogo
         </Button>
       </div>
