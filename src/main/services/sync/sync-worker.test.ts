@@ -576,7 +576,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     pairAnew();
   });
 
-  test.each([
+  test.each<[string, () => unknown, object]>([
     ['the price in its dialog', () => menuService.updateProduct({ id, price: 60, name: 'Margherita' }), costs60],
     ['a quick edit', () => menuService.batchQuickUpdate([{ id, price: 60 }]), costs60],
     ['an adjustment', () => catalog.adjustProductsPrices({ productIds: [id], ...raise }), costs60],

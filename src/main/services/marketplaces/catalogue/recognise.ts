@@ -94,8 +94,9 @@ export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber 
 const picturesOf = ({ picture, groups }: ListedProduct): string[] =>
   [{ picture }, ...groups.flatMap(({ options }) => options)].flatMap((each) => each.picture ?? []);
 
-function tellOfOptions({ name }: Marketplace, dishes: string[]): void {
-  if (dishes.length === 0) return;
+/** At 99Food people have chosen already what becomes of them. */
+function tellOfOptions({ name, platform }: Marketplace, dishes: string[]): void {
+  if (dishes.length === 0 || platform !== 'ifood') return;
   const advice = 'Para trazê-las, use “Baixar Catálogo” e “Mesclar”. Um prato que for enviado sem elas as perde lá:';
   notificationsService.notifyOfMenu(`O ${name} tem opções que não estão aqui`, [advice, `${dishes.join(', ')}.`]);
 }
