@@ -13,7 +13,7 @@ import type {
 import { aiSessions, conversations, customers, messages } from '@shared/db/schema';
 import { recordId, text, wholeNumber } from '@shared/schemas/fields';
 import { searchedPhone } from '@shared/utils/search';
-import { and, desc, eq, gt, inArray, max, or, type SQL, sql, sum } from 'drizzle-orm';
+import { and, desc, eq, exists, gt, inArray, max, or, type SQL, sql, sum } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { clearSession } from './ai/session';
@@ -21,7 +21,7 @@ import { backupService } from './backup.service';
 import { customerService } from './customer.service';
 import { loggerService } from './logger.service';
 import { restaurantService } from './restaurant.service';
-import { attend, dropOld } from './whatsapp/attendance';
+import { attend, takeBack } from './whatsapp/attendance';
 import {
   addressOf,
   answerInPerson,
@@ -33,6 +33,7 @@ import {
   reopen,
   setStatus,
   statusOf,
+  unansweredChats,
 } from './whatsapp/chats';
 import { clearBefore } from './whatsapp/history';
 import { messageTypeOf } from './whatsapp/media';
@@ -73,13 +74,15 @@ class ConversationService {
   }
 
   countUnread(): number {
-    const people = ['active', 'transferred'] as const;
-    // While the attendant is switched off, nobody else answers.
-    const attended = restaurantService.get()?.aiEnabled ? people : ([...people, 'bot'] as const);
+    const { id, status, unreadCount } = conversations;
+    // While the attendant is switched off, nobody else answers; and what was written then stays people's.
+    const isPeoples = restaurantService.get()?.aiEnabled
+      ? exists(unansweredChats(and(eq(messages.conversationId, id), eq(messages.isForPeople, true))))
+      : undefined;
     const unread = db
-      .select({ count: sum(conversations.unreadCount) })
+      .select({ count: sum(unreadCount) })
       .from(conversations)
-      .where(inArray(conversations.status, [...attended]))
+      .where(or(inArray(status, ['active', 'transferred']), and(eq(status, 'bot'), gt(unreadCount, 0), isPeoples)))
       .get();
     return Number(unread?.count ?? 0);
   }
@@ -161,10 +164,9 @@ class ConversationService {
 
   markAsRead(id: number): void {
     db.update(conversations).set({ unreadCount: 0 }).where(eq(conversations.id, id)).run();
-    if (restaurantService.get()?.aiEnabled) return;
     db.update(messages)
       .set({ isSeenTo: true })
-      .where(and(eq(messages.conversationId, id), eq(messages.awaitsAnswer, true)))
+      .where(and(eq(messages.conversationId, id), eq(messages.awaitsAnswer, true), eq(messages.isForPeople, true)))
       .run();
   }
 
@@ -172,9 +174,8 @@ class ConversationService {
     setStatus(id, 'active');
   }
 
-  /** What nobody has answered before is the attendant's again. */
   returnToBot(id: number): void {
-    dropOld(id);
+    takeBack(id);
     setStatus(id, 'bot');
     db.update(aiSessions)
       .set({ lastActivityAt: new Date().toISOString() })

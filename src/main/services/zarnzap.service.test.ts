@@ -69,7 +69,7 @@ const isQuiet = () =>
       .select({ text: messages.content })
       .from(messages)
       .innerJoin(conversations, eq(conversations.id, messages.conversationId))
-      .where(and(eq(messages.awaitsAnswer, true), eq(conversations.status, 'bot')));
+      .where(and(eq(messages.awaitsAnswer, true), eq(messages.isForPeople, false), eq(conversations.status, 'bot')));
     expect(waiting.all()).toEqual([]);
   }, 5000);
 
@@ -673,38 +673,43 @@ describe('a person', () => {
     expect(heard().slice(2)).toEqual(['Sim', 'Olá! O que você gostaria de pedir?', 'Sim']);
   });
 
-  test('where the attendant is off, ends chats alone, and is called for what nobody has read', async () => {
+  test('where the attendant is off, ends chats alone, and is called for what nobody has read: once it is on, it answers what comes from then on', async () => {
+    restaurant.addProduct();
     restaurantService.update({ aiEnabled: false });
-    const ids = ['read', 'unread'].map((name) => {
-      const from = `${phone}${name.length}`;
-      whatsapp.write(from, { text: 'Obrigado!' });
-      return from;
-    });
-    await vi.waitFor(() => expect(ids.map((from) => heard(from).length)).toEqual([2, 2]), 5000);
-    const [read, unread] = ids.map((from) => chat(from).id);
-    conversationService.markAsRead(read!);
+    const phones = ['read', 'unread', 'just written'].map((name) => `${phone}${name.length}`);
+    const [read, unread, justWritten] = phones as [string, string, string];
+    const order = async (from: string) => {
+      whatsapp.write(from, { text: '1 Pizza, pix, vou buscar, confirmo' });
+      await vi.waitFor(() => expect(heard(from)).toHaveLength(2), 5000);
+    };
+    await Promise.all([order(read), order(unread)]);
+    conversationService.markAsRead(chat(read).id);
     await vi.waitFor(async () => {
       letHoursPass(0.5);
       await checkInactivity();
-      expect(conversationService.get(unread!)!.status).toBe('transferred');
+      expect(chat(unread).status).toBe('transferred');
     });
-    const { customerId } = conversationService.get(read!)!;
-    const order = { source: 'whatsapp', customerId, conversationId: read, status: 'ready' } as const;
-    orderService.updateStatus(db.insert(orders).values(order).returning().get().id, 'delivered');
-    expect(conversationService.get(read!)!.status).toBe('bot');
+    await order(justWritten);
+    const { customerId } = chat(read);
+    const deliver = () => {
+      const ready = { source: 'cardapio', customerId, status: 'ready' } as const;
+      orderService.updateStatus(db.insert(orders).values(ready).returning().get().id, 'delivered');
+    };
+    deliver();
     restaurantService.update({ aiEnabled: true });
-    await vi.waitFor(() => expect(heard(ids[0]).at(-1)).toBe('Olá! O que você gostaria de pedir?'), 5000);
+    deliver();
+    expect([chat(read).status, conversationService.countUnread()]).toEqual(['bot', 2]);
 
-    // What was read before the attendant was switched on was seen to.
+    whatsapp.write(unread, { text: 'Alô?' });
+    await vi.waitFor(() => expect(heard(unread).slice(2)).toEqual(['Olá! O que você gostaria de pedir?']), 5000);
     await isQuiet();
-    restaurantService.update({ aiEnabled: false });
-    whatsapp.write(ids[0]!, { text: 'Obrigado de novo!' });
-    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Obrigado de novo!'));
-    conversationService.markAsRead(read!);
-    letHoursPass(30);
-    restaurantService.update({ aiEnabled: true });
+    letHoursPass(0.5);
     await checkInactivity();
-    expect(conversationService.get(read!)!.status).toBe('resolved');
+    expect(phones.map((from) => chat(from).status)).toEqual(['resolved', 'resolved', 'transferred']);
+    // Nobody takes leave of a talk that the attendant had no part in.
+    const farewells = stored().filter(({ content }) => content.includes('inatividade'));
+    expect(farewells.map((message) => message.conversationId)).toEqual([chat(unread).id]);
+    expect(db.select().from(orders).where(eq(orders.isAi, true)).all()).toEqual([]);
   });
 
   test('who only opens a chat has answered nobody whom the attendant was to answer', async () => {

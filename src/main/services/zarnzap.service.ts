@@ -88,7 +88,6 @@ whatsappService.onOpen = () => {
   announce('zarnzap:connected', undefined);
 };
 onAnnounce((event, payload) => {
-  if (event === 'restaurant:updated') resume(); // the attendant may have been switched on
   if (event !== 'order:statusChanged') return;
   const { orderId, status } = payload as Events['order:statusChanged'];
   if (status === 'delivered') endDelivered(orderId);

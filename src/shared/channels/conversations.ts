@@ -2,7 +2,7 @@ import type { conversations, messages } from '../db/schema';
 import type { Customer } from '../types/records';
 import type { ConversationStatus } from '../types/values';
 
-export type Message = Omit<typeof messages.$inferSelect, 'externalId' | 'awaitsAnswer' | 'isSeenTo'>;
+export type Message = Omit<typeof messages.$inferSelect, 'externalId' | 'awaitsAnswer' | 'isForPeople' | 'isSeenTo'>;
 
 export interface ConversationEntry extends Pick<
   typeof conversations.$inferSelect,

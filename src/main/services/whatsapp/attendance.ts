@@ -1,7 +1,6 @@
 import { setImmediate as tick } from 'node:timers/promises';
 
 import { db, transaction } from '@main/db';
-import { isAmong } from '@main/db/conditions';
 import { passedSince } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
@@ -84,9 +83,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
   }
   if (statusOf(conversationId) !== 'bot' || !restaurantService.get()?.aiEnabled) return false;
 
-  const ids = unansweredOf(conversationId).map(({ id }) => id);
-  // From here on the attendant owes the answer, whoever has read the question.
-  db.update(messages).set({ isSeenTo: false }).where(isAmong(messages.id, ids)).run();
+  const ids = unansweredOf(conversationId).flatMap(({ id, isForPeople }) => (isForPeople ? [] : id));
+  if (ids.length === 0) return false;
   const texts = await Promise.all(ids.map(readOut));
   const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
   if (!(await aiService.processMessage(conversationId, said, ids))) return false;
@@ -101,7 +99,7 @@ async function readOut(messageId: number): Promise<string> {
 
 const waitingIn = (conversationId: number) =>
   db
-    .select({ id: messages.id, sentAt: messages.sentAt })
+    .select({ id: messages.id, sentAt: messages.sentAt, isForPeople: messages.isForPeople })
     .from(messages)
     .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
     .orderBy(asc(messages.id))
@@ -111,14 +109,21 @@ const stillStands = ({ sentAt }: { sentAt: string }) => passedSince(parseUtc(sen
 
 const unansweredOf = (conversationId: number) => waitingIn(conversationId).filter(stillStands);
 
-/** Whoever gives a chat back has seen what is too old for the attendant, and needn't be called for it again. */
-export function dropOld(conversationId: number): void {
+/**
+ * What nobody has answered is the attendant's again. Whoever gives a chat back has seen what is too old for it, and
+ * needn't be called for that again.
+ */
+export function takeBack(conversationId: number): void {
   for (const message of waitingIn(conversationId)) {
     if (!stillStands(message)) markAnswered(conversationId, eq(messages.id, message.id));
   }
+  db.update(messages)
+    .set({ isForPeople: false, isSeenTo: false })
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
+    .run();
 }
 
-/** Whom nobody has answered while the program, WhatsApp or the attendant was off. */
+/** Whom nobody has answered while the program or WhatsApp was off. */
 export function resume(): void {
   const left = db
     .select({ id: messages.conversationId, sentAt: sql<string>`max(${messages.sentAt})` })
@@ -145,7 +150,7 @@ export async function checkInactivity(): Promise<void> {
     const chat = findChat(id);
     // Much has happened since the first of them.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
-    if (isUnanswered(id)) transaction(() => handOver(chat, 'unanswered'));
+    if (isUnanswered(id)) transaction(() => handOver(chat, isLeftToPeople(id) ? 'unread' : 'unanswered'));
     else if (aiEnabled) await end(chat);
   }
 }
@@ -177,10 +182,19 @@ export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   const id = order && hearsByMessage(order) ? conversationOf(order) : undefined;
   if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled) return;
-  if (isUnanswered(id) || hasPersonSpokenLast(id)) return;
+  if (isUnanswered(id) || isLeftToPeople(id) || hasPersonSpokenLast(id)) return;
   const { cart, state } = getSession(id);
   if (cart.length === 0 && !state.orderData?.isBegun) close(id);
 }
+
+/** The attendant was off when its customer wrote last: it has no part in that talk. */
+const isLeftToPeople = (conversationId: number): boolean =>
+  db
+    .select({ isForPeople: messages.isForPeople })
+    .from(messages)
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.direction, 'in')))
+    .orderBy(desc(messages.id))
+    .get()?.isForPeople === true;
 
 /** How their order is getting on interrupts no talk. */
 function hasPersonSpokenLast(conversationId: number): boolean {
@@ -208,7 +222,7 @@ async function end(chat: Chat): Promise<void> {
   const hasOrdered = db.select({ id: orders.id }).from(orders).where(eq(orders.conversationId, chat.id)).get();
   close(chat.id); // first: they may write meanwhile
   const isRecent = passedSince(parseUtc(chat.lastMessageAt ?? '')) < WORTH_ANSWERING_MS;
-  if ((hasOrdered && !hasBegunAnother) || !isRecent) return;
+  if ((hasOrdered && !hasBegunAnother) || !isRecent || isLeftToPeople(chat.id)) return;
   try {
     await sendMessage(addressOf(chat), FAREWELL);
     keepSent(chat.id, { content: FAREWELL, sentBy: 'bot' });

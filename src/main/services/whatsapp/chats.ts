@@ -24,6 +24,7 @@ const LONGEST_PAUSE_MS = 15_000;
 const {
   externalId: _externalId,
   awaitsAnswer: _awaitsAnswer,
+  isForPeople: _isForPeople,
   isSeenTo: _isSeenTo,
   ...columns
 } = getTableColumns(messages);
@@ -164,6 +165,7 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
   late: 'O cliente escreveu enquanto o ZarnFood estava desligado.',
   restored: 'O cliente escreveu antes de um backup ser restaurado.',
   unanswered: 'O cliente escreveu e ninguém respondeu.',
+  unread: 'O cliente escreveu e ninguém leu.',
   failed: 'O atendente virtual não conseguiu responder.',
 };
 

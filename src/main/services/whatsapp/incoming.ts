@@ -64,8 +64,10 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   const isFromBeforeRestore = writtenAt <= readSetting('backup_restored_at');
   const wantsToBeForgotten = plain(text.trim()) === FORGET_ME;
   const reason = wantsToBeForgotten ? 'forget' : isLate ? 'late' : isFromBeforeRestore ? 'restored' : undefined;
+  const isAttended = restaurantService.get()?.aiEnabled === true;
   // Here they are again, and can be asked what they still want.
-  if (!reason && chat.handOverReason === 'late') setStatus(chat.id, 'bot');
+  const isBack = chat.handOverReason === 'late' || (isAttended && chat.handOverReason === 'unread');
+  if (!reason && isBack) setStatus(chat.id, 'bot');
   const { id: messageId } = db
     .insert(messages)
     .values({
@@ -77,6 +79,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
       sentAt: new Date(isLate ? writtenAt : now).toISOString(),
       externalId,
       awaitsAnswer: !chat.customer.blocked && !reason,
+      isForPeople: !isAttended,
     })
     .returning({ id: messages.id })
     .get();

@@ -60,7 +60,9 @@ export const messages = sqliteTable('messages', {
   externalId: text('external_id').unique(),
   /** A customer's message that neither the attendant nor a person has answered yet. */
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
-  /** A person read it while the attendant was off: what it needed was theirs to do. */
+  /** It came while the attendant was off: what it needs is people's to do. */
+  isForPeople: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
+  /** One of them has read it. */
   isSeenTo: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
 });
 
