@@ -712,6 +712,22 @@ describe('a person', () => {
     expect(db.select().from(orders).where(eq(orders.isAi, true)).all()).toEqual([]);
   });
 
+  test('is called where a robot answers each answer, and again some dozens of answers after giving it back', async () => {
+    const id = await greet();
+    for (const _time of ['first', 'second']) {
+      const before = heard().length;
+      while (chat().status === 'bot') {
+        const count = heard().length;
+        whatsapp.write(phone, { text: 'Não entendi. Digite 1 para vendas.' });
+        const isOver = () => expect(heard().length > count || chat().status !== 'bot').toBe(true);
+        await vi.waitFor(isOver, { timeout: 5000, interval: 5 });
+      }
+      expect(chat().handOverReason).toBe('endless');
+      expect(heard().length - before).toBeGreaterThan(30); // a customer in a hurry gets 22
+      conversationService.returnToBot(id);
+    }
+  });
+
   test('who only opens a chat has answered nobody whom the attendant was to answer', async () => {
     const id = await greet();
     db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run(); // the power went

@@ -54,9 +54,18 @@ export const CONVERSATION_STATUSES = ['bot', 'active', 'transferred', 'resolved'
 /**
  * Why a person was called to a chat: its customer asked for one, wants to be forgotten, or wrote too late for the
  * attendant; what was said there was undone by a restore; the attendant owed an answer, or was off and nobody had read
- * it; or it couldn't answer.
+ * it; it couldn't answer, or answered without end.
  */
-export const HAND_OVER_REASONS = ['asked', 'forget', 'late', 'restored', 'unanswered', 'unread', 'failed'] as const;
+export const HAND_OVER_REASONS = [
+  'asked',
+  'forget',
+  'late',
+  'restored',
+  'unanswered',
+  'unread',
+  'failed',
+  'endless',
+] as const;
 export type HandOverReason = (typeof HAND_OVER_REASONS)[number];
 export const MESSAGE_DIRECTIONS = ['in', 'out'] as const;
 export const MESSAGE_TYPES = ['text', 'image', 'audio', 'document', 'video'] as const;

@@ -1,7 +1,7 @@
 import { setImmediate as tick } from 'node:timers/promises';
 
 import { db, transaction } from '@main/db';
-import { passedSince } from '@main/utils/clock';
+import { passedSince, steadyNow } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
 import { parseUtc } from '@shared/utils/dates';
@@ -42,6 +42,21 @@ const JUST_GREETED =
 
 /** One turn at a time in each conversation, the greeting included. */
 const processingConversations = new Set<number>();
+
+/** The quickest customers get half as many answers in that time, and a robot hundreds. */
+const MOST_ANSWERS = 40;
+const COUNTED_FOR_MS = 10 * 60_000;
+
+/** How many answers went to each address, and since when. */
+const answered = new Map<string, { since: number; count: number }>();
+
+/** Two robots would answer each other for good. */
+function isEndless(chat: Chat): boolean {
+  const known = answered.get(addressOf(chat));
+  const current = known && steadyNow() - known.since < COUNTED_FOR_MS ? known : { since: steadyNow(), count: 0 };
+  answered.set(addressOf(chat), current);
+  return ++current.count > MOST_ANSWERS;
+}
 
 /** Files that are still on their way here, by their message. */
 const arriving = new Map<number, Promise<unknown>>();
@@ -85,6 +100,10 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = unansweredOf(conversationId).flatMap(({ id, isForPeople }) => (isForPeople ? [] : id));
   if (ids.length === 0) return false;
+  if (isEndless(chat)) {
+    transaction(() => handOver(chat, 'endless'));
+    return false;
+  }
   const texts = await Promise.all(ids.map(readOut));
   const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
   if (!(await aiService.processMessage(conversationId, said, ids))) return false;
@@ -114,6 +133,8 @@ const unansweredOf = (conversationId: number) => waitingIn(conversationId).filte
  * needn't be called for that again.
  */
 export function takeBack(conversationId: number): void {
+  const chat = findChat(conversationId);
+  if (chat) answered.delete(addressOf(chat));
   for (const message of waitingIn(conversationId)) {
     if (!stillStands(message)) markAnswered(conversationId, eq(messages.id, message.id));
   }

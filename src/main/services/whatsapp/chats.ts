@@ -167,6 +167,7 @@ const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
   unanswered: 'O cliente escreveu e ninguém respondeu.',
   unread: 'O cliente escreveu e ninguém leu.',
   failed: 'O atendente virtual não conseguiu responder.',
+  endless: 'O atendente virtual já respondeu dezenas de vezes em poucos minutos. Talvez fale com um robô.',
 };
 
 /** The attendant can't or mustn't go on: a person is told why. Whoever attends already goes on. */
