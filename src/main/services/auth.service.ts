@@ -1,12 +1,5 @@
 import { db, transaction } from '@main/db';
-import type {
-  AdminRegistration,
-  CloudLink,
-  MenuChoice,
-  ProfileChange,
-  Session,
-  TokenCheck,
-} from '@shared/channels/auth';
+import type { AdminRegistration, CloudLink, MenuChoice, ProfileChange, Session } from '@shared/channels/auth';
 import { users, waiters } from '@shared/db/schema';
 import type { UnsentChange } from '@shared/schemas/cloud-account';
 import type { Outcome } from '@shared/types/outcome';
@@ -26,7 +19,7 @@ import {
 } from './auth/cloud-sign-in';
 import { type GuessGuard, guessGuard } from './auth/guess-guard';
 import { savedSignIn } from './auth/saved-sign-in';
-import { signToken, verifyToken } from './auth/session-token';
+import { signToken, validateToken } from './auth/session-token';
 import { unsentChanges } from './auth/unsent-changes';
 import { cloudAccountService } from './cloud-account.service';
 import { type CentralServer, centralServer } from './cloud/central-server';
@@ -51,6 +44,8 @@ interface Surroundings {
 
 /** Who works here, and with which password. The local accounts decide; the cloud's keep them in line. */
 export class AuthService {
+  readonly validateToken = validateToken;
+
   private readonly central: CentralServer;
   private readonly cloud: CloudSignIn;
   private readonly guesses: GuessGuard;
@@ -139,19 +134,6 @@ export class AuthService {
       }
       return { success: false, error: textFor(error) };
     }
-  }
-
-  /** Whom a session token names, as long as that person still works here. */
-  async validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
-    try {
-      const { id, user } = await verifyToken(token, options);
-      // Not logged: each phone on the network asks every few seconds.
-      if (user) return { valid: true, user };
-      loggerService.warn('Auth', `Usuário/Garçom não encontrado para ID: ${id}`);
-    } catch (error) {
-      loggerService.warn('Auth', `Falha na validação do token: ${messageOf(error)}`);
-    }
-    return { valid: false };
   }
 
   /** Whether nobody can sign in yet. */

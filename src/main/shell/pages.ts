@@ -6,7 +6,7 @@ import type { SessionUser } from '@shared/channels/auth';
 import { onAnnounce } from '../events';
 import { failureOf } from '../ipc/attempt';
 import { getWindowHandler } from '../ipc/register';
-import { authService } from '../services/auth.service';
+import { validateToken } from '../services/auth/session-token';
 import { loggerService } from '../services/logger.service';
 import { Refusal } from '../utils/errors';
 import type { DesktopNotification, PageMessage, ShellMessage } from './messages';
@@ -110,6 +110,6 @@ export class Page implements CallingWindow {
 
 /** A window stays open for days: whoever signed in there stays signed in until it closes. */
 async function holderOf(session: string | undefined): Promise<SessionUser | undefined> {
-  const check = session ? await authService.validateToken(session, { evenExpired: true }) : undefined;
+  const check = session ? await validateToken(session, { evenExpired: true }) : undefined;
   return check?.valid ? check.user : undefined;
 }

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 
 import { db } from '@main/db';
-import type { SessionUser } from '@shared/channels/auth';
+import { messageOf } from '@main/utils/errors';
+import type { SessionUser, TokenCheck } from '@shared/channels/auth';
 import { users, waiters } from '@shared/db/schema';
 import type { StaffRole, UserRole } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
@@ -9,6 +10,7 @@ import { decodeJwt, jwtVerify, SignJWT } from 'jose';
 import { z } from 'zod';
 
 import { APP_CONFIG } from '../../config/app.config';
+import { loggerService } from '../logger.service';
 
 /** A user's token names the e-mail, a team member's only the name. */
 type Holder = { id: number; email: string; role: UserRole } | { id: number; name: string; role: StaffRole };
@@ -38,14 +40,24 @@ export async function renewShift(token: string, { id, name, role, email }: Sessi
   return signToken({ id, name, role: role as StaffRole }, SHIFT);
 }
 
+/** Whom a session token names, as long as that person still works here. */
+export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
+  try {
+    const { id, user } = await verifyToken(token, options);
+    // Not logged: each phone on the network asks every few seconds.
+    if (user) return { valid: true, user };
+    loggerService.warn('Auth', `Usuário/Garçom não encontrado para ID: ${id}`);
+  } catch (error) {
+    loggerService.warn('Auth', `Falha na validação do token: ${messageOf(error)}`);
+  }
+  return { valid: false };
+}
+
 /**
  * Whom a token names, as long as that person works here, under that e-mail and with that password or PIN. Fails when
  * the token isn't ours or has expired.
  */
-export async function verifyToken(
-  token: string,
-  { evenExpired = false } = {},
-): Promise<{ id: number; user?: SessionUser }> {
+async function verifyToken(token: string, { evenExpired = false } = {}): Promise<{ id: number; user?: SessionUser }> {
   const clockTolerance = evenExpired ? '100 years' : 0;
   const verified = await jwtVerify(token, secret, { algorithms: [ALGORITHM], clockTolerance });
   const { id, email = '', signedInBy } = payload.parse(verified.payload);
