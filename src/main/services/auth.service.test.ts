@@ -1,5 +1,5 @@
 import { db } from '@main/db';
-import { deleteSettings, readRawSetting } from '@main/db/settings';
+import { deleteSettings, readRawSetting, readSetting, writeSetting } from '@main/db/settings';
 import { categories, users, waiters } from '@shared/db/schema';
 import { type CentralAccount, startCentralServer } from '@tests/peers/central-server';
 import { freshDatabase } from '@tests/support/database';
@@ -12,7 +12,9 @@ import { signToken } from './auth/session-token';
 import { cloudAccountService } from './cloud-account.service';
 import { CentralServer } from './cloud/central-server';
 import { loggerService } from './logger.service';
+import { restaurantService } from './restaurant.service';
 import { store } from './store.service';
+import { changesFor } from './sync/queued-changes';
 
 const SIGN_IN = '/auth/register-or-verify';
 const PROFILE = '/api/profile/update';
@@ -246,7 +248,7 @@ test('a token holds for whom it names, as long as that person works here under t
 });
 
 const PASTA = { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Massas' }] as object[] };
-const openCloudAccount = (menu = PASTA) =>
+const openCloudAccount = (menu: CentralAccount['menu'] = PASTA) =>
   cloud.accounts.push({ ...BENTA, userId: 'conta', token: 'token', slug: 'cantina', menu });
 const menuNames = () =>
   db
@@ -284,6 +286,42 @@ test.each([
   expect(await auth.login(BENTA.email, BENTA.password, { menu })).toMatchObject({ cloud: 'connected' });
   expect([cloudAccountService.getAiToken(), menuNames()]).toEqual(['token', names]);
   expect(await signIn()).toMatchObject({ cloud: 'connected' });
+});
+
+test('with the menu of this computer, the web menu keeps what nobody has filled in here, and loses nothing else', async () => {
+  const fees = { mode: 'distance', ranges: [{ maxKm: 3, fee: 7 }] };
+  const config = {
+    restaurantName: 'Cantina antiga',
+    whatsappNumber: '11999990000',
+    restaurantStreet: 'Rua A',
+    restaurantCity: 'São Paulo',
+    logoUrl: 'media://images/logos/antigo.png',
+    logoBase64: Buffer.from('logo').toString('base64'),
+    paymentMethodsJson: '["pix"]',
+    deliveryFeesJson: JSON.stringify(fees),
+    couponsJson: '[{"code":"MASSA10"}]',
+    notificationsJson: '[{"title":"Hoje tem nhoque"}]',
+  };
+  openCloudAccount({ ...PASTA, digitalMenuConfig: config });
+  goOffline();
+  await register({ isRegister: false });
+  db.insert(categories).values({ name: 'Sopas' }).run();
+  restaurantService.update({ name: 'Cantina da Benta' });
+  writeSetting('digital_menu_coupons', [{ code: 'SOPA5' }]);
+  comeBack();
+  await auth.login(BENTA.email, BENTA.password, { menu: 'local' });
+  expect(restaurantService.get()).toMatchObject({
+    name: 'Cantina da Benta',
+    phone: '11999990000',
+    addressStreet: 'Rua A',
+    addressCity: 'São Paulo',
+    logoPath: expect.stringContaining('media://images/logos/'),
+    acceptedPayments: '["pix"]',
+  });
+  expect(readSetting('digital_menu_delivery_config')).toEqual(fees);
+  expect(readSetting('digital_menu_coupons')).toEqual([{ code: 'SOPA5' }]);
+  expect(readSetting('digital_menu_notifications')).toEqual([{ title: 'Hoje tem nhoque' }]);
+  expect(changesFor('digital_menu')).toMatchObject([{ entityType: 'all' }]);
 });
 
 test('a restaurant that lost its cloud record is asked before either menu is', async () => {

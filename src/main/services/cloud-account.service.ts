@@ -3,7 +3,9 @@ import type { CloudAccount } from '@shared/schemas/cloud-account';
 import type { Outcome } from '@shared/types/outcome';
 
 import { APP_CONFIG } from '../config/app.config';
-import { type CentralServer, centralServer } from './cloud/central-server';
+import { Refusal } from '../utils/errors';
+import { savedSignIn } from './auth/saved-sign-in';
+import { type CentralServer, centralServer, type SignInReply } from './cloud/central-server';
 import { loggerService } from './logger.service';
 
 /** What the restaurant knows of its account at the central server, and what it asks there for itself. */
@@ -37,6 +39,21 @@ export class CloudAccountService {
       userId: userId || null,
       address: key ? `${APP_CONFIG.CARDAPIO_URL}/cardapio/${key}` : null,
     };
+  }
+
+  isOurs({ userId, email }: SignInReply): boolean {
+    const known = this.getStoreData();
+    return userId === known?.userId || email?.toLowerCase() === known?.email?.toLowerCase();
+  }
+
+  /** The account's menu with its pictures, as it was uploaded last. Only a sign-in brings it. */
+  async fetchMenu(): Promise<SignInReply> {
+    const saved = this.getAiToken() ? savedSignIn.read() : undefined;
+    const answer = saved?.password ? await this.central.signIn({ ...saved, isRegister: false }) : undefined;
+    if (answer?.kind === 'unanswered') throw new Refusal(answer.error);
+    if (answer?.kind !== 'accepted' || !this.isOurs(answer.reply)) throw new Refusal(SIGN_IN_FIRST);
+    this.saveStoreData({ ...this.getStoreData(), token: answer.reply.token });
+    return answer.reply;
   }
 
   async scheduleSupport(email: string, phone: string, subject: string): Promise<Outcome> {
@@ -78,5 +95,8 @@ export class CloudAccountService {
     return { success: false, error };
   }
 }
+
+const SIGN_IN_FIRST =
+  'As fotos do cardápio ainda não estão neste computador. Entre de novo com a conta do restaurante para trazê-las da nuvem.';
 
 export const cloudAccountService = new CloudAccountService();

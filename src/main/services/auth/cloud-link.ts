@@ -5,9 +5,10 @@ import type { CloudAccount } from '@shared/schemas/cloud-account';
 
 import { cloudAccountService } from '../cloud-account.service';
 import type { SignInReply } from '../cloud/central-server';
-import { restoreFromCloud } from '../cloud/restore';
+import { completeFromCloud, restoreFromCloud } from '../cloud/restore';
 import { loggerService } from '../logger.service';
 import { connectedOutlets } from '../outlets';
+import { enqueueMenuFor } from '../sync/sync-queue';
 
 /**
  * Keeps the restaurant's cloud account. A first record comes with the menu that the cloud has, or not at all: the next
@@ -16,7 +17,7 @@ import { connectedOutlets } from '../outlets';
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
   const known = cloudAccountService.getStoreData();
   if (known?.token && !choice) {
-    if (isSameAccount(known, reply)) connectAccount(reply);
+    if (cloudAccountService.isOurs(reply)) connectAccount(reply);
     else loggerService.warn('Auth', 'O restaurante continua na conta em que já está: esta é de outra pessoa.');
     return 'connected';
   }
@@ -25,7 +26,11 @@ export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink 
   try {
     transaction(() => {
       connectAccount(reply);
-      if (menu === 'local' || !reply.digitalMenuConfig) return;
+      if (menu === 'local' || !reply.digitalMenuConfig) {
+        completeFromCloud(reply);
+        enqueueMenuFor('digital_menu'); // what was sent before may be at another account
+        return;
+      }
       loggerService.info('Auth', 'Importando configurações do restaurante e cardápio digital do servidor...');
       restoreFromCloud(reply);
       loggerService.info('Auth', 'Restauração do cardápio digital e restaurante concluída com sucesso!');
@@ -45,9 +50,6 @@ function connectAccount(reply: SignInReply): void {
     }
   });
 }
-
-const isSameAccount = (known: CloudAccount, { userId, email }: SignInReply): boolean =>
-  userId === known.userId || email?.toLowerCase() === known.email?.toLowerCase();
 
 const hasMenu = (): boolean => db.select({ id: categories.id }).from(categories).limit(1).get() !== undefined;
 

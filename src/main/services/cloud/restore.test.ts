@@ -18,6 +18,7 @@ import {
 import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test } from 'vitest';
 
+import { menuService } from '../menu.service';
 import { restoreFromCloud } from './restore';
 
 beforeEach(() => freshDatabase());
@@ -154,6 +155,49 @@ test('replacing the menu keeps the stock room and the order history, and leaves 
     { platform: 'ninefood', entityType: 'all' },
   ]);
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
+});
+
+test('a dish that is on both menus stays the one that it is here, and at the marketplaces', () => {
+  const [pizzas, old] = ['Pizzas', 'Antigas'].map((name) => menuService.createCategory({ name }).id);
+  const cheese = menuService.createProduct({
+    categoryId: pizzas!,
+    name: 'Queijo',
+    price: 0,
+    productType: 'ingredient',
+  });
+  const own = {
+    costPrice: 12,
+    eanBarcode: '789',
+    manageStock: true,
+    stockQuantity: 4,
+    externalCode: 'item:M1:produto',
+  };
+  const extraGroups = [
+    { name: 'Borda', items: [{ name: 'Catupiry', price: 8, ifoodPrice: 9, imagePath: 'borda.jpg' }] },
+  ];
+  const dish = { categoryId: old!, name: 'Margherita', price: 50, imagePath: 'foto.jpg', ...own, extraGroups };
+  const { id } = menuService.createProduct(dish);
+  menuService.createProduct({ categoryId: old!, name: 'Só daqui', price: 9 });
+  db.insert(productRecipes).values({ productId: id, ingredientId: cheese.id, quantity: 1 }).run();
+
+  const items = [{ name: 'Catupiry', price: 10 }];
+  const listed = {
+    localId: String(cheese.id),
+    name: 'Margherita ',
+    price: 55,
+    extraGroupsJson: JSON.stringify([{ name: 'Borda', items }]),
+  };
+  restoreFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Pizzas', products: [listed] }] });
+  expect(menuService.getProduct(id)).toMatchObject({
+    categoryId: pizzas,
+    price: 55,
+    ifoodPrice: 50,
+    imagePath: 'foto.jpg',
+    extraGroups: [{ name: 'Borda', items: [{ price: 10, ifoodPrice: 9, imagePath: 'borda.jpg' }] }],
+  });
+  expect(db.select().from(productRecipes).all()).toHaveLength(1);
+  expect(db.select().from(categories).all()).toMatchObject([{ name: 'Pizzas' }]);
+  expect(db.select().from(products).all()).toMatchObject([{ name: 'Queijo' }, own]);
 });
 
 test('dishes keep the numbers that the cloud knows, unless an ingredient has one or the menu is an old one', () => {

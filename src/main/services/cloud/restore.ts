@@ -1,24 +1,21 @@
+import { existsSync } from 'node:fs';
 import { extname } from 'node:path';
 
 import { db, transaction } from '@main/db';
-import { writeSetting } from '@main/db/settings';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { messageOf, Refusal } from '@main/utils/errors';
-import { saveImageWithHash } from '@main/utils/media';
-import {
-  categories,
-  extraGroupItems,
-  integrations,
-  productExtraGroups,
-  productExtras,
-  products,
-  restaurants,
-} from '@shared/db/schema';
+import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
+import { namesColumns } from '@main/utils/read-input';
+import { categories, integrations, products, restaurants } from '@shared/db/schema';
 import { eq } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { deliveryFeesService } from '../delivery-fees.service';
 import { loggerService } from '../logger.service';
-import { clearMenu } from '../menu/clear-menu';
+import { EXTRAS_GROUP, type MenuSource } from '../marketplaces/catalogue/listed-menu';
+import { ProductWriter } from '../marketplaces/catalogue/product-writer';
+import { findSame } from '../marketplaces/catalogue/same-dishes';
+import { clearEmptyCategories, clearMenu } from '../menu/clear-menu';
 import { returningNumbers } from '../menu/numbers';
 import { enqueueListing, enqueueMenuFor } from '../sync/sync-queue';
 
@@ -68,7 +65,7 @@ const cloudCategory = z.looseObject({
 });
 type CloudCategory = z.infer<typeof cloudCategory>;
 
-const cloudExtra = z.looseObject({ name: z.string(), price: number, active: flag });
+const cloudExtra = z.looseObject({ name: z.string(), price: z.number().nonnegative().nullish(), active: flag });
 const cloudExtraGroup = z.looseObject({
   name: z.string(),
   minSelect: number,
@@ -98,29 +95,7 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
   transaction(() => {
     restoreRestaurant(restaurant.data);
     if (!menu.data) return;
-    // Ingredients never go to the cloud.
-    clearMenu();
-    const kept = new Map(
-      db
-        .select()
-        .from(categories)
-        .all()
-        .map(({ name, id }) => [name, id]),
-    );
-    const numbers = {
-      category: returningNumbers(
-        categories,
-        menu.data.map((category) => category.localId),
-      ),
-      product: returningNumbers(
-        products,
-        menu.data.flatMap(({ products: dishes }) => (dishes ?? []).map((dish) => dish.localId)),
-      ),
-    };
-    for (const category of menu.data) {
-      restoreCategory(category, numbers, kept.get(category.name));
-      kept.delete(category.name);
-    }
+    restoreMenu(menu.data.map(readCategory));
     // Web orders name products by their numbers, and some may have new ones.
     enqueueMenuFor('digital_menu');
     // An account that never had a menu says nothing of what the marketplaces sell.
@@ -132,35 +107,54 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
   });
 }
 
-function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>): void {
-  const fees = parseJson(cloud.deliveryFeesJson);
+/**
+ * For a restaurant whose own menu holds: what nobody has filled in here is taken from the account, where the next upload
+ * would clear it.
+ */
+export function completeFromCloud({ digitalMenuConfig }: CloudMenu): void {
+  const { data } = cloudRestaurant.safeParse(digitalMenuConfig);
+  if (data) restoreRestaurant(data, { onlyMissing: true });
+}
+
+function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing = false } = {}): void {
+  const here = db.select().from(restaurants).limit(1).get();
+  const fees = onlyMissing && deliveryFeesService.getConfig() ? undefined : parseJson(cloud.deliveryFeesJson);
   const profile = {
-    name: cloud.restaurantName ?? undefined,
-    phone: cloud.whatsappNumber ?? undefined,
-    addressZip: cloud.restaurantZipCode ?? undefined,
-    addressStreet: cloud.restaurantStreet ?? undefined,
-    addressNeighborhood: cloud.restaurantNeighborhood ?? undefined,
-    addressCity: cloud.restaurantCity ?? undefined,
-    addressState: cloud.restaurantState ?? undefined,
+    name: cloud.restaurantName || undefined,
+    phone: cloud.whatsappNumber || undefined,
+    addressZip: cloud.restaurantZipCode || undefined,
+    addressStreet: cloud.restaurantStreet || undefined,
+    addressNeighborhood: cloud.restaurantNeighborhood || undefined,
+    addressCity: cloud.restaurantCity || undefined,
+    addressState: cloud.restaurantState || undefined,
     logoPath: restorePicture('logos', cloud.logoUrl, cloud.logoBase64),
     acceptedPayments: cloud.paymentMethodsJson || '["pix","cash","credit","debit"]',
     deliveryFee: firstFee(fees),
   };
-  const current = db.select({ id: restaurants.id }).from(restaurants).limit(1).get();
-  if (current) db.update(restaurants).set(profile).where(eq(restaurants.id, current.id)).run();
-  else db.insert(restaurants).values(profile).run();
+  const columns = Object.keys(profile) as (keyof typeof profile)[];
+  // A default is nobody's choice.
+  const isKept = (column: (typeof columns)[number]) =>
+    onlyMissing && Boolean(here?.[column]) && here?.[column] !== restaurants[column].default;
+  const isAddress = (column: string) => column.startsWith('address');
+  // Parts of two addresses are none.
+  const keepsAddress = columns.some(
+    (column) => isAddress(column) && isKept(column) && profile[column] && profile[column] !== here?.[column],
+  );
+  const taken = columns.filter((column) => !isKept(column) && !(keepsAddress && isAddress(column)));
+  const values: Partial<typeof profile> = Object.fromEntries(taken.map((column) => [column, profile[column]]));
+  if (!here) db.insert(restaurants).values(values).run();
+  else if (namesColumns(values)) db.update(restaurants).set(values).where(eq(restaurants.id, here.id)).run();
 
-  if (fees && !Array.isArray(fees)) attemptPart('as regras de entrega', () => deliveryFeesService.replaceConfig(fees));
-  restoreList('digital_menu_coupons', cloud.couponsJson);
-  restoreList('digital_menu_notifications', cloud.notificationsJson);
-}
-
-function restoreList(
-  key: 'digital_menu_coupons' | 'digital_menu_notifications',
-  json: string | null | undefined,
-): void {
-  const list = parseJson(json);
-  if (Array.isArray(list)) writeSetting(key, list);
+  if (fees && !Array.isArray(fees) && !isKept('deliveryFee'))
+    attemptPart('as regras de entrega', () => deliveryFeesService.replaceConfig(fees));
+  for (const [key, json] of [
+    ['digital_menu_coupons', cloud.couponsJson],
+    ['digital_menu_notifications', cloud.notificationsJson],
+  ] as const) {
+    const list = parseJson(json);
+    const isKnown = onlyMissing && readSetting(key).length > 0;
+    if (Array.isArray(list) && list.length > 0 && !isKnown) writeSetting(key, list);
+  }
 }
 
 /** Menus uploaded long ago carry a plain list of fees; the first one holds everywhere. */
@@ -169,75 +163,89 @@ function firstFee(fees: unknown): number | undefined {
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-type Numbers = Record<'category' | 'product', ReturnType<typeof returningNumbers>>;
+/** The web menu's prices are our own. */
+const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
-/** A category that stayed with its ingredients was uploaded too, without them: it isn't made a second time. */
-function restoreCategory(
-  { localId: number, name, position, active, products: dishes }: CloudCategory,
-  numbers: Numbers,
-  keptId?: number,
-): void {
-  const values = { name, sortOrder: position ?? 0, active: active ?? true };
-  const id = keptId ?? numbers.category(number);
-  if (!keptId)
-    db.insert(categories)
-      .values({ ...values, id })
-      .run();
-  else db.update(categories).set(values).where(eq(categories.id, keptId)).run();
-  for (const dish of dishes ?? []) restoreProduct(numbers.product(dish.localId), id, dish);
-}
-
-function restoreProduct(productId: number, categoryId: number, cloud: CloudProduct): void {
-  db.insert(products)
-    .values({
-      id: productId,
-      categoryId,
-      name: cloud.name,
-      description: cloud.description ?? '',
-      price: cloud.price ?? 0,
-      available: cloud.active ?? true,
-      sortOrder: cloud.position ?? 0,
-      productType: 'finished',
-      imagePath: restorePicture('products', cloud.imageUrl, cloud.imageBase64),
-    })
-    .run();
-
-  attemptPart(`os grupos de opcionais de ${cloud.name}`, () => {
-    for (const group of readList(cloud.extraGroupsJson, cloudExtraGroup)) restoreExtraGroup(productId, group);
-  });
-  attemptPart(`os opcionais de ${cloud.name}`, () => {
-    for (const extra of readList(cloud.extrasJson, cloudExtra)) {
-      db.insert(productExtras)
-        .values({ productId, name: extra.name, price: extra.price ?? 0, available: extra.active ?? true })
-        .run();
+/** What is on both menus is still the same dish, with its recipe, its stock and its places at the marketplaces. */
+function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
+  const { found } = findSame(menu, WEB_MENU, { inOrder: true, byNumber: true });
+  const known = new Map(found);
+  // Ingredients never go to the cloud.
+  clearMenu({ products: found.map(([, { id }]) => id) });
+  const kept = new Map(
+    db
+      .select()
+      .from(categories)
+      .all()
+      .map(({ name, id }) => [name, id]),
+  );
+  const dishes = menu.flatMap((category) => category.products);
+  const categoryNumberFor = returningNumbers(
+    categories,
+    menu.map(({ tie }) => tie),
+  );
+  const numberFor = returningNumbers(
+    products,
+    dishes.map(({ tie }) => tie),
+  );
+  const pictures = new Map(dishes.flatMap(({ picture }) => (picture ? [[picture, picture]] : [])));
+  const writer = new ProductWriter({ from: WEB_MENU, replace: true, numberFor, pictures });
+  const restored = menu.map(({ tie, name, isActive: active, sortOrder, products: listed }) => {
+    // One that stayed was uploaded too: it isn't made a second time.
+    const values = { id: kept.get(name) ?? categoryNumberFor(tie), name, active, sortOrder };
+    kept.delete(name);
+    db.insert(categories).values(values).onConflictDoUpdate({ target: categories.id, set: values }).run();
+    for (const dish of listed) {
+      writer.save(dish, known.get(dish), { categoryId: values.id, sortOrder: dish.sortOrder });
     }
+    return values.id;
   });
+  clearEmptyCategories(restored);
 }
 
-function restoreExtraGroup(productId: number, cloud: z.infer<typeof cloudExtraGroup>): void {
-  const { id: groupId } = db
-    .insert(productExtraGroups)
-    .values({
-      productId,
-      name: cloud.name,
-      minSelections: cloud.minSelect ?? 0,
-      maxSelections: cloud.maxSelect || 1,
-      required: cloud.required ?? false,
-    })
-    .returning({ id: productExtraGroups.id })
-    .get();
-  for (const { name, price, active } of cloud.items ?? []) {
-    db.insert(extraGroupItems)
-      .values({ groupId, name, price: price ?? 0, available: active ?? true })
-      .run();
-  }
-}
+const readCategory = ({ localId: tie, name, position, active, products: dishes }: CloudCategory) => ({
+  tie: tie ?? '',
+  name,
+  isActive: active ?? true,
+  sortOrder: position ?? 0,
+  products: (dishes ?? []).map(readDish),
+});
 
-/** The picture itself where the cloud has it, else whatever address it knows. */
+const readDish = ({ localId: tie, name, price, active, position, ...cloud }: CloudProduct) => ({
+  tie: tie ?? '',
+  name,
+  description: cloud.description,
+  price: price ?? 0,
+  isAvailable: active ?? true,
+  sortOrder: position ?? 0,
+  picture: restorePicture('products', cloud.imageUrl, cloud.imageBase64),
+  groups: readList(`os grupos de opcionais de ${name}`, cloud.extraGroupsJson, cloudExtraGroup).map((group) => ({
+    name: group.name,
+    min: group.minSelect ?? 0,
+    max: group.maxSelect || 1,
+    isRequired: group.required ?? false,
+    options: (group.items ?? []).map(readOption),
+  })),
+  extras: {
+    name: EXTRAS_GROUP,
+    options: readList(`os opcionais de ${name}`, cloud.extrasJson, cloudExtra).map(readOption),
+  },
+});
+
+const readOption = ({ name, price, active }: z.infer<typeof cloudExtra>) => ({
+  name,
+  price: price ?? 0,
+  isAvailable: active ?? true,
+});
+
+/** The picture itself where the cloud has it, else its address on the web. */
 function restorePicture(folder: 'products' | 'logos', address: unknown, base64: unknown): string | undefined {
   const known = typeof address === 'string' && /^(https?|media):\/\//.test(address) ? address : undefined;
-  if (typeof base64 !== 'string' || !base64) return known;
-  return saveImageWithHash(Buffer.from(base64, 'base64'), folder, known && extname(known));
+  // What the cloud has of one that is here may be a smaller copy.
+  if (existsSync(resolvePhysicalPath(known))) return known;
+  if (typeof base64 === 'string' && base64)
+    return saveImageWithHash(Buffer.from(base64, 'base64'), folder, known && extname(known));
+  return known?.startsWith('media:') ? undefined : known;
 }
 
 /** One product's broken list of extras costs neither the product nor the rest of the menu. */
@@ -249,9 +257,13 @@ function attemptPart(what: string, restore: () => void): void {
   }
 }
 
-function* readList<Item>(json: string | null | undefined, item: z.ZodType<Item>): Generator<Item> {
-  const list: unknown = json ? JSON.parse(json) : [];
-  if (Array.isArray(list)) for (const each of list) yield item.parse(each);
+function readList<Item>(what: string, json: string | null | undefined, item: z.ZodType<Item>): Item[] {
+  const items: Item[] = [];
+  attemptPart(what, () => {
+    const list: unknown = json ? JSON.parse(json) : [];
+    if (Array.isArray(list)) for (const each of list) items.push(item.parse(each));
+  });
+  return items;
 }
 
 function parseJson(json: string | null | undefined): unknown {

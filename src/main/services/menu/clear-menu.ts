@@ -50,9 +50,12 @@ export function clearMenu(spared: Spared = {}): void {
   }
   // Extras, recipes and suppliers' prices go with their product.
   db.delete(products).where(isDish).run();
+  clearEmptyCategories(spared.categories);
+}
 
+export function clearEmptyCategories(spared: number[] = []): void {
   const inUse = db.select({ id: products.categoryId }).from(products);
-  const isEmpty = and(notInArray(categories.id, inUse), notInArray(categories.id, spared.categories ?? []));
+  const isEmpty = and(notInArray(categories.id, inUse), notInArray(categories.id, spared));
   const emptied = db.select({ id: categories.id }).from(categories).where(isEmpty);
   db.update(stockCounts).set({ categoryId: null }).where(inArray(stockCounts.categoryId, emptied)).run();
   db.delete(categories).where(isEmpty).run();

@@ -12,7 +12,7 @@ const QUESTIONS: Record<OpenQuestion, { title: string; description: string }> = 
   'two-menus': {
     title: 'Qual cardápio vale?',
     description:
-      'Sua conta na nuvem tem um cardápio, e este computador tem outro. O que você não escolher será substituído.',
+      'Sua conta na nuvem tem um cardápio, e este computador tem outro. O que você não escolher será substituído. O que faltar neste computador, como cupons e endereço, vem da conta.',
   },
   'unreadable-menu': {
     title: 'O cardápio da nuvem não pôde ser lido',

@@ -29,27 +29,36 @@ export interface ListedProduct extends ListedOption {
   /** The code that ties the product here to it from now on. */
   externalCode?: string;
   groups: ListedGroup[];
+  /** Its loose extras, where they are told from its groups. */
+  extras?: ListedGroup;
 }
 
 export interface ListedGroup {
   name: string;
   min?: number | null;
   max?: number | null;
+  /** Left out where the least number says it. */
+  isRequired?: boolean;
   options: ListedOption[];
 }
 
 /** Marketplaces know nothing but groups: this one holds a product's loose extras. */
 export const EXTRAS_GROUP = 'Adicionais';
 
-/** What of our menu belongs to one marketplace. */
-export interface Marketplace {
-  name: string;
-  platform: Exclude<SyncPlatform, 'digital_menu'>;
-  provider: SyncProviderName;
+/** Where a menu comes from, and what of ours belongs to that place. */
+export interface MenuSource {
+  platform: SyncPlatform;
   /** Where it has a price of its own. */
-  priceColumn: 'ifoodPrice' | 'ninefoodPrice';
-  /** What the marketplace knows a product by; empty for one that it was never told of. */
+  priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
+  /** What the place knows a product by; empty for one that it was never told of. */
   tieOf: (product: Product) => string;
   /** Whether it gets a product's loose extras. Otherwise it has no say in them, and a group of that name is one like others. */
   knowsExtras: boolean;
+}
+
+export interface Marketplace extends MenuSource {
+  name: string;
+  platform: Exclude<SyncPlatform, 'digital_menu'>;
+  provider: SyncProviderName;
+  priceColumn: 'ifoodPrice' | 'ninefoodPrice';
 }

@@ -1,6 +1,6 @@
 import { parseExternalCode } from '../../menu/external-code';
 import { ninefood } from '../../ninefood/access';
-import type { Marketplace } from './listed-menu';
+import type { Marketplace, MenuSource } from './listed-menu';
 
 export const IFOOD: Marketplace = {
   name: 'iFood',
@@ -21,5 +21,5 @@ export const NINEFOOD: Marketplace = {
   knowsExtras: false,
 };
 
-export const othersThan = ({ platform }: Marketplace): Marketplace[] =>
+export const othersThan = ({ platform }: MenuSource): Marketplace[] =>
   [IFOOD, NINEFOOD].filter((each) => each.platform !== platform);

@@ -8,12 +8,19 @@ import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { type Priced, readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { changesFor } from '../../sync/queued-changes';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
-import { EXTRAS_GROUP, type ListedGroup, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
+import {
+  EXTRAS_GROUP,
+  type ListedGroup,
+  type ListedOption,
+  type ListedProduct,
+  type Marketplace,
+  type MenuSource,
+} from './listed-menu';
 import { othersThan } from './marketplaces';
 import { ownPrice } from './offer';
 
 interface Rules {
-  from: Marketplace;
+  from: MenuSource;
   /** Everything becomes as it is listed. Otherwise what is known keeps its own price and picture. */
   replace: boolean;
   /** For a product that isn't here, by what the marketplace knows it by. */
@@ -53,7 +60,7 @@ export class ProductWriter {
     this.isTied = known !== undefined && this.rules.from.tieOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     const stored = readExtraGroups(id);
-    const extras = this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined;
+    const extras = listed.extras ?? (this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined);
     const groups = listed.groups.filter((group) => group !== extras);
     saveExtraGroups(id, this.mergeGroups(groups, stored), 'import');
     if (this.rules.from.knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'import');
@@ -104,13 +111,13 @@ export class ProductWriter {
   }
 
   private mergeGroups(listed: ListedGroup[], stored: (ExtraGroup & { items: ExtraGroupItem[] })[]) {
-    return this.merge(listed, stored, ({ name, min, max, options }, known) => {
+    return this.merge(listed, stored, ({ name, min, max, isRequired, options }, known) => {
       const limits = this.rules.replace ? undefined : known;
       return {
         name,
         minSelections: min ?? limits?.minSelections ?? 0,
         maxSelections: Math.max(1, max ?? limits?.maxSelections ?? 1),
-        required: Boolean(min),
+        required: isRequired ?? Boolean(min),
         items: this.merge(options, known?.items ?? [], (option, item) => this.columnsOf(option, item, extraGroupItems)),
       };
     });
@@ -161,8 +168,8 @@ export class ProductWriter {
   private everything({ name, price, isAvailable, picture }: ListedOption) {
     return {
       name,
-      price: price ?? 0,
       [this.rules.from.priceColumn]: null,
+      price: price ?? 0,
       available: isAvailable,
       imagePath: this.rules.pictures.get(picture ?? ''),
     };

@@ -7,7 +7,7 @@ import { asc, eq } from 'drizzle-orm';
 
 import { getDisplayExternalCode, ownCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
+import type { ListedCategory, ListedProduct, MenuSource } from './listed-menu';
 
 type Pair = [ListedProduct, Product];
 
@@ -25,7 +25,7 @@ interface Options {
  * left there, nothing here has the name of an `unknown` one, and several may be an `unclear` one. Ingredients are never
  * sold, whatever their name or code.
  */
-export function findSame(menu: ListedCategory[], { tieOf }: Marketplace, options: Options) {
+export function findSame(menu: ListedCategory[], { tieOf }: MenuSource, options: Options) {
   const { deleted, inOrder, byNumber } = options;
   let listed = menu.flatMap(({ name: category, products: dishes }) =>
     dishes.map((product) => {
@@ -61,7 +61,7 @@ export function findSame(menu: ListedCategory[], { tieOf }: Marketplace, options
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));
   if (inOrder) found.push(...match(byPlace, true), ...match(byName, true));
-  else if (areCodesOurs) found.push(...match(({ code }) => code));
+  if (areCodesOurs && (byNumber || !inOrder)) found.push(...match(({ code }) => code));
 
   const names = new Set(free.map(({ signs }) => signs.name));
   const left = (isUnclearOne: boolean) =>
