@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 import {
@@ -24,9 +24,11 @@ const { db } = await import('@main/db');
 const { readSetting, writeRawSetting, writeSetting } = await import('@main/db/settings');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
+const { savedSignIn } = await import('./auth/saved-sign-in');
 const { cashierService } = await import('./cashier.service');
 const { cloudAccountService } = await import('./cloud-account.service');
 const { digitalMenuSyncService: webMenu } = await import('./digital-menu-sync.service');
+const { PICTURE_MISSING, readPicture } = await import('./marketplaces/catalogue/pictures');
 const { menuService } = await import('./menu.service');
 const { optionGroups } = await import('./menu/option-groups');
 const { orderService } = await import('./order.service');
@@ -131,6 +133,13 @@ describe('orders', () => {
     order(details);
     await webMenu.poll();
     expect(stored()).toMatchObject([expected]);
+  });
+
+  test('an order from a menu that another has replaced since is of the dishes that it names', async () => {
+    db.insert(products).values({ id: 2, categoryId: 1, name: 'Calabresa', price: 45 }).run();
+    order({ items: ['Calabresa', 'Outrora'].map((name) => ({ localProductId: '1', name, price: 45, quantity: 1 })) });
+    await webMenu.poll();
+    expect(db.select().from(orderItems).all()).toMatchObject([{ productId: 2 }, { productId: 1 }]);
   });
 
   test('what guests order at their table reaches a kitchen that works from paper, and their bill prints at the end', async () => {
@@ -279,6 +288,33 @@ describe('the catalogue', () => {
     expect(lost).toMatchObject({ imageBase64: null });
   });
 
+  test('a restored database brings its pictures back before it uploads anything, once the cloud can be asked', async () => {
+    const [large, small, former] = [
+      await picture('grande.png', 700, 600),
+      await picture('pequena.png', 20, 20),
+      await picture('antiga.png', 20, 20),
+    ];
+    for (const [name, imagePath] of Object.entries({ Atum: large, Milho: small, Calabresa: former })) {
+      menuService.createProduct({ categoryId: 1, name, price: 9, imagePath });
+    }
+    await webMenu.syncCatalogImmediately();
+    const shown = () => there.catalogue!.categories[0]!.products.map(({ imageBase64 }) => imageBase64);
+    const dishes = there.catalogue!.categories[0]!.products;
+    Object.assign(dishes.at(-1)!, { imageUrl: 'media://images/products/nova.png', imageBase64: btoa('nova') }); // since the backup
+    const before = shown();
+
+    rmSync(join(process.env.ZARNFOOD_DATA!, 'images'), { recursive: true });
+    await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('Entre');
+    expect(shown()).toEqual(before);
+    const { userId, email, password } = central.accounts[0]!;
+    cloudAccountService.saveStoreData({ ...cloudAccountService.getStoreData(), userId });
+    savedSignIn.keep(email, password);
+    await webMenu.syncCatalogImmediately();
+    expect(shown()).toEqual(before);
+    expect(await readPicture(large)).toMatchObject({ type: 'image/jpeg' });
+    await expect(readPicture('media://images/products/nunca.png')).rejects.toMatchObject({ code: PICTURE_MISSING });
+  });
+
   test('a slow upload is followed by another one, whatever changed meanwhile; several wishes are one upload', async () => {
     central.behave('/sync/catalog', { slow: 200 }, 1);
     const first = webMenu.syncCatalogImmediately();
@@ -298,6 +334,15 @@ describe('the catalogue', () => {
     await expect(webMenu.syncCatalogImmediately()).rejects.toMatchObject({ code: 'web_menu_not_connected' });
     expect(changesFor('digital_menu')).toHaveLength(1);
   });
+});
+
+test('a start uploads only what had changed here; whoever resumes the web menu sends it all', async () => {
+  await webMenu.syncCatalogImmediately();
+  webMenu.start();
+  expect(changesFor('digital_menu')).toEqual([]);
+  webMenu.setPollingActive(true);
+  webMenu.stop();
+  expect(changesFor('digital_menu')).toHaveLength(1);
 });
 
 test('a paused web menu tells no customer anything', async () => {

@@ -9,6 +9,7 @@ import { changesFor, settle } from './sync/queued-changes';
 import { enqueueMenuFor } from './sync/sync-queue';
 import { requireAccount } from './web-menu/api';
 import { uploadCatalogue } from './web-menu/catalogue';
+import { noteUploaded } from './web-menu/lost-pictures';
 import { updateOrderStatusOnline } from './web-menu/order-status';
 import { readPictures } from './web-menu/pictures';
 import { pollDigitalMenu } from './web-menu/polling';
@@ -22,10 +23,7 @@ export class DigitalMenuSyncService {
   private readonly uploads = new Turns();
 
   start(): void {
-    if (readSetting('digital_menu_paused')) return;
-    this.startPolling();
-    // The database may be a backup's, and the web menu newer than it.
-    this.triggerCatalogSync();
+    if (!readSetting('digital_menu_paused')) this.startPolling();
   }
 
   getStatus(): ReturnType<Channels['digitalMenu:getStatus']> {
@@ -37,7 +35,9 @@ export class DigitalMenuSyncService {
   setPollingActive(active: boolean): void {
     writeSetting('digital_menu_paused', !active);
     this.stop();
-    if (active) this.start();
+    if (!active) return;
+    this.startPolling();
+    this.triggerCatalogSync();
   }
 
   stop(): void {
@@ -65,6 +65,7 @@ export class DigitalMenuSyncService {
       const pictures = await readPictures();
       const changes = changesFor('digital_menu');
       await uploadCatalogue(pictures);
+      noteUploaded(pictures.keys());
       settle(changes);
       writeSetting('digital_menu_sync_pending', changesFor('digital_menu').length > 0);
       this.isReachable = true;

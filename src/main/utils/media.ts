@@ -43,11 +43,13 @@ export function saveImageWithHash(bytes: Uint8Array, folder: ImageFolder, extens
   const digest = createHash('md5').update(bytes).digest('hex');
   const file = join(userDataFolder, 'images', folder, digest + fileExtension(extension));
   // The size tells a picture whose writing was cut short from a whole one.
-  if (statSync(file, { throwIfNoEntry: false })?.size !== bytes.length) {
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, Buffer.from(bytes));
-  }
+  if (statSync(file, { throwIfNoEntry: false })?.size !== bytes.length) writePicture(file, bytes);
   return toRelativeMediaUri(file);
+}
+
+export function writePicture(file: string, bytes: Uint8Array): void {
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, Buffer.from(bytes));
 }
 
 function fileExtension(given: string): string {

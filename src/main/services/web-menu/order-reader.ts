@@ -8,6 +8,7 @@ import { amountDue } from '@shared/utils/order-totals';
 import { z } from 'zod';
 
 import { readableName } from '../customers/names';
+import { findProductId } from '../marketplaces/products';
 import { webId } from './api';
 
 const text = z
@@ -116,7 +117,8 @@ const amountOf = ({ price, quantity: units, extras }: WebItem): number =>
   (price + extras.reduce((sum, extra) => sum + extra.price, 0)) * units;
 
 const readItem = ({ localProductId, name, price, quantity: units, notes, extras }: WebItem) => ({
-  productId: /^[1-9]\d{0,15}$/.test(localProductId) ? Number(localProductId) : null,
+  // Another menu may have taken the place of the one that was ordered from.
+  productId: findProductId({ productId: localProductId, name }),
   productName: name,
   unitPrice: price,
   quantity: units,

@@ -5,7 +5,7 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { passedSince } from '@main/utils/clock';
 import { textFor } from '@main/utils/errors';
-import { orders, products } from '@shared/db/schema';
+import { orders } from '@shared/db/schema';
 import type { OrderFields } from '@shared/schemas/orders';
 import { isRecord } from '@shared/utils/json';
 import { phoneDigits } from '@shared/utils/search';
@@ -13,7 +13,6 @@ import { and, eq } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
 import { loggerService } from '../logger.service';
-import { isOnTheMenu } from '../menu/on-the-menu';
 import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
 import { noteErrands } from '../orders/outbox';
@@ -65,7 +64,6 @@ function takeIn(record: unknown, madeAfter: number): void {
     const customerId = customer && customerIdOf(customer);
     const { orderId } = orderService.createOrder({
       ...request,
-      items: request.items.map((item) => ({ ...item, productId: dishOf(item) })),
       order: { ...request.order, customerId },
       needsDecision: Boolean(doubt),
     });
@@ -97,16 +95,6 @@ function tellOfDoubt(id: number, doubt: string): void {
   const advice = `${doubt} Fale com o cliente antes de confirmar.`;
   orderService.addNote(id, advice);
   notificationsService.notifyOrderToCheck(id, `Confira o pedido #${id} do cardápio digital`, advice);
-}
-
-/** Where another menu has taken the place of the one that was ordered from, a number may be another dish's. */
-function dishOf({ productId, productName }: ReadOrder['request']['items'][number]) {
-  const named = db
-    .select({ id: products.id })
-    .from(products)
-    .where(and(isOnTheMenu, eq(products.name, productName)));
-  const [dish, ...others] = named.all();
-  return dish && others.length === 0 ? dish.id : productId;
 }
 
 const findOrder = (externalId: string) =>

@@ -9,6 +9,7 @@ import { products, restaurants } from '@shared/db/schema';
 import { loggerService } from '../logger.service';
 import { isOnTheMenu } from '../menu/on-the-menu';
 import { shrinkPicture } from '../pictures.service';
+import { bringBackPictures } from './lost-pictures';
 
 /** Larger ones are sent in a smaller size. */
 const LARGEST_FILE = 150 * 1024;
@@ -17,8 +18,9 @@ const AT_ONCE = 4;
 /** Pictures in base64, by the references under which they are stored. */
 export type Pictures = Map<string, string>;
 
-/** All that the web menu shows. One that can't be read is missing. */
+/** All that the web menu shows. One that can't be read is missing, unless the web menu has it already. */
 export async function readPictures(): Promise<Pictures> {
+  await bringBackPictures();
   const [restaurant] = db.select({ stored: restaurants.logoPath }).from(restaurants).limit(1).all();
   const dishes = db.selectDistinct({ stored: products.imagePath }).from(products).where(isOnTheMenu).all();
   const wanted = [{ ...restaurant, folder: 'logos' as const }, ...dishes];

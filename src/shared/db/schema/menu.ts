@@ -119,11 +119,11 @@ export const menuSyncQueue = sqliteTable(
   (table) => [uniqueIndex('unq_sync_target').on(table.platform, table.entityType, table.entityId)],
 );
 
-/** Where the marketplaces keep our pictures: none is sent there twice. */
+/** Where the marketplaces keep our pictures: none is sent there twice. The web menu's are those that it has. */
 export const sentPictures = sqliteTable(
   'sent_pictures',
   {
-    /** A store at one of them. */
+    /** A store at one of them, or `cardapio`. */
     store: text().notNull(),
     picture: text().notNull(),
     address: text().notNull(),

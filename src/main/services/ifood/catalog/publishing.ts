@@ -19,7 +19,15 @@ import { isListedAtIfood, isOnTheMenu } from '../../menu/on-the-menu';
 import { ifood } from '../access';
 import { isNo } from '../api';
 import { ensureCategory, forgetCategory } from './categories';
-import { ask, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
+import {
+  ask,
+  conflictingId,
+  fetchCatalogWithItems,
+  putItem,
+  refusedBy,
+  UNREACHABLE,
+  uploadImageToIfood,
+} from './client';
 import { autoMatchCatalog } from './download';
 import {
   type Availability,
@@ -42,7 +50,7 @@ export const publishProduct = ({ id }: Pick<Product, 'id'>, ifoodCategoryId: str
   turns.take(async () => {
     // Pictures take long. What is sent after them is the product as it is by then.
     await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
-    const images = await uploadPictures(picturesOf(readValid(id)));
+    const images = await uploadPictures(readValid(id));
     const offer = readValid(id);
     const payload = buildIfoodPayload(offer, ifoodCategoryId, images);
     // Kept before it is sent: if the answer gets lost, the next try must mean the same item.
@@ -159,24 +167,44 @@ const picturesOf = ({ product, groups, extras }: Offer) =>
     imagePath ? { name, imagePath } : [],
   );
 
-/** Where iFood keeps each of the pictures, which it gets once. A dish without its picture is sold all the same. */
-async function uploadPictures(pictures: ReturnType<typeof picturesOf>): Promise<Map<string, string>> {
+/**
+ * Where iFood keeps each of the pictures, which it gets once. A dish without its picture is sold all the same; one that
+ * has a picture there keeps it until ours has arrived.
+ */
+async function uploadPictures(offer: Offer): Promise<Map<string, string>> {
   const store = `ifood ${ifood.get()?.merchantId}`;
   const images = new Map<string, string>();
-  for (const { name, imagePath } of pictures) {
+  const missing = new Map<string, string>();
+  for (const { name, imagePath } of picturesOf(offer)) {
     if (images.has(imagePath)) continue;
     try {
       const known = addressOf(store, imagePath);
       const picture = known ? undefined : await readPicture(imagePath);
       const image = known ?? (picture && (await uploadImageToIfood(picture)));
-      if (!image) continue;
+      if (!image) throw new Refusal('A foto não está aqui.');
       images.set(imagePath, image);
       keepAddress(store, imagePath, image);
     } catch (error) {
       loggerService.warn('IFood', `Falha no upload da imagem para ${name}: ${messageOf(error)}`);
+      missing.set(name, imagePath);
     }
   }
+  const shown = missing.size > 0 ? await readPicturesThere(offer.product) : undefined;
+  for (const [name, imagePath] of missing) {
+    const image = shown?.get(name);
+    if (image) images.set(imagePath, image);
+  }
   return images;
+}
+
+/** By the names that a dish and its options have here. */
+async function readPicturesThere(dish: Product): Promise<Map<string, string>> {
+  const tie = IFOOD.tieOf(dish);
+  const menu = tie ? await fetchCatalogWithItems() : [];
+  const item = menu.flatMap(({ items }) => items).find(({ id }) => id === tie);
+  const options = item?.optionGroups.flatMap((group) => group.options) ?? [];
+  const shown = [...options, { ...item, name: dish.name }];
+  return new Map(shown.flatMap(({ name, imagePath }) => (imagePath ? [[name, imagePath]] : [])));
 }
 
 async function send(payload: IFoodItemPayload): Promise<void> {

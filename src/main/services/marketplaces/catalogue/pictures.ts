@@ -1,16 +1,19 @@
+import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
-import { messageOf } from '@main/utils/errors';
+import { messageOf, Refusal } from '@main/utils/errors';
 import { inParallel } from '@main/utils/in-parallel';
 import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
 import { extraGroupItems, productExtras, products, sentPictures } from '@shared/db/schema';
 import { and, eq, inArray } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
+import { isAway } from '../../outages';
 import { enqueueMenuFor } from '../../sync/sync-queue';
+import { bringBackPictures } from '../../web-menu/lost-pictures';
 
 const LONGEST_DOWNLOAD_MS = 20_000;
 const AT_ONCE = 6;
@@ -23,15 +26,22 @@ export interface Picture {
   bytes: Buffer;
 }
 
-/** Undefined where the row has none, or its file is gone. */
+/** The code of a refusal: the row has a picture, and its file isn't here. Nobody outside is to lose it for that. */
+export const PICTURE_MISSING = 'picture_missing';
+
+/** Undefined where the row has none of ours. One whose file is missing comes back from the web menu, if it is there. */
 export async function readPicture(stored: string | null): Promise<Picture | undefined> {
   const file = resolvePhysicalPath(stored);
   if (!file) return undefined;
   try {
-    const type = extname(file).toLowerCase() === '.png' ? 'image/png' : 'image/jpeg';
-    return { name: basename(file), type, bytes: await readFile(file) };
-  } catch {
-    return undefined;
+    if (!existsSync(file) && !isAway('cardapio')) await bringBackPictures();
+    const bytes = await readFile(file);
+    // What comes back may be a smaller one, in another format than its name says.
+    const type = bytes.toString('latin1', 1, 4) === 'PNG' ? 'image/png' : 'image/jpeg';
+    return { name: basename(file), type, bytes };
+  } catch (error) {
+    const message = `A foto ${basename(file)} não está neste computador: ${messageOf(error)}`;
+    throw new Refusal(message, { code: PICTURE_MISSING, cause: error });
   }
 }
 

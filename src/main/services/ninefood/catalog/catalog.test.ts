@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 
 import { db } from '@main/db';
 import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
@@ -13,6 +13,7 @@ import { rememberPrices } from '../../marketplaces/catalogue/former-prices';
 import { storedForm } from '../../marketplaces/integration';
 import { menuService } from '../../menu.service';
 import { optionGroups } from '../../menu/option-groups';
+import { restaurantService } from '../../restaurant.service';
 import { ninefood } from '../access';
 import { NINEFOOD_BASE_URL, UNREACHABLE } from '../api';
 import { ninefoodService } from '../ninefood.service';
@@ -118,6 +119,20 @@ describe('uploading', () => {
     expect(itemAt(other.id).head_img).not.toBe(itemAt(one.id).head_img);
     expect(asked('uploadImage')).toHaveLength(2);
     expect(Math.max(...pauses)).toBeGreaterThan(0);
+  });
+
+  test('a dish keeps its picture there while the file is missing here', async () => {
+    addCategory('Lanches');
+    const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
+    const { id } = add({ imagePath });
+    await catalog.syncLocalToNinefood();
+    const { head_img: address } = itemAt(id);
+    rmSync(resolvePhysicalPath(imagePath));
+    await catalog.syncLocalToNinefood();
+    expect(itemAt(id).head_img).toBe(address);
+    restaurantService.update({ name: 'Outro nome' }); // by which it was known
+    await catalog.syncLocalToNinefood();
+    expect(itemAt(id).head_img).toBe(address);
   });
 
   test('a picture server that is down keeps no menu waiting, and gets its pictures once it is back', async () => {
