@@ -150,9 +150,7 @@ test('replacing the menu keeps the stock room and the order history, and leaves 
     { entityId: juice, action: 'delete' },
     { entityType: 'all' },
     { platform: 'ifood', entityType: 'listing' },
-    { platform: 'ifood', entityType: 'all' },
     { platform: 'ninefood', entityType: 'listing' },
-    { platform: 'ninefood', entityType: 'all' },
   ]);
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });

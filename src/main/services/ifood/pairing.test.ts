@@ -1,6 +1,7 @@
-import { integrations, orders } from '@shared/db/schema';
+import { integrations, menuSyncQueue, orders } from '@shared/db/schema';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
+import { eq } from 'drizzle-orm';
 import { beforeEach, expect, test, vi } from 'vitest';
 
 const there = await startIfood({ stores: 2 });
@@ -13,7 +14,7 @@ const { decrypt } = await import('@main/utils/crypto');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
-const { copySession, getIntegration, ifood } = await import('./access');
+const { cloudCopy, copySession, getIntegration, ifood } = await import('./access');
 const { ifoodService } = await import('./ifood.service');
 const { menuService } = await import('../menu.service');
 
@@ -33,6 +34,7 @@ async function pair() {
   const { userCode } = await ifoodService.generateUserCode();
   return ifoodService.authenticate({ authorizationCode: ` ${there.pairing.authorise(userCode)} ` });
 }
+const waiting = () => db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ifood')).all();
 const isCopied = () => vi.waitFor(() => expect(account.ifoodSession).toMatchObject({ merchantId }));
 
 test('a pairing finds the store, and a computer that lost its data takes it up again, marked or not', async () => {
@@ -196,9 +198,41 @@ test('another store may list our dishes already: none is put there a second time
   await pair();
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const { id } = menuService.createProduct({ categoryId, name: 'Margherita', price: 50 });
+  const calabresa = menuService.createProduct({ categoryId, name: 'Calabresa', price: 45, ifoodPrice: 47 });
   await ifoodService.catalog.syncChange(id);
   there.catalog.fillWithSample(); // the other one's
   ifoodService.selectMerchant({ merchantId: there.merchants[1]!.id });
   await ifoodService.catalog.syncChange(id);
   expect(there.catalog.items.filter(({ name }) => name === 'Margherita')).toHaveLength(1);
+  expect(menuService.getProduct(calabresa.id)!.ifoodPrice).toBe(49.9); // as it asks
+  expect(waiting()).toEqual([]);
+});
+
+test.each<[string, string[], (stores: string[]) => Promise<void>]>([
+  ['is for the same store', ['product'], async ([same]) => ifoodService.selectMerchant({ merchantId: same! })],
+  ['isn’t for another one', [], async ([, other]) => ifoodService.selectMerchant({ merchantId: other! })],
+  [
+    'isn’t for one that is taken over',
+    [],
+    async ([, other]) => {
+      ifoodService.disconnect();
+      await cloudCopy.tryRemoval();
+      account.ifoodSession = { ...there.pairing.grant(), merchantId: other, status: 'active', settings: {} };
+      await ifoodService.takeOver();
+    },
+  ],
+])('what changes on the menu while no store is paired %s', async (_what, expected, choose) => {
+  there.pairing.tokensNameStores = false;
+  await pair();
+  ifoodService.selectMerchant({ merchantId });
+  const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
+  const { id } = menuService.createProduct({ categoryId, name: 'Margherita', price: 50 });
+  await ifoodService.catalog.syncChange(id);
+  db.delete(menuSyncQueue).run();
+  ifoodService.disconnect();
+  menuService.updateProduct({ id, price: 60 });
+  await pair();
+  await choose(there.merchants.map((store) => store.id));
+  expect(ifoodService.getStatus().connected).toBe(true);
+  expect(waiting().map(({ entityType }) => entityType)).toEqual(expected);
 });

@@ -10,10 +10,12 @@ import { z } from 'zod';
 
 import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
-import { forgetPrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { IFOOD } from '../marketplaces/catalogue/marketplaces';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { storedForm, type Tokens } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
+import { welcomeStore } from '../marketplaces/welcome';
 import {
   type CopiedSession,
   cloudCopy,
@@ -135,16 +137,18 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
   if (!id) throw new Refusal('Informe o Merchant ID');
   if (!getIntegration()?.accessToken) throw new Refusal('Sessão expirada. Gere um novo código de 9 dígitos.');
   transaction(() => {
-    // It may list our dishes already, as other items.
-    if (ifood.isOtherStore(id)) {
-      untie(readTiedDishes());
-      forgetPrices('ifood');
-    }
+    welcome(id);
     ifood.update({ merchantId: id, status: 'active', settings: ifood.lostSettings(id) });
   });
   loggerService.info('IFood', `Merchant ID selecionado: ${id}`);
   void copySession();
   serve();
+}
+
+function welcome(merchantId: string): void {
+  // Another store may list our dishes already, as other items.
+  if (ifood.isSameStore(merchantId) === false) untie(readTiedDishes());
+  welcomeStore(ifood, IFOOD, [merchantId]);
 }
 
 /** From now on its orders come in. Those that a restored backup brought, perhaps from another computer, are followed up. */
@@ -195,7 +199,10 @@ function takeUp(copy: CopiedSession): void {
   const tokens: Tokens = { accessToken: copy.accessToken, refreshToken: copy.refreshToken, expiresAt };
   // The switch for it is the program's own, and may stand otherwise here.
   const settings = { ...readSettings(copy.settings), autoConfirm: readSetting('global_auto_confirm') };
-  ifood.replace({ merchantId, status: isActive ? 'active' : 'pending_merchant', settings, ...storedForm(tokens) });
+  transaction(() => {
+    if (merchantId) welcome(merchantId);
+    ifood.replace({ merchantId, status: isActive ? 'active' : 'pending_merchant', settings, ...storedForm(tokens) });
+  });
   loggerService.info('IFood', `Sessão restaurada! MerchantId: ${merchantId}`);
   if (isActive) serve();
 }

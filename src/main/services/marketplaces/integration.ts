@@ -100,10 +100,10 @@ export class Integration {
     return { ...former.settings, pollingPaused: false };
   }
 
-  /** Not the one with which the restaurant works, or did until now. */
-  isOtherStore(...ids: (string | null | undefined)[]): boolean {
+  /** Whether it is the one with which the restaurant works, or did until now; undefined where there was none. */
+  isSameStore(...ids: (string | null | undefined)[]): boolean | undefined {
     const known = this.get()?.merchantId ?? this.formerStore?.merchantId;
-    return Boolean(known) && !ids.includes(known);
+    return known ? ids.includes(known) : undefined;
   }
 
   isActive(record = this.get()): boolean {

@@ -11,6 +11,7 @@ import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
+import { welcomeStore } from '../marketplaces/welcome';
 import { cloudCopy, type CopiedStore, getSettings, ninefood, store, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
@@ -85,19 +86,18 @@ function replaceStore(
   shop: ShopIds & { shopName?: string },
   status: 'active' | 'inactive' = 'active',
 ): void {
-  const known = ninefood.lostSettings(merchantId, shop.shopId, shop.appShopId);
-  if (!known) {
-    // Another store asks its own prices, whatever changed here before.
-    if (ninefood.isOtherStore(merchantId, shop.shopId, shop.appShopId)) notePrices(NINEFOOD);
-    else noteWhatItAsks();
+  const ids = [merchantId, shop.shopId, shop.appShopId];
+  transaction(() => {
+    noteWhatItAsks();
+    welcomeStore(ninefood, NINEFOOD, ids);
     rememberPrices('ninefood');
-  }
-  ninefood.replace({
-    merchantId,
-    status,
-    // The menu there isn't ours yet.
-    settings: { ...(known ?? { hasOwnMenu: true }), ...shop, syncPending: true },
-    ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
+    ninefood.replace({
+      merchantId,
+      status,
+      // The menu there isn't ours yet.
+      settings: { ...(ninefood.lostSettings(...ids) ?? { hasOwnMenu: true }), ...shop, syncPending: true },
+      ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
+    });
   });
   void store.sign();
   loggerService.info('99Food', `99Food conectado com sucesso para a loja: ${merchantId}`);

@@ -97,7 +97,7 @@ export function enqueueImported(from?: SyncPlatform): void {
   tellScreens();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
     if (platform === 'digital_menu') enqueueMenuFor(platform);
-    else askForListing(platform);
+    else enqueueListing(platform);
   }
 }
 
@@ -108,13 +108,8 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
   }
 }
 
-/** A menu came back from the cloud: the place gets it once its own one was recognised, though it be paired later. */
+/** What the place lists is recognised, though it be paired later. */
 export function enqueueListing(platform: SyncPlatform): void {
-  askForListing(platform);
-  pushToQueue(platform, { entityType: 'all', entityId: 0 }, 'upsert', { urgency: 'later' });
-}
-
-function askForListing(platform: SyncPlatform): void {
   rememberPrices(platform);
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now' });
 }

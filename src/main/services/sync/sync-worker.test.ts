@@ -373,10 +373,16 @@ test('on a computer restored from the cloud, each dish is the one that the marke
   restoreFromCloud(menu);
   add('Novo');
   menuService.updateProduct({ id: renamed, price: 8 });
-  pairWithIfood(); // only now: what was edited before waits for it
+  const before = onSale();
+  there.requests.length = ninefood.requests.length = 0;
+  // Only now: what was edited before isn't for them.
+  ifood.replace({ status: 'pending_merchant', ...storedForm({ ...there.pairing.grant(), expiresAt: '2100-01-01' }) });
+  ifoodService.selectMerchant({ merchantId: there.merchants[0]!.id });
   await ninefoodService.connect({});
   await after(5);
   await after(5);
+  expect([...there.requests, ...ninefood.requests].filter(({ method }) => method !== 'GET')).toEqual([]);
+  expect(onSale()).toEqual(before);
 
   expect(menuService.getProduct(drink.id)).toMatchObject({
     ifoodPrice: null,
@@ -384,17 +390,19 @@ test('on a computer restored from the cloud, each dish is the one that the marke
     extraGroups: [{ items: [{ price: 2, ifoodPrice: 3 }] }],
   });
   expect(menuService.getProduct(quibe)).toMatchObject({ name: 'Quibe', ifoodPrice: 9, ninefoodPrice: null });
-  expect(onSale()).toEqual(['Do portal 8', 'Guaraná 8', 'Novo 50', 'Pastel 8', 'Quibe 9']);
+  expect(menuService.getProduct(renamed)).toMatchObject({ name: 'Pastel', price: 8, ifoodPrice: 7 });
+  for (const { id } of menuService.getProducts()) menuService.updateProduct({ id, description: 'Da casa' });
+  await after(5);
+  expect(onSale()).toEqual(['Do portal 8', 'Guaraná 8', 'Novo 50', 'Pastel 7', 'Quibe 9']);
   expect(there.catalog.items.map(({ id }) => id)).toEqual(expect.arrayContaining(items));
   expect(ninefood.catalog.menu.items.find((item) => item.app_item_id === String(drink.id))!.price).toBe(1000);
-  expect(menuService.getProduct(renamed)!.name).toBe('Pastel');
   expect(told('notification:new')).toMatchObject([
     { title: 'O iFood lista pratos não reconhecidos', message: 'Do portal: não está no cardápio daqui.' },
   ]);
   add('Do portal', 9);
   await after(5);
   await after(5);
-  expect(onSale()).toEqual(['Do portal 8', 'Guaraná 8', 'Novo 50', 'Pastel 8', 'Quibe 9']);
+  expect(onSale()).toEqual(['Do portal 8', 'Guaraná 8', 'Novo 50', 'Pastel 7', 'Quibe 9']);
   expect(queued()).toEqual([]);
 });
 

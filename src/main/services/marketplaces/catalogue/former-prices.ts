@@ -44,10 +44,6 @@ export function notePrices({ platform, priceColumn }: Marketplace): void {
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 
-/** Its menu is another store's from now on. */
-export const forgetPrices = (platform: SyncPlatform): void =>
-  writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: {} });
-
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
   return (table: PricedTable, id: number, column?: PriceColumn): number | undefined =>

@@ -33,10 +33,8 @@ export async function recogniseRestored(
   const menu = await readMenu();
   transaction(() => {
     const listing = waitingFor(from, 'listing');
-    const wholeMenu = listing.length > 0 ? waitingFor(from, 'all') : [];
     const { unknown, unclear } = recognise(from, menu, { byNumber: true });
-    settle([...listing, ...wholeMenu]);
-    if (wholeMenu.length > 0) enqueueMenuFor(from.platform);
+    settle(listing);
     // What was deleted here stays there, off sale, or is about to be.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
     const isLeaving = ({ tie }: ListedProduct) =>
