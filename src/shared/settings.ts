@@ -6,6 +6,7 @@ import { cloudAccount, unsentChange } from './schemas/cloud-account';
 import { storedDeliveryFeeConfig } from './schemas/delivery-fees';
 import { DEFAULT_NOTIFICATIONS_CONFIG, notificationsConfig } from './schemas/notifications';
 import type { PrinterConfig } from './schemas/printer';
+import { ORDER_STATUSES } from './types/values';
 import { isRecord } from './utils/json';
 
 /** What is stored under a key, and what holds while nothing is, or nothing that fits. */
@@ -32,6 +33,8 @@ const formerStore = z.object({
   merchantId: z.string().nullable(),
   settings: z.record(z.string(), z.unknown()),
   isLost: z.boolean(),
+  /** Of its orders, since somebody disconnected it. */
+  missedSteps: z.array(z.object({ externalId: z.string(), status: z.enum(ORDER_STATUSES) })).default([]),
 });
 
 /** A number of days that can't be read deletes nothing: whoever clears up refuses it. */

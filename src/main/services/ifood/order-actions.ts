@@ -38,7 +38,10 @@ const STATUSES = new Map<unknown, OrderStatus>([
 
 /** Tells iFood how far an order is. Fails when iFood says neither yes nor no. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
-  if (ifood.isGivenUp()) return 'taken';
+  if (ifood.isGivenUp()) {
+    ifood.noteMissedStep(externalOrderId, status);
+    return 'taken';
+  }
   if (!ifood.isActive()) noteReachable('ifood', false); // it waits for the next pairing
   // Somebody picks it up at the counter, or the restaurant's own courier takes it.
   if (status === 'ready' && findByExternalId(externalOrderId)?.orderType !== 'pickup') return 'taken';

@@ -1,4 +1,4 @@
-import { integrations, menuSyncQueue, orders } from '@shared/db/schema';
+import { integrations, menuSyncQueue, orders, outbox } from '@shared/db/schema';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
 import { eq } from 'drizzle-orm';
@@ -17,6 +17,7 @@ const { cloudAccountService } = await import('../cloud-account.service');
 const { cloudCopy, copySession, getIntegration, ifood } = await import('./access');
 const { ifoodService } = await import('./ifood.service');
 const { menuService } = await import('../menu.service');
+const { orderService } = await import('../order.service');
 
 const account = central.accounts[0]!;
 const COPY = '/api/ifood/merchant-tokens';
@@ -235,4 +236,22 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   await choose(there.merchants.map((store) => store.id));
   expect(ifoodService.getStatus().connected).toBe(true);
   expect(waiting().map(({ entityType }) => entityType)).toEqual(expected);
+});
+
+test('a store that is paired again hears of the steps that its orders have taken meanwhile', async () => {
+  await pair();
+  const [cooked, known, old] = [there.orders.placeOrder(), there.orders.placeOrder(), there.orders.placeOrder()];
+  for (const { id: externalId } of [cooked, known]) db.insert(orders).values({ source: 'ifood', externalId }).run();
+  db.insert(orders).values({ source: 'ifood', externalId: old.id, createdAt: '2026-01-01 12:00:00' }).run();
+  const areTold = () => vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+  ifoodService.disconnect();
+  for (const { id } of db.select().from(orders).all()) {
+    orderService.updateStatus(id, 'confirmed');
+    orderService.updateStatus(id, 'preparing');
+  }
+  await areTold();
+  there.orders.sendEvent(known.id, 'CANCELLED');
+  await pair();
+  await areTold();
+  expect([cooked, known, old].map(({ actions }) => actions)).toEqual([['confirm', 'startPreparation'], [], []]);
 });

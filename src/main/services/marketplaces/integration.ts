@@ -4,6 +4,7 @@ import { decrypt, encrypt } from '@main/utils/crypto';
 import { integrations } from '@shared/db/schema';
 import type { IntegrationSettings } from '@shared/schemas/integrations';
 import type { Settings } from '@shared/settings';
+import type { OrderStatus } from '@shared/types/values';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { eq, sql } from 'drizzle-orm';
 
@@ -91,6 +92,16 @@ export class Integration {
   /** Somebody disconnected the store: nobody there waits for it. One whose pairing was lost will be back. */
   isGivenUp(): boolean {
     return !this.get()?.accessToken && !this.formerStore?.isLost;
+  }
+
+  /** A step of an order whose store was given up: it is told if that one is paired again. */
+  noteMissedStep(externalId: string, status: OrderStatus): void {
+    const former = this.formerStore;
+    if (former) this.formerStore = { ...former, missedSteps: [...former.missedSteps, { externalId, status }] };
+  }
+
+  get missedSteps(): FormerStore['missedSteps'] {
+    return this.formerStore?.missedSteps ?? [];
   }
 
   /** How the restaurant and the same store worked together until their pairing was lost. Any other pairing is a new one. */
@@ -215,7 +226,7 @@ export class Integration {
     const record = this.get();
     const former = this.formerStore;
     if (record?.merchantId) {
-      this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost };
+      this.formerStore = { merchantId: record.merchantId, settings: this.getSettings(record), isLost, missedSteps: [] };
       // A new pairing that never came to a store brings none back.
     } else if (former) this.formerStore = { ...former, isLost: isLost && former.isLost };
   }

@@ -26,6 +26,7 @@ const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
 const { menuService } = await import('../menu.service');
+const { orderService } = await import('../order.service');
 const { ninefood } = await import('./access');
 const { ninefoodService } = await import('./ninefood.service');
 const { ordersPolling } = await import('./polling');
@@ -389,6 +390,25 @@ describe('the store', () => {
     await catalog.downloadCatalogFromNinefood();
     await catalog.updateItem(id);
     expect(there.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
+  });
+
+  test('paired again, it hears of the steps that its orders have taken meanwhile, and knows some of them already', async () => {
+    const placed = [place(), place()];
+    await ordersPolling.poll();
+    const areTold = () => vi.waitFor(() => expect(db.select().from(outbox).all()).toEqual([]));
+    ninefoodService.disconnect();
+    for (const { id } of stored()) {
+      orderService.updateStatus(id, 'confirmed');
+      orderService.updateStatus(id, 'ready');
+    }
+    await areTold();
+    placed[1]!.actions.push('confirm'); // at 99Food's own tablet
+    await ninefoodService.connect({ shopId });
+    await areTold();
+    expect(placed.map(({ actions }) => actions)).toEqual([
+      ['confirm', 'ready'],
+      ['confirm', 'ready'],
+    ]);
   });
 
   test.each([

@@ -19,7 +19,11 @@ const ACTIONS: Partial<Record<OrderStatus, { name: string; body?: object }>> = {
 /** Tells 99Food how far an order is. Fails when no answer comes. */
 export async function updateOrderStatus(externalOrderId: string, status: OrderStatus): Promise<StatusAnswer> {
   const action = ACTIONS[status];
-  if (!action || isSimulated(externalOrderId) || ninefood.isGivenUp()) return 'taken';
+  if (!action || isSimulated(externalOrderId)) return 'taken';
+  if (ninefood.isGivenUp()) {
+    ninefood.noteMissedStep(externalOrderId, status);
+    return 'taken';
+  }
   if (!ninefood.isActive()) noteReachable('99food', false); // it waits for the next pairing
 
   if (status === 'delivered' && findByExternalId(externalOrderId)?.externalStatus === CONCLUDED) return 'taken';

@@ -42,12 +42,20 @@ export function defineErrand(kind: OutboxKind, errand: Errand): void {
   errands.set(kind, errand);
 }
 
-/** To be called in the transaction of the change itself: both are kept, or neither. */
-export function noteErrands({ id: orderId, status }: Pick<Order, 'id' | 'status'>, kinds: OutboxKind[]): void {
+/**
+ * To be called in the transaction of the change itself: both are kept, or neither. `mayBeKnown`: as if an entry had left
+ * this computer before.
+ */
+export function noteErrands(
+  { id: orderId, status }: Pick<Order, 'id' | 'status'>,
+  kinds: OutboxKind[],
+  { mayBeKnown = false } = {},
+): void {
   if (kinds.length === 0) return;
   const notedAt = Date.now();
+  const startedAt = mayBeKnown ? notedAt : null;
   db.insert(outbox)
-    .values(kinds.map((kind) => ({ orderId, kind, status, notedAt })))
+    .values(kinds.map((kind) => ({ orderId, kind, status, notedAt, startedAt })))
     .run();
   afterCommit(carryOutSoon);
 }
