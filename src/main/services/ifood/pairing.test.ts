@@ -92,6 +92,19 @@ test('a second computer serves the store once somebody there says so, and the fi
   account.ifoodSession!.keeper = keeper;
 });
 
+test('who has the store is found out once the central server answers', async () => {
+  account.ifoodSession = { ...there.pairing.grant(), merchantId, status: 'active', settings: {}, keeper: 'de outro' };
+  central.behave(COPY, 'fail');
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const announced = recordAnnouncements();
+  await ifoodService.autoStart();
+  central.behave(COPY, 'ok');
+  vi.advanceTimersByTime(30_000);
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(ifoodService.getStatus().pairedElsewhere).toBe(true));
+  expect(announced.filter(({ event }) => event === 'notification:new')).toHaveLength(1);
+});
+
 test('a backup that brings back a spent token costs no pairing', async () => {
   await pair();
   const backup = getIntegration()!;

@@ -190,7 +190,7 @@ export async function takeOver(): Promise<void> {
   await copySession();
 }
 
-export const watchForTakeOver = () => watchKeeper(store, ordersPolling);
+export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForStore);
 
 function takeUp(copy: CopiedSession): void {
   const expiresAt = copy.tokenExpiresAt ?? new Date().toISOString();

@@ -22,6 +22,8 @@ export class CloudCopy {
   private writing = Promise.resolve();
   /** Whether what this computer wrote last has arrived; undefined while it has written nothing. */
   hasArrived: boolean | undefined;
+  /** Whether the server gave no answer when it was last asked what it keeps. */
+  isUnanswered = false;
 
   constructor(path: string) {
     this.path = path;
@@ -38,6 +40,7 @@ export class CloudCopy {
       timeoutMs: CALL_LIMIT_MS,
       reply: copy,
     });
+    this.isUnanswered = answer.kind === 'unanswered';
     return answer.kind === 'accepted' ? answer.reply : undefined;
   }
 

@@ -22,7 +22,7 @@ test('a computer whose store another one has taken over takes nothing in, and st
     cloudCopy.hasArrived = true;
   });
   const store = { name: 'iFood', integration, cloudCopy, readCopy: async () => ({ keeper }), sign };
-  const stop = watchKeeper(store, polling);
+  const stop = watchKeeper(store, polling, async () => {});
 
   await vi.advanceTimersByTimeAsync(30_000);
   expect(keeper).toBeTruthy();

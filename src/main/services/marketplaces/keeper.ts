@@ -24,7 +24,7 @@ interface Store<Copy extends Marked = Marked> {
   name: string;
   integration: Integration;
   /** `hasArrived`: whether the last mark of this computer has. */
-  cloudCopy: { hasArrived: boolean | undefined };
+  cloudCopy: { hasArrived: boolean | undefined; isUnanswered: boolean };
   readCopy: () => Promise<Copy | undefined>;
   /** Leaves this computer's mark there. */
   sign: () => Promise<void>;
@@ -49,9 +49,13 @@ export async function readToTakeOver<Copy extends Marked>({ readCopy }: Store<Co
   return copy;
 }
 
-/** Two computers that both ask for orders would each get a part of them: the one that was chosen last goes on alone. */
-export const watchKeeper = (store: Store, polling: Polling): (() => void) =>
+/**
+ * Two computers that both ask for orders would each get a part of them: the one that was chosen last goes on alone. Where the
+ * program started without internet, the store is still to be looked for.
+ */
+export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => Promise<void>): (() => void) =>
   repeat(`quem atende o ${store.name}`, LOOK_EVERY_MS, async () => {
+    if (store.cloudCopy.isUnanswered && !store.integration.isActive()) return lookForStore();
     if (!(await isServedElsewhere(store))) return;
     polling.stop();
     store.integration.remove({ isLost: true });

@@ -121,7 +121,7 @@ export function disconnect(): void {
   void cloudCopy.tryRemoval();
 }
 
-export const watchForTakeOver = () => watchKeeper(store, ordersPolling);
+export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForStore);
 
 /**
  * The central server may speak for the store already. One that was this computer's is taken up again; of any other,
