@@ -195,12 +195,13 @@ export class NotificationsService {
     );
   }
 
-  /** Two computers that both ask for orders would each get a part of them. */
+  /** Two computers that both ask for orders would each get a part of them. Of WhatsApp both get everything. */
   notifyServedElsewhere(marketplace: string): void {
     this.notifyWithText({
       type: 'served_elsewhere',
       title: `${marketplace} em outro computador`,
-      message: `Os pedidos do ${marketplace} chegam em outro computador do restaurante. Para recebê-los aqui, assuma a loja nas configurações.`,
+      message:
+        'Para receber os pedidos aqui, assuma a loja nas configurações. No computador antigo, desconecte o WhatsApp: até lá, os dois respondem.',
       data: { marketplace },
       sound: null,
     });

@@ -31,7 +31,7 @@ export function NotificationCentre() {
                   <span className="min-w-0 flex-1 font-semibold">{title}</span>
                   <time className="text-muted text-sm">{formatTime(timestamp)}</time>
                 </p>
-                {description && <p className="text-muted line-clamp-2 text-sm">{description}</p>}
+                {description && <p className="text-muted line-clamp-3 text-sm">{description}</p>}
               </li>
             ))}
           </ul>

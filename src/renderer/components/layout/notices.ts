@@ -67,7 +67,8 @@ export function toastOf(notice: Notice, count = 1): NoticeToast | undefined {
       return {
         ...last,
         title: 'iFood e 99Food em outro computador',
-        description: 'Para receber os pedidos aqui, assuma as lojas nas configurações.',
+        description:
+          'Para receber os pedidos aqui, assuma as lojas nas configurações. No computador antigo, desconecte o WhatsApp: até lá, os dois respondem.',
       };
     default:
       return { ...last, title: `${last.title} (${count})` };
