@@ -12,7 +12,8 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
 /**
  * Called in the transaction that pairs a store, before it takes its place. The same one as before hears what it has missed.
- * For any other, nothing of what waits was meant, and it asks its own prices, whatever changed here until now.
+ * For any other, no change that waits was meant: it is at most to be recognised what it lists. And it asks its own prices,
+ * whatever was set here until now.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
   if (integration.isSameStore(...ids)) return tellMissedSteps(integration);
