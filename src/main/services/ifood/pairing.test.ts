@@ -237,6 +237,7 @@ test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   ],
 ])('what changes on the menu while no store is paired %s', async (_what, expected, choose) => {
   there.pairing.tokensNameStores = false;
+  there.catalog.categories = [];
   await pair();
   ifoodService.selectMerchant({ merchantId });
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;

@@ -609,7 +609,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
 
   test('keeps its picture and its text there under another name; of its options, people have read', async () => {
     const { description } = there.catalog.items[0]!;
-    await catalog.autoMatchCatalog();
+    await vi.waitFor(() => expect(told('notification:new')).toHaveLength(1));
     menuService.updateProduct({ id, name: 'Margherita da casa' });
     await after(5);
     expect(there.catalog.items.find(({ name }) => name === 'Margherita da casa')).toMatchObject({

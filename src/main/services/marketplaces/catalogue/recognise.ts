@@ -120,7 +120,7 @@ function takeOver(
     return {
       [priceColumn]: isSet ? own : priceThere(table, there.price, here.price, former),
       // What is sold out there doesn't wait for pictures: until they have come, they are shown from there.
-      imagePath: here.imagePath || there.picture,
+      imagePath: here.imagePath || there.picture || null,
     };
   };
   db.update(products)
