@@ -26,6 +26,7 @@ Object.assign(process.env, {
 });
 // Only now: these read the addresses as they load.
 const { db } = await import('@main/db');
+const { deleteSettings } = await import('@main/db/settings');
 const { recordAnnouncements } = await import('@tests/support/announcements');
 const { freshDatabase } = await import('@tests/support/database');
 const { cloudAccountService } = await import('../cloud-account.service');
@@ -577,6 +578,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
 
   beforeEach(() => {
     ifood.remove();
+    deleteSettings(['marketplace_former_stores']);
     id = menuService.createProduct({ categoryId: 1, name: 'Margherita', price: 52.9, manageStock: true }).id;
     db.update(products).set({ stockQuantity: 1 }).run();
     there.catalog.fillWithSample();
