@@ -38,8 +38,12 @@ beforeEach(async () => {
     );
 });
 
-function confirmOrder(): number {
-  const { id } = db.insert(orders).values({ source: 'counter', orderType: 'pickup' }).returning().get();
+function confirmOrder(times?: Pick<typeof orders.$inferInsert, 'createdAt' | 'deliveryDateTime'>): number {
+  const { id } = db
+    .insert(orders)
+    .values({ source: 'counter', orderType: 'pickup', ...times })
+    .returning()
+    .get();
   orderService.updateStatus(id, 'confirmed');
   return id;
 }
@@ -49,7 +53,7 @@ const waiting = () => db.select().from(outbox).all().length;
 test("what an absent printer missed comes out once it is back, for the orders that are still open; the other printer doesn't wait", async () => {
   printers.kitchen = 'away';
   startOutbox();
-  const [, taken, cancelled, cooked] = [1, 2, 3, 4, 5, 6].map(confirmOrder);
+  const [, taken, cancelled, cooked] = [1, 2, 3, 4, 5, 6].map(() => confirmOrder());
   await somePasses();
   expect(printed).toEqual([1, 2, 3, 4, 5, 6].map((id) => `full #${id}`));
   // One notice for all, once.
@@ -84,4 +88,16 @@ test('a paper that began to come out is never printed again by itself, but someb
     'Cozinha #1: O ZarnFood fechou durante a impressão. Confira o papel.',
   ]);
   expect(waiting()).toBe(0);
+});
+
+test('a printer that comes days later prints what is still due, and anything by hand', async () => {
+  startOutbox();
+  const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+  const old = confirmOrder({ createdAt: inHours(-72) });
+  confirmOrder({ createdAt: inHours(-72), deliveryDateTime: inHours(2) });
+  await somePasses();
+  expect(printed).toEqual(['full #2', 'kitchen #2']);
+  expect([waiting(), notices()]).toEqual([0, []]);
+  await orderService.printOrder(old, 'full');
+  expect(printed).toHaveLength(3);
 });

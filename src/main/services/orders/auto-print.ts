@@ -10,6 +10,7 @@ import { ORDER_PAPERS, type OrderPaper, type OrderType, type OutboxKind } from '
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { and, asc, eq, inArray, isNull } from 'drizzle-orm';
 
+import { wasDueLongAgo } from './created-at';
 import { defineErrand, type Errand, markStarted, noteErrands, type OutboxEntry } from './outbox';
 import { getOrder } from './records';
 import { isWaitedFor } from './to-prepare';
@@ -64,7 +65,8 @@ const isOfUse = (kind: OutboxKind, { id, status }: Order): boolean =>
 const printing: Errand = {
   queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
   // What is handed over at once still gets its receipt; what a printer held up may be of no use any more.
-  holds: ({ kind, attempts }, order) => order.status !== 'cancelled' && (attempts === 0 || isOfUse(kind, order)),
+  holds: ({ kind, attempts }, order) =>
+    order.status !== 'cancelled' && !wasDueLongAgo(order) && (attempts === 0 || isOfUse(kind, order)),
   async carryOut(entry, { id }) {
     if (entry.startedAt) return notify([entry], 'O ZarnFood fechou durante a impressão. Confira o papel.');
     try {

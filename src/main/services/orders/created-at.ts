@@ -21,3 +21,9 @@ const isLongEaten = (order: Order): boolean => passedSince(parseUtc(order.create
 
 /** Nothing more will become of it: what its customer orders then is another order. */
 export const isOver = (order: Order): boolean => isFinalStatus(order.status) || isLongEaten(order);
+
+const STILL_WANTED_MS = 12 * 60 * 60_000;
+
+/** What is left on the board overnight was eaten, whatever becomes of it there. What was ordered days ago for tonight wasn't. */
+export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order): boolean =>
+  passedSince(parseUtc(deliveryDateTime || orderedAt)) > STILL_WANTED_MS;

@@ -2,14 +2,14 @@ import { db } from '@main/db';
 import { announce } from '@main/events';
 import { loggerService } from '@main/services/logger.service';
 import { outletOf } from '@main/services/outlets';
-import { passedSince } from '@main/utils/clock';
 import { Refusal } from '@main/utils/errors';
 import type { OrderDetails } from '@shared/channels/orders';
 import { conversations, customers, messages, restaurants } from '@shared/db/schema';
 import type { Order } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
-import { parseUtc } from '@shared/utils/dates';
 import { desc, eq } from 'drizzle-orm';
+
+import { wasDueLongAgo } from './created-at';
 
 const STATUS_TEXTS: Partial<Record<OrderStatus, string>> = {
   confirmed: 'Olá! Seu pedido foi confirmado e já está em preparação. 🍳',
@@ -20,14 +20,9 @@ const STATUS_TEXTS: Partial<Record<OrderStatus, string>> = {
   cancelled: 'Infelizmente seu pedido foi cancelado. Se tiver dúvidas, pode nos chamar aqui.',
 };
 
-/** Counted from when it was due. What is left on the board overnight was eaten, whatever becomes of it there. */
-const FOLLOWED_FOR_MS = 12 * 60 * 60_000;
-
 /** Customers who ordered by chat or on the web menu follow their order in their conversation, until the next morning. */
-export const hearsByMessage = ({ source, customerId, deliveryDateTime, createdAt }: Order): boolean =>
-  (source === 'whatsapp' || source === 'cardapio') &&
-  customerId !== null &&
-  passedSince(parseUtc(deliveryDateTime ?? createdAt)) <= FOLLOWED_FOR_MS;
+export const hearsByMessage = (order: Order): boolean =>
+  (order.source === 'whatsapp' || order.source === 'cardapio') && order.customerId !== null && !wasDueLongAgo(order);
 
 /** Fails when the customer can't be reached now. Without a phone or a conversation there is nobody to tell. */
 export async function sendStatusMessage(order: Order, status: OrderStatus): Promise<void> {
