@@ -12,10 +12,16 @@ interface Invoice {
   lines: InvoiceLine[];
   number?: number;
   cnpj?: string;
+  date?: string;
 }
 
 /** A supplier's electronic invoice as the tax office hands it out, with 18 % of ICMS on every line. */
-export function invoiceXml({ lines, number = 123, cnpj = '12345678000195' }: Invoice): string {
+export function invoiceXml({
+  lines,
+  number = 123,
+  cnpj = '12345678000195',
+  date = '2026-12-20T10:00:00-03:00',
+}: Invoice): string {
   const key = `3526${cnpj}55001${String(number).padStart(21, '0')}`;
   const total = lines.reduce((sum, { quantity, cost }) => sum + quantity * cost, 0);
   const details = lines.map(
@@ -29,7 +35,7 @@ export function invoiceXml({ lines, number = 123, cnpj = '12345678000195' }: Inv
   );
   return `<?xml version="1.0" encoding="UTF-8"?>
 <nfeProc xmlns="http://www.portalfiscal.inf.br/nfe" versao="4.00"><NFe><infNFe versao="4.00" Id="NFe${key}">
-  <ide><serie>1</serie><nNF>${number}</nNF><dhEmi>2026-12-20T10:00:00-03:00</dhEmi></ide>
+  <ide><serie>1</serie><nNF>${number}</nNF><dhEmi>${date}</dhEmi></ide>
   <emit><CNPJ>${cnpj}</CNPJ><xNome>Atacado P&amp;B Ltda</xNome>
     <enderEmit><xLgr>Rua do Porto</xLgr><nro>10</nro><xMun>Santos</xMun><UF>SP</UF></enderEmit><IE>110042</IE></emit>
   ${details.join('\n  ')}

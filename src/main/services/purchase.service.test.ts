@@ -9,6 +9,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 
 import { menuService } from './menu.service';
 import { purchaseService } from './purchase.service';
+import { stockService } from './stock.service';
 import { supplierService } from './supplier.service';
 
 let categoryId: number;
@@ -326,6 +327,33 @@ describe('an invoice', () => {
         ],
       }),
     ).toEqual([3, null]);
+  });
+
+  test('changes no price that a newer one has set, also when its goods come in', () => {
+    stockService.updateSettings({ stock_cost_method: 'last_cost' });
+    const productId = addProduct('Gasosa', { stockUnit: 'un' });
+    let number = 0;
+    const buy = (date: string, cost: number) => {
+      const xml = invoiceXml({ lines: [{ ...soda, cost }], number: ++number, date });
+      const { id, supplierId } = purchaseService.createFromNFe(xml, [{ itemIndex: 0, productId }]);
+      const [link] = supplierService.get(supplierId!).products;
+      purchaseService.receiveOrder({
+        id,
+        items: purchaseService.get(id).items.map((line) => ({ ...line, quantityReceived: 12 })),
+      });
+      return [link!.unitCost, supplierService.get(supplierId!).products[0]!.unitCost, read(productId).costPrice];
+    };
+    expect(buy('2026-12-20T10:00:00-03:00', 4)).toEqual([4, 4, 4]);
+    expect(buy('2023-12-20', 2)).toEqual([4, 4, 4]);
+    expect(buy('2026-12-20T13:30:00-03:00', 5)).toEqual([5, 5, 5]);
+    // In another time zone it was earlier, though it reads like later.
+    expect(buy('2026-12-20T14:00:00-02:00', 3)).toEqual([5, 5, 5]);
+    // What people enter themselves counts as always.
+    const [supplier] = supplierService.list().suppliers;
+    stockService.batchAdjust({
+      items: [{ productId, quantity: 1, type: 'adjustment_in', unitCost: 6, supplierId: supplier!.id }],
+    });
+    expect([supplierService.get(supplier!.id).products[0]!.unitCost, read(productId).costPrice]).toEqual([6, 6]);
   });
 
   test('in boxes says nothing of a bottle’s price', () => {

@@ -14,6 +14,13 @@ export const roundUnitCost = (cost: number): number => Math.round(cost * 1e10) /
 export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
   avgCostPrice || costPrice;
 
+/**
+ * Invoices aren't imported in the order in which they were written: an older one changes no price that a newer one has
+ * set. Where a date isn't known, the price that was told last counts.
+ */
+export const isOutdated = (invoiceDate: string | null | undefined, priceDate: string | null | undefined): boolean =>
+  Date.parse(invoiceDate ?? '') < Date.parse(priceDate ?? '');
+
 const METRIC: Readonly<Record<string, { of: string; size: number }>> = {
   kg: { of: 'weight', size: 1000 },
   g: { of: 'weight', size: 1 },

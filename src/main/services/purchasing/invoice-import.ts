@@ -45,7 +45,7 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
     const chooseProduct = (item: NFeItem, index: number): number | null => {
       const choice = choices.find(({ itemIndex }) => itemIndex === index);
       const productId = choice ? productFor(item, choice, newProducts) : null;
-      if (productId && supplierId) linkItem(supplierId, productId, item);
+      if (productId && supplierId) linkItem(supplierId, productId, item, invoice.invoiceDate);
       return productId;
     };
 
@@ -115,11 +115,12 @@ function expectLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: numbe
   changeOrder(purchaseOrderId, { status: 'partial' });
 }
 
-function linkItem(supplierId: number, productId: number, item: NFeItem): void {
+function linkItem(supplierId: number, productId: number, item: NFeItem, invoiceDate: string): void {
   const { itemCode: supplierProductCode, itemName: supplierProductName } = item;
   const product = db.select().from(products).where(eq(products.id, productId)).get();
   const unitCost = product && costPer(product.stockUnit, item);
-  supplierService.linkProduct({ supplierId, productId, data: { supplierProductCode, supplierProductName, unitCost } });
+  const data = { supplierProductCode, supplierProductName, unitCost };
+  supplierService.linkProduct({ supplierId, productId, data }, invoiceDate);
 }
 
 /** The same new item may stand in two lines of an invoice, and two items under one code. */

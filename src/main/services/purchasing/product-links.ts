@@ -6,6 +6,7 @@ import type { SupplierChannels } from '@shared/channels/supplier';
 import { products, productSuppliers, suppliers } from '@shared/db/schema';
 import { productLink } from '@shared/schemas/purchasing';
 import type { ProductSupplier } from '@shared/types/records';
+import { isOutdated } from '@shared/utils/stock';
 import { and, asc, desc, eq, getTableColumns } from 'drizzle-orm';
 
 type Link = Parameters<SupplierChannels['supplier:linkProduct']>[0];
@@ -14,8 +15,8 @@ const isBetween = ({ supplierId, productId }: Pick<Link, 'supplierId' | 'product
   and(eq(productSuppliers.supplierId, supplierId), eq(productSuppliers.productId, productId));
 
 /** Makes or changes the one link of a supplier and a product. What isn't given stays. */
-export function linkProduct({ supplierId, productId, data }: Link): void {
-  const fields = readInput(productLink, data ?? {});
+export function linkProduct({ supplierId, productId, data }: Link, invoiceDate?: string | null): void {
+  const { unitCost, ...fields } = readInput(productLink, data ?? {});
   transaction(() => {
     if (!db.select({ id: suppliers.id }).from(suppliers).where(eq(suppliers.id, supplierId)).get()) {
       throw new Refusal('Fornecedor não encontrado');
@@ -26,14 +27,18 @@ export function linkProduct({ supplierId, productId, data }: Link): void {
     if (fields.isPreferred) {
       db.update(productSuppliers).set({ isPreferred: false }).where(eq(productSuppliers.productId, productId)).run();
     }
+    const isLink = isBetween({ supplierId, productId });
+    const stored = db.select().from(productSuppliers).where(isLink).get();
+    const isPriced = unitCost !== undefined && !isOutdated(invoiceDate, stored?.costInvoiceDate);
+    const columns = { ...fields, ...(isPriced && { unitCost, costInvoiceDate: invoiceDate || undefined }) };
     const { changes } = db
       .update(productSuppliers)
-      .set({ ...fields, updatedAt: new Date().toISOString() })
-      .where(isBetween({ supplierId, productId }))
+      .set({ ...columns, updatedAt: new Date().toISOString() })
+      .where(isLink)
       .run();
     if (changes > 0) return;
     db.insert(productSuppliers)
-      .values({ supplierId, productId, minOrderQuantity: 0, leadTimeDays: 0, ...fields })
+      .values({ supplierId, productId, minOrderQuantity: 0, leadTimeDays: 0, ...columns })
       .run();
   });
 }

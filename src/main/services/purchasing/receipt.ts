@@ -60,9 +60,10 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
     .where(eq(purchaseOrderItems.id, id))
     .run();
   const { productId } = line;
+  const { supplierId, invoiceDate } = order;
   if (productId && quantityReceived > 0) {
-    stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost }], user);
-    if (order.supplierId) linkProduct({ supplierId: order.supplierId, productId, data: { unitCost } });
+    stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
+    if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, invoiceDate);
   }
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

@@ -2,7 +2,7 @@ import { db, transaction } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { referenceCost, roundUnitCost } from '@shared/utils/stock';
+import { isOutdated, referenceCost, roundUnitCost } from '@shared/utils/stock';
 import { eq, type SQL, sql } from 'drizzle-orm';
 
 import { recipeCost, statements } from './statements';
@@ -11,11 +11,18 @@ import { recipeCost, statements } from './statements';
  * What a unit is worth once these have come in, from the stock before them. Products without stock control take the new
  * cost too.
  */
-export function enterCost(productId: number, quantityIn: number, costIn: number): void {
+export function enterCost(productId: number, quantityIn: number, costIn: number, invoiceDate?: string | null): void {
   const product = statements().findProduct.get({ id: productId });
   if (!product) return;
-  const cost = readSetting('stock_cost_method') === 'last_cost' ? costIn : averageCost(product, quantityIn, costIn);
-  db.update(products).set({ avgCostPrice: cost, costPrice: cost }).where(eq(products.id, productId)).run();
+  const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
+  const isLastCost = readSetting('stock_cost_method') === 'last_cost';
+  if (isLastCost && isOld) return;
+  const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
+  const costInvoiceDate = (!isOld && invoiceDate) || undefined;
+  db.update(products)
+    .set({ avgCostPrice: cost, costPrice: cost, costInvoiceDate })
+    .where(eq(products.id, productId))
+    .run();
   updateRecipesUsing(productId, cost);
 }
 

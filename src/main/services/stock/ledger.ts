@@ -140,14 +140,15 @@ export interface ReceivedGoods {
   productId: number;
   quantityReceived: number;
   unitCost: number;
+  invoiceDate?: string | null;
 }
 
 export function receivePurchaseStock(purchaseOrderId: number, goods: ReceivedGoods[], user?: string): void {
   transaction(() => {
-    for (const { productId, quantityReceived, unitCost } of goods) {
+    for (const { productId, quantityReceived, unitCost, invoiceDate } of goods) {
       assertAmount(quantityReceived, 'Quantidade recebida', 0);
       assertAmount(unitCost, 'Custo unitário', 0);
-      enterCost(productId, quantityReceived, unitCost);
+      enterCost(productId, quantityReceived, unitCost, invoiceDate);
       adjustStock({ productId, quantity: quantityReceived, type: 'purchase', purchaseOrderId, createdBy: user });
     }
   });

@@ -48,6 +48,8 @@ export const products = sqliteTable('products', {
   stockUnit: text('stock_unit').notNull().default('un'),
   costPrice: real('cost_price').notNull().default(0),
   avgCostPrice: real('avg_cost_price').notNull().default(0),
+  /** Of the newest invoice whose goods have come in. */
+  costInvoiceDate: text('cost_invoice_date'),
   minStockThreshold: real('min_stock_threshold').notNull().default(0),
   maxStockThreshold: real('max_stock_threshold').notNull().default(0),
   lastStockUpdate: text('last_stock_update'),

@@ -41,6 +41,8 @@ export const productSuppliers = sqliteTable('product_suppliers', {
   supplierProductCode: text('supplier_product_code'),
   supplierProductName: text('supplier_product_name'),
   unitCost: real('unit_cost').notNull().default(0),
+  /** Of the newest invoice that has set the cost. */
+  costInvoiceDate: text('cost_invoice_date'),
   minOrderQuantity: real('min_order_quantity'),
   leadTimeDays: integer('lead_time_days'),
   isPreferred: integer('is_preferred', { mode: 'boolean' }).notNull().default(false),
