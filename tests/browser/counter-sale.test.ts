@@ -47,6 +47,12 @@ const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait()
 const seeControl = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
 const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
 
+/** No notice leaves while the pointer is on one: none slides away before it is pressed. */
+async function recover(): Promise<void> {
+  await page.locator('::-p-aria([name="Recuperar"][role="button"])').hover();
+  await press('Recuperar');
+}
+
 const SEARCH = 'Buscar produto... (Ctrl+F)';
 
 /** Types where the focus comes by itself, as a cashier does who never looks for the mouse. */
@@ -181,7 +187,7 @@ test('a refused sale keeps its cart, and one that was left by mistake comes back
   await pressKeys('Escape');
   const { id } = (await ask('customers:list', { search: 'José' })).data[0]!;
   await ask('customers:update', { id, addresses: JSON.stringify([{ street: 'Rua Nova, 7', default: true }]) });
-  await press('Recuperar');
+  await recover();
   await see('Rua Nova, 7');
 
   // It is sold, but the answer gets lost: fetched back, it still is the same order.
@@ -193,7 +199,7 @@ test('a refused sale keeps its cart, and one that was left by mistake comes back
   await press('Cancelar');
   await page.waitForSelector('[role=dialog]', { hidden: true });
   await pressKeys('Escape');
-  await press('Recuperar');
+  await recover();
   await see('Rua Nova, 7');
   await press('REGISTRAR ENTREGA');
   await press('Confirmar Recebimento');
@@ -221,6 +227,28 @@ test('an order that is on its way when its screen is left is sent once, and call
     false,
   ]);
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
+});
+
+test('a press on a notice that has just made room for another one does not give its order up', async () => {
+  await open('/pos?mode=table&table=1&origin=/tables');
+  await type(SEARCH, 'cola', 'Enter');
+  await seeControl('Quantidade de Cola');
+  await pressKeys('Escape');
+  await see('O pedido da mesa 1 não foi enviado');
+  await open('/pos');
+  await page.waitForSelector('[data-tile]');
+  const strayPress = page.evaluate(async () => {
+    const cross = document.querySelector('[data-sonner-toast]:has([data-action]) [data-close-button]')!;
+    const place = () => cross.getBoundingClientRect().left;
+    const before = place();
+    while (place() === before) await new Promise(requestAnimationFrame);
+    cross.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, detail: 1 }));
+  });
+  await pressWithControl('Enter');
+  await strayPress;
+  await recover();
+  await seeControl('Quantidade de Cola');
+  expect(await page.evaluate(() => location.hash)).toContain('table=1');
 });
 
 test('a press that falls on the payment as it opens, or a key that is still held, receives no money', async () => {

@@ -2,6 +2,7 @@ import type { Channels, DesktopBridge, Events, Invoke } from '@shared/channels';
 import { findBarriers } from '@tests/support/axe';
 import { type Hub, openPage } from '@tests/support/hub';
 import { openRestaurant } from '@tests/support/restaurant';
+import { isSettled } from '@tests/support/settled';
 import type { KeyInput, Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
@@ -247,7 +248,7 @@ test('whoever answers a guest comes to the table of that number, whatever it is 
   await ask('tables:create', { number: 4 });
   await ask('tables:create', { number: 2 });
   await send('table:call', { id: 1, tableNumber: 4, type: 'WAITER', reason: 'Talheres' });
-  await element('Atender Mesa').click();
+  await element('Atender Mesa').filter(isSettled).click();
   await see('Nenhum item consumido');
   await see('Mesa 4');
   await page.keyboard.press('Escape');

@@ -1,4 +1,5 @@
 import { cn } from '@renderer/lib/cn';
+import { markAsMoved } from '@renderer/lib/stray-press';
 import { createPortal } from 'react-dom';
 import { toast as sonner, Toaster as Sonner } from 'sonner';
 
@@ -61,6 +62,25 @@ export const toast = {
   },
 };
 
+/**
+ * Notices stand side by side: when one comes, goes or says something else, the others slide, and with them the buttons
+ * at their right edges.
+ */
+function noteMoves(frame: HTMLElement | null) {
+  if (!frame) return undefined;
+  const edges = new WeakMap<HTMLElement, number>();
+  const observer = new MutationObserver(() => {
+    for (const notice of frame.querySelectorAll<HTMLElement>('[data-sonner-toast]')) {
+      const edge = notice.offsetLeft + notice.offsetWidth;
+      if (edges.has(notice) && edges.get(notice) !== edge) markAsMoved(notice);
+      edges.set(notice, edge);
+    }
+  });
+  const attributeFilter = ['data-visible', 'data-removed', 'data-front'];
+  observer.observe(frame, { subtree: true, childList: true, characterData: true, attributeFilter });
+  return () => observer.disconnect();
+}
+
 const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
 
 /**
@@ -69,7 +89,7 @@ const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
  */
 export function Toaster() {
   return createPortal(
-    <div data-theme="dark">
+    <div ref={noteMoves} data-theme="dark">
       <Sonner
         position="top-center"
         className="notices"

@@ -24,6 +24,9 @@ export const isOver = (order: Order): boolean => isFinalStatus(order.status) || 
 
 const STILL_WANTED_MS = 12 * 60 * 60_000;
 
-/** What is left on the board overnight was eaten, whatever becomes of it there. What was ordered days ago for tonight wasn't. */
+/**
+ * What is left on the board overnight was eaten, whatever becomes of it there. What was ordered days ago for tonight
+ * wasn't.
+ */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order): boolean =>
   passedSince(parseUtc(deliveryDateTime || orderedAt)) > STILL_WANTED_MS;
