@@ -79,6 +79,10 @@ export function Backups() {
                 <p className="text-muted text-sm">Uso Total</p>
                 <p className="text-lg font-bold">{inMegabytes(files)}</p>
               </div>
+              <p className="w-full text-sm">
+                Cópias que ficam só neste computador se perdem com ele: guarde uma também fora dele, em um pen drive ou
+                na nuvem.
+              </p>
             </div>
             <div className="border-line rounded-lg border">
               <div className="border-line text-muted flex items-center gap-2 border-b px-4 py-2.5 text-sm font-semibold">
