@@ -12,6 +12,7 @@ import Database from 'better-sqlite3';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { BackupService } from './backup.service';
+import { packDatabase } from './backups/backup-files';
 
 let restarts = 0;
 const backups = new BackupService(() => restarts++);
@@ -45,9 +46,13 @@ function keepFile(filename: string, daysOld: number, content: string | Buffer = 
   mkdirSync(folder, { recursive: true });
   const path = join(folder, filename);
   writeFileSync(path, content);
-  const time = new Date(Date.now() - daysOld * 24 * 60 * 60 * 1000);
-  utimesSync(path, time, time);
+  age(path, daysOld);
   return path;
+}
+
+function age(path: string, days: number): void {
+  const time = new Date(Date.now() - days * 24 * 60 * 60 * 1000);
+  utimesSync(path, time, time);
 }
 
 test('backups of one minute stand side by side, each a whole database of its moment', async () => {
@@ -96,24 +101,20 @@ test('a damaged database is no backup, and costs none', async () => {
   await backups.createBackup();
 });
 
-test('only the hub’s own old backups are cleared away, and never the newest ten', async () => {
+test('only old backups that were made here are cleared away, and never the newest ten', async () => {
+  const another = keepFile('torvane_backup_2024-12-01_06-00.db.gz', 500);
+  const made: string[] = [];
   for (let month = 1; month <= 12; month++) {
-    keepFile(`torvane_backup_2025-${String(month).padStart(2, '0')}-01_06-00.db.gz`, 400 - month);
+    made.unshift(await packDatabase(another, folder));
+    age(made[0]!, 400 - month);
   }
-  keepFile('photos.gz', 500);
   writeRawSetting('backup_keep_days', 'trinta');
   await expect(backups.cleanOldBackups()).rejects.toThrow('dias');
   expect(await filenames()).toHaveLength(13);
 
   writeSetting('backup_keep_days', 30);
   await backups.cleanOldBackups();
-  const kept = await filenames();
-  expect(kept).toHaveLength(11);
-  expect([kept[0], kept[9], kept[10]]).toEqual([
-    'torvane_backup_2025-12-01_06-00.db.gz',
-    'torvane_backup_2025-03-01_06-00.db.gz',
-    'photos.gz',
-  ]);
+  expect(await filenames()).toEqual([...made.slice(0, 10), another].map((path) => basename(path)));
 });
 
 test('nothing but a listed backup can be deleted', async () => {

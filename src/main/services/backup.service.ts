@@ -1,4 +1,4 @@
-import { stat, unlink } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 
 import { isDamage, Refusal } from '@main/utils/errors';
@@ -13,13 +13,14 @@ import { closeIntoOneFile, discardDatabase, keepDamagedCopy, replaceDatabase, ta
 import { readRawSetting, readSetting } from '../db/settings';
 import { takeOverTies } from '../db/since-backup';
 import { relaunchSoon } from '../shell/system';
-import { whenFree } from '../utils/files';
 import {
   DEFAULT_FOLDER,
   isAhead,
-  isOwnBackup,
+  isMadeHere,
+  isOfHub,
   listBackupFiles,
   packDatabase,
+  removeBackup,
   unpackBackup,
 } from './backups/backup-files';
 import { loggerService } from './logger.service';
@@ -74,15 +75,16 @@ export class BackupService {
     if (await this.hasMissedBackup(this.cronJob)) this.runScheduledBackup();
   }
 
-  /** Deletes the hub's own backups that are too old. */
+  /** Deletes the backups that this installation has made, and that are too old. */
   async cleanOldBackups(): Promise<void> {
     const daysToKeep = readSetting('backup_keep_days');
     if (!(daysToKeep >= 0)) throw new Refusal('Número de dias de backups inválido');
-    const own = (await this.listBackups()).filter(isOwnBackup);
-    for (const { filename, path, date } of own.slice(ALWAYS_KEPT)) {
+    const own = (await this.listBackups()).filter(isMadeHere);
+    for (const backup of own.slice(ALWAYS_KEPT)) {
+      const { filename, date } = backup;
       if ((Date.now() - Date.parse(date)) / DAY_MS <= daysToKeep) continue;
       try {
-        await whenFree(() => unlink(path));
+        await removeBackup(backup);
         loggerService.info('Backup', `Old backup removed: ${filename}`);
       } catch (error) {
         loggerService.warn('Backup', `Could not remove old backup: ${filename}`, error);
@@ -130,7 +132,7 @@ export class BackupService {
   async deleteBackup(filename: string): Promise<boolean> {
     const backup = (await this.listBackups()).find((listed) => listed.filename === filename);
     if (!backup) return false;
-    await whenFree(() => unlink(backup.path));
+    await removeBackup(backup);
     return true;
   }
 
@@ -184,7 +186,7 @@ export class BackupService {
   private async hasMissedBackup(job: Cron): Promise<boolean> {
     const lastHour = job.previousRuns(1)[0];
     if (!lastHour) return false;
-    const [newest] = (await this.listBackups()).filter(isOwnBackup);
+    const [newest] = (await this.listBackups()).filter(isOfHub);
     const covered = newest?.date ?? (await stat(sqlite.name)).birthtime.toISOString();
     return isAhead(covered) || new Date(covered) < lastHour;
   }

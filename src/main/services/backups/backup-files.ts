@@ -1,5 +1,5 @@
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
-import { mkdir, readdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, rename, rm, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { createGunzip, createGzip } from 'node:zlib';
@@ -10,13 +10,30 @@ import { discardDatabase, prepareIncoming } from '@main/db/restore';
 import { whenFree } from '@main/utils/files';
 import type { BackupFile } from '@shared/channels/backup';
 
+import { store } from '../store.service';
+
+/** Kept outside the database, which may be another computer's since a restore. */
+const MADE_HERE = 'backups_made_here';
+
 /** Where backups lie when nobody has set another folder. */
 export const DEFAULT_FOLDER = join(userDataFolder, 'backups');
 
-const OWN_BACKUP = /^torvane_backup_\d{4}-\d\d-\d\d_\d\d-\d\d(_\d+)?\.db\.gz$/;
+const HUB_BACKUP = /^torvane_backup_\d{4}-\d\d-\d\d_\d\d-\d\d(_\d+)?\.db\.gz$/;
 
 /** A person may have put files of their own beside them. */
-export const isOwnBackup = ({ filename }: BackupFile): boolean => OWN_BACKUP.test(filename);
+export const isOfHub = ({ filename }: BackupFile): boolean => HUB_BACKUP.test(filename);
+
+const madeHere = (): string[] => store.get<string[]>(MADE_HERE) ?? [];
+
+/** Another computer may keep its backups in the same folder, or have left them there. */
+export const isMadeHere = ({ path }: BackupFile): boolean => madeHere().includes(path);
+
+/** Deletes it for good. */
+export async function removeBackup({ path }: BackupFile): Promise<void> {
+  await whenFree(() => unlink(path));
+  const others = madeHere().filter((made) => made !== path);
+  if (others.length < madeHere().length) store.set(MADE_HERE, others);
+}
 
 /** Made while the computer's clock was ahead: nobody knows when. */
 export const isAhead = (date: string): boolean => Date.parse(date) > Date.now();
@@ -41,6 +58,7 @@ export async function packDatabase(file: string, folder: string): Promise<string
   try {
     await pipeline(createReadStream(file), createGzip(), createWriteStream(draft, { flush: true }));
     const path = freePath(folder, new Date());
+    store.set(MADE_HERE, [...madeHere(), path]);
     await whenFree(() => rename(draft, path));
     return path;
   } finally {

@@ -6,7 +6,7 @@ import type { BackupFile } from '@shared/channels/backup';
 import { parseJson } from '@shared/utils/json';
 import Database from 'better-sqlite3';
 
-import { DEFAULT_FOLDER, isOwnBackup, listBackupFiles, unpackBackup } from './backup-files';
+import { DEFAULT_FOLDER, isOfHub, listBackupFiles, unpackBackup } from './backup-files';
 
 /*
  * The way back when the database can't be opened. Nothing here may load the module that opens it.
@@ -14,7 +14,7 @@ import { DEFAULT_FOLDER, isOwnBackup, listBackupFiles, unpackBackup } from './ba
 
 /** Looks for the newest backup that is whole, and lays it ready. */
 export async function findWholeBackup(): Promise<BackupFile | undefined> {
-  for (const backup of (await listBackupFiles(readBackupFolder())).filter(isOwnBackup)) {
+  for (const backup of (await listBackupFiles(readBackupFolder())).filter(isOfHub)) {
     try {
       await unpackBackup(backup, databaseFile);
       return backup;
