@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, rmSync, writeFileSync } from 'node:fs';
 
 import Database from 'better-sqlite3';
 import { beforeEach, expect, test, vi } from 'vitest';
@@ -211,4 +211,84 @@ test('a chat that was read or taken over since the backup calls nobody after its
     'transferred 1',
   ]);
   restored.close();
+});
+
+test('what came in on a new computer follows the former one’s backup, and is back under its numbers when that is undone', async () => {
+  const menu = (dish: string) => `INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
+    INSERT INTO products (id, category_id, name, price) VALUES (1, 1, '${dish}', 40), (2, 1, 'Quibe', 6);`;
+  write(
+    incomingFile(file),
+    `${menu('Calabresa')}
+    INSERT INTO backup_marks (mark) VALUES ('ontem');
+    INSERT INTO customers (id, phone, name) VALUES (1, '1', 'Ana'), (2, '2', 'Dora');
+    INSERT INTO conversations (id, customer_id, status) VALUES (1, 1, 'resolved'), (2, 2, 'bot');
+    INSERT INTO messages (conversation_id, direction, content, external_id) VALUES
+      (1, 'in', 'Obrigada', 'a'), (2, 'in', 'Boa tarde', 'd');
+    INSERT INTO cash_sessions (opened_by, opened_at, status) VALUES ('Eva', '2026-12-25', 'closed');
+    INSERT INTO orders (source, external_id, status, cash_session_id, created_at) VALUES
+      ('ifood', 'x', 'delivered', 1, '2026-12-25'), ('counter', NULL, 'delivered', 1, '2026-12-25');
+    INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);`,
+  );
+  write(
+    file,
+    `${menu('Quibe')} UPDATE products SET name = 'Margherita', external_code = 'item::' WHERE id = 2;
+    INSERT INTO backup_marks (mark) VALUES ('hoje');
+    INSERT INTO customers (id, phone, name) VALUES (1, '3', 'Bia'), (2, '2', 'Dora'), (3, '1', 'Ana');
+    INSERT INTO conversations (id, customer_id) VALUES (1, 1), (2, 2), (3, 3);
+    INSERT INTO messages (conversation_id, direction, content, external_id) VALUES
+      (1, 'in', 'Uma pizza', 'b'), (2, 'in', 'Estão abertos?', 'e'), (3, 'in', 'Obrigada', 'a'); -- delivered again
+    INSERT INTO ai_sessions (conversation_id, state) VALUES (1, '{"greeted":true,"orderData":{"orderId":2}}');
+    INSERT INTO cash_sessions (opened_by, opened_at) VALUES ('Rui', '2026-12-26');
+    INSERT INTO orders (source, external_id, status, customer_id, conversation_id, cash_session_id) VALUES
+      ('ifood', 'x', 'new', NULL, NULL, 1), ('whatsapp', NULL, 'new', 1, 1, 1), ('counter', NULL, 'delivered', 2, NULL, 1);
+    INSERT INTO order_items (order_id, product_id, product_name, unit_price, subtotal) VALUES
+      (2, 1, 'Quibe', 6, 6), (3, 2, 'Margherita', 40, 40);
+    INSERT INTO order_item_extras (order_item_id, extra_name) VALUES (1, 'Limão');
+    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (2, 'kitchen', 'new', 0);
+    INSERT INTO order_disputes (external_dispute_id, order_id, action) VALUES ('d', 'x', 'CANCELLATION');
+    INSERT INTO order_dispute_events (dispute_id, source, status) VALUES (1, 'IFOOD', 'PENDING');`,
+  );
+  const former = `${file}.former`;
+  copyFileSync(file, former);
+
+  const ORDERS = `SELECT orders.id, source, orders.status, customers.name, conversation_id, opened_by,
+      group_concat(product_id || product_name || coalesce(extra_name, ''))
+    FROM orders LEFT JOIN customers ON customers.id = customer_id LEFT JOIN cash_sessions ON cash_sessions.id = cash_session_id
+      LEFT JOIN order_items ON order_id = orders.id LEFT JOIN order_item_extras ON order_item_id = order_items.id
+    GROUP BY orders.id`;
+  const CHATS = `SELECT conversations.id, name, group_concat(content)
+    FROM conversations JOIN customers ON customers.id = customer_id LEFT JOIN messages ON conversation_id = conversations.id
+    GROUP BY conversations.id`;
+  const restored = await restore();
+  const read = (query: string) => restored.prepare(query).raw().all();
+  expect(read(ORDERS)).toEqual([
+    [1, 'ifood', 'delivered', null, null, 'Eva', null],
+    [2, 'counter', 'delivered', null, null, 'Eva', null],
+    [5, 'whatsapp', 'new', 'Bia', 4, 'Rui', '2QuibeLimão'],
+    [6, 'counter', 'delivered', 'Dora', null, 'Rui', null], // there is no Margherita
+  ]);
+  expect(read(CHATS)).toEqual([
+    [1, 'Ana', 'Obrigada'],
+    [2, 'Dora', 'Boa tarde,Estão abertos?'],
+    [4, 'Bia', 'Uma pizza'],
+  ]);
+  expect(read('SELECT order_id, kind FROM outbox')).toEqual([[5, 'kitchen']]);
+  expect(
+    read('SELECT external_dispute_id, e.status FROM order_disputes d JOIN order_dispute_events e ON dispute_id = d.id'),
+  ).toEqual([['d', 'PENDING']]);
+  expect(read("SELECT * FROM menu_sync_queue WHERE action = 'delete'")).toEqual([]);
+  expect(restored.pragma('foreign_key_check')).toEqual([]);
+  restored.exec("UPDATE orders SET status = 'ready' WHERE id = 5; INSERT INTO orders (source) VALUES ('whatsapp')");
+  restored.close();
+
+  copyFileSync(former, incomingFile(file));
+  const undone = await restore();
+  expect(undone.prepare('SELECT id, source, status FROM orders').raw().all()).toEqual([
+    [1, 'ifood', 'new'],
+    [2, 'whatsapp', 'ready'],
+    [3, 'counter', 'delivered'],
+    [4, 'whatsapp', 'new'],
+  ]);
+  expect(undone.prepare('SELECT count(*) FROM conversations').pluck().get()).toBe(3);
+  undone.close();
 });

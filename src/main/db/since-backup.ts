@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 
 import { incomingFile } from './database-file';
+import { readNumbers, renumberPresent } from './renumbering';
 
 /** What a backup still had before it has been seen to since. */
 export function forgetWhatWasDone(database: Database.Database): void {
@@ -12,6 +13,11 @@ export function forgetWhatWasDone(database: Database.Database): void {
     -- WhatsApp may deliver again what was written until now. The services see to the rest when the program starts.
     REPLACE INTO settings (key, value) VALUES ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true');
   `);
+}
+
+/** To be called before a backup is made: whoever has its mark has gone on from it. */
+export function leaveMark(database: Database.Database): void {
+  database.exec('INSERT INTO backup_marks (mark) VALUES (hex(randomblob(8)))');
 }
 
 /** More than a menu grows between two backups. */
@@ -32,23 +38,29 @@ export function takeOverTies(file: string): void {
 }
 
 function takeOver(incoming: Database.Database, file: string): void {
-  const copy = (part: string) => incoming.transaction(() => incoming.exec(part));
-  const attach = () => incoming.prepare('ATTACH ? AS present').run(file);
   let failure: unknown;
   // What is damaged costs nothing of the rest.
-  for (const step of [attach, copy(TAKE_OVER_TIES), copy(TAKE_OVER_CHATS), copy(TAKE_OVER_ORDERS)]) {
+  const attempt = (step: () => void) => {
     try {
       step();
     } catch (error) {
       failure ??= error;
     }
-  }
+  };
+  const copy = (part: string) => attempt(incoming.transaction(() => incoming.exec(part)));
+  attempt(() => incoming.prepare('ATTACH ? AS present').run(file));
+  copy(TAKE_OVER_STORES);
+  attempt(() => {
+    const numbers = readNumbers(incoming);
+    if (numbers === 'same') return [TAKE_OVER_DISHES, TAKE_OVER_CHATS, TAKE_OVER_ORDERS, TAKE_OVER_MARKS].forEach(copy);
+    renumberPresent(incoming, file, numbers, () => incoming.exec(TAKE_OVER_CHATS + TAKE_OVER_ALL_ORDERS));
+  });
   if (!failure) return;
   console.warn('[DB] O que o banco atual sabia dos canais de venda não pôde ser lido:', failure);
   incoming.exec(`UPDATE sqlite_sequence SET seq = seq + ${SKIPPED_NUMBERS}`);
 }
 
-const TAKE_OVER_TIES = `
+const TAKE_OVER_STORES = `
   UPDATE main.sqlite_sequence AS given SET seq = max(seq, coalesce(
     (SELECT seq FROM present.sqlite_sequence AS later WHERE later.name = given.name), 0));
   INSERT INTO main.sqlite_sequence (name, seq)
@@ -63,7 +75,9 @@ const TAKE_OVER_TIES = `
   INSERT INTO main.integrations (provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings)
     SELECT provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings
     FROM present.integrations WHERE merchant_id <> '';
+`;
 
+const TAKE_OVER_DISHES = `
   UPDATE main.products AS dish SET external_code = later.external_code
     FROM present.products AS later WHERE later.id = dish.id AND instr(later.external_code, ':') > 0;
   UPDATE main.categories AS category SET ifood_category_id = later.ifood_category_id
@@ -100,18 +114,16 @@ const TAKE_OVER_CHATS = `
     ON CONFLICT DO UPDATE SET state = excluded.state, cart = excluded.cart;
 `;
 
-/**
- * Whoever orders from outside is served while the backup's time is long over, and no marketplace tells twice: what was
- * open then or is open now stands as it does now, and so do the disputes.
- */
-const TAKE_OVER_ORDERS = `
+/** What goes on from here has the numbers of all that the present database had gone on from. */
+const TAKE_OVER_MARKS = `
+  DELETE FROM main.backup_marks;
+  INSERT INTO main.backup_marks SELECT * FROM present.backup_marks;
+`;
+
+const takeOverOrders = (which: string): string => `
   PRAGMA defer_foreign_keys = ON;
   CREATE TEMP TABLE awaited AS SELECT id FROM present.orders AS later
-    WHERE source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
-      EXISTS (SELECT 1 FROM main.orders AS earlier WHERE earlier.id = later.id AND earlier.source = later.source
-        AND earlier.created_at = later.created_at AND earlier.status NOT IN ('delivered', 'cancelled'))
-      OR status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM main.orders)
-        AND coalesce(external_id, '') NOT IN (SELECT external_id FROM main.orders WHERE external_id <> ''));
+    WHERE ${which};
   CREATE TEMP TABLE drawers AS SELECT id, cash_session_id FROM main.orders WHERE id IN awaited;
   DELETE FROM main.orders WHERE id IN awaited;
   INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers
@@ -138,3 +150,17 @@ const TAKE_OVER_ORDERS = `
   INSERT OR IGNORE INTO main.order_dispute_events SELECT * FROM present.order_dispute_events
     WHERE dispute_id IN (SELECT id FROM main.order_disputes);
 `;
+
+/**
+ * Whoever orders from outside is served while the backup's time is long over, and no marketplace tells twice: what was
+ * open then or is open now stands as it does now, and so do the disputes.
+ */
+const TAKE_OVER_ORDERS = takeOverOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
+  EXISTS (SELECT 1 FROM main.orders AS earlier WHERE earlier.id = later.id AND earlier.source = later.source
+    AND earlier.created_at = later.created_at AND earlier.status NOT IN ('delivered', 'cancelled'))
+  OR status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM main.orders)
+    AND coalesce(external_id, '') NOT IN (SELECT external_id FROM main.orders WHERE external_id <> ''))`);
+
+/** What this computer has sold beside the backup's isn't undone. A marketplace's order that was over there stays over. */
+const TAKE_OVER_ALL_ORDERS = takeOverOrders(`NOT EXISTS (SELECT 1 FROM main.orders AS known
+  WHERE known.id = later.id AND known.created_at <> later.created_at AND known.status IN ('delivered', 'cancelled'))`);

@@ -11,7 +11,7 @@ import { incomingFile } from '../db/database-file';
 import { copyDatabase } from '../db/integrity';
 import { closeIntoOneFile, discardDatabase, keepDamagedCopy, replaceDatabase, takeOverSetting } from '../db/restore';
 import { readRawSetting, readSetting } from '../db/settings';
-import { takeOverTies } from '../db/since-backup';
+import { leaveMark, takeOverTies } from '../db/since-backup';
 import { relaunchSoon } from '../shell/system';
 import {
   DEFAULT_FOLDER,
@@ -51,6 +51,7 @@ export class BackupService {
   createBackup(): Promise<string> {
     return this.runs.take(async () => {
       try {
+        leaveMark(sqlite);
         const path = await this.writeBackup();
         loggerService.info('Backup', `Backup created successfully: ${basename(path)}`);
         this.cleanOldBackups().catch((error: unknown) =>
@@ -105,8 +106,6 @@ export class BackupService {
       if (!backup) throw new Refusal('Backup file not found');
 
       await this.layReady(backup);
-      // A sale from here on would be in neither file.
-      sqlite.pragma('query_only = ON');
       try {
         await this.keepPresentData();
       } catch (error) {
@@ -150,6 +149,9 @@ export class BackupService {
   /** Whoever chose the wrong backup finds this evening's orders in the list. */
   private async keepPresentData(): Promise<void> {
     try {
+      leaveMark(sqlite);
+      // A sale from here on would be in neither file.
+      sqlite.pragma('query_only = ON');
       await this.writeBackup();
       closeIntoOneFile(sqlite);
     } catch (error) {

@@ -62,6 +62,19 @@ export const settings = sqliteTable('settings', {
   updatedAt: text('updated_at').notNull().default(now),
 });
 
+/**
+ * Each backup leaves its mark here before it is made: a database that has a backup's latest one has gone on from it.
+ */
+export const backupMarks = sqliteTable('backup_marks', {
+  id: integer().primaryKey({ autoIncrement: true }),
+  mark: text().notNull().unique(),
+  /**
+   * Its rows were brought here from another computer, and have other numbers than in that backup: by table, those after
+   * the first number here are those after the second one there.
+   */
+  numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
+});
+
 export const pushSubscriptions = sqliteTable('push_subscriptions', {
   id: integer().primaryKey({ autoIncrement: true }),
   waiterId: integer('waiter_id')
