@@ -59,7 +59,10 @@ export function renumberPresent(
   })();
 }
 
-/** What both have, because one of them once took it over from the other, stays as it is in the incoming one. */
+/**
+ * What both have, because one of them once took it over from the other, stays as it is in the incoming one. The latest
+ * backup that both have gone on from says how it is numbered here: one of those that gave the incoming one its numbers.
+ */
 function findFreeNumbers(incoming: Database.Database): Numbers {
   const common = incoming
     .prepare<[], string | null>(
@@ -200,6 +203,7 @@ function renumbered(numbers: Numbers): string {
   `;
 }
 
+/** Once the chats have met, and the menu is the other computer's. */
 const AFTERWARDS = `
   UPDATE main.conversations AS chat
     SET last_message_id = (SELECT max(id) FROM main.messages WHERE conversation_id = chat.id) WHERE id IN talks;
