@@ -6,6 +6,7 @@ import { cloudAccount, unsentChange } from './schemas/cloud-account';
 import { storedDeliveryFeeConfig } from './schemas/delivery-fees';
 import { DEFAULT_NOTIFICATIONS_CONFIG, notificationsConfig } from './schemas/notifications';
 import type { PrinterConfig } from './schemas/printer';
+import type { Product } from './types/records';
 import { ORDER_STATUSES } from './types/values';
 import { isRecord } from './utils/json';
 
@@ -112,6 +113,8 @@ export const SETTINGS = {
   backup_restored_at: setting(z.number(), 0),
   /** They were, and the services haven't seen to them yet. */
   backup_is_new: setting(onOff, false),
+  /** The menu of the time that was undone, where it went on from the backup. */
+  undone_dishes: setting(z.array(z.custom<Product>(isRecord)).optional(), undefined),
   log_keep_days: setting(daysToKeep, 30),
   log_folder: setting(z.string(), ''),
 

@@ -207,9 +207,8 @@ function renumbered(numbers: Numbers): string {
 const AFTERWARDS = `
   UPDATE main.conversations AS chat
     SET last_message_id = (SELECT max(id) FROM main.messages WHERE conversation_id = chat.id) WHERE id IN talks;
-  -- Dishes that were tied here are others. Published before they are recognised, they would stand at a marketplace twice.
-  INSERT OR IGNORE INTO main.menu_sync_queue (platform, entity_type, action, scheduled_for) VALUES
-    ('ifood', 'listing', 'upsert', datetime('now')), ('ninefood', 'listing', 'upsert', datetime('now'));
+  -- The other computer's can't be read here.
+  REPLACE INTO main.settings SELECT * FROM former.settings WHERE key IN ('saved_email', 'saved_password_encrypted');
 `;
 
 /**

@@ -1,5 +1,6 @@
 import { copyFileSync, rmSync, writeFileSync } from 'node:fs';
 
+import { CHANGED } from '@shared/types/values';
 import Database from 'better-sqlite3';
 import { beforeEach, expect, test, vi } from 'vitest';
 
@@ -65,7 +66,7 @@ test.each([false, true])(
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40);`;
     write(
       file,
-      `${stores} ${menu} UPDATE products SET external_code = 'item:1:prod';
+      `${stores} ${menu} UPDATE products SET external_code = 'item:1:prod', price = 45;
     INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
     INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
     DELETE FROM products WHERE id = 9`,
@@ -78,16 +79,21 @@ test.each([false, true])(
     const told = read(
       `SELECT platform || ' ' || entity_type || ' ' || entity_id || ' ' || action FROM menu_sync_queue ORDER BY 1`,
     );
-    const offSale = isDamaged ? [] : ['ifood product 2 delete'];
-    expect(told).toEqual([
+    const changes = [
       'digital_menu all 0 upsert',
       'digital_menu category 1 upsert',
       'ifood category 1 upsert',
       'ifood product 1 upsert',
-      ...offSale,
+      'ifood product 2 delete',
       'ninefood all 0 upsert',
       'ninefood category 1 upsert',
-    ]);
+    ];
+    // Where nobody knows what has changed, marketplaces keep their menus.
+    const listings = ['digital_menu all 0 upsert', 'ifood listing 0 upsert', 'ninefood listing 0 upsert'];
+    expect(told).toEqual(isDamaged ? listings : changes);
+    const whole =
+      "SELECT changed FROM menu_sync_queue WHERE platform || action = 'ifoodupsert' AND entity_type = 'product'";
+    expect(read(whole)).toEqual(isDamaged ? [] : [CHANGED.price]);
     expect(read('SELECT external_code FROM products')).toEqual([isDamaged ? null : 'item:1:prod']);
     restored.exec(`INSERT INTO products (category_id, name, price) VALUES (1, 'Novo', 1)`);
     expect(read('SELECT max(id) FROM products')[0]).toBeGreaterThan(9);

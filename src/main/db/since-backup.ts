@@ -78,6 +78,12 @@ const TAKE_OVER_STORES = `
 `;
 
 const TAKE_OVER_DISHES = `
+  REPLACE INTO main.settings (key, value) SELECT 'undone_dishes', json_group_array(json_object(
+      'id', id, 'productType', product_type, 'name', name, 'description', description, 'imagePath', image_path,
+      'categoryId', category_id, 'sortOrder', sort_order, 'externalCode', external_code,
+      'price', price, 'ifoodPrice', ifood_price, 'available', json(iif(available, 'true', 'false')),
+      'integrationsAvailable', json(iif(integrations_available, 'true', 'false'))
+    )) FROM present.products;
   UPDATE main.products AS dish SET external_code = later.external_code
     FROM present.products AS later WHERE later.id = dish.id AND instr(later.external_code, ':') > 0;
   UPDATE main.categories AS category SET ifood_category_id = later.ifood_category_id

@@ -1,10 +1,12 @@
 import { db, transaction } from '@main/db';
 import { deleteSettings, readSetting } from '@main/db/settings';
-import { aiSessions, categories, conversations } from '@shared/db/schema';
+import { aiSessions, categories, conversations, products } from '@shared/db/schema';
+import type { Settings } from '@shared/settings';
 import { eq, ne } from 'drizzle-orm';
 
 import { clearSession } from '../ai/session';
-import { enqueueSync } from '../sync/sync-queue';
+import { isOnTheMenu } from '../menu/on-the-menu';
+import { changesSince, enqueueImported, enqueueMenu, enqueueSync } from '../sync/sync-queue';
 import { findChat, handOver, markAnswered, unansweredChats } from '../whatsapp/chats';
 
 /**
@@ -15,18 +17,24 @@ export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
   transaction(() => {
     leaveChatsToPeople();
-    // Every place that sells the menu still has the one of the time that was undone.
-    const ids = db.select({ id: categories.id }).from(categories).all();
-    enqueueSync(
-      'category',
-      ids.map(({ id }) => id),
-      'upsert',
-      'now',
-    );
-    enqueueSync('all', 0, 'upsert', 'later');
-    deleteSettings(['backup_is_new']);
+    tellOfMenu(readSetting('undone_dishes'));
+    deleteSettings(['backup_is_new', 'undone_dishes']);
   });
 }
+
+/**
+ * Every place that sells the menu still has the one of the time that was `undone`, and hears what that changes. Where
+ * nobody knows which it was, marketplaces keep theirs.
+ */
+function tellOfMenu(undone: Settings['undone_dishes']): void {
+  if (!undone) return enqueueImported();
+  const menu = db.select({ id: categories.id }).from(categories).all();
+  const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
+  enqueueSync('category', idsOf(menu), 'upsert', 'now');
+  enqueueMenu(idsOf(dishes), changesSince(undone));
+}
+
+const idsOf = (rows: { id: number }[]): number[] => rows.map(({ id }) => id);
 
 /** Customers may have been answered, and what is in their carts been sold: whoever goes on with them asks first. */
 function leaveChatsToPeople(): void {
