@@ -113,6 +113,8 @@ export const SETTINGS = {
   backup_restored_at: setting(z.number(), 0),
   /** They were, and the services haven't seen to them yet. */
   backup_is_new: setting(onOff, false),
+  /** Its pictures are still to be looked for. */
+  backup_lacks_pictures: setting(onOff, false),
   /** The menu of the time that was undone, where it went on from the backup. */
   undone_dishes: setting(z.array(z.custom<Product>(isRecord)).optional(), undefined),
   log_keep_days: setting(daysToKeep, 30),

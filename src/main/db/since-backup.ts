@@ -11,7 +11,8 @@ export function forgetWhatWasDone(database: Database.Database): void {
     -- Marketplaces may have these: what they refuse now is no reason for an alarm.
     UPDATE outbox SET started_at = noted_at WHERE kind = 'status';
     -- WhatsApp may deliver again what was written until now. The services see to the rest when the program starts.
-    REPLACE INTO settings (key, value) VALUES ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true');
+    REPLACE INTO settings (key, value) VALUES
+      ('backup_restored_at', ${Date.now()}), ('backup_is_new', 'true'), ('backup_lacks_pictures', 'true');
   `);
 }
 

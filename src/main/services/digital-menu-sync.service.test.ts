@@ -28,7 +28,7 @@ const { savedSignIn } = await import('./auth/saved-sign-in');
 const { cashierService } = await import('./cashier.service');
 const { cloudAccountService } = await import('./cloud-account.service');
 const { digitalMenuSyncService: webMenu } = await import('./digital-menu-sync.service');
-const { PICTURE_MISSING, readPicture } = await import('./marketplaces/catalogue/pictures');
+const { readPicture } = await import('./marketplaces/catalogue/pictures');
 const { menuService } = await import('./menu.service');
 const { optionGroups } = await import('./menu/option-groups');
 const { orderService } = await import('./order.service');
@@ -304,6 +304,7 @@ describe('the catalogue', () => {
     const before = shown();
 
     rmSync(join(process.env.ZARNFOOD_DATA!, 'images'), { recursive: true });
+    writeSetting('backup_lacks_pictures', true);
     await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('Entre');
     expect(shown()).toEqual(before);
     const { userId, email, password } = central.accounts[0]!;
@@ -312,7 +313,6 @@ describe('the catalogue', () => {
     await webMenu.syncCatalogImmediately();
     expect(shown()).toEqual(before);
     expect(await readPicture(large)).toMatchObject({ type: 'image/jpeg' });
-    await expect(readPicture('media://images/products/nunca.png')).rejects.toMatchObject({ code: PICTURE_MISSING });
   });
 
   test('a slow upload is followed by another one, whatever changed meanwhile; several wishes are one upload', async () => {

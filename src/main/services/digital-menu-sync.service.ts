@@ -9,7 +9,6 @@ import { changesFor, settle } from './sync/queued-changes';
 import { enqueueMenuFor } from './sync/sync-queue';
 import { requireAccount } from './web-menu/api';
 import { uploadCatalogue } from './web-menu/catalogue';
-import { noteUploaded } from './web-menu/lost-pictures';
 import { updateOrderStatusOnline } from './web-menu/order-status';
 import { readPictures } from './web-menu/pictures';
 import { pollDigitalMenu } from './web-menu/polling';
@@ -65,7 +64,6 @@ export class DigitalMenuSyncService {
       const pictures = await readPictures();
       const changes = changesFor('digital_menu');
       await uploadCatalogue(pictures);
-      noteUploaded(pictures.keys());
       settle(changes);
       writeSetting('digital_menu_sync_pending', changesFor('digital_menu').length > 0);
       this.isReachable = true;

@@ -211,14 +211,14 @@ export class MenuService {
     const menu = readInput(menuImportItem.array(), items);
     transaction(() => {
       const categoryIds = new Map<string, number>();
-      for (const { categoryName, needsPreparation, ...product } of menu) {
+      const ids = menu.map(({ categoryName, needsPreparation, ...product }) => {
         const categoryId = categoryIds.get(categoryName) ?? findOrCreateCategory(categoryName);
         categoryIds.set(categoryName, categoryId);
-        insertProduct({ ...product, categoryId, needsPreparation: needsPreparation ?? true });
-      }
+        return insertProduct({ ...product, categoryId, needsPreparation: needsPreparation ?? true }).id;
+      });
       queue('Erro ao enfileirar sync de importacao de cardapio', () => {
         enqueueImported();
-        enqueueSync('all', 0, 'upsert', 'later');
+        enqueueMenu(ids);
       });
     });
   }

@@ -17,9 +17,6 @@ export function noteReachable(place: OutletName, isReachable: boolean): void {
   for (const tryAgain of waiting ?? []) tryAgain();
 }
 
-/** For what can do without the place, and would wait for it each time. */
-export const isAway = (place: OutletName): boolean => away.has(place);
-
 /** Once, at the first answer after an outage. Where there is none, the place itself said no: that keeps its wait. */
 export const whenBack = (place: OutletName, tryAgain: () => void): void => void away.get(place)?.add(tryAgain);
 

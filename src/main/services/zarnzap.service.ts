@@ -88,6 +88,7 @@ whatsappService.onOpen = () => {
   announce('zarnzap:connected', undefined);
 };
 onAnnounce((event, payload) => {
+  if (event === 'restaurant:updated') resume(); // the attendant may have been switched off before it answered
   if (event !== 'order:statusChanged') return;
   const { orderId, status } = payload as Events['order:statusChanged'];
   if (status === 'delivered') endDelivered(orderId);

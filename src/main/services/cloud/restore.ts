@@ -66,10 +66,11 @@ const cloudCategory = z.looseObject({
 type CloudCategory = z.infer<typeof cloudCategory>;
 
 const cloudExtra = z.looseObject({ name: z.string(), price: z.number().nonnegative().nullish(), active: flag });
+const limit = z.number().int().nonnegative().nullish();
 const cloudExtraGroup = z.looseObject({
   name: z.string(),
-  minSelect: number,
-  maxSelect: number,
+  minSelect: limit,
+  maxSelect: limit,
   required: flag,
   items: z.array(cloudExtra).nullish(),
 });

@@ -33,6 +33,7 @@ test.each<[Partial<SoldItem>, number | null, string]>([
   [{ code: '23', name: 'Suco' }, 18, 'which may be a former till’s: the very name says more'],
   [{ code: '23', name: 'Calabresa' }, null, 'and so does one that has nothing of it'],
   [{ code: 'X-1' }, 18, 'a typed code'],
+  [{ code: 'X-1', name: 'Açaí' }, 19, 'which two may have there: the second has none here'],
   [{ code: '18' }, 22, 'also one that is the number of a product with a code of its own'],
   [{ code: ITEM.toUpperCase() }, 5, 'the item itself'],
   [{ code: '1_%' }, null, 'no pattern'],

@@ -3,7 +3,7 @@ import { products } from '@shared/db/schema';
 import { plain } from '@shared/utils/search';
 import { asc, ne } from 'drizzle-orm';
 
-import { parseExternalCode } from '../menu/external-code';
+import { ownCode, parseExternalCode } from '../menu/external-code';
 
 /** How a marketplace names something that it sold. */
 export interface SoldItem {
@@ -31,11 +31,13 @@ export function findProductId({ productId, code, name }: SoldItem): number | nul
   const known = code ? findByCode(menu, code.trim(), isOurs) : undefined;
   // It went by its number there until somebody gave that to another one for a code.
   const wasNumbered = menu.find((product) => String(product.id) === code?.trim() && isNamed(product));
+  // Of two that had one code, the second keeps it there until it is sent again.
+  const codeless = namesake && !ownCode(namesake.externalCode) ? namesake : undefined;
   const found =
     // Until our menu is there, its numbers may be anybody's.
     (numbered && !isNamed(numbered) && namesake) ||
     numbered ||
-    (known && !isNamed(known) && wasNumbered) ||
+    (known && !isNamed(known) && (wasNumbered ?? codeless)) ||
     known ||
     namesake;
   return found ? found.id : null;

@@ -5,7 +5,7 @@ import type { Product } from '@shared/types/records';
 import { and, asc, eq, ne, or, sql } from 'drizzle-orm';
 
 import { notificationsService } from '../notification.service';
-import { enqueueAtIfood, enqueueSync } from '../sync/sync-queue';
+import { enqueueSync } from '../sync/sync-queue';
 import { getDisplayExternalCode, linkCode, ownCode, parseExternalCode } from './external-code';
 import { isOnTheMenu } from './on-the-menu';
 
@@ -64,7 +64,6 @@ export function settleCodes(): void {
     if (!owner && !isTwin) continue;
     const externalCode = itemId && !isTwin ? linkCode({ itemId, externalCode: '', productId }) : null;
     db.update(products).set({ externalCode }).where(eq(products.id, dish.id)).run();
-    if (externalCode) enqueueAtIfood(dish.id);
     if (owner) settled.push(`${code}: fica com ${owner.name}, e não mais com ${dish.name}.`);
   }
   if (settled.length === 0) return;

@@ -29,4 +29,5 @@ const STILL_WANTED_MS = 12 * 60 * 60_000;
  * wasn't.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order): boolean =>
-  passedSince(parseUtc(deliveryDateTime || orderedAt)) > STILL_WANTED_MS;
+  // A marketplace's clock says when it is due, and ours may be a day ahead.
+  [orderedAt, deliveryDateTime].every((time) => !time || passedSince(parseUtc(time)) > STILL_WANTED_MS);

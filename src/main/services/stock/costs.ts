@@ -16,7 +16,8 @@ export function enterCost(productId: number, quantityIn: number, costIn: number,
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  if (isLastCost && isOld) return;
+  // Late goods count in an average, and set no price.
+  if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;
   db.update(products)

@@ -7,6 +7,7 @@ import { parseUtc } from '@shared/utils/dates';
 
 import { loggerService } from '../logger.service';
 import { isExchanging } from '../marketplaces/catalogue/exchange';
+import { bringPictures } from '../marketplaces/catalogue/pictures';
 import { settleCodes } from '../menu/codes';
 import { whenBack } from '../outages';
 import { type Adapter, UNDECIDED } from './adapters/adapter';
@@ -42,6 +43,7 @@ export function startSyncWorker(): void {
     repeat(`sincronização do cardápio (${platform})`, interval, () => processPlatform(platform));
   }
   transaction(settleCodes); // earlier versions let two dishes have one
+  void bringPictures(); // that couldn't be fetched when their menu was read
 }
 
 /** Sends one place what is due there. What becomes due meanwhile finds its place among the rest. */

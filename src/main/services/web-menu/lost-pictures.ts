@@ -1,53 +1,46 @@
 import { existsSync } from 'node:fs';
 
 import { db } from '@main/db';
+import { readSetting, writeSetting } from '@main/db/settings';
 import { resolvePhysicalPath, writePicture } from '@main/utils/media';
-import { products, restaurants, sentPictures } from '@shared/db/schema';
+import { products, restaurants } from '@shared/db/schema';
 import { recordsOf } from '@shared/utils/json';
-import { and, eq } from 'drizzle-orm';
 
 import { cloudAccountService } from '../cloud-account.service';
 import type { SignInReply } from '../cloud/central-server';
+import { isOnTheMenu } from '../menu/on-the-menu';
 
-const isAtWebMenu = eq(sentPictures.store, 'cardapio');
-
-/** To be called once they were uploaded: from then on the web menu has them, whatever happens to the files here. */
-export function noteUploaded(pictures: Iterable<string>): void {
-  const rows = [...pictures].map((picture) => ({ store: 'cardapio', picture, address: picture }));
-  if (rows.length > 0) db.insert(sentPictures).values(rows).onConflictDoNothing().run();
-}
-
-const findLost = (): string[] =>
-  db
-    .select({ picture: sentPictures.picture })
-    .from(sentPictures)
-    .where(isAtWebMenu)
-    .all()
-    .flatMap(({ picture }) => (existsSync(resolvePhysicalPath(picture)) ? [] : picture));
-
-let underWay: Promise<void> | undefined;
+const LOGO = 'logo';
+const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(name)}`;
 
 /**
- * Backups hold no pictures: those that the web menu has, and whose files aren't here, come back from there. Fails while
- * it can't be asked for them.
+ * Backups hold no pictures: after a restore, those whose files aren't here come back from the web menu, before an upload
+ * deletes them there. Fails while it can't be asked for them.
  */
 export async function bringBackPictures(): Promise<void> {
-  if (findLost().length === 0) return;
-  underWay ??= bringBack().finally(() => (underWay = undefined));
-  await underWay;
-}
-
-async function bringBack(): Promise<void> {
-  const shown = picturesIn(await cloudAccountService.fetchMenu());
-  for (const picture of findLost()) {
-    // Since the backup, somebody may have given the dish another one.
-    const base64 = shown.get(picture) ?? shown.get(holderOf(picture));
-    if (base64) writePicture(resolvePhysicalPath(picture), Buffer.from(base64, 'base64'));
-    else
-      db.delete(sentPictures)
-        .where(and(isAtWebMenu, eq(sentPictures.picture, picture)))
-        .run();
+  if (!readSetting('backup_lacks_pictures')) return;
+  const dishes = db.select().from(products).where(isOnTheMenu).all();
+  const wanted = [
+    ...dishes.map(({ id, name, imagePath }) => [keyOf(id, name), imagePath] as const),
+    ...db
+      .select()
+      .from(restaurants)
+      .all()
+      .map(({ logoPath }) => [LOGO, logoPath] as const),
+  ];
+  const lost = wanted.flatMap(([holder, stored]) => {
+    const file = resolvePhysicalPath(stored);
+    return file && !existsSync(file) ? { holder, stored, file } : [];
+  });
+  if (lost.length > 0) {
+    const shown = picturesIn(await cloudAccountService.fetchMenu());
+    for (const { holder, stored, file } of lost) {
+      // Since the backup, somebody may have given the dish another one.
+      const base64 = shown.get(stored) ?? shown.get(holder);
+      if (base64) writePicture(file, Buffer.from(base64, 'base64'));
+    }
   }
+  writeSetting('backup_lacks_pictures', false);
 }
 
 /** By the reference under which each was uploaded, and by whose it is. */
@@ -62,13 +55,4 @@ function picturesIn({ digitalMenuConfig, digitalMenuCategories }: SignInReply): 
       typeof base64 === 'string' && base64 ? [[reference, base64] as const, [holder, base64] as const] : [],
     ),
   );
-}
-
-const LOGO = 'logo';
-const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(name)}`;
-
-function holderOf(picture: string): string | undefined {
-  const dish = db.select().from(products).where(eq(products.imagePath, picture)).get();
-  if (dish) return keyOf(dish.id, dish.name);
-  return db.select().from(restaurants).where(eq(restaurants.logoPath, picture)).get() && LOGO;
 }

@@ -121,11 +121,11 @@ export const menuSyncQueue = sqliteTable(
   (table) => [uniqueIndex('unq_sync_target').on(table.platform, table.entityType, table.entityId)],
 );
 
-/** Where the marketplaces keep our pictures: none is sent there twice. The web menu's are those that it has. */
+/** Where the marketplaces keep our pictures: none is sent there twice. */
 export const sentPictures = sqliteTable(
   'sent_pictures',
   {
-    /** A store at one of them, or `cardapio`. */
+    /** A store at one of them. */
     store: text().notNull(),
     picture: text().notNull(),
     address: text().notNull(),

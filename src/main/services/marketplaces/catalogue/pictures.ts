@@ -1,19 +1,16 @@
-import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
-import { messageOf, Refusal } from '@main/utils/errors';
+import { messageOf } from '@main/utils/errors';
 import { inParallel } from '@main/utils/in-parallel';
 import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
 import { extraGroupItems, productExtras, products, sentPictures } from '@shared/db/schema';
-import { and, eq, inArray } from 'drizzle-orm';
+import { and, eq, like } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
-import { isAway } from '../../outages';
 import { enqueueMenuFor } from '../../sync/sync-queue';
-import { bringBackPictures } from '../../web-menu/lost-pictures';
 
 const LONGEST_DOWNLOAD_MS = 20_000;
 const AT_ONCE = 6;
@@ -26,22 +23,16 @@ export interface Picture {
   bytes: Buffer;
 }
 
-/** The code of a refusal: the row has a picture, and its file isn't here. Nobody outside is to lose it for that. */
-export const PICTURE_MISSING = 'picture_missing';
-
-/** Undefined where the row has none of ours. One whose file is missing comes back from the web menu, if it is there. */
+/** Undefined where the row has none, or its file is gone. */
 export async function readPicture(stored: string | null): Promise<Picture | undefined> {
   const file = resolvePhysicalPath(stored);
   if (!file) return undefined;
   try {
-    if (!existsSync(file) && !isAway('cardapio')) await bringBackPictures();
     const bytes = await readFile(file);
-    // What comes back may be a smaller one, in another format than its name says.
-    const type = bytes.toString('latin1', 1, 4) === 'PNG' ? 'image/png' : 'image/jpeg';
-    return { name: basename(file), type, bytes };
-  } catch (error) {
-    const message = `A foto ${basename(file)} não está neste computador: ${messageOf(error)}`;
-    throw new Refusal(message, { code: PICTURE_MISSING, cause: error });
+    // One that came back from the web menu may be in another format than its name says.
+    return { name: basename(file), type: bytes.toString('latin1', 1, 4) === 'PNG' ? 'image/png' : 'image/jpeg', bytes };
+  } catch {
+    return undefined;
   }
 }
 
@@ -70,15 +61,11 @@ export async function keepPictures(addresses: string[]): Promise<Map<string, str
 const PICTURED = [products, extraGroupItems, productExtras];
 
 /**
- * What is shown from its address gets a picture of its own here. One that can't be fetched stays where it is. Answers once
- * all have come.
+ * What is shown from its address on the web gets a picture of its own here, or stays there until the next time. Answers
+ * once all have come.
  */
-export async function bringPictures(addresses: string[]): Promise<void> {
-  const isShown = ({ imagePath }: (typeof PICTURED)[number]) => inArray(imagePath, addresses);
-  const shown = PICTURED.flatMap((table) =>
-    db.selectDistinct({ address: table.imagePath }).from(table).where(isShown(table)).all(),
-  );
-  const kept = await keepPictures(shown.map(({ address }) => address!));
+export async function bringPictures(addresses = findAddresses()): Promise<void> {
+  const kept = await keepPictures(addresses);
   if (kept.size === 0) return;
   transaction(() => {
     for (const [address, imagePath] of kept) {
@@ -88,6 +75,11 @@ export async function bringPictures(addresses: string[]): Promise<void> {
     afterCommit(() => announce('menu:updated', null));
   });
 }
+
+const findAddresses = (): string[] =>
+  PICTURED.flatMap((table) =>
+    db.selectDistinct({ address: table.imagePath }).from(table).where(like(table.imagePath, 'http%')).all(),
+  ).flatMap(({ address }) => address ?? []);
 
 async function keepPicture(address: string): Promise<string | undefined> {
   try {

@@ -169,6 +169,7 @@ export class ProductWriter {
     return {
       name,
       [this.rules.from.priceColumn]: null,
+      // Last: it is what the web menu's own price is.
       price: price ?? 0,
       available: isAvailable,
       imagePath: this.rules.pictures.get(picture ?? ''),

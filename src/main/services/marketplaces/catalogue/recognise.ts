@@ -85,12 +85,9 @@ export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber 
   if (found.length > 0) enqueueMenuFor('digital_menu');
   const unmatched = [...others.unclear, ...others.unknown].map(({ name }) => plain(name.trim()));
   writeSetting('unmatched_dishes', { ...readSetting('unmatched_dishes'), [from.platform]: unmatched });
-  afterCommit(() => void bringPictures(found.flatMap(([entry]) => picturesOf(entry))));
+  afterCommit(() => void bringPictures());
   return { ...others, found, matchedCount: tied.length + found.length };
 }
-
-const picturesOf = ({ picture, groups }: ListedProduct): string[] =>
-  [{ picture }, ...groups.flatMap(({ options }) => options)].flatMap((each) => each.picture ?? []);
 
 /** At 99Food people have chosen already what becomes of them. */
 function tellOfOptions({ name, platform }: Marketplace, dishes: string[]): void {

@@ -1,4 +1,4 @@
-import { basename, extname } from 'node:path';
+import { createHash } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { db } from '@main/db';
@@ -11,16 +11,8 @@ import { isRecord, recordsOf } from '@shared/utils/json';
 
 import { cloudAccountService } from '../../cloud-account.service';
 import { loggerService } from '../../logger.service';
-import {
-  addressOf,
-  keepAddress,
-  type Picture,
-  PICTURE_MISSING,
-  readPicture,
-} from '../../marketplaces/catalogue/pictures';
-import { ninefood } from '../access';
+import { addressOf, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
-import { fetchMenu } from './client';
 
 /** 99Food takes five in ten seconds. */
 const PAUSE_MS = 2500;
@@ -38,30 +30,24 @@ const isResting = (): boolean => outages.inARow >= OUTAGES_BEFORE_REST && perfor
 /** The address of a dish's picture at 99Food, which gets it if need be. Without it, the dish is sold all the same. */
 export async function publishPicture({ id, name, imagePath }: Product): Promise<string | undefined> {
   if (!imagePath || /^https?:\/\//.test(imagePath)) return imagePath ?? undefined;
-  // Each picture is named after its bytes: where it was sent before, its file isn't needed.
-  const key = storeSlug() + id + basename(imagePath, extname(imagePath));
+  const picture = await readPicture(imagePath);
+  if (!picture) return undefined;
+  const key = storeSlug() + id + createHash('md5').update(picture.bytes).digest('hex');
   return turns.take(async () => {
     const known = addressOf('99food', key);
     if (known || isResting()) return known;
     try {
-      const address = (await find(key)) ?? (await upload(await readPicture(imagePath), key));
-      if (address) keepAddress('99food', key, address);
+      const address = (await find(key)) ?? (await upload(picture, key));
+      keepAddress('99food', key, address);
       outages.inARow = 0;
       return address;
     } catch (error) {
       if (isRefusal(error, UNREACHABLE))
         Object.assign(outages, { inARow: outages.inARow + 1, lastAt: performance.now() });
       loggerService.warn('99Food', `A foto de ${name} não pôde ser enviada: ${messageOf(error)}`);
-      return isRefusal(error, PICTURE_MISSING) ? pictureThere(id) : undefined;
+      return undefined;
     }
   });
-}
-
-/** Ours isn't here. Until our menu is there, its numbers are anybody's. */
-async function pictureThere(id: number): Promise<string | undefined> {
-  if (!ninefood.get()?.lastSyncAt) return undefined;
-  const { items } = await fetchMenu();
-  return addressIn(items.find((item) => item.app_item_id === String(id))?.head_img);
 }
 
 /** The names begin with it: other restaurants keep their pictures there too. */
@@ -84,9 +70,7 @@ async function find(key: string): Promise<string | undefined> {
   return addressIn(known?.giftUrl);
 }
 
-async function upload(picture: Picture | undefined, key: string): Promise<string | undefined> {
-  if (!picture) return undefined;
-  const { name, bytes } = picture;
+async function upload({ name, bytes }: Picture, key: string): Promise<string> {
   await wait(Math.max(0, lastUploadAt + PAUSE_MS - steadyNow()));
   lastUploadAt = steadyNow();
   const form = new FormData();

@@ -9,7 +9,7 @@ import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
-import { inTurn, sendMenu } from './client';
+import { fetchMenu, inTurn, sendMenu } from './client';
 import { recogniseNinefoodMenu } from './download';
 import { buildMenu } from './payload';
 import { publishPicture } from './pictures';
@@ -62,6 +62,14 @@ async function publishPictures(report: Report): Promise<Map<number, string>> {
   for (const [index, { product }] of pictured.entries()) {
     report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: pictured.length });
     const address = await publishPicture(product);
+    if (address) pictures.set(product.id, address);
+  }
+  // Where ours isn't here, or can't be sent now, the one there stays. Until our menu is there, its numbers are anybody's.
+  if (pictures.size === pictured.length || !ninefood.get()?.lastSyncAt) return pictures;
+  const { items } = await fetchMenu();
+  const shown = new Map(items.map((item) => [item.app_item_id, item.head_img]));
+  for (const { product } of pictured) {
+    const address = pictures.get(product.id) ?? shown.get(String(product.id));
     if (address) pictures.set(product.id, address);
   }
   return pictures;
