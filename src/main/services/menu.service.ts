@@ -80,9 +80,12 @@ export class MenuService {
       if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, id)).run();
       const category = readCategory();
       queue('Erro ao enfileirar sync de categoria editada', () => {
-        enqueueSync('category', id, 'upsert');
+        const isSwitched = category?.active !== before?.active;
+        const isRenamed = category?.name !== before?.name;
+        const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
+        enqueueSync('category', id, 'upsert', 'soon', changed);
         // An upload may have left its dishes out while it was off.
-        if (category?.active !== before?.active) enqueueMenu(dishesOf(id), 0);
+        if (isSwitched) enqueueMenu(dishesOf(id), 0);
       });
       return category ?? null;
     });
@@ -131,7 +134,8 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      queue('Erro ao enfileirar sync de novo produto', () => enqueueSync('product', product.id, 'upsert'));
+      // iFood may list it already, and have it as somebody made it there.
+      queue('Erro ao enfileirar sync de novo produto', () => enqueueSync('product', product.id, 'upsert', 'soon', 0));
       return product;
     });
   }
@@ -174,7 +178,7 @@ export class MenuService {
     transaction(() => {
       const moved = reorder(products, order);
       if (moved.length === 0) return;
-      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMenu(moved));
+      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMenu(moved, CHANGED.place));
     });
   }
 
@@ -194,7 +198,7 @@ export class MenuService {
     transaction(() => {
       const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
       if (!category) throw new Refusal('Categoria não encontrada.');
-      enqueueSync('category', id, 'upsert', 'now');
+      enqueueSync('category', id, 'upsert', 'now', CHANGED.status);
       // An upload may have left its dishes out while it was off.
       if (active) enqueueMenu();
       setAvailable(eq(products.categoryId, id), active);
@@ -218,7 +222,7 @@ export class MenuService {
       });
       queue('Erro ao enfileirar sync de importacao de cardapio', () => {
         enqueueImported();
-        enqueueMenu(ids);
+        enqueueMenu(ids, 0);
       });
     });
   }

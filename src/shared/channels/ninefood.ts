@@ -13,6 +13,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   syncPending?: boolean;
   /** Its menu there isn't known here yet: the store may have sold at 99Food before it was paired. */
   hasOwnMenu?: boolean;
+  /** Ours stood there before the store was paired again: what has our numbers there is ours. */
+  hadOurs?: boolean;
   /** It lists what isn't here: changes wait until somebody has brought it here, or put ours in its place. */
   isUndecided?: boolean;
 }

@@ -6,7 +6,7 @@ import { eq, ne } from 'drizzle-orm';
 
 import { clearSession } from '../ai/session';
 import { isOnTheMenu } from '../menu/on-the-menu';
-import { changesSince, enqueueImported, enqueueMenu, enqueueSync } from '../sync/sync-queue';
+import { changesSince, enqueueAtIfood, enqueueImported, enqueueMenu, enqueueSync } from '../sync/sync-queue';
 import { findChat, handOver, markAnswered, unansweredChats } from '../whatsapp/chats';
 
 /**
@@ -29,12 +29,18 @@ export function settleRestoredData(): void {
 function tellOfMenu(undone: Settings['undone_dishes']): void {
   if (!undone) return enqueueImported();
   const menu = db.select({ id: categories.id }).from(categories).all();
-  const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
-  enqueueSync('category', idsOf(menu), 'upsert', 'now');
-  enqueueMenu(idsOf(dishes), changesSince(undone));
+  enqueueSync(
+    'category',
+    menu.map(({ id }) => id),
+    'upsert',
+    'now',
+  );
+  enqueueMenu();
+  const changes = changesSince(undone);
+  for (const { id } of db.select({ id: products.id }).from(products).where(isOnTheMenu).all()) {
+    if (changes.get(id) !== 0) enqueueAtIfood(id, 'product', changes.get(id));
+  }
 }
-
-const idsOf = (rows: { id: number }[]): number[] => rows.map(({ id }) => id);
 
 /** Customers may have been answered, and what is in their carts been sold: whoever goes on with them asks first. */
 function leaveChatsToPeople(): void {

@@ -219,15 +219,15 @@ test('another store may list our dishes already: none is put there a second time
   await ifoodService.catalog.syncChange(id);
   expect(there.catalog.items.filter(({ name }) => name === 'Margherita')).toHaveLength(1);
   expect(menuService.getProduct(calabresa.id)!.ifoodPrice).toBe(49.9); // as it asks
-  expect(waiting()).toEqual([]);
+  expect(waiting()).toMatchObject([{ entityType: 'listing' }]);
 });
 
 test.each<[string, string[], (stores: string[]) => Promise<void>]>([
   ['is for the same store', ['product'], async ([same]) => ifoodService.selectMerchant({ merchantId: same! })],
-  ['isn’t for another one', [], async ([, other]) => ifoodService.selectMerchant({ merchantId: other! })],
+  ['isn’t for another one', ['listing'], async ([, other]) => ifoodService.selectMerchant({ merchantId: other! })],
   [
     'isn’t for one that is taken over',
-    [],
+    ['listing'],
     async ([, other]) => {
       ifoodService.disconnect();
       await cloudCopy.tryRemoval();

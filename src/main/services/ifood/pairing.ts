@@ -1,4 +1,4 @@
-import { afterCommit, db, transaction } from '@main/db';
+import { db, transaction } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { Refusal } from '@main/utils/errors';
 import type { IFoodMerchant } from '@shared/channels/ifood';
@@ -10,7 +10,6 @@ import { z } from 'zod';
 
 import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
-import { beforeExchange } from '../marketplaces/catalogue/exchange';
 import { rememberPrices } from '../marketplaces/catalogue/former-prices';
 import { IFOOD } from '../marketplaces/catalogue/marketplaces';
 import { getServerToken } from '../marketplaces/cloud-token';
@@ -29,7 +28,6 @@ import {
   tokenReply,
 } from './access';
 import { askIfood } from './api';
-import { autoMatchCatalog, recogniseIfoodMenu } from './catalog/download';
 import { readTiedDishes, untie } from './catalog/ties';
 import { catchUpAfterRestore } from './catch-up';
 import { ordersPolling } from './polling';
@@ -148,20 +146,9 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
 }
 
 function welcome(merchantId: string): void {
-  const isSame = ifood.isSameStore(merchantId);
   // Another store may list our dishes already, as other items.
-  if (isSame === false) untie(readTiedDishes());
+  if (ifood.isSameStore(merchantId) === false) untie(readTiedDishes());
   welcomeStore(ifood, IFOOD, [merchantId]);
-  if (!isSame) afterCommit(recogniseMenu);
-}
-
-/** A dish that gets another name first would no longer be known there. If it fails, the first change brings it about. */
-function recogniseMenu(): void {
-  const recognition = beforeExchange('ifood', async () => {
-    await recogniseIfoodMenu();
-    await autoMatchCatalog();
-  });
-  recognition.catch((error: unknown) => loggerService.warn('IFood', 'O cardápio do iFood ainda não foi lido', error));
 }
 
 /** From now on its orders come in. Those that a restored backup brought, perhaps from another computer, are followed up. */

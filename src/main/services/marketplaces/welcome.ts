@@ -1,8 +1,10 @@
 import { passedSince } from '@main/utils/clock';
+import { CHANGED } from '@shared/types/values';
 import { parseUtc } from '@shared/utils/dates';
 
 import { noteErrands } from '../orders/outbox';
 import { changesFor, settle } from '../sync/queued-changes';
+import { enqueueListing } from '../sync/sync-queue';
 import { notePrices } from './catalogue/former-prices';
 import type { Marketplace } from './catalogue/listed-menu';
 import type { Integration } from './integration';
@@ -12,13 +14,15 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
 /**
  * Called in the transaction that pairs a store, before it takes its place. The same one as before hears what it has missed.
- * For any other, no change that waits was meant: it is at most to be recognised what it lists. And it asks its own prices,
- * whatever was set here until now.
+ * For any other, no change that waits was meant: before it hears of the next one, it is to be recognised what it lists. Where
+ * it is another one, it asks its own prices, whatever was set here for the one before.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {
-  if (integration.isSameStore(...ids)) return tellMissedSteps(integration);
+  const isSame = integration.isSameStore(...ids);
+  if (isSame) return tellMissedSteps(integration);
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
-  notePrices(marketplace);
+  notePrices(marketplace, { isNew: isSame === undefined });
+  enqueueListing(marketplace.platform, CHANGED.price);
 }
 
 function tellMissedSteps({ missedSteps }: Integration): void {

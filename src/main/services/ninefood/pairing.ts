@@ -87,6 +87,7 @@ function replaceStore(
   status: 'active' | 'inactive' = 'active',
 ): void {
   const ids = [merchantId, shop.shopId, shop.appShopId];
+  const hadOurs = ninefood.knownSettings(...ids)?.hasOwnMenu === false;
   transaction(() => {
     noteWhatItAsks();
     welcomeStore(ninefood, NINEFOOD, ids);
@@ -94,8 +95,8 @@ function replaceStore(
     ninefood.replace({
       merchantId,
       status,
-      // The menu there isn't ours yet.
-      settings: { ...(ninefood.lostSettings(...ids) ?? { hasOwnMenu: true }), ...shop, syncPending: true },
+      // The menu there isn't ours yet, or not any more.
+      settings: { ...(ninefood.lostSettings(...ids) ?? { hasOwnMenu: true, hadOurs }), ...shop, syncPending: true },
       ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
     });
   });

@@ -95,9 +95,13 @@ test('a printer that comes days later prints what is still due, and anything by 
   const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
   const old = confirmOrder({ createdAt: inHours(-72) });
   confirmOrder({ createdAt: inHours(-72), deliveryDateTime: inHours(2) });
+  db.update(outbox)
+    .set({ notedAt: Date.now() - 72 * 3_600_000 })
+    .run();
+  confirmOrder({ createdAt: inHours(-13) }); // only now
   await somePasses();
-  expect(printed).toEqual(['full #2', 'kitchen #2']);
+  expect(printed).toEqual(['full #2', 'kitchen #2', 'full #3', 'kitchen #3']);
   expect([waiting(), notices()]).toEqual([0, []]);
   await orderService.printOrder(old, 'full');
-  expect(printed).toHaveLength(3);
+  expect(printed).toHaveLength(5);
 });

@@ -65,8 +65,8 @@ const isOfUse = (kind: OutboxKind, { id, status }: Order): boolean =>
 const printing: Errand = {
   queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
   // What is handed over at once still gets its receipt; what a printer held up may be of no use any more.
-  holds: ({ kind, attempts }, order) =>
-    order.status !== 'cancelled' && !wasDueLongAgo(order) && (attempts === 0 || isOfUse(kind, order)),
+  holds: ({ kind, attempts, notedAt }, order) =>
+    order.status !== 'cancelled' && !wasDueLongAgo(order, notedAt) && (attempts === 0 || isOfUse(kind, order)),
   async carryOut(entry, { id }) {
     if (entry.startedAt) return notify([entry], 'O ZarnFood fechou durante a impressão. Confira o papel.');
     try {

@@ -26,8 +26,10 @@ const STILL_WANTED_MS = 12 * 60 * 60_000;
 
 /**
  * What is left on the board overnight was eaten, whatever becomes of it there. What was ordered days ago for tonight
- * wasn't.
+ * wasn't, nor what somebody has asked for since.
  */
-export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order): boolean =>
+export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
   // A marketplace's clock says when it is due, and ours may be a day ahead.
-  [orderedAt, deliveryDateTime].every((time) => !time || passedSince(parseUtc(time)) > STILL_WANTED_MS);
+  [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
+    (time) => passedSince(time) > STILL_WANTED_MS,
+  );

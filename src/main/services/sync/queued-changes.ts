@@ -2,7 +2,7 @@ import { db } from '@main/db';
 import { isAmong } from '@main/db/conditions';
 import { messageOf } from '@main/utils/errors';
 import { menuSyncQueue } from '@shared/db/schema';
-import type { SyncPlatform } from '@shared/types/values';
+import { CHANGED, type SyncPlatform } from '@shared/types/values';
 import { and, asc, eq, lte, type SQL, sql } from 'drizzle-orm';
 
 export type QueuedChange = typeof menuSyncQueue.$inferSelect;
@@ -36,6 +36,15 @@ const isSame = ({ id, version }: QueuedChange) => and(eq(menuSyncQueue.id, id), 
 /** The platform has them. */
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isSame(change)).run();
+}
+
+/** It is what the platform asks already: an offer there may have a former price beside it. */
+export function settlePrice(platform: SyncPlatform, productId: number): void {
+  const { changed, entityType, entityId } = menuSyncQueue;
+  db.update(menuSyncQueue)
+    .set({ changed: sql`${changed} & ~${CHANGED.price}` })
+    .where(and(eq(menuSyncQueue.platform, platform), eq(entityType, 'product'), eq(entityId, productId)))
+    .run();
 }
 
 const ATTEMPTS_BEFORE_ERROR = 5;

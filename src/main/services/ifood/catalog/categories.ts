@@ -3,6 +3,7 @@ import { Refusal, statusText } from '@main/utils/errors';
 import { Turns } from '@main/utils/turns';
 import { categories } from '@shared/db/schema';
 import type { Category } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { hasDishes } from '../../menu/on-the-menu';
@@ -32,27 +33,27 @@ export function ensureCategory(categoryId: number): Promise<string> {
     const namesake = findNamesake(category, await fetchCategories());
     const id = namesake?.id ?? (await createIfoodCategory(category.name, state));
     remember(categoryId, id);
-    if (namesake && namesake.status !== state) enqueueAtIfood(categoryId, 'category');
+    if (namesake && namesake.status !== state) enqueueAtIfood(categoryId, 'category', CHANGED.status);
     return id;
   });
 }
 
-/** Gives a category there the name and the state that it has here. Nothing to do for one that is gone. */
-export async function syncCategory(categoryId: number): Promise<void> {
-  if (await patchKnown(categoryId)) return;
-  // Somebody has deleted it there.
-  forgetCategory(categoryId);
-  await patchKnown(categoryId);
-}
-
-async function patchKnown(categoryId: number): Promise<boolean> {
+/** Gives a category there the name and the state that it has here. It comes there with its first dish. */
+export async function syncCategory(categoryId: number, changed: number = CHANGED.all): Promise<void> {
   const category = readCategory(categoryId);
-  if (!category || isForgotten(category)) return true;
-  const id = await ensureCategory(categoryId);
+  if (!category || isForgotten(category)) return;
   await requireStore('Token iFood indisponível', 'Merchant ID indisponível');
-  const answer = await patchCategory(id, { name: category.name, status: availability(category.active) });
-  if (!answer.ok && answer.status !== 404) throw refusedBy(answer, 'Falha ao atualizar categoria');
-  return answer.ok;
+  const { name, active } = category;
+  const id = category.ifoodCategoryId ?? findNamesake(category, await fetchCategories())?.id;
+  if (!id) return;
+  const news = {
+    ...(changed & CHANGED.rest && { name }),
+    ...(changed & CHANGED.status && { status: availability(active) }),
+  };
+  const answer = await patchCategory(id, news);
+  // Somebody has deleted it there.
+  if (answer.status === 404) forgetCategory(categoryId);
+  else if (!answer.ok) throw refusedBy(answer, 'Falha ao atualizar categoria');
 }
 
 /** One without dishes is none there: what goes by its name, or once was it, may hold dishes of another one. */
@@ -70,7 +71,9 @@ export async function switchCategory(category: Category): Promise<boolean> {
   if (!found) return false;
   const answer = await patchCategory(found.id, { status: availability(category.active) }, false).finally(() => {
     // Switched again meanwhile, it may have been there as it is now, and this have undone it.
-    if (readCategory(category.id)?.active !== category.active) enqueueAtIfood(category.id, 'category');
+    if (readCategory(category.id)?.active !== category.active) {
+      enqueueAtIfood(category.id, 'category', CHANGED.status);
+    }
   });
   if (!answer.ok) throw new Refusal(`Erro ao atualizar status da categoria no iFood: ${statusText(answer.status)}`);
   return true;

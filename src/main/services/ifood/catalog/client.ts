@@ -71,7 +71,7 @@ export async function createIfoodCategory(name: string, status: Availability): P
 
 export async function patchCategory(
   id: string,
-  change: { name?: string; status: Availability },
+  change: { name?: string; status?: Availability },
   isPatient = true,
 ): Promise<IFoodAnswer> {
   const tail = `${await mainCatalog({ isPatient })}/categories${path`/${id}`}`;

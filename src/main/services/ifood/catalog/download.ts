@@ -1,14 +1,11 @@
 import { transaction } from '@main/db';
-import { CHANGED } from '@shared/types/values';
 
 import { downloadMenu } from '../../marketplaces/catalogue/download';
 import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import type { ListedCategory } from '../../marketplaces/catalogue/listed-menu';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { readOffer } from '../../marketplaces/catalogue/offer';
 import { recognise, recogniseRestored } from '../../marketplaces/catalogue/recognise';
 import { linkCode } from '../../menu/external-code';
-import { enqueueAtIfood } from '../../sync/sync-queue';
 import { fetchCatalogWithItems, type IFoodItem } from './client';
 
 /** Brings iFood's menu here. With `wipeLocal` it takes the place of ours. */
@@ -18,14 +15,8 @@ export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } 
 /** Ties the menu here to iFood's again. There, only a price changes that somebody has set here for iFood. */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   const menu = await readListedMenu();
-  return transaction(() => {
-    const { found, matchedCount } = recognise(IFOOD, menu);
-    for (const [{ price }, { id }] of found) {
-      const own = readOffer(id)!.product.ifoodPrice;
-      if (own !== null && own !== price) enqueueAtIfood(id, 'product', CHANGED.price);
-    }
-    return { matchedCount };
-  });
+  const { matchedCount } = transaction(() => recognise(IFOOD, menu));
+  return { matchedCount };
 }
 
 export const recogniseIfoodMenu = (): Promise<void> => recogniseRestored(IFOOD, readListedMenu);

@@ -50,7 +50,6 @@ async function upload(report: Report): Promise<UploadedMenu> {
   const dishes = readDishesOnSale();
   const refusedProducts: string[] = [];
   let unanswered = 0;
-  for (const { id } of readActiveCategories()) await syncCategory(id);
   for (const [index, { id, name }] of dishes.entries()) {
     report({ step: `Enviando ${name}...`, current: index + 1, total: dishes.length });
     try {
@@ -65,6 +64,7 @@ async function upload(report: Report): Promise<UploadedMenu> {
     }
     await wait(PAUSE_MS);
   }
+  for (const { id } of readActiveCategories()) await syncCategory(id);
   const publishedProducts = dishes.length - refusedProducts.length;
   if (publishedProducts === 0) {
     throw new Refusal(`Nenhum produto foi publicado no iFood. ${describe(refusedProducts)}`.trim());

@@ -37,10 +37,10 @@ export function rememberPrices(platform: SyncPlatform): void {
 
 /**
  * Called while its menu and ours say the same: met again, it is known by what it asks now. With its own prices, to tell
- * them from those that somebody sets here meanwhile.
+ * them from those that somebody sets here meanwhile, or has set here before where it is new.
  */
-export function notePrices({ platform, priceColumn }: Marketplace): void {
-  const prices = { ...readPrices('price'), ...readPrices(priceColumn) };
+export function notePrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
+  const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 

@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { writeSetting } from '@main/db/settings';
 import { namesColumns } from '@main/utils/read-input';
 import { categories, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
@@ -68,6 +69,7 @@ export function importMenu(
     clearMenu({ products: [...imported.products], categories: [...imported.categories], isOnlyHere: true });
   }
   settleCodes();
+  if (from.platform === 'ifood') writeSetting('incomplete_dishes', []);
   return counts;
 }
 

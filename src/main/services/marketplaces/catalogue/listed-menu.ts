@@ -15,6 +15,8 @@ export interface ListedCategory {
 }
 
 export interface ListedOption {
+  /** What the marketplace knows it by. */
+  tie?: string;
   name: string;
   price: number | null;
   isAvailable: boolean;

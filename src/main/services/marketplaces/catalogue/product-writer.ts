@@ -1,4 +1,5 @@
 import { db } from '@main/db';
+import { readSetting } from '@main/db/settings';
 import { extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
@@ -46,6 +47,9 @@ export class ProductWriter {
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
   /** Until then, what it costs there may be what it cost here before somebody changed it. */
   private isTied = false;
+  /** What is here stays, and only options come that never were. */
+  private onlyMissing = false;
+  private readonly incomplete = new Set(readSetting('incomplete_dishes'));
 
   constructor(rules: Rules) {
     this.rules = rules;
@@ -55,10 +59,11 @@ export class ProductWriter {
   }
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
-    if (known && this.isAhead(known, listed)) return known.id;
+    this.onlyMissing = known !== undefined && this.isAhead(known, listed);
+    if (this.onlyMissing && !this.incomplete.has(known!.id)) return known!.id;
     this.elsewhere = known ? othersThan(this.rules.from).filter(({ tieOf }) => tieOf(known)) : [];
     this.isTied = known !== undefined && this.rules.from.tieOf(known) !== '';
-    const id = known ? this.change(known, listed, place) : this.add(listed, place);
+    const id = this.onlyMissing ? known!.id : known ? this.change(known, listed, place) : this.add(listed, place);
     const stored = readExtraGroups(id);
     const extras = listed.extras ?? (this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined);
     const groups = listed.groups.filter((group) => group !== extras);
@@ -113,12 +118,16 @@ export class ProductWriter {
   private mergeGroups(listed: ListedGroup[], stored: (ExtraGroup & { items: ExtraGroupItem[] })[]) {
     return this.merge(listed, stored, ({ name, min, max, isRequired, options }, known) => {
       const limits = this.rules.replace ? undefined : known;
+      const items = this.merge(options, known?.items ?? [], (option, item) =>
+        this.columnsOf(option, item, extraGroupItems),
+      );
+      if (known && this.onlyMissing) return { items };
       return {
         name,
         minSelections: min ?? limits?.minSelections ?? 0,
         maxSelections: Math.max(1, max ?? limits?.maxSelections ?? 1),
         required: isRequired ?? Boolean(min),
-        items: this.merge(options, known?.items ?? [], (option, item) => this.columnsOf(option, item, extraGroupItems)),
+        items,
       };
     });
   }
@@ -146,6 +155,7 @@ export class ProductWriter {
   /** A row that has a price and a picture here takes only the marketplace's own price. */
   private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
+    if (this.onlyMissing) return {};
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable, picture } = listed;
     const former = this.isTied ? undefined : this.formerPrices(table, known.id);

@@ -2,7 +2,7 @@ import { afterCommit, db, transaction } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { categories, extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import type { SyncEntityType } from '@shared/types/values';
+import { CHANGED, type SyncEntityType } from '@shared/types/values';
 import { plain } from '@shared/utils/search';
 import { and, eq, inArray } from 'drizzle-orm';
 
@@ -11,10 +11,11 @@ import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
-import { changesFor, settle } from '../../sync/queued-changes';
-import { enqueueMenuFor } from '../../sync/sync-queue';
+import { changesFor, settle, settlePrice } from '../../sync/queued-changes';
+import { enqueueAtIfood, enqueueMenuFor } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
+import { priceAt, readOffer } from './offer';
 import { bringPictures } from './pictures';
 import { findExtras, pairByName } from './product-writer';
 import { findSame } from './same-dishes';
@@ -33,8 +34,11 @@ export async function recogniseRestored(
   const menu = await readMenu();
   transaction(() => {
     const listing = waitingFor(from, 'listing');
-    const { unknown, unclear } = recognise(from, menu, { byNumber: true });
+    const sendsPrices = listing.some(({ changed }) => changed & CHANGED.price);
+    const { unknown, unclear, matchedCount } = recognise(from, menu, { byNumber: true, sendsPrices });
     settle(listing);
+    // Where it has none of ours, it has a menu of its own.
+    if (matchedCount === 0) return;
     // What was deleted here stays there, off sale, or is about to be.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
     const isLeaving = ({ tie }: ListedProduct) =>
@@ -63,7 +67,7 @@ const waitingFor = ({ platform }: Marketplace, what: SyncEntityType) =>
  * Ties the dishes here to those that a marketplace lists. They take over the prices that they have there, and the text and
  * the pictures that they lack here: sent without them, they would lose them there, too.
  */
-export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber = false } = {}) {
+export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber = false, sendsPrices = true } = {}) {
   const deleted = new Set(readSetting('deleted_items'));
   const { tied, found, ...others } = findSame(menu, from, { deleted, byNumber });
   const inUse = db.select({ id: products.categoryId }).from(products).where(isOnTheMenu);
@@ -77,23 +81,28 @@ export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber 
   }
   settleCodes();
   const formerPrice = readFormerPrices(from.platform);
-  const isComplete = (pair: (typeof found)[number]) => takeOver(from, pair, formerPrice);
-  tellOfOptions(
-    from,
-    found.filter((pair) => !isComplete(pair)).map(([{ name }]) => name),
-  );
+  const incomplete = found.filter((pair) => !takeOver(from, pair, formerPrice)).map(([, dish]) => dish);
+  tellOfOptions(from, incomplete);
+  for (const [entry, { id }] of found) {
+    const dish = readOffer(id)!.product;
+    if (priceAt(from, dish) === entry.price) settlePrice(from.platform, id);
+    else if (sendsPrices && dish[from.priceColumn] !== null) enqueueAtIfood(id, 'product', CHANGED.price);
+  }
   if (found.length > 0) enqueueMenuFor('digital_menu');
   const unmatched = [...others.unclear, ...others.unknown].map(({ name }) => plain(name.trim()));
   writeSetting('unmatched_dishes', { ...readSetting('unmatched_dishes'), [from.platform]: unmatched });
   afterCommit(() => void bringPictures());
-  return { ...others, found, matchedCount: tied.length + found.length };
+  return { ...others, matchedCount: tied.length + found.length };
 }
 
 /** At 99Food people have chosen already what becomes of them. */
-function tellOfOptions({ name, platform }: Marketplace, dishes: string[]): void {
+function tellOfOptions({ name, platform }: Marketplace, dishes: Product[]): void {
+  const ids = [...readSetting('incomplete_dishes'), ...dishes.map(({ id }) => id)];
   if (dishes.length === 0 || platform !== 'ifood') return;
+  writeSetting('incomplete_dishes', ids);
   const advice = 'Para trazê-las, use “Baixar Catálogo” e “Mesclar”. Um prato que for enviado sem elas as perde lá:';
-  notificationsService.notifyOfMenu(`O ${name} tem opções que não estão aqui`, [advice, `${dishes.join(', ')}.`]);
+  const names = `${dishes.map((dish) => dish.name).join(', ')}.`;
+  notificationsService.notifyOfMenu(`O ${name} tem opções que não estão aqui`, [advice, names], name);
 }
 
 /** Published as it is, it might stand there twice. */

@@ -61,7 +61,7 @@ export function findSame(menu: ListedCategory[], { tieOf }: MenuSource, options:
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));
   if (inOrder) found.push(...match(byPlace, true), ...match(byName, true));
-  if (areCodesOurs && (byNumber || !inOrder)) found.push(...match(({ code }) => code));
+  else if (areCodesOurs) found.push(...match(({ code }) => code));
 
   const names = new Set(free.map(({ signs }) => signs.name));
   const left = (isUnclearOne: boolean) =>

@@ -235,7 +235,7 @@ describe('single changes', () => {
       status: status ?? 1,
       is_sold_separately: !isOption,
     });
-    ninefood.update({ lastSyncAt: null, settings: { hasOwnMenu: true } });
+    ninefood.update({ lastSyncAt: null, settings: { hasOwnMenu: true, hadOurs: true } });
     await catalog.updateItem(burger.id).catch(() => undefined);
     expect(itemAt(id) !== undefined).toBe(stays);
     expect(ninefoodService.getStatus().settings.isUndecided ?? false).toBe(stays);

@@ -68,20 +68,20 @@ function refuseLosses(menu: ListedCategory[]): void {
 function findLosses(menu: ListedCategory[]): string[] {
   const { tied, found, unknown, unclear } = findSame(menu, NINEFOOD, { byNumber: true });
   const known = [...tied, ...found];
-  // Where ours stood before, what is off sale was deleted here.
-  const isOurs = known.length > 0 && known.every(([{ tie }, { id }]) => tie === String(id));
-  const dishes = [...unknown, ...unclear].filter(({ isAvailable }) => isAvailable || !isOurs);
+  const { hasOwnMenu, hadOurs } = getSettings();
+  // What went there under a number of ours was deleted here, or has another name by now.
+  const isOurs = ({ tie = '' }: ListedOption) => (!hasOwnMenu || hadOurs) && /^(SUB_)?\d+$/.test(tie);
+  const hasMore = (groups: ListedGroup[], here: ReturnType<typeof readExtraGroups>) =>
+    pairByName(groups, here).some(([{ options }, group]) =>
+      pairByName(options, group?.items ?? []).some(([option, item]) => !item && !isOurs(option)),
+    );
+  const dishes = [...unknown, ...unclear].filter((dish) => !isOurs(dish));
   const changed = known.filter(([{ groups }, { id }]) => hasMore(groups, readExtraGroups(id)));
   return [
     ...dishes.map(({ name }) => `${name}: não foi reconhecido no cardápio daqui.`),
     ...changed.map(([{ name }]) => `${name}: tem opções que não estão aqui.`),
   ];
 }
-
-const hasMore = (groups: ListedGroup[], here: ReturnType<typeof readExtraGroups>): boolean =>
-  pairByName(groups, here).some(([{ options }, known]) =>
-    pairByName(options, known?.items ?? []).some(([, option]) => !option),
-  );
 
 function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[] {
   const unplaced = new Map(menu.items.map((item) => [item.app_item_id, item]));
@@ -135,7 +135,8 @@ function readGroup(id: string, { modifier_groups: groups, items }: NineFoodMenu)
   );
 }
 
-const readOption = ({ item_name: name, price, status, head_img: picture }: Item): ListedOption => ({
+const readOption = ({ app_item_id: tie, item_name: name, price, status, head_img: picture }: Item) => ({
+  tie,
   name,
   price: (price ?? 0) / 100,
   isAvailable: status !== 2,

@@ -15,7 +15,7 @@ export const ifoodAdapter: Adapter = {
   process: ({ entityType, entityId, action, changed, externalCode }) =>
     beforeExchange('ifood', async () => {
       if (entityType === 'listing') await catalog.recogniseRestored();
-      else if (entityType === 'category') await catalog.syncCategory(entityId);
+      else if (entityType === 'category') await catalog.syncCategory(entityId, changed);
       else if (action === 'delete') await catalog.takeOffSale(externalCode);
       else await catalog.syncChange(entityId, changed);
     }),
