@@ -130,6 +130,8 @@ export const SETTINGS = {
   ai_menu_images: setting(z.array(z.string()), []),
   /** Whether the service was on when somebody last switched it. It starts with the program all the same. */
   zarnzap_active: setting(onOff, false),
+  /** When somebody last switched the attendant on, in milliseconds since 1970. */
+  attendant_on_since: setting(z.number(), 0),
   zarnzap_token: setting(z.string(), ''),
   zarnzap_receive_port: setting(z.number(), 3001),
   zarnzap_send_port: setting(z.number(), 8008),

@@ -51,7 +51,9 @@ export class CloudAccountService {
     const saved = this.getAiToken() ? savedSignIn.read() : undefined;
     const answer = saved?.password ? await this.central.signIn({ ...saved, isRegister: false }) : undefined;
     if (answer?.kind === 'unanswered') throw new Refusal(answer.error);
-    if (answer?.kind !== 'accepted' || !this.isOurs(answer.reply)) throw new Refusal(SIGN_IN_FIRST);
+    if (answer?.kind !== 'accepted' || !this.isOurs(answer.reply)) {
+      throw new Refusal(PICTURES_MISSING, { code: SIGN_IN_FIRST });
+    }
     this.saveStoreData({ ...this.getStoreData(), token: answer.reply.token });
     return answer.reply;
   }
@@ -96,7 +98,9 @@ export class CloudAccountService {
   }
 }
 
-const SIGN_IN_FIRST =
+/** The code of a refusal: nobody's saved sign-in will do. */
+export const SIGN_IN_FIRST = 'sign_in_first';
+const PICTURES_MISSING =
   'As fotos do cardápio ainda não estão neste computador. Entre de novo com a conta do restaurante para trazê-las da nuvem.';
 
 export const cloudAccountService = new CloudAccountService();

@@ -201,7 +201,7 @@ export class NotificationsService {
       type: 'served_elsewhere',
       title: `${marketplace} em outro computador`,
       message:
-        'Para receber os pedidos aqui, assuma a loja nas configurações. No computador antigo, desconecte o WhatsApp: até lá, os dois respondem.',
+        'Para receber os pedidos aqui, assuma a loja nas configurações. No computador antigo, desconecte o WhatsApp e pause o cardápio digital: até lá, os dois atendem.',
       data: { marketplace },
       sound: null,
     });

@@ -1,4 +1,5 @@
 import { afterCommit, db, transaction } from '@main/db';
+import { writeSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { namesColumns, readInput } from '@main/utils/read-input';
 import { restaurants } from '@shared/db/schema';
@@ -29,6 +30,7 @@ class RestaurantService {
         }
         db.update(restaurants).set(profile).where(eq(restaurants.id, current.id)).run();
       }
+      if (profile.aiEnabled && !current?.aiEnabled) writeSetting('attendant_on_since', Date.now());
       enqueueMenuFor('digital_menu');
       afterCommit(() => announce('restaurant:updated', null));
     });

@@ -230,6 +230,20 @@ describe('a customer writes', () => {
     expect(central.requests.at(-1)!.body.userMessage).toBe('Tem alguém?'); // what is hours old is nobody's order any more
   });
 
+  test('what was ordered while the attendant was off is no order of its, though it comes later or was half in the cart', async () => {
+    const pizza = restaurant.addProduct();
+    const id = await greet();
+    changeSession(id, { cart: [line(pizza)] });
+    restaurantService.update({ aiEnabled: false });
+    whatsapp.write(phone, { text: 'Confirmo' });
+    await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Confirmo'));
+    restaurantService.update({ aiEnabled: true });
+    whatsapp.write(phone, { text: 'Alô, confirmo', writtenAt: Date.now() - 10_000 });
+    await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: 'Alô, confirmo', isForPeople: true }));
+    await say('Obrigado');
+    expect([getSession(id).cart, db.select().from(orders).all()]).toEqual([[], []]);
+  });
+
   test('what WhatsApp delivers again after a restore is left to a person', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });

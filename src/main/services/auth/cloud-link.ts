@@ -9,6 +9,7 @@ import { completeFromCloud, restoreFromCloud } from '../cloud/restore';
 import { loggerService } from '../logger.service';
 import { connectedOutlets } from '../outlets';
 import { enqueueMenuFor } from '../sync/sync-queue';
+import { takeBackPictures } from '../web-menu/lost-pictures';
 
 /**
  * Keeps the restaurant's cloud account. A first record comes with the menu that the cloud has, or not at all: the next
@@ -17,8 +18,10 @@ import { enqueueMenuFor } from '../sync/sync-queue';
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
   const known = cloudAccountService.getStoreData();
   if (known?.token && !choice) {
-    if (cloudAccountService.isOurs(reply)) connectAccount(reply);
-    else loggerService.warn('Auth', 'O restaurante continua na conta em que já está: esta é de outra pessoa.');
+    if (cloudAccountService.isOurs(reply)) {
+      connectAccount(reply);
+      takeBackPictures(reply);
+    } else loggerService.warn('Auth', 'O restaurante continua na conta em que já está: esta é de outra pessoa.');
     return 'connected';
   }
   const menu = choice ?? (hasMenu() ? 'local' : 'cloud');

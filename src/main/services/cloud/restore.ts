@@ -23,10 +23,11 @@ const text = z.string().nullish();
 const number = z.number().nullish();
 const flag = z.boolean().nullish();
 
+const written = z.union([z.string(), z.number().transform(String)]).nullish();
 const cloudRestaurant = z.looseObject({
   restaurantName: text,
-  whatsappNumber: text,
-  restaurantZipCode: text,
+  whatsappNumber: written,
+  restaurantZipCode: written,
   restaurantStreet: text,
   restaurantNeighborhood: text,
   restaurantCity: text,

@@ -2,13 +2,15 @@ import { existsSync } from 'node:fs';
 
 import { db } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
+import { isRefusal } from '@main/utils/errors';
 import { resolvePhysicalPath, writePicture } from '@main/utils/media';
 import { products, restaurants } from '@shared/db/schema';
 import { recordsOf } from '@shared/utils/json';
 
-import { cloudAccountService } from '../cloud-account.service';
+import { cloudAccountService, SIGN_IN_FIRST } from '../cloud-account.service';
 import type { SignInReply } from '../cloud/central-server';
 import { isOnTheMenu } from '../menu/on-the-menu';
+import { notificationsService } from '../notification.service';
 
 const LOGO = 'logo';
 const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(name)}`;
@@ -19,28 +21,39 @@ const keyOf = (id: unknown, name: unknown): string => `${String(id)} ${String(na
  */
 export async function bringBackPictures(): Promise<void> {
   if (!readSetting('backup_lacks_pictures')) return;
-  const dishes = db.select().from(products).where(isOnTheMenu).all();
-  const wanted = [
-    ...dishes.map(({ id, name, imagePath }) => [keyOf(id, name), imagePath] as const),
-    ...db
-      .select()
-      .from(restaurants)
-      .all()
-      .map(({ logoPath }) => [LOGO, logoPath] as const),
-  ];
-  const lost = wanted.flatMap(([holder, stored]) => {
-    const file = resolvePhysicalPath(stored);
-    return file && !existsSync(file) ? { holder, stored, file } : [];
-  });
-  if (lost.length > 0) {
-    const shown = picturesIn(await cloudAccountService.fetchMenu());
-    for (const { holder, stored, file } of lost) {
-      // Since the backup, somebody may have given the dish another one.
-      const base64 = shown.get(stored) ?? shown.get(holder);
-      if (base64) writePicture(file, Buffer.from(base64, 'base64'));
-    }
+  try {
+    if (findLost().length > 0) takeBackPictures(await cloudAccountService.fetchMenu());
+    writeSetting('backup_lacks_pictures', false);
+  } catch (error) {
+    if (isRefusal(error, SIGN_IN_FIRST) && !isTold) notificationsService.notifyOfMenu(STOPPED, [error.message]);
+    isTold ||= isRefusal(error, SIGN_IN_FIRST);
+    throw error;
+  }
+}
+
+const STOPPED = 'O cardápio digital não recebe mudanças';
+let isTold = false;
+
+/** From the account's menu, as a sign-in brings it. What isn't there either is gone. */
+export function takeBackPictures(menu: SignInReply): void {
+  if (!readSetting('backup_lacks_pictures') || !menu.digitalMenuCategories) return;
+  const shown = picturesIn(menu);
+  for (const { holder, stored, file } of findLost()) {
+    // Since the backup, somebody may have given the dish another one.
+    const base64 = shown.get(stored) ?? shown.get(holder);
+    if (base64) writePicture(file, Buffer.from(base64, 'base64'));
   }
   writeSetting('backup_lacks_pictures', false);
+}
+
+function findLost() {
+  const [restaurant] = db.select().from(restaurants).all();
+  const dishes = db.select().from(products).where(isOnTheMenu).all();
+  const wanted = dishes.map(({ id, name, imagePath }) => ({ holder: keyOf(id, name), stored: imagePath }));
+  return [...wanted, { holder: LOGO, stored: restaurant?.logoPath }].flatMap((picture) => {
+    const file = resolvePhysicalPath(picture.stored);
+    return file && !existsSync(file) ? { ...picture, file } : [];
+  });
 }
 
 /** By the reference under which each was uploaded, and by whose it is. */

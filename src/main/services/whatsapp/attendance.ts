@@ -5,7 +5,7 @@ import { passedSince, steadyNow } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
 import { parseUtc } from '@shared/utils/dates';
-import { and, asc, desc, eq, inArray, isNotNull, ne, type SQL, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, inArray, lt, isNotNull, ne, type SQL, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
@@ -100,6 +100,8 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = unansweredOf(conversationId).flatMap(({ id, isForPeople }) => (isForPeople ? [] : id));
   if (ids.length === 0) return false;
+  // What was in the cart until then may have been sold.
+  if (isLeftToPeople(conversationId, ids[0])) clearSession(conversationId);
   if (isEndless(chat)) {
     transaction(() => handOver(chat, 'endless'));
     return false;
@@ -208,12 +210,12 @@ export function endDelivered(orderId: number): void {
   if (cart.length === 0 && !state.orderData?.isBegun) close(id);
 }
 
-/** The attendant was off when its customer wrote last: it has no part in that talk. */
-const isLeftToPeople = (conversationId: number): boolean =>
+/** The attendant was off when its customer wrote last, or last before a message: it has no part in that talk. */
+const isLeftToPeople = (conversationId: number, before = Number.MAX_SAFE_INTEGER): boolean =>
   db
     .select({ isForPeople: messages.isForPeople })
     .from(messages)
-    .where(and(eq(messages.conversationId, conversationId), eq(messages.direction, 'in')))
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.direction, 'in'), lt(messages.id, before)))
     .orderBy(desc(messages.id))
     .get()?.isForPeople === true;
 

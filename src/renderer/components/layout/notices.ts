@@ -68,7 +68,7 @@ export function toastOf(notice: Notice, count = 1): NoticeToast | undefined {
         ...last,
         title: 'iFood e 99Food em outro computador',
         description:
-          'Para receber os pedidos aqui, assuma as lojas nas configurações. No computador antigo, desconecte o WhatsApp: até lá, os dois respondem.',
+          'Para receber os pedidos aqui, assuma as lojas nas configurações. No computador antigo, desconecte o WhatsApp e pause o cardápio digital: até lá, os dois atendem.',
       };
     default:
       return { ...last, title: `${last.title} (${count})` };
