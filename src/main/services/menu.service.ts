@@ -144,17 +144,16 @@ export class MenuService {
     const { id, extraGroups, extras, ...columns } = readInput(productWithOptionsChange, input);
     return transaction(() => {
       const before = readProducts([id]);
-      const options = readOptions(id);
       const product = changeProduct(id, columns, user);
       if (!product) return null;
-      const isLess = extraGroups !== undefined && saveExtraGroups(id, extraGroups ?? [], only);
-      if (extras !== undefined) saveExtras(id, extras ?? [], only);
+      const groups = extraGroups === undefined ? undefined : saveExtraGroups(id, extraGroups ?? [], only);
+      const hasOtherExtras = extras !== undefined && saveExtras(id, extras ?? [], only);
       queue('Erro ao enfileirar sync de produto', () => {
-        if (readOptions(id) === options) enqueueChanged(before);
-        else enqueueSync('product', id, 'upsert');
+        if (groups?.isChanged || hasOtherExtras) enqueueSync('product', id, 'upsert');
+        else enqueueChanged(before);
       });
       // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
-      if (isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
+      if (groups?.isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
     });
   }
@@ -234,8 +233,6 @@ export class MenuService {
 /** In the order of their ids. */
 const readProducts = (ids: number[]): Product[] =>
   ids.flatMap((id) => db.select().from(products).where(eq(products.id, id)).get() ?? []);
-
-const readOptions = (productId: number): string => JSON.stringify([readExtraGroups(productId), readExtras(productId)]);
 
 const dishesOf = (categoryId: number): number[] =>
   db

@@ -33,22 +33,29 @@ type Only = 'changes' | 'import';
 
 /**
  * Makes the stored groups what the list says; options come with their group, and stay where it brings no list. Answers
- * whether any of them are gone.
+ * whether that has changed any, and whether some are gone.
  */
-export function saveExtraGroups(productId: number, groups: GivenGroup[], only?: Only): boolean {
+export function saveExtraGroups(
+  productId: number,
+  groups: GivenGroup[],
+  only?: Only,
+): { isChanged: boolean; isLess: boolean } {
   const stored = readExtraGroups(productId);
   const gone = findGone(stored, groups, only);
   if (gone.length > 0) db.delete(productExtraGroups).where(inArray(productExtraGroups.id, gone)).run();
 
   let isLess = gone.length > 0;
+  let isChanged = isLess;
   const newItems: (typeof extraGroupItems.$inferInsert)[] = [];
   for (const { id, removed, items: givenItems, ...columns } of groups) {
     const known = stored.find((group) => group.id === id);
     if (removed || (!known && id && only === 'changes')) continue;
+    isChanged ||= !known || differs(known, columns);
     const groupId = saveExtraGroup(productId, columns, known);
     if (!givenItems) continue;
     const items = compare(known?.items ?? [], givenItems, known && only);
     isLess ||= items.gone.length > 0;
+    isChanged ||= hasAny(items);
     if (items.gone.length > 0) db.delete(extraGroupItems).where(inArray(extraGroupItems.id, items.gone)).run();
     for (const { id, ...columns } of items.changed) {
       db.update(extraGroupItems).set(columns).where(eq(extraGroupItems.id, id)).run();
@@ -56,7 +63,7 @@ export function saveExtraGroups(productId: number, groups: GivenGroup[], only?: 
     newItems.push(...items.added.map((item) => ({ ...readInput(extraGroupItemColumns, item), groupId })));
   }
   if (newItems.length > 0) db.insert(extraGroupItems).values(newItems).run();
-  return isLess;
+  return { isChanged, isLess };
 }
 
 function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?: ExtraGroup): number {
@@ -70,15 +77,21 @@ function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?:
   return known.id;
 }
 
-export function saveExtras(productId: number, extras: GivenExtra[], only?: Only): void {
-  const { gone, changed, added } = compare(readExtras(productId), extras, only);
+/** Answers whether that has changed any. */
+export function saveExtras(productId: number, extras: GivenExtra[], only?: Only): boolean {
+  const news = compare(readExtras(productId), extras, only);
+  const { gone, changed, added } = news;
   if (gone.length > 0) db.delete(productExtras).where(inArray(productExtras.id, gone)).run();
   for (const { id, ...columns } of changed) {
     db.update(productExtras).set(columns).where(eq(productExtras.id, id)).run();
   }
   const newExtras = added.map((extra) => ({ ...readInput(extraColumns, extra), productId }));
   if (newExtras.length > 0) db.insert(productExtras).values(newExtras).run();
+  return hasAny(news);
 }
+
+const hasAny = (lists: Record<'gone' | 'changed' | 'added', unknown[]>): boolean =>
+  lists.gone.length + lists.changed.length + lists.added.length > 0;
 
 type Given = { id?: number | null; removed?: true };
 
