@@ -28,6 +28,7 @@ import { CHANGED } from '@shared/types/values';
 import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
 
 import { loggerService } from './logger.service';
+import { isOffered } from './marketplaces/catalogue/offer';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
 import { claimCode } from './menu/codes';
 import { getDisplayExternalCode, parseExternalCode, withTypedCode } from './menu/external-code';
@@ -135,7 +136,9 @@ export class MenuService {
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
       // iFood may list it already, and have it as somebody made it there.
-      queue('Erro ao enfileirar sync de novo produto', () => enqueueSync('product', product.id, 'upsert', 'soon', 0));
+      queue('Erro ao enfileirar sync de novo produto', () =>
+        enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? 0 : CHANGED.status),
+      );
       return product;
     });
   }

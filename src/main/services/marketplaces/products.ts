@@ -32,7 +32,8 @@ export function findProductId({ productId, code, name }: SoldItem): number | nul
   // It went by its number there until somebody gave that to another one for a code.
   const wasNumbered = menu.find((product) => String(product.id) === code?.trim() && isNamed(product));
   // Of two that had one code, the second keeps it there until it is sent again.
-  const codeless = namesake && !ownCode(namesake.externalCode) ? namesake : undefined;
+  const isSecond = namesake && !ownCode(namesake.externalCode) && (isTied(namesake) || !(known && isTied(known)));
+  const codeless = isSecond ? namesake : undefined;
   const found =
     // Until our menu is there, its numbers may be anybody's.
     (numbered && !isNamed(numbered) && namesake) ||
@@ -48,7 +49,6 @@ export function findProductId({ productId, code, name }: SoldItem): number | nul
  * till's numbers stay with a store: taken for a drink of ours, a pizza would never be cooked.
  */
 function findByCode(menu: Known[], code: string, isOurs: (product: Known) => boolean): Known | undefined {
-  const isTied = ({ externalCode }: Known) => externalCode?.includes(':') ?? false;
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
   return (
     menu.find((product) => isTied(product) && isCode(product)) ??
@@ -57,6 +57,8 @@ function findByCode(menu: Known[], code: string, isOurs: (product: Known) => boo
     menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())
   );
 }
+
+const isTied = ({ externalCode }: Known): boolean => externalCode?.includes(':') ?? false;
 
 /** "Calabresa" and "Pizza calabresa grande" have a word in common. */
 const isAlike = (one: string, other: string): boolean => wordsOf(one).some((word) => wordsOf(other).includes(word));

@@ -14,7 +14,7 @@ const STEPS_COUNT_FOR_MS = 24 * 60 * 60_000;
 
 /**
  * Called in the transaction that pairs a store, before it takes its place. The same one as before hears what it has missed.
- * For any other, no change that waits was meant: before it hears of the next one, it is to be recognised what it lists. Where
+ * For any other, no change that waits was meant: before it hears of the next one, what it lists is to be recognised. Where
  * it is another one, it asks its own prices, whatever was set here for the one before.
  */
 export function welcomeStore(integration: Integration, marketplace: Marketplace, ids: (string | null | undefined)[]) {

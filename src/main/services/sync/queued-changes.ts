@@ -47,6 +47,15 @@ export function settlePrice(platform: SyncPlatform, productId: number): void {
     .run();
 }
 
+/** Its first try may get lost: whatever of it changed, the platform has still to hear everything. */
+export function expectWhole(platform: SyncPlatform, productId: number): void {
+  const { entityType, entityId } = menuSyncQueue;
+  db.update(menuSyncQueue)
+    .set({ changed: CHANGED.all })
+    .where(and(eq(menuSyncQueue.platform, platform), eq(entityType, 'product'), eq(entityId, productId)))
+    .run();
+}
+
 const ATTEMPTS_BEFORE_ERROR = 5;
 const STEP_S = 5;
 const LONGEST_OUTAGE_WAIT_S = 10 * 60;

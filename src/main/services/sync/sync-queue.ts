@@ -126,7 +126,7 @@ export function enqueueListing(platform: SyncPlatform, changed = 0): void {
 }
 
 /** For what is news to iFood alone. */
-export function enqueueAtIfood(entityId: number, entityType: SyncEntityType = 'product', changed?: number): void {
+export function enqueueAtIfood(entityId: number, entityType: SyncEntityType, changed?: number): void {
   if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', { entityType, entityId }, 'upsert', { changed });
 }
 
@@ -210,7 +210,9 @@ function pushToQueue(
     upsert ??= prepareUpsert();
     const canWait = Number(urgency === 'later');
     const wait = platform === 'digital_menu' ? UPLOAD_WAIT : WAITS[urgency];
-    upsert.run({ platform, entityType, entityId, action, changed, productId, formerCode, canWait, wait });
+    // The others get the whole row: all of it is newer here.
+    const parts = platform === 'ifood' || entityType === 'listing' ? changed : CHANGED.all;
+    upsert.run({ platform, entityType, entityId, action, changed: parts, productId, formerCode, canWait, wait });
   } catch (error) {
     loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
   }

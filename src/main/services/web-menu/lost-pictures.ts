@@ -25,8 +25,10 @@ export async function bringBackPictures(): Promise<void> {
     if (findLost().length > 0) takeBackPictures(await cloudAccountService.fetchMenu());
     writeSetting('backup_lacks_pictures', false);
   } catch (error) {
-    if (isRefusal(error, SIGN_IN_FIRST) && !isTold) notificationsService.notifyOfMenu(STOPPED, [error.message]);
-    isTold ||= isRefusal(error, SIGN_IN_FIRST);
+    if (isRefusal(error, SIGN_IN_FIRST) && !isTold) {
+      isTold = true;
+      notificationsService.notifyOfMenu(STOPPED, [error.message]);
+    }
     throw error;
   }
 }

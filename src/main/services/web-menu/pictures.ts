@@ -18,7 +18,7 @@ const AT_ONCE = 4;
 /** Pictures in base64, by the references under which they are stored. */
 export type Pictures = Map<string, string>;
 
-/** All that the web menu shows. One that can't be read is missing, unless the web menu has it already. */
+/** All that the web menu shows. One that can't be read is missing; after a restore, lost ones come back first. */
 export async function readPictures(): Promise<Pictures> {
   await bringBackPictures();
   const [restaurant] = db.select({ stored: restaurants.logoPath }).from(restaurants).limit(1).all();

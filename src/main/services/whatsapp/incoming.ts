@@ -64,7 +64,9 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   const isFromBeforeRestore = writtenAt <= readSetting('backup_restored_at');
   const wantsToBeForgotten = plain(text.trim()) === FORGET_ME;
   const reason = wantsToBeForgotten ? 'forget' : isLate ? 'late' : isFromBeforeRestore ? 'restored' : undefined;
-  const isAttended = restaurantService.get()?.aiEnabled === true && writtenAt >= readSetting('attendant_on_since');
+  const onSince = readSetting('attendant_on_since');
+  // A clock that has been put back since says nothing.
+  const isAttended = restaurantService.get()?.aiEnabled === true && (writtenAt >= onSince || onSince > now.getTime());
   // Here they are again, and can be asked what they still want.
   const isBack = chat.handOverReason === 'late' || (isAttended && chat.handOverReason === 'unread');
   if (!reason && isBack) setStatus(chat.id, 'bot');

@@ -41,7 +41,7 @@ export function ensureCategory(categoryId: number): Promise<string> {
 /** Gives a category there the name and the state that it has here. It comes there with its first dish. */
 export async function syncCategory(categoryId: number, changed: number = CHANGED.all): Promise<void> {
   const category = readCategory(categoryId);
-  if (!category || isForgotten(category)) return;
+  if (!category || !changed || forgetIfEmpty(category)) return;
   await requireStore('Token iFood indisponível', 'Merchant ID indisponível');
   const { name, active } = category;
   const id = category.ifoodCategoryId ?? findNamesake(category, await fetchCategories())?.id;
@@ -57,7 +57,7 @@ export async function syncCategory(categoryId: number, changed: number = CHANGED
 }
 
 /** One without dishes is none there: what goes by its name, or once was it, may hold dishes of another one. */
-function isForgotten({ id }: Category): boolean {
+function forgetIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
   forgetCategory(id);
   return true;
@@ -65,7 +65,7 @@ function isForgotten({ id }: Category): boolean {
 
 /** Puts a category on or off sale there, for whoever waits for it. False where iFood lists none of this name. */
 export async function switchCategory(category: Category): Promise<boolean> {
-  if (isForgotten(category)) return false;
+  if (forgetIfEmpty(category)) return false;
   const listed = await fetchCategories(false);
   const found = listed.find(({ id }) => id === category.ifoodCategoryId) ?? findNamesake(category, listed);
   if (!found) return false;

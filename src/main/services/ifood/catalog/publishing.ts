@@ -16,6 +16,7 @@ import { addressOf, bringPictures, keepAddress, readPicture } from '../../market
 import { explainUnclear, isUnclear } from '../../marketplaces/catalogue/recognise';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isListedAtIfood, isOnTheMenu } from '../../menu/on-the-menu';
+import { expectWhole } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { isNo } from '../api';
 import { ensureCategory, forgetCategory } from './categories';
@@ -65,6 +66,7 @@ export const publishProduct = (
     // Kept before it is sent: if the answer gets lost, the next try must mean the same item.
     const tie = linkOf(payload);
     saveCode(id, tie);
+    if (!IFOOD.tieOf(offer.product)) expectWhole('ifood', id);
     // Somebody may type another code meanwhile, which stays.
     const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
     try {
@@ -78,7 +80,8 @@ export const publishProduct = (
     saveCode(id, withTypedCode(linkOf(payload), typed() ?? null));
 
     // iFood keeps an option's state when its item is sent again. Waited for, or an older state could arrive last.
-    await inParallel(payload.options, OPTIONS_AT_ONCE, (option) => patchOptionStatus(option.id, option.status));
+    if (changed & CHANGED.rest)
+      await inParallel(payload.options, OPTIONS_AT_ONCE, (option) => patchOptionStatus(option.id, option.status));
     return payload.item.id;
   }, String(id));
 
@@ -132,9 +135,15 @@ async function syncOffer(productId: number, changed: number): Promise<boolean> {
   const itemId = product && IFOOD.tieOf(product);
   if (!itemId) return false;
   const [status, value] = [availability(isOffered(product)), priceAt(IFOOD, product)];
-  if (changed & CHANGED.status && !(await patchItem('status', { itemId, status }))) return false;
-  // One without a price isn't given away.
-  return !(changed & CHANGED.price) || (value > 0 && patchItem('price', { itemId, price: { value } }));
+  const tell = {
+    status: () => patchItem('status', { itemId, status }),
+    // One without a price isn't given away.
+    price: async () => value > 0 && patchItem('price', { itemId, price: { value } }),
+  };
+  // Off sale at once, and back only at its new price.
+  const steps = isOffered(product) ? (['price', 'status'] as const) : (['status', 'price'] as const);
+  for (const step of steps) if (changed & CHANGED[step] && !(await tell[step]())) return false;
+  return true;
 }
 
 /** False where iFood says no to it. */

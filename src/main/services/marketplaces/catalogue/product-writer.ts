@@ -60,7 +60,8 @@ export class ProductWriter {
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     this.onlyMissing = known !== undefined && this.isAhead(known, listed);
-    if (this.onlyMissing && !this.incomplete.has(known!.id)) return known!.id;
+    const isIncomplete = this.rules.from.platform === 'ifood' && this.incomplete.has(known?.id ?? 0);
+    if (this.onlyMissing && !isIncomplete) return known!.id;
     this.elsewhere = known ? othersThan(this.rules.from).filter(({ tieOf }) => tieOf(known)) : [];
     this.isTied = known !== undefined && this.rules.from.tieOf(known) !== '';
     const id = this.onlyMissing ? known!.id : known ? this.change(known, listed, place) : this.add(listed, place);
@@ -135,7 +136,7 @@ export class ProductWriter {
   private mergeExtras({ max, options }: Partial<ListedGroup> = {}, stored: ProductExtra[]) {
     return this.merge(options ?? [], stored, (option, known) => ({
       ...this.columnsOf(option, known, productExtras),
-      maxQuantity: Math.max(1, max ?? known?.maxQuantity ?? 1),
+      maxQuantity: Math.max(1, (this.onlyMissing ? known?.maxQuantity : undefined) ?? max ?? known?.maxQuantity ?? 1),
     }));
   }
 

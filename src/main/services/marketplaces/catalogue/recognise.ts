@@ -86,7 +86,8 @@ export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber 
   for (const [entry, { id }] of found) {
     const dish = readOffer(id)!.product;
     if (priceAt(from, dish) === entry.price) settlePrice(from.platform, id);
-    else if (sendsPrices && dish[from.priceColumn] !== null) enqueueAtIfood(id, 'product', CHANGED.price);
+    else if (from.platform === 'ifood' && sendsPrices && dish.ifoodPrice !== null)
+      enqueueAtIfood(id, 'product', CHANGED.price);
   }
   if (found.length > 0) enqueueMenuFor('digital_menu');
   const unmatched = [...others.unclear, ...others.unknown].map(({ name }) => plain(name.trim()));
