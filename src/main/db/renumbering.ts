@@ -12,9 +12,6 @@ const DATED = {
   cash_movements: 'created_at',
 };
 
-/** What it refers to, and what it consists of. */
-const UNDATED = ['customers', 'conversations', 'order_items', 'order_item_extras', 'order_dispute_events'];
-
 /**
  * How the present database's rows are numbered in the incoming one: the same where it has gone on from this backup,
  * undefined where it knows nothing of it.
@@ -85,8 +82,7 @@ function findFreeNumbers(incoming: Database.Database): Numbers {
   const dated = Object.entries(DATED).map(
     ([table, date]) => [table, common === undefined ? 0 : lastCommon(table, date)] as const,
   );
-  const all = [...dated, ...UNDATED.map((table) => [table, 0] as const)];
-  return Object.fromEntries(all.map(([table, since]) => [table, [since, last.get(table) ?? 0]]));
+  return Object.fromEntries(dated.map(([table, since]) => [table, [since, last.get(table) ?? 0]]));
 }
 
 const parseNumbers = (stored: string | null | undefined): Partial<Numbers> =>
@@ -97,9 +93,9 @@ const shift = ([here, there]: [number, number] = [0, 0]): number => there - here
 function renumbered(numbers: Numbers): string {
   const since = (table: string) => numbers[table]![0];
   const moved = (table: string, id = 'id') => `${id} + ${shift(numbers[table])}`;
-  /** For what may be older than what refers to it. */
-  const placed = (table: string) => `iif(later.id > ${since(table)}, ${moved(table, 'later.id')},
-    later.id + (SELECT seq FROM main.sqlite_sequence WHERE name = '${table}'))`;
+  /** For what nobody knows by its number. */
+  const placed = (table: string, id = 'later.id') =>
+    `${id} + (SELECT seq FROM main.sqlite_sequence WHERE name = '${table}')`;
   const numberOf = (table: string, former: string) =>
     `(SELECT number FROM renumbered WHERE name = '${table}' AND former = ${former})`;
   return `
@@ -141,8 +137,7 @@ function renumbered(numbers: Numbers): string {
       ), ${moved('orders', 'later.id')})
       FROM former.orders AS later WHERE id > ${since('orders')};
     INSERT INTO renumbered SELECT 'cash_sessions', later.id, coalesce(known.id, ${placed('cash_sessions')})
-      FROM former.cash_sessions AS later LEFT JOIN main.cash_sessions AS known
-        ON later.id <= ${since('cash_sessions')} AND known.id = later.id AND known.opened_at = later.opened_at;
+      FROM former.cash_sessions AS later LEFT JOIN main.cash_sessions AS known USING (opened_at, opened_by);
     INSERT INTO renumbered SELECT 'order_disputes', later.id, coalesce(known.id, ${moved('order_disputes', 'later.id')})
       FROM former.order_disputes AS later LEFT JOIN main.order_disputes AS known USING (external_dispute_id)
       WHERE later.id > ${since('order_disputes')};
@@ -167,7 +162,7 @@ function renumbered(numbers: Numbers): string {
       waiter_id = (SELECT known.id FROM former.waiters AS later JOIN main.waiters AS known USING (name)
         WHERE later.id = waiter_id);
     UPDATE present.order_items SET
-      id = ${moved('order_items')},
+      id = ${placed('order_items', 'id')},
       order_id = ${numberOf('orders', 'order_id')},
       product_id = (SELECT known.id
         FROM former.products AS later JOIN former.categories AS place ON place.id = later.category_id
@@ -175,7 +170,7 @@ function renumbered(numbers: Numbers): string {
         JOIN main.categories AS known_place ON known_place.id = known.category_id AND known_place.name = place.name
         WHERE later.id = product_id);
     UPDATE present.order_item_extras
-      SET id = ${moved('order_item_extras')}, order_item_id = ${moved('order_items', 'order_item_id')};
+      SET id = ${placed('order_item_extras', 'id')}, order_item_id = ${placed('order_items', 'order_item_id')};
     UPDATE present.outbox SET order_id = ${numberOf('orders', 'order_id')};
     UPDATE present.cash_sessions SET id = ${numberOf('cash_sessions', 'id')};
     UPDATE present.cash_movements SET
@@ -190,7 +185,7 @@ function renumbered(numbers: Numbers): string {
       WHERE dispute_id > ${since('order_disputes')};
     UPDATE present.order_disputes SET id = ${numberOf('order_disputes', 'id')};
     UPDATE present.order_dispute_events
-      SET id = ${moved('order_dispute_events')}, dispute_id = ${numberOf('order_disputes', 'dispute_id')};
+      SET id = ${placed('order_dispute_events', 'id')}, dispute_id = ${numberOf('order_disputes', 'dispute_id')};
     INSERT INTO present.order_dispute_events SELECT * FROM main.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes);
 
