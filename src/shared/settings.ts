@@ -6,7 +6,7 @@ import { cloudAccount, unsentChange } from './schemas/cloud-account';
 import { storedDeliveryFeeConfig } from './schemas/delivery-fees';
 import { DEFAULT_NOTIFICATIONS_CONFIG, notificationsConfig } from './schemas/notifications';
 import type { PrinterConfig } from './schemas/printer';
-import type { Product } from './types/records';
+import type { Category, Product } from './types/records';
 import { ORDER_STATUSES } from './types/values';
 import { isRecord } from './utils/json';
 
@@ -118,7 +118,7 @@ export const SETTINGS = {
   /** Its pictures are still to be looked for. */
   backup_lacks_pictures: setting(onOff, false),
   /** The menu of the time that was undone, where it went on from the backup. */
-  undone_dishes: setting(z.array(z.custom<Product>(isRecord)).optional(), undefined),
+  undone_menu: setting(z.custom<{ dishes: Product[]; categories: Category[] }>(isRecord).optional(), undefined),
   log_keep_days: setting(daysToKeep, 30),
   log_folder: setting(z.string(), ''),
 

@@ -81,12 +81,9 @@ test.each([false, true])(
     );
     const changes = [
       'digital_menu all 0 upsert',
-      'digital_menu category 1 upsert',
-      'ifood category 1 upsert',
       'ifood product 1 upsert',
       'ifood product 2 delete',
       'ninefood all 0 upsert',
-      'ninefood category 1 upsert',
     ];
     // Where nobody knows what has changed, marketplaces keep their menus.
     const listings = ['digital_menu all 0 upsert', 'ifood listing 0 upsert', 'ninefood listing 0 upsert'];
@@ -100,6 +97,33 @@ test.each([false, true])(
     restored.close();
   },
 );
+
+test.each([
+  ['a sale', 'UPDATE products SET stock_quantity = 1', []],
+  ['99Food’s own price', 'UPDATE products SET ninefood_price = 45', ['ninefood all 0 15']],
+  [
+    'a category that was switched off',
+    'UPDATE categories SET active = 0 WHERE id = 1',
+    [`ifood category 1 ${CHANGED.status}`, 'ninefood all 0 15'],
+  ],
+  [
+    'another option',
+    "INSERT INTO product_extras (product_id, name) VALUES (1, 'Ovo')",
+    ['ifood product 1 15', 'ninefood all 0 15'],
+  ],
+])('marketplaces hear only what a restore changes of the menu: %s', async (_what, undone, told) => {
+  const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas'), (2, 'Bebidas');
+    INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40), (2, 2, 'Suco', 8);
+    INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
+      ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
+  write(file, menu + undone);
+  write(incomingFile(file), menu);
+  const restored = await restore();
+  const queued = restored.prepare(`SELECT platform || ' ' || entity_type || ' ' || entity_id || ' ' || changed
+    FROM menu_sync_queue WHERE platform <> 'digital_menu' ORDER BY 1`);
+  expect(queued.pluck().all()).toEqual(told);
+  restored.close();
+});
 
 test('a restore pairs no store again that was disconnected here, or that another computer serves since', async () => {
   write(

@@ -78,13 +78,26 @@ const TAKE_OVER_STORES = `
     FROM present.integrations WHERE merchant_id <> '';
 `;
 
+const withOtherOptions = (optionsOf: (menu: string) => string): string => {
+  const [earlier, later] = ['main', 'present'].map((menu) => `SELECT * FROM ${optionsOf(menu)}`);
+  return `SELECT product_id FROM (${earlier} EXCEPT ${later}) UNION SELECT product_id FROM (${later} EXCEPT ${earlier})`;
+};
+
+/** A dish with other options is told as a whole, as one that wasn't there. */
 const TAKE_OVER_DISHES = `
-  REPLACE INTO main.settings (key, value) SELECT 'undone_dishes', json_group_array(json_object(
+  REPLACE INTO main.settings (key, value) SELECT 'undone_menu', json_object(
+    'categories', (SELECT json_group_array(json_object(
+      'id', id, 'name', name, 'active', json(iif(active, 'true', 'false')), 'sortOrder', sort_order
+    )) FROM present.categories),
+    'dishes', (SELECT json_group_array(json_object(
       'id', id, 'productType', product_type, 'name', name, 'description', description, 'imagePath', image_path,
       'categoryId', category_id, 'sortOrder', sort_order, 'externalCode', external_code,
-      'price', price, 'ifoodPrice', ifood_price, 'available', json(iif(available, 'true', 'false')),
+      'price', price, 'ifoodPrice', ifood_price, 'ninefoodPrice', ninefood_price,
+      'available', json(iif(available, 'true', 'false')),
       'integrationsAvailable', json(iif(integrations_available, 'true', 'false'))
-    )) FROM present.products;
+    )) FROM present.products WHERE product_type <> 'ingredient' AND id NOT IN (${withOtherOptions(
+      (menu) => `${menu}.product_extra_groups AS choice LEFT JOIN ${menu}.extra_group_items ON group_id = choice.id`,
+    )} UNION ${withOtherOptions((menu) => `${menu}.product_extras`)})));
   UPDATE main.products AS dish SET external_code = later.external_code
     FROM present.products AS later WHERE later.id = dish.id AND instr(later.external_code, ':') > 0;
   UPDATE main.categories AS category SET ifood_category_id = later.ifood_category_id

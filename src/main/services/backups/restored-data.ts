@@ -1,12 +1,16 @@
+import { isDeepStrictEqual } from 'node:util';
+
 import { db, transaction } from '@main/db';
 import { deleteSettings, readSetting } from '@main/db/settings';
 import { aiSessions, categories, conversations, products } from '@shared/db/schema';
 import type { Settings } from '@shared/settings';
+import type { Product } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { eq, ne } from 'drizzle-orm';
 
 import { clearSession } from '../ai/session';
 import { isOnTheMenu } from '../menu/on-the-menu';
-import { changesSince, enqueueAtIfood, enqueueImported, enqueueMenu, enqueueSync } from '../sync/sync-queue';
+import { changesSince, enqueueAtIfood, enqueueImported, enqueueMenu, enqueueMenuFor } from '../sync/sync-queue';
 import { findChat, handOver, markAnswered, unansweredChats } from '../whatsapp/chats';
 
 /**
@@ -17,8 +21,8 @@ export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
   transaction(() => {
     leaveChatsToPeople();
-    tellOfMenu(readSetting('undone_dishes'));
-    deleteSettings(['backup_is_new', 'undone_dishes']);
+    tellOfMenu(readSetting('undone_menu'));
+    deleteSettings(['backup_is_new', 'undone_menu']);
   });
 }
 
@@ -26,21 +30,32 @@ export function settleRestoredData(): void {
  * Every place that sells the menu still has the one of the time that was `undone`, and hears what that changes. Where
  * nobody knows which it was, marketplaces keep theirs.
  */
-function tellOfMenu(undone: Settings['undone_dishes']): void {
+function tellOfMenu(undone: Settings['undone_menu']): void {
   if (!undone) return enqueueImported();
-  const menu = db.select({ id: categories.id }).from(categories).all();
-  enqueueSync(
-    'category',
-    menu.map(({ id }) => id),
-    'upsert',
-    'now',
-  );
-  enqueueMenu();
-  const changes = changesSince(undone);
-  for (const { id } of db.select({ id: products.id }).from(products).where(isOnTheMenu).all()) {
-    if (changes.get(id) !== 0) enqueueAtIfood(id, 'product', changes.get(id));
+  const changes = changesSince(undone.dishes);
+  const dishes = db.select().from(products).where(isOnTheMenu).all();
+  const changed = dishes.filter(({ id }) => changes.get(id) !== 0);
+  for (const { id } of changed) enqueueAtIfood(id, 'product', changes.get(id));
+
+  const { id, name, active, sortOrder } = categories;
+  const menu = db.select({ id, name, active, sortOrder }).from(categories).all();
+  for (const category of menu) {
+    const before = undone.categories.find((known) => known.id === category.id);
+    const isSwitched = category.active !== before?.active;
+    const isRenamed = category.name !== before?.name;
+    const news = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
+    if (news !== 0) enqueueAtIfood(category.id, 'category', news);
   }
+
+  const isSame =
+    changed.length === 0 &&
+    isDeepStrictEqual(menu, undone.categories) &&
+    isDeepStrictEqual(pricesAtNinefood(dishes), pricesAtNinefood(undone.dishes));
+  if (isSame) enqueueMenuFor('digital_menu');
+  else enqueueMenu();
 }
+
+const pricesAtNinefood = (dishes: Product[]) => new Map(dishes.map(({ id, ninefoodPrice }) => [id, ninefoodPrice]));
 
 /** Customers may have been answered, and what is in their carts been sold: whoever goes on with them asks first. */
 function leaveChatsToPeople(): void {
