@@ -8,7 +8,6 @@ const DATED = {
   messages: 'sent_at',
   orders: 'created_at',
   order_disputes: 'created_at',
-  cash_sessions: 'opened_at',
   cash_movements: 'created_at',
 };
 
@@ -23,11 +22,18 @@ export function readNumbers(incoming: Database.Database): 'same' | Numbers | und
     .prepare<[unknown], string | null>('SELECT numbers FROM present.backup_marks WHERE mark = ?')
     .pluck()
     .get(mark);
-  if (known === null) return 'same';
-  // Earlier versions left one mark in all their backups: this may be a later one.
+  // Earlier versions left one mark in all their backups: this may be a later one, also of another computer.
   const isShared = incoming.prepare('SELECT 1 FROM main.restaurants WHERE created_at = ?').get(mark) !== undefined;
+  if (known === null && (!isShared || !incoming.prepare(NEWS).get())) return 'same';
   return known && !isShared ? (JSON.parse(known) as Numbers) : undefined;
 }
+
+/** What whoever has gone on from a backup would have, too. */
+const NEWS = `SELECT id, created_at FROM main.orders EXCEPT SELECT id, created_at FROM present.orders
+  UNION ALL SELECT * FROM (SELECT id, sent_at FROM main.messages EXCEPT SELECT id, sent_at FROM present.messages)`;
+
+/** Whether the present database has gone on from the backup with these numbers: its dishes are the same ones. */
+export const isGoneOn = (numbers: Numbers): boolean => Object.values(numbers).every((each) => shift(each) === 0);
 
 /**
  * Two computers have counted for themselves: puts in the place of the attached `present` what came in on this one, with
@@ -45,7 +51,7 @@ export function renumberPresent(
   incoming.exec("ATTACH '' AS present");
   incoming.transaction(() => {
     const numbers = known ?? findFreeNumbers(incoming);
-    incoming.exec(renumbered(numbers));
+    renumber(incoming, numbers);
     takeOver();
     incoming.exec(AFTERWARDS);
     // Also where the last one is known there: whatever comes now has a free number in this database, too.
@@ -90,112 +96,109 @@ const parseNumbers = (stored: string | null | undefined): Partial<Numbers> =>
 
 const shift = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
-function renumbered(numbers: Numbers): string {
-  const since = (table: string) => numbers[table]![0];
-  const moved = (table: string, id = 'id') => `${id} + ${shift(numbers[table])}`;
-  /** For what nobody knows by its number. */
-  const placed = (table: string, id = 'later.id') =>
-    `${id} + (SELECT seq FROM main.sqlite_sequence WHERE name = '${table}')`;
+const ON_OPEN_BILL =
+  "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
+
+/** Fills `present`: what is referred to comes before what refers to it. */
+function renumber(incoming: Database.Database, numbers: Numbers): void {
+  const isNew = (table: string, id = 'id') => `${id} > ${numbers[table]![0]}`;
   const numberOf = (table: string, former: string) =>
     `(SELECT number FROM renumbered WHERE name = '${table}' AND former = ${former})`;
-  return `
-    CREATE TEMP TABLE renumbered (name TEXT, former INTEGER, number INTEGER, PRIMARY KEY (name, former)) WITHOUT ROWID;
+  /** What the other computer has, too, goes by its number there. */
+  const match = (table: string, isSame: string) =>
+    incoming.exec(`INSERT OR IGNORE INTO renumbered SELECT '${table}', later.id, known.id
+      FROM former.${table} AS later JOIN main.${table} AS known ${isSame}`);
+  /** What it refers to, and isn't there, is left out. */
+  const take = (table: string, which = 'true') => {
+    const free = numbers[table]
+      ? shift(numbers[table])
+      : `(SELECT seq FROM main.sqlite_sequence WHERE name = '${table}')`;
+    const references = incoming.pragma(`former.foreign_key_list(${table})`) as { from: string; table: string }[];
+    const columns = [{ from: 'id', table }, ...references];
+    incoming.exec(`
+      INSERT OR IGNORE INTO renumbered SELECT '${table}', id, id + ${free} FROM former.${table} WHERE ${which};
+      CREATE TABLE present.${table} AS SELECT * FROM former.${table} WHERE ${which};
+      UPDATE present.${table} SET ${columns.map(({ from, table: to }) => `${from} = ${numberOf(to, from)}`).join()}`);
+  };
 
-    INSERT INTO renumbered SELECT 'customers', later.id, coalesce(known.id, ${placed('customers')})
-      FROM former.customers AS later LEFT JOIN main.customers AS known USING (phone);
-    CREATE TABLE present.customers AS SELECT * FROM former.customers;
-    UPDATE present.customers SET id = ${numberOf('customers', 'id')};
-    CREATE INDEX present.customers_id ON customers (id);
-    UPDATE present.customers AS later SET created_at = known.created_at
-      FROM main.customers AS known WHERE known.id = later.id;
-
+  incoming.exec('CREATE TEMP TABLE renumbered (name TEXT, former INTEGER, number INTEGER, PRIMARY KEY (name, former))');
+  match('customers', 'USING (phone)');
+  take('customers');
+  incoming.exec('CREATE INDEX present.customers_id ON customers (id)');
+  match(
+    'conversations',
+    `ON known.customer_id = ${numberOf('customers', 'later.customer_id')} AND known.provider = later.provider
+      AND (known.created_at = later.created_at OR known.status <> 'resolved' AND later.status <> 'resolved')
+      ORDER BY known.status = 'resolved'`,
+  );
+  take('conversations', `id IN (SELECT conversation_id FROM former.messages WHERE ${isNew('messages')})`);
+  take('messages', isNew('messages'));
+  incoming.exec(`
     -- WhatsApp delivers to this computer what the other one has had.
-    CREATE TABLE present.messages AS SELECT * FROM former.messages WHERE id > ${since('messages')};
-    UPDATE present.messages SET id = ${moved('messages')};
     DELETE FROM present.messages AS later WHERE EXISTS (
       SELECT 1 FROM main.messages AS known WHERE known.external_id = later.external_id AND known.id <> later.id);
-    INSERT INTO renumbered SELECT 'conversations', later.id, coalesce((
-        SELECT known.id FROM main.conversations AS known
-        WHERE known.customer_id = ${numberOf('customers', 'later.customer_id')} AND known.provider = later.provider
-          AND (known.created_at = later.created_at OR known.status <> 'resolved' AND later.status <> 'resolved')
-        ORDER BY known.status = 'resolved' LIMIT 1
-      ), ${placed('conversations')})
-      FROM former.conversations AS later WHERE id IN (SELECT conversation_id FROM present.messages);
-    CREATE TABLE present.conversations AS SELECT * FROM former.conversations
-      WHERE id IN (SELECT conversation_id FROM present.messages);
-    CREATE TABLE present.ai_sessions AS SELECT * FROM former.ai_sessions
-      WHERE conversation_id IN (SELECT conversation_id FROM present.messages);
-    UPDATE present.conversations
-      SET id = ${numberOf('conversations', 'id')}, customer_id = ${numberOf('customers', 'customer_id')};
-    UPDATE present.messages SET conversation_id = coalesce(
-      (SELECT conversation_id FROM main.messages AS known WHERE known.id = messages.id),
-      ${numberOf('conversations', 'conversation_id')});
+    UPDATE present.messages AS later SET conversation_id = known.conversation_id
+      FROM main.messages AS known WHERE known.id = later.id`);
 
-    INSERT INTO renumbered SELECT 'orders', later.id, coalesce((
-        SELECT known.id FROM main.orders AS known
-        WHERE known.external_id = later.external_id AND known.source = later.source AND known.external_id <> ''
-      ), ${moved('orders', 'later.id')})
-      FROM former.orders AS later WHERE id > ${since('orders')};
-    INSERT INTO renumbered SELECT 'cash_sessions', later.id, coalesce(known.id, ${placed('cash_sessions')})
-      FROM former.cash_sessions AS later LEFT JOIN main.cash_sessions AS known USING (opened_at, opened_by);
-    INSERT INTO renumbered SELECT 'order_disputes', later.id, coalesce(known.id, ${moved('order_disputes', 'later.id')})
-      FROM former.order_disputes AS later LEFT JOIN main.order_disputes AS known USING (external_dispute_id)
-      WHERE later.id > ${since('order_disputes')};
-    UPDATE present.ai_sessions SET conversation_id = ${numberOf('conversations', 'conversation_id')},
-      state = json_replace(state, '$.orderData.orderId', ${numberOf('orders', "state ->> '$.orderData.orderId'")});
+  match('waiters', 'USING (name)');
+  match('cash_sessions', 'USING (opened_at, opened_by)');
+  take(
+    'cash_sessions',
+    `id IN (SELECT cash_session_id FROM former.orders WHERE ${isNew('orders')}
+      UNION SELECT session_id FROM former.cash_movements WHERE ${isNew('cash_movements')})`,
+  );
+  match(
+    'orders',
+    `ON known.external_id = later.external_id AND known.source = later.source AND known.external_id <> ''
+      OR known.request_id = later.request_id`,
+  );
+  take('orders', isNew('orders'));
+  take('ai_sessions');
+  incoming.exec(`
+    UPDATE present.orders SET payment_id = ${numberOf('orders', 'payment_id')};
+    UPDATE present.ai_sessions
+      SET state = json_replace(state, '$.orderData.orderId', ${numberOf('orders', "state ->> '$.orderData.orderId'")})`);
+  match(
+    'products',
+    `USING (name) WHERE (SELECT name FROM former.categories WHERE id = later.category_id)
+      = (SELECT name FROM main.categories WHERE id = known.category_id)`,
+  );
+  take('order_items', isNew('orders', 'order_id'));
+  take('order_item_extras', "order_item_id IN (SELECT former FROM renumbered WHERE name = 'order_items')");
+  take('outbox', isNew('orders', 'order_id'));
 
-    CREATE TABLE present.orders AS SELECT * FROM former.orders WHERE id > ${since('orders')};
-    CREATE TABLE present.order_items AS SELECT * FROM former.order_items WHERE order_id > ${since('orders')};
-    CREATE TABLE present.order_item_extras AS SELECT * FROM former.order_item_extras
-      WHERE order_item_id IN (SELECT id FROM present.order_items);
-    CREATE TABLE present.outbox AS SELECT * FROM former.outbox WHERE order_id > ${since('orders')};
-    CREATE TABLE present.cash_movements AS SELECT * FROM former.cash_movements WHERE id > ${since('cash_movements')};
-    CREATE TABLE present.cash_sessions AS SELECT * FROM former.cash_sessions WHERE id > ${since('cash_sessions')}
-      OR id IN (SELECT cash_session_id FROM present.orders UNION SELECT session_id FROM present.cash_movements)
-        AND (id, opened_at) NOT IN (SELECT id, opened_at FROM main.cash_sessions);
-    UPDATE present.orders SET
-      id = ${numberOf('orders', 'id')},
-      payment_id = ${numberOf('orders', 'payment_id')},
-      customer_id = ${numberOf('customers', 'customer_id')},
-      conversation_id = ${numberOf('conversations', 'conversation_id')},
-      cash_session_id = ${numberOf('cash_sessions', 'cash_session_id')},
-      waiter_id = (SELECT known.id FROM former.waiters AS later JOIN main.waiters AS known USING (name)
-        WHERE later.id = waiter_id);
-    UPDATE present.order_items SET
-      id = ${placed('order_items', 'id')},
-      order_id = ${numberOf('orders', 'order_id')},
-      product_id = (SELECT known.id
-        FROM former.products AS later JOIN former.categories AS place ON place.id = later.category_id
-        JOIN main.products AS known ON known.name = later.name
-        JOIN main.categories AS known_place ON known_place.id = known.category_id AND known_place.name = place.name
-        WHERE later.id = product_id);
-    UPDATE present.order_item_extras
-      SET id = ${placed('order_item_extras', 'id')}, order_item_id = ${placed('order_items', 'order_item_id')};
-    UPDATE present.outbox SET order_id = ${numberOf('orders', 'order_id')};
-    UPDATE present.cash_sessions SET id = ${numberOf('cash_sessions', 'id')};
-    UPDATE present.cash_movements SET
-      id = ${moved('cash_movements')},
-      session_id = ${numberOf('cash_sessions', 'session_id')},
-      order_id = ${numberOf('orders', 'order_id')},
-      category_id = (SELECT known.id FROM former.cash_categories AS later
-        JOIN main.cash_categories AS known USING (name, type) WHERE later.id = category_id);
+  match('cash_categories', 'USING (name, type)');
+  take('cash_categories');
+  match('cash_movements', 'USING (created_at, type, amount, description)');
+  take('cash_movements', isNew('cash_movements'));
+  take(
+    'financial_records',
+    `id IN (SELECT record_id FROM former.financial_record_items WHERE ${isNew('orders', 'order_id')})`,
+  );
+  take('financial_record_items', isNew('orders', 'order_id'));
 
-    CREATE TABLE present.order_disputes AS SELECT * FROM former.order_disputes WHERE id > ${since('order_disputes')};
-    CREATE TABLE present.order_dispute_events AS SELECT * FROM former.order_dispute_events
-      WHERE dispute_id > ${since('order_disputes')};
-    UPDATE present.order_disputes SET id = ${numberOf('order_disputes', 'id')};
-    UPDATE present.order_dispute_events
-      SET id = ${placed('order_dispute_events', 'id')}, dispute_id = ${numberOf('order_disputes', 'dispute_id')};
+  match('order_disputes', 'USING (external_dispute_id)');
+  take('order_disputes', isNew('order_disputes'));
+  take('order_dispute_events', isNew('order_disputes', 'dispute_id'));
+  incoming.exec(`
     INSERT INTO present.order_dispute_events SELECT * FROM main.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes);
 
     -- The money that was taken here is in a drawer of this computer, and a table's bill is still to be paid.
     PRAGMA defer_foreign_keys = ON;
-    REPLACE INTO main.cash_sessions SELECT * FROM present.cash_sessions;
+    REPLACE INTO main.cash_sessions SELECT * FROM present.cash_sessions
+      WHERE id NOT IN (SELECT id FROM main.cash_sessions WHERE status <> 'open');
     REPLACE INTO main.cash_movements SELECT * FROM present.cash_movements;
+    -- Whoever sat at it there owes another bill than whoever sits at it here.
+    CREATE TEMP TABLE others AS SELECT id, table_number AS place, table_number + (
+        SELECT max(number) FROM (SELECT number FROM main.tables UNION SELECT number FROM former.tables)
+      ) AS number FROM main.orders WHERE ${ON_OPEN_BILL} AND id NOT IN (SELECT id FROM present.orders) AND table_number IN (
+        SELECT table_number FROM former.orders WHERE ${ON_OPEN_BILL}
+        GROUP BY table_number HAVING ${isNew('orders', 'min(id)')});
+    INSERT INTO main.tables (number, area) SELECT DISTINCT number, 'Mesa ' || place || ' do backup' FROM others;
+    UPDATE main.orders SET table_number = others.number FROM others WHERE others.id = orders.id;
     INSERT OR IGNORE INTO main.tables (number, label, seats, area) SELECT number, label, seats, area FROM former.tables
-      WHERE number IN (SELECT table_number FROM present.orders);
-  `;
+      WHERE number IN (SELECT table_number FROM present.orders)`);
 }
 
 /** Once the chats have met, and the menu is the other computer's. */

@@ -161,16 +161,24 @@ test('what was ordered from outside stands after a restore as it did before it, 
       ('99food', 'b', 'delivered', 7, NULL), ('ifood', 'c', 'preparing', 7, NULL), ('whatsapp', NULL, 'new', 7, 3);
     INSERT INTO order_items (order_id, product_id, product_name, unit_price, subtotal) VALUES (3, 1, 'Nova', 40, 40);
     INSERT INTO order_item_extras (order_item_id, extra_name) VALUES (2, 'Borda');
-    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (3, 'status', 'confirmed', 0);`;
+    INSERT INTO outbox (order_id, kind, status, noted_at) VALUES (3, 'status', 'confirmed', 0);
+    INSERT INTO cash_categories (id, name, type) VALUES (70, 'Receita iFood', 'revenue');
+    INSERT INTO financial_records (type, description, amount, net_amount, due_date, category_id) VALUES
+      ('receivable', 'Repasse', 50, 40, '2027-01-06', 70);
+    INSERT INTO financial_record_items (record_id, order_id, gross_amount, net_amount) VALUES (1, 1, 8, 6), (1, 2, 42, 34);`;
   write(file, known + since);
-  write(incomingFile(file), known);
+  write(incomingFile(file), `${known} INSERT INTO customers (id, phone) VALUES (5, '11988887777')`);
   const restored = await restore();
   const read = (query: string) => restored.prepare(query).raw().all();
   expect(read('SELECT source, status, customer_id, conversation_id, cash_session_id FROM orders')).toEqual([
     ['ifood', 'delivered', null, null, 1],
-    ['ifood', 'preparing', 7, null, null],
-    ['whatsapp', 'new', 7, null, null],
+    ['ifood', 'preparing', 5, null, null],
+    ['whatsapp', 'new', 5, null, null],
   ]);
+  expect(
+    read(`SELECT amount, payout.net_amount, name, order_id FROM financial_records AS payout
+      JOIN cash_categories AS category ON category.id = category_id JOIN financial_record_items ON record_id = payout.id`),
+  ).toEqual([[8, 6, 'Receita iFood', 1]]);
   expect(read('SELECT order_id, product_id, product_name FROM order_items')).toEqual([
     [1, null, 'Suco'],
     [3, null, 'Nova'],
@@ -321,4 +329,78 @@ test('what came in on a new computer follows the former one’s backup, and is b
   ]);
   expect(undone.prepare('SELECT count(*) FROM conversations').pluck().get()).toBe(3);
   undone.close();
+});
+
+test('the former computer’s backup can be restored, undone and restored again', async () => {
+  const night = `${file}.night`;
+  const kept = `${file}.kept`;
+  const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
+    INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40);
+    INSERT INTO tables (number) VALUES (3);`;
+  write(
+    night,
+    `${menu} INSERT INTO backup_marks (mark) VALUES ('ontem');
+    INSERT INTO cash_sessions (opened_by, opened_at) VALUES ('Ana', '2026-12-25');
+    INSERT INTO orders (source, order_type, table_number, total, created_at) VALUES ('manual', 'table', 3, 105, '2026-12-25');`,
+  );
+  write(
+    file,
+    `${menu} INSERT INTO backup_marks (mark) VALUES ('hoje');
+    INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES ('ifood', 'loja', 'active', 'token');
+    INSERT INTO orders (source, external_id, status, total) VALUES ('ifood', 'x', 'delivered', 30);
+    INSERT INTO orders (source, order_type, table_number, total) VALUES ('manual', 'table', 3, 52);
+    INSERT INTO financial_records (type, description, amount, net_amount, due_date) VALUES ('receivable', 'Repasse', 30, 25, '2027');
+    INSERT INTO financial_record_items (record_id, order_id, gross_amount, net_amount) VALUES (1, 1, 30, 25);`,
+  );
+  copyFileSync(file, kept);
+  const restoreFrom = async (backup: string, meanwhile = '') => {
+    copyFileSync(backup, incomingFile(file));
+    const restored = await restore();
+    const read = (query: string) => restored.prepare(query).raw().all();
+    const found = {
+      shifts: read(`SELECT opened_by, group_concat(total) FROM cash_sessions AS shift
+        LEFT JOIN orders ON cash_session_id = shift.id GROUP BY shift.id`),
+      bills: read(`SELECT area, sum(total) FROM orders JOIN tables ON number = table_number GROUP BY number`),
+      payouts: read(`SELECT amount, external_id FROM financial_records AS payout
+        JOIN financial_record_items ON record_id = payout.id JOIN orders ON orders.id = order_id`),
+      toldIfood: read("SELECT entity_type, changed FROM menu_sync_queue WHERE platform = 'ifood'"),
+    };
+    restored.exec(meanwhile);
+    restored.close();
+    return found;
+  };
+
+  const both = {
+    bills: [
+      ['Salão', 52],
+      ['Mesa 3 do backup', 105],
+    ],
+    payouts: [[30, 'x']],
+  };
+  const sale = `INSERT INTO orders (source, cash_session_id, total) VALUES ('counter', 1, 7);
+    UPDATE products SET price = 60; DELETE FROM menu_sync_queue`;
+  expect(await restoreFrom(night, sale)).toMatchObject({ ...both, shifts: [['Ana', null]] });
+  const again = { ...both, shifts: [['Ana', '7.0']] };
+  expect(await restoreFrom(night)).toMatchObject({ ...again, toldIfood: [['product', CHANGED.price]] });
+  expect(await restoreFrom(kept)).toMatchObject({ ...again, bills: [['Salão', 52]] });
+  expect(await restoreFrom(night)).toMatchObject(again);
+});
+
+test('a later backup of an earlier version, which marked none, may be another computer’s', async () => {
+  const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
+    INSERT INTO backup_marks (mark) VALUES ('2026');
+    INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;
+  const order = (total: number) =>
+    `INSERT INTO orders (source, total, created_at) VALUES ('counter', ${total}, '2026-12-${total}');`;
+  const totals = async (here: string, backup: string) => {
+    rmSync(file, { force: true });
+    write(file, friday + here);
+    write(incomingFile(file), friday + backup);
+    const restored = await restore();
+    const found = restored.prepare('SELECT total FROM orders').pluck().all();
+    restored.close();
+    return found;
+  };
+  expect(await totals(order(27), order(26))).toEqual([1, 26, 27]);
+  expect(await totals(order(26) + order(27), order(26))).toEqual([1, 26]); // it is this one's own
 });

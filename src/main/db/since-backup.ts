@@ -1,7 +1,7 @@
 import Database from 'better-sqlite3';
 
 import { incomingFile } from './database-file';
-import { readNumbers, renumberPresent } from './renumbering';
+import { isGoneOn, readNumbers, renumberPresent } from './renumbering';
 
 /** What a backup still had before it has been seen to since. */
 export function forgetWhatWasDone(database: Database.Database): void {
@@ -54,6 +54,7 @@ function takeOver(incoming: Database.Database, file: string): void {
   attempt(() => {
     const numbers = readNumbers(incoming);
     if (numbers === 'same') return [TAKE_OVER_DISHES, TAKE_OVER_CHATS, TAKE_OVER_ORDERS, TAKE_OVER_MARKS].forEach(copy);
+    if (numbers && isGoneOn(numbers)) copy(TAKE_OVER_DISHES);
     renumberPresent(incoming, file, numbers, () => incoming.exec(TAKE_OVER_CHATS + TAKE_OVER_ALL_ORDERS));
   });
   if (!failure) return;
@@ -108,6 +109,10 @@ const TAKE_OVER_DISHES = `
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
 `;
 
+/** Whoever was new since the backup may have come again since, or be new on both computers. */
+const KNOWN_CUSTOMER = `(SELECT known.id FROM main.customers AS known JOIN present.customers AS later USING (phone)
+      WHERE later.id = customer_id)`;
+
 /**
  * Whoever has written since the backup is still there, and WhatsApp delivers nothing twice. What was read, answered or
  * ended since stays so.
@@ -125,9 +130,7 @@ const TAKE_OVER_CHATS = `
   INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers
     WHERE id IN (SELECT customer_id FROM present.conversations WHERE id IN talks);
   REPLACE INTO main.conversations SELECT * FROM present.conversations WHERE id IN talks;
-  UPDATE main.conversations SET customer_id = coalesce((
-      SELECT known.id FROM main.customers AS known JOIN present.customers AS later USING (phone) WHERE later.id = customer_id
-    ), customer_id) WHERE id IN talks;
+  UPDATE main.conversations SET customer_id = coalesce(${KNOWN_CUSTOMER}, customer_id) WHERE id IN talks;
   REPLACE INTO main.messages SELECT * FROM present.messages WHERE conversation_id IN talks;
   INSERT INTO main.ai_sessions (conversation_id, state, cart)
     SELECT conversation_id, state, cart FROM present.ai_sessions WHERE conversation_id IN talks
@@ -155,7 +158,7 @@ const takeOverOrders = (which: string): string => `
   INSERT INTO main.outbox (order_id, kind, status, noted_at, started_at)
     SELECT order_id, kind, status, noted_at, started_at FROM present.outbox WHERE order_id IN awaited;
   UPDATE main.orders SET
-    customer_id = (SELECT id FROM main.customers JOIN present.customers USING (id, created_at) WHERE id = customer_id),
+    customer_id = ${KNOWN_CUSTOMER},
     conversation_id = (SELECT id FROM main.conversations WHERE id = conversation_id),
     waiter_id = (SELECT id FROM main.waiters WHERE id = waiter_id),
     -- A restore that is undone by another has lost it: the money is in that shift's drawer.
@@ -164,6 +167,17 @@ const takeOverOrders = (which: string): string => `
     WHERE id IN awaited;
   UPDATE main.order_items SET product_id = (SELECT id FROM main.products WHERE id = product_id)
     WHERE order_id IN awaited;
+
+  -- And what the marketplaces owe for them.
+  CREATE TEMP TABLE owed AS SELECT * FROM present.financial_record_items
+    WHERE order_id IN awaited AND order_id NOT IN (SELECT order_id FROM main.financial_record_items WHERE order_id > 0);
+  INSERT OR IGNORE INTO main.cash_categories SELECT * FROM present.cash_categories;
+  INSERT OR IGNORE INTO main.financial_records SELECT * FROM present.financial_records
+    WHERE id IN (SELECT record_id FROM owed);
+  INSERT INTO main.financial_record_items SELECT * FROM owed;
+  UPDATE main.financial_records AS payout SET (amount, net_amount) =
+    (SELECT sum(gross_amount), sum(net_amount) FROM main.financial_record_items WHERE record_id = payout.id)
+    WHERE id IN (SELECT record_id FROM owed);
 
   REPLACE INTO main.order_disputes SELECT * FROM present.order_disputes AS later WHERE NOT EXISTS (
     SELECT 1 FROM main.order_disputes WHERE id = later.id AND external_dispute_id <> later.external_dispute_id);
