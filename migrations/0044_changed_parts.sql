@@ -1,1 +1,1 @@
-ALTER TABLE `menu_sync_queue` ADD `changed` integer DEFAULT 15 NOT NULL;
+ALTER TABLE `menu_sync_queue` ADD `changed` integer DEFAULT 7 NOT NULL;

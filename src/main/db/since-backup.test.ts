@@ -100,16 +100,16 @@ test.each([false, true])(
 
 test.each([
   ['a sale', 'UPDATE products SET stock_quantity = 1', []],
-  ['99Food’s own price', 'UPDATE products SET ninefood_price = 45', ['ninefood all 0 15']],
+  ['99Food’s own price', 'UPDATE products SET ninefood_price = 45', [`ninefood all 0 ${CHANGED.all}`]],
   [
     'a category that was switched off',
     'UPDATE categories SET active = 0 WHERE id = 1',
-    [`ifood category 1 ${CHANGED.status}`, 'ninefood all 0 15'],
+    [`ifood category 1 ${CHANGED.status}`, `ninefood all 0 ${CHANGED.all}`],
   ],
   [
     'another option',
     "INSERT INTO product_extras (product_id, name) VALUES (1, 'Ovo')",
-    ['ifood product 1 15', 'ninefood all 0 15'],
+    [`ifood product 1 ${CHANGED.all}`, `ninefood all 0 ${CHANGED.all}`],
   ],
 ])('marketplaces hear only what a restore changes of the menu: %s', async (_what, undone, told) => {
   const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas'), (2, 'Bebidas');

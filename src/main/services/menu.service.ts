@@ -68,7 +68,9 @@ export class MenuService {
         .returning()
         .get();
       if (category.name)
-        queue('Erro ao enfileirar sync de nova categoria', () => enqueueSync('category', category.id, 'upsert'));
+        queue('Erro ao enfileirar sync de nova categoria', () =>
+          enqueueSync('category', category.id, 'upsert', 'soon', 0),
+        );
       return category;
     });
   }
@@ -106,7 +108,7 @@ export class MenuService {
 
   reorderCategories(order: SortOrder[]): void {
     transaction(() => {
-      if (reorder(categories, order).length === 0) return;
+      if (!reorder(categories, order)) return;
       queue('Erro ao enfileirar sync de reordenacao de categorias', () => enqueueMenu());
     });
   }
@@ -178,9 +180,8 @@ export class MenuService {
 
   reorderProducts(order: SortOrder[]): void {
     transaction(() => {
-      const moved = reorder(products, order);
-      if (moved.length === 0) return;
-      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMenu(moved, CHANGED.place));
+      if (!reorder(products, order)) return;
+      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMenu());
     });
   }
 
@@ -245,14 +246,14 @@ const dishesOf = (categoryId: number): number[] =>
     .all()
     .map(({ id }) => id);
 
-/** Answers which rows stand elsewhere now. */
-function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {
+/** Answers whether any stand elsewhere now. */
+function reorder(table: typeof categories | typeof products, order: SortOrder[]): boolean {
   const move = db
     .update(table)
     .set({ sortOrder: sql`${sql.placeholder('sortOrder')}` })
     .where(and(eq(table.id, sql.placeholder('id')), ne(table.sortOrder, sql.placeholder('sortOrder'))))
     .prepare();
-  return readInput(sortOrders, order).flatMap((row) => (move.run(row).changes > 0 ? row.id : []));
+  return readInput(sortOrders, order).filter((row) => move.run(row).changes > 0).length > 0;
 }
 
 function insertProduct(columns: typeof products.$inferInsert): Product {

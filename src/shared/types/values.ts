@@ -97,11 +97,8 @@ export const PURCHASE_MATCH_STATUSES = ['matched', 'unmatched'] as const;
 export const SYNC_PLATFORMS = ['ifood', 'ninefood', 'digital_menu'] as const;
 export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGroupItem', 'all', 'listing'] as const;
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
-/**
- * What of a dish or a category changed: each has a bit of its own, so that changes add up until they are sent. `place`: where
- * it stands among the others. `rest`: anything else.
- */
-export const CHANGED = { price: 1, status: 2, place: 4, rest: 8, all: 15 } as const;
+/** What of a dish or a category changed: each has a bit of its own, so that changes add up until they are sent. */
+export const CHANGED = { price: 1, status: 2, rest: 4, all: 7 } as const;
 export const SYNC_STATUSES = ['pending', 'processing', 'error'] as const;
 
 export type UserRole = (typeof USER_ROLES)[number];

@@ -19,7 +19,7 @@ import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test } from 'vitest';
 
 import { menuService } from '../menu.service';
-import { restoreFromCloud } from './restore';
+import { completeFromCloud, restoreFromCloud } from './restore';
 
 beforeEach(() => freshDatabase());
 
@@ -196,6 +196,20 @@ test('a dish that is on both menus stays the one that it is here, and at the mar
   expect(db.select().from(productRecipes).all()).toHaveLength(1);
   expect(db.select().from(categories).all()).toMatchObject([{ name: 'Pizzas' }]);
   expect(db.select().from(products).all()).toMatchObject([{ name: 'Queijo' }, own]);
+});
+
+test('where the menu here holds, its dishes take the text and the picture that only the account has of them', () => {
+  const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
+  const ours = { categoryId, price: 50, description: 'Nossa', imagePath: 'foto.jpg' };
+  menuService.createProduct({ ...ours, name: 'Calabresa' });
+  menuService.createProduct({ categoryId, price: 50, name: 'Margherita' });
+  const there = { description: 'De lá', price: 40, imageBase64: btoa('foto') };
+  const dishes = ['Calabresa', 'Margherita', 'Só lá'].map((name) => ({ ...there, name }));
+  completeFromCloud({ digitalMenuConfig: {}, digitalMenuCategories: [{ name: 'Pizzas', products: dishes }] });
+  expect(menuService.getProducts()).toMatchObject([
+    ours,
+    { price: 50, description: 'De lá', imagePath: expect.stringContaining('media://') },
+  ]);
 });
 
 test('dishes keep the numbers that the cloud knows, unless an ingredient has one or the menu is an old one', () => {

@@ -113,9 +113,17 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
  * For a restaurant whose own menu holds: what nobody has filled in here is taken from the account, where the next upload
  * would clear it.
  */
-export function completeFromCloud({ digitalMenuConfig }: CloudMenu): void {
+export function completeFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const { data } = cloudRestaurant.safeParse(digitalMenuConfig);
   if (data) restoreRestaurant(data, { onlyMissing: true });
+  const menu = z.array(cloudCategory).safeParse(digitalMenuCategories);
+  const { found } = findSame((menu.data ?? []).map(readCategory), WEB_MENU, {});
+  for (const [{ description, picture }, dish] of found) {
+    db.update(products)
+      .set({ description: dish.description || description, imagePath: dish.imagePath || picture })
+      .where(eq(products.id, dish.id))
+      .run();
+  }
 }
 
 function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing = false } = {}): void {

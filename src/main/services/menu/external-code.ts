@@ -32,9 +32,11 @@ export function ownCode(stored: string | null): string | undefined {
   return externalCode && externalCode !== itemId ? externalCode : undefined;
 }
 
-/** Ties a product to an item, whose code it takes over only where it has none. */
+/** Ties a product to an item, whose code it takes over only where it has none. A tie that stands stays as it is. */
 export const tieTo = (stored: string | null, link: ExternalCode): string =>
-  linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
+  stored && isComposite(stored) && parseExternalCode(stored).itemId === link.itemId
+    ? stored
+    : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
 
 /** What to store when a person leaves or changes the shown code: the link to the item at iFood stays. */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {

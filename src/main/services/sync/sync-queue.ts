@@ -83,12 +83,14 @@ function changeOf(before: Product, now: Product): number {
   return (
     (priceAt(AT_IFOOD, before) === priceAt(AT_IFOOD, now) ? 0 : CHANGED.price) |
     (isOffered(before) === isOffered(now) ? 0 : CHANGED.status) |
-    (before.sortOrder === now.sortOrder ? 0 : CHANGED.place) |
     (lookOf(before).every((part, place) => part === look[place]) ? 0 : CHANGED.rest)
   );
 }
 
-/** For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of these dishes. */
+/**
+ * For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of these dishes. Where others
+ * merely moved, it would lose what somebody has made of them there.
+ */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {
   tellScreens();
   for (const platform of getActivePlatforms()) {

@@ -24,7 +24,6 @@ import {
   ask,
   conflictingId,
   fetchCatalogWithItems,
-  type IFoodItem,
   putItem,
   refusedBy,
   UNREACHABLE,
@@ -46,23 +45,15 @@ const turns = new Turns();
 
 /**
  * Puts a product on sale as it is now, with its options, in a category of iFood's. Answers its item's id. One at a time
- * for each product: two first ones would make two items of it. Where no more than its place has `changed`, what it costs
- * there and whether it is on sale stays.
+ * for each product: two first ones would make two items of it.
  */
-export const publishProduct = (
-  { id }: Pick<Product, 'id'>,
-  ifoodCategoryId: string,
-  changed: number = CHANGED.all,
-): Promise<string> =>
+export const publishProduct = ({ id }: Pick<Product, 'id'>, ifoodCategoryId: string): Promise<string> =>
   turns.take(async () => {
     // Pictures take long. What is sent after them is the product as it is by then.
     await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
     const images = await uploadPictures(readValid(id));
-    const there = changed & CHANGED.rest ? undefined : await readItem(readValid(id).product);
     const offer = readValid(id);
     const payload = buildIfoodPayload(offer, ifoodCategoryId, images);
-    if (there?.price && !(changed & CHANGED.price)) Object.assign(payload.item, { price: there.price });
-    if (there && !(changed & CHANGED.status)) payload.item.status = availability(there.status === 'AVAILABLE');
     // Kept before it is sent: if the answer gets lost, the next try must mean the same item.
     const tie = linkOf(payload);
     saveCode(id, tie);
@@ -80,8 +71,7 @@ export const publishProduct = (
     saveCode(id, withTypedCode(linkOf(payload), typed() ?? null));
 
     // iFood keeps an option's state when its item is sent again. Waited for, or an older state could arrive last.
-    if (changed & CHANGED.rest)
-      await inParallel(payload.options, OPTIONS_AT_ONCE, (option) => patchOptionStatus(option.id, option.status));
+    await inParallel(payload.options, OPTIONS_AT_ONCE, (option) => patchOptionStatus(option.id, option.status));
     return payload.item.id;
   }, String(id));
 
@@ -92,12 +82,12 @@ const saveCode = (productId: number, externalCode: string | null): void =>
   void db.update(products).set({ externalCode }).where(eq(products.id, productId)).run();
 
 /** Brings the item of a product up to date, in its category. Nothing to do for one that isn't on the menu. */
-export async function syncProduct(productId: number, changed: number = CHANGED.all): Promise<void> {
+export async function syncProduct(productId: number): Promise<void> {
   const product = readOffer(productId)?.product;
   if (!product) return;
   const publish = async () => {
     const failure = `Falha ao garantir categoria para produto ${product.name}`;
-    await publishProduct(product, await explained(failure, () => ensureCategory(product.categoryId)), changed);
+    await publishProduct(product, await explained(failure, () => ensureCategory(product.categoryId)));
   };
   try {
     await publish();
@@ -110,8 +100,7 @@ export async function syncProduct(productId: number, changed: number = CHANGED.a
     // What iFood can't take as it is now still goes on and off sale there.
     const current = readOffer(productId)?.product;
     const itemId = current && IFOOD.tieOf(current);
-    if (itemId && changed & CHANGED.status && !isRefusal(error, UNREACHABLE))
-      await switchItem(itemId, isOffered(current));
+    if (itemId && !isRefusal(error, UNREACHABLE)) await switchItem(itemId, isOffered(current));
     throw error;
   }
 }
@@ -125,8 +114,7 @@ export async function syncChange(productId: number, changed: number = CHANGED.al
   const isNew = product && !IFOOD.tieOf(product);
   // The store may have sold at iFood long before it was paired here.
   if (isNew && (!isListedAtIfood() || readSetting('unmatched_dishes').ifood?.length)) await refuseUnclear(product);
-  if (changed & (CHANGED.rest | CHANGED.place)) await syncProduct(productId, changed);
-  else if (!(await syncOffer(productId, changed))) await syncProduct(productId);
+  if (changed & CHANGED.rest || !(await syncOffer(productId, changed))) await syncProduct(productId);
 }
 
 /** What a dish costs there, and whether it is on sale. False where iFood takes that only with the whole dish. */
@@ -219,16 +207,12 @@ async function uploadPictures(offer: Offer): Promise<Map<string, string>> {
 
 /** By the names that a dish and its options have here. */
 async function readPicturesThere(dish: Product): Promise<Map<string, string>> {
-  const item = await readItem(dish);
+  const tie = IFOOD.tieOf(dish);
+  const menu = tie ? await fetchCatalogWithItems() : [];
+  const item = menu.flatMap(({ items }) => items).find(({ id }) => id === tie);
   const options = item?.optionGroups.flatMap((group) => group.options) ?? [];
   const shown = [...options, { ...item, name: dish.name }];
   return new Map(shown.flatMap(({ name, imagePath }) => (imagePath ? [[name, imagePath]] : [])));
-}
-
-async function readItem(dish: Product): Promise<IFoodItem | undefined> {
-  const tie = IFOOD.tieOf(dish);
-  const menu = tie ? await fetchCatalogWithItems() : [];
-  return menu.flatMap(({ items }) => items).find(({ id }) => id === tie);
 }
 
 async function send(payload: IFoodItemPayload): Promise<void> {
