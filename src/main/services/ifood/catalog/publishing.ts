@@ -121,7 +121,8 @@ export async function syncChange(productId: number, changed: number = CHANGED.al
 async function syncOffer(productId: number, changed: number): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
-  if (!itemId) return false;
+  // What isn't there needn't go off sale there.
+  if (!itemId) return product !== undefined && !isOffered(product);
   const [status, value] = [availability(isOffered(product)), priceAt(IFOOD, product)];
   const tell = {
     status: () => patchItem('status', { itemId, status }),
