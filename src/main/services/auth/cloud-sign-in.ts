@@ -1,4 +1,5 @@
 import { db, transaction } from '@main/db';
+import { readSetting } from '@main/db/settings';
 import type { CloudLink, MenuChoice } from '@shared/channels/auth';
 import { users } from '@shared/db/schema';
 import type { UnsentChange } from '@shared/schemas/cloud-account';
@@ -41,8 +42,10 @@ export class CloudSignIn {
   /** Brings this computer in line with the account in the cloud; fails only where the credentials are refused. */
   async signIn(email: string, password: string, choice?: MenuChoice): Promise<CloudLink> {
     const known = findUser(email.toLowerCase());
-    // For a restaurant without an account this stands for the registration, whose answer carries the menu.
-    const credentials = { email, password, ...(!cloudAccountService.getAiToken() && { isRegister: false }) };
+    // This stands for the registration, whose answer carries the menu: for a restaurant without an account, or one whose
+    // pictures are to come back.
+    const needsMenu = !cloudAccountService.getAiToken() || readSetting('backup_lacks_pictures');
+    const credentials = { email, password, ...(needsMenu && { isRegister: false }) };
     let answer = await this.central.signIn(credentials);
     if (answer.kind === 'unanswered') {
       loggerService.warn('Auth', `Primeira tentativa falhou: ${answer.error}. Retentando...`);

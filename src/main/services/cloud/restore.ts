@@ -120,7 +120,7 @@ export function completeFromCloud({ digitalMenuConfig, digitalMenuCategories }: 
   const { found } = findSame((menu.data ?? []).map(readCategory), WEB_MENU, {});
   for (const [{ description, picture }, dish] of found) {
     db.update(products)
-      .set({ description: dish.description || description, imagePath: dish.imagePath || picture })
+      .set({ description: dish.description || description || null, imagePath: dish.imagePath || picture || null })
       .where(eq(products.id, dish.id))
       .run();
   }

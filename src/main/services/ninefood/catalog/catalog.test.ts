@@ -258,6 +258,11 @@ describe('single changes', () => {
     expect(itemAt(burger.id).status).toBe(2);
     await catalog.updateItemStatusQuick(juice.id, 0);
     expect(itemAt(juice.id).status).toBe(2);
+    // Paired again meanwhile, the store has ours under numbers that it must be told anew.
+    ninefood.update({ lastSyncAt: null });
+    menuService.deleteProduct(juice.id);
+    await catalog.takeOffSale([juice.id]);
+    expect(itemAt(juice.id)).toBeUndefined();
   });
 });
 

@@ -7,7 +7,7 @@ import { loggerService } from '../../logger.service';
 import { readOffer } from '../../marketplaces/catalogue/offer';
 import { hasDishes } from '../../menu/on-the-menu';
 import { readExtraGroups } from '../../menu/product-options';
-import { ninefood } from '../access';
+import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { inTurn, NOT_THERE, sendChange, sendGroup, sendOption } from './client';
 import { availability, buildGroup, buildItem, buildOption } from './payload';
@@ -123,7 +123,12 @@ export const updateItemStatusQuick = (productId: number, status: number): Promis
 
 /** They are gone from the menu here, and nothing will send them again; one may have come back from there. */
 export async function takeOffSale(productIds: number[]): Promise<void> {
-  if (!ninefood.get()?.lastSyncAt) return;
+  if (!ninefood.get()?.lastSyncAt) {
+    const { hasOwnMenu, hadOurs } = getSettings();
+    // Until our menu is there under its numbers, only the whole one says what is gone.
+    if (!hasOwnMenu || hadOurs) await uploadMenu();
+    return;
+  }
   for (const id of productIds) {
     if (readOffer(id)) continue;
     try {
