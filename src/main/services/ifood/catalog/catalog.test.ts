@@ -477,8 +477,10 @@ describe('many products at once', () => {
   test('what has changed here and is still on its way there stays when the menu there is merged in', async () => {
     menuService.updateProduct({ id: margherita, price: 60, ifoodPrice: null, available: false });
     menuService.updateCategory({ id: 1, name: 'Pizzas da casa' });
+    itemAt('Margherita').description = 'Com manjericão';
     await catalog.downloadCatalogFromIfood();
-    expect(stored(margherita)).toMatchObject({ price: 60, ifoodPrice: null, available: false });
+    const kept = { price: 60, ifoodPrice: null, available: false };
+    expect(stored(margherita)).toMatchObject({ ...kept, description: 'Com manjericão' });
     expect(names(db.select().from(categories).all())).toEqual(['Pizzas da casa']);
   });
 

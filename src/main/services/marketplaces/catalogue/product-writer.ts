@@ -75,7 +75,7 @@ export class ProductWriter {
 
   private isAhead(known: Product, { tie }: ListedProduct): boolean {
     const { from, replace } = this.rules;
-    return !replace && from.tieOf(known) === tie && this.hasChanged(known, CHANGED.all);
+    return !replace && from.tieOf(known) === tie && this.hasChanged(known, CHANGED.rest);
   }
 
   private hasChanged({ id }: Product, what: number): boolean {

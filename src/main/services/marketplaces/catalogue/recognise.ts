@@ -98,8 +98,8 @@ export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber 
 
 /** At 99Food people have chosen already what becomes of them. */
 function tellOfOptions({ name, platform }: Marketplace, dishes: Product[]): void {
-  const ids = [...readSetting('incomplete_dishes'), ...dishes.map(({ id }) => id)];
   if (dishes.length === 0 || platform !== 'ifood') return;
+  const ids = [...readSetting('incomplete_dishes'), ...dishes.map(({ id }) => id)];
   writeSetting('incomplete_dishes', ids);
   const advice = 'Para trazê-las, use “Baixar Catálogo” e “Mesclar”. Um prato que for enviado sem elas as perde lá:';
   const names = `${dishes.map((dish) => dish.name).join(', ')}.`;
