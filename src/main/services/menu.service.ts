@@ -153,10 +153,8 @@ export class MenuService {
       if (!product) return null;
       const groups = extraGroups === undefined ? undefined : saveExtraGroups(id, extraGroups ?? [], only);
       const hasOtherExtras = extras !== undefined && saveExtras(id, extras ?? [], only);
-      queue('Erro ao enfileirar sync de produto', () => {
-        if (groups?.isChanged || hasOtherExtras) enqueueSync('product', id, 'upsert');
-        else enqueueChanged(before);
-      });
+      const also = groups?.isChanged || hasOtherExtras ? CHANGED.rest : 0;
+      queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
       // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
       if (groups?.isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
@@ -191,7 +189,7 @@ export class MenuService {
     transaction(() => {
       const before = readProducts(changes.map(({ id }) => id));
       for (const { id, ...columns } of changes) changeProduct(id, columns);
-      queue('Erro ao enfileirar sync de produto (batch)', () => enqueueChanged(before, 'now'));
+      queue('Erro ao enfileirar sync de produto (batch)', () => enqueueChanged(before, { urgency: 'now' }));
     });
   }
 
@@ -286,7 +284,7 @@ function changeProduct(
   // Recipes and the inventory go by the average once there is one.
   if (change.costPrice !== undefined && stored.avgCostPrice) change.avgCostPrice ??= change.costPrice;
   if (change.stockUnit !== undefined) convertUnit(stored, change.stockUnit);
-  if (categoryId !== stored.categoryId) enqueueMenu([id]);
+  if (categoryId !== stored.categoryId) enqueueMenu();
   const isOffTheMenu = change.productType === 'ingredient' && stored.productType !== 'ingredient';
   if (isOffTheMenu)
     queue('Erro ao enfileirar sync de produto que virou insumo', () => enqueueSync('product', id, 'delete'));

@@ -32,7 +32,7 @@ export function settleRestoredData(): void {
  */
 function tellOfMenu(undone: Settings['undone_menu']): void {
   if (!undone) return enqueueImported();
-  const changes = changesSince(undone.dishes);
+  const changes = changesSince(undone.dishes, 'ifood');
   const dishes = db.select().from(products).where(isOnTheMenu).all();
   const changed = dishes.filter(({ id }) => changes.get(id) !== 0);
   for (const { id } of changed) enqueueAtIfood(id, 'product', changes.get(id));

@@ -2,6 +2,7 @@ import { db } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { and, asc, eq, ne, or, sql } from 'drizzle-orm';
 
 import { notificationsService } from '../notification.service';
@@ -35,7 +36,7 @@ export function claimCode(typed: string | null | undefined, product?: Product): 
     throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
   const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });
   db.update(products).set({ externalCode }).where(eq(products.id, owner.id)).run();
-  enqueueSync('product', owner.id, 'upsert');
+  enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.rest);
 }
 
 /** What marketplaces know a dish by: its own code or else its number. Undefined where another dish has that number for its code. */

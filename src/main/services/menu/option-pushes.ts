@@ -1,6 +1,7 @@
 import { db } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { productExtraGroups } from '@shared/db/schema';
+import { CHANGED } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
@@ -8,7 +9,8 @@ import { connectedOutlets } from '../outlets';
 import { enqueueSync } from '../sync/sync-queue';
 
 /** Options are sold with their product: it is the one that changed for whoever sells it outside. */
-export const tellOfOptions = (productId: number): void => enqueueSync('product', productId, 'upsert');
+export const tellOfOptions = (productId: number): void =>
+  enqueueSync('product', productId, 'upsert', 'soon', CHANGED.rest);
 
 export function tellOfGroup(groupId: number): void {
   const group = db.select().from(productExtraGroups).where(eq(productExtraGroups.id, groupId)).get();

@@ -33,7 +33,7 @@ export function enqueueSync(
   entityIds: number | readonly number[],
   action: SyncAction,
   urgency: Urgency = 'soon',
-  /** What iFood is to hear of. */
+  /** What marketplaces are to hear of. */
   changed?: number,
 ): void {
   tellScreens();
@@ -47,30 +47,37 @@ export function enqueueSync(
   }
 }
 
-/** For dishes that somebody has changed, as they were before: iFood hears only what is different now. */
-export function enqueueChanged(before: Product[], urgency?: Urgency): void {
+/** For dishes that somebody has changed, as they were before: marketplaces hear only what is different now, and what `also` is. */
+export function enqueueChanged(
+  before: Product[],
+  { urgency, also = 0 }: { urgency?: Urgency; also?: number } = {},
+): void {
   tellScreens();
-  const platforms = getActivePlatforms();
-  for (const [id, changed] of changesSince(before)) {
-    if (isIngredient(id)) continue;
-    for (const platform of platforms) {
-      if (changed !== 0 || platform !== 'ifood') pushToQueue(platform, product({ id }), 'upsert', { urgency, changed });
+  const dishes = before.filter(({ id }) => !isIngredient(id));
+  for (const platform of getActivePlatforms()) {
+    for (const [id, difference] of changesSince(dishes, platform)) {
+      const changed = difference | also;
+      if (changed !== 0 || platform === 'digital_menu')
+        pushToQueue(platform, product({ id }), 'upsert', { urgency, changed });
     }
   }
 }
 
-/** What of each dish that is still here has changed for iFood. */
-export function changesSince(before: Product[]): Map<number, number> {
+/** What of each dish that is still here has changed for a place. */
+export function changesSince(before: Product[], platform: SyncPlatform): Map<number, number> {
   const ids = before.map(({ id }) => id);
   const dishes = db.select().from(products).where(isAmong(products.id, ids)).all();
   const now = new Map(dishes.map((dish) => [dish.id, dish]));
-  return new Map(before.flatMap((dish) => (now.has(dish.id) ? [[dish.id, changeOf(dish, now.get(dish.id)!)]] : [])));
+  const place = { priceColumn: PRICE_COLUMNS[platform] };
+  return new Map(
+    before.flatMap((dish) => (now.has(dish.id) ? [[dish.id, changeOf(dish, now.get(dish.id)!, place)]] : [])),
+  );
 }
 
-const AT_IFOOD = { priceColumn: 'ifoodPrice' } as const;
+const PRICE_COLUMNS = { ifood: 'ifoodPrice', ninefood: 'ninefoodPrice', digital_menu: 'price' } as const;
 
-/** The one place that knows what of a dish iFood shows. */
-function changeOf(before: Product, now: Product): number {
+/** The one place that knows what of a dish marketplaces show. */
+function changeOf(before: Product, now: Product, place: Parameters<typeof priceAt>[0]): number {
   const lookOf = (dish: Product) => [
     dish.productType === 'ingredient',
     dish.name,
@@ -81,7 +88,7 @@ function changeOf(before: Product, now: Product): number {
   ];
   const look = lookOf(now);
   return (
-    (priceAt(AT_IFOOD, before) === priceAt(AT_IFOOD, now) ? 0 : CHANGED.price) |
+    (priceAt(place, before) === priceAt(place, now) ? 0 : CHANGED.price) |
     (isOffered(before) === isOffered(now) ? 0 : CHANGED.status) |
     (lookOf(before).every((part, place) => part === look[place]) ? 0 : CHANGED.rest)
   );
@@ -212,9 +219,7 @@ function pushToQueue(
     upsert ??= prepareUpsert();
     const canWait = Number(urgency === 'later');
     const wait = platform === 'digital_menu' ? UPLOAD_WAIT : WAITS[urgency];
-    // The others get the whole row: all of it is newer here.
-    const parts = platform === 'ifood' || entityType === 'listing' ? changed : CHANGED.all;
-    upsert.run({ platform, entityType, entityId, action, changed: parts, productId, formerCode, canWait, wait });
+    upsert.run({ platform, entityType, entityId, action, changed, productId, formerCode, canWait, wait });
   } catch (error) {
     loggerService.error('SyncQueue', `Erro ao inserir na fila para ${platform} (${entityType}:${entityId})`, error);
   }

@@ -56,13 +56,14 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
   let due = readDue();
   if (due.length === 0) return;
   const progress = followPass(adapter.provider);
+  const send = adapter.startPass();
   let failure: unknown;
   for (let done = 0; due.length > 0; due = readDue()) {
     const batch = adapter.takesAllAtOnce ? due : due.slice(0, 1);
     progress.begin(due, done + 1, done + due.length - batch.length + 1);
     done++;
     try {
-      await adapter.process(due[0]!);
+      await send(due[0]!);
       settle(batch);
     } catch (error) {
       failure = error;

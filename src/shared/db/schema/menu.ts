@@ -106,7 +106,7 @@ export const menuSyncQueue = sqliteTable(
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
-    /** As `CHANGED` counts it: iFood hears of nothing else. Where it is 0, only of what it doesn't have. */
+    /** As `CHANGED` counts it: marketplaces hear of nothing else. Where it is 0, only of what they don't have. */
     changed: integer().notNull().default(CHANGED.all),
     /** What a deleted product was tied to outside: nothing else here knows it any more. */
     externalCode: text('external_code'),

@@ -8,7 +8,7 @@ import { syncLocalToIfood } from './upload';
 export class IFoodCatalogService {
   readonly downloadCatalogFromIfood = downloadCatalogFromIfood;
   readonly autoMatchCatalog = autoMatchCatalog;
-  readonly recogniseRestored = recogniseIfoodMenu;
+  readonly takeFirstLook = recogniseIfoodMenu;
   readonly syncLocalToIfood = syncLocalToIfood;
 
   readonly publishProduct = publishProduct;

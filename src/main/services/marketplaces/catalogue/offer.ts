@@ -5,7 +5,7 @@ import { and, eq } from 'drizzle-orm';
 
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
-import type { Marketplace } from './listed-menu';
+import type { MenuSource } from './listed-menu';
 
 /** A product with all that customers may choose with it. */
 export interface Offer {
@@ -25,7 +25,7 @@ export function readOffer(productId: number): Offer | undefined {
 }
 
 /** The general price holds where the marketplace has none of its own; 0 is one. */
-export const priceAt = ({ priceColumn }: Pick<Marketplace, 'priceColumn'>, row: Priced): number =>
+export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: Priced): number =>
   row[priceColumn] ?? row.price;
 
 /** What a marketplace asks beside our own price, which it goes on following where the two are the same. */

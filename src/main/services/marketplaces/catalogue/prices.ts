@@ -57,7 +57,7 @@ function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Mark
         .where(eq(products.id, product.id))
         .run();
     }
-    enqueueChanged(chosen, 'now');
+    enqueueChanged(chosen, { urgency: 'now' });
     return chosen;
   });
 }

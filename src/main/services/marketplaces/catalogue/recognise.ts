@@ -1,8 +1,8 @@
-import { afterCommit, db, transaction } from '@main/db';
+import { afterCommit, db } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { categories, extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { CHANGED, type SyncEntityType } from '@shared/types/values';
+import { CHANGED } from '@shared/types/values';
 import { plain } from '@shared/utils/search';
 import { and, eq, inArray } from 'drizzle-orm';
 
@@ -11,7 +11,7 @@ import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
-import { changesFor, settle, settlePrice } from '../../sync/queued-changes';
+import { settlePrice } from '../../sync/queued-changes';
 import { enqueueAtIfood, enqueueMenuFor } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
@@ -20,48 +20,8 @@ import { bringPictures } from './pictures';
 import { findExtras, pairByName } from './product-writer';
 import { findSame } from './same-dishes';
 
-/**
- * A menu that came from elsewhere knows nothing of what a marketplace lists already, nor of the prices there: published
- * as it is, each dish would stand there twice. The same holds of a store that sold there before it was paired. Does
- * nothing where there is neither.
- */
-export async function recogniseRestored(
-  from: Marketplace,
-  readMenu: () => Promise<ListedCategory[]>,
-  { isNewStore = false } = {},
-): Promise<void> {
-  if (waitingFor(from, 'listing').length === 0 && !isNewStore) return;
-  const menu = await readMenu();
-  transaction(() => {
-    const listing = waitingFor(from, 'listing');
-    const sendsPrices = listing.some(({ changed }) => changed & CHANGED.price);
-    const { unknown, unclear, matchedCount } = recognise(from, menu, { byNumber: true, sendsPrices });
-    settle(listing);
-    // Where it has none of ours, it has a menu of its own.
-    if (matchedCount === 0) return;
-    // What was deleted here stays there, off sale, or is about to be.
-    const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
-    const isLeaving = ({ tie }: ListedProduct) =>
-      leaving.some(({ entityId, externalCode }) =>
-        [String(entityId), parseExternalCode(externalCode).itemId].includes(tie),
-      );
-    const lines = [
-      ...unclear.map(explainUnclear),
-      ...unknown
-        .filter((dish) => dish.isAvailable && !isLeaving(dish))
-        .map(({ name }) => `${name}: não está no cardápio daqui.`),
-    ];
-    // At 99Food people have chosen already what becomes of them.
-    if (lines.length > 0 && from.platform === 'ifood')
-      notificationsService.notifyOfMenu(`O ${from.name} lista pratos não reconhecidos`, lines);
-  });
-}
-
 export const explainUnclear = ({ name }: { name: string }): string =>
   `${name}: há mais de um com este nome, aqui ou lá. Dê um nome a cada um, ou exclua o repetido.`;
-
-const waitingFor = ({ platform }: Marketplace, what: SyncEntityType) =>
-  changesFor(platform).filter(({ entityType }) => entityType === what);
 
 /**
  * Ties the dishes here to those that a marketplace lists. They take over the prices that they have there, and the text and

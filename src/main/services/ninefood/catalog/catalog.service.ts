@@ -18,7 +18,7 @@ import { noteMenuIsAhead, syncLocalToNinefood, uploadMenu } from './upload';
 /** The menu at 99Food. All instances are the same one. */
 export class NineFoodCatalogService {
   readonly downloadCatalogFromNinefood = downloadCatalogFromNinefood;
-  readonly recogniseRestored = recogniseNinefoodMenu;
+  readonly takeFirstLook = recogniseNinefoodMenu;
   readonly syncLocalToNinefood = syncLocalToNinefood;
   /** The same for the queue, which has its own way to tell people. */
   readonly uploadMenu = uploadMenu;

@@ -11,8 +11,11 @@ export interface Adapter {
   provider: SyncProviderName;
   /** Whether anybody there would listen. Until then its changes wait. */
   isConnected: () => boolean;
-  /** Resolves once the place shows what the change left here, or has no use for it. */
-  process: (change: QueuedChange) => Promise<unknown>;
+  /**
+   * Sends the changes of one pass, which may share what the place has said. Resolves once the place shows what a change left
+   * here, or has no use for it.
+   */
+  startPass: () => (change: QueuedChange) => Promise<unknown>;
   /** Whether a failure says nothing of the change itself: the next one would fare no better. */
   isOutage: (error: unknown) => boolean;
   /** Only the whole menu can be sent, and with it all changes. */

@@ -7,7 +7,8 @@ import type { Adapter } from './adapter';
 export const digitalMenuAdapter: Adapter = {
   provider: 'digitalMenu',
   isConnected: () => cloudAccountService.getAiToken() !== undefined,
-  process: () => explained('Falha ao sincronizar com Cardápio Digital', () => digitalMenuSyncService.syncCatalog()),
+  startPass: () => () =>
+    explained('Falha ao sincronizar com Cardápio Digital', () => digitalMenuSyncService.syncCatalog()),
   isOutage: () => true,
   takesAllAtOnce: true,
 };

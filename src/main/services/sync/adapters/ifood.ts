@@ -12,12 +12,14 @@ const { catalog } = ifoodService;
 export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
-  process: ({ entityType, entityId, action, changed, externalCode }) =>
-    beforeExchange('ifood', async () => {
-      if (entityType === 'listing') await catalog.recogniseRestored();
-      else if (entityType === 'category') await catalog.syncCategory(entityId, changed);
-      else if (action === 'delete') await catalog.takeOffSale(externalCode);
-      else await catalog.syncChange(entityId, changed);
-    }),
+  startPass:
+    () =>
+    ({ entityType, entityId, action, changed, externalCode }) =>
+      beforeExchange('ifood', async () => {
+        if (entityType === 'listing') await catalog.takeFirstLook();
+        else if (entityType === 'category') await catalog.syncCategory(entityId, changed);
+        else if (action === 'delete') await catalog.takeOffSale(externalCode);
+        else await catalog.syncChange(entityId, changed);
+      }),
   isOutage: (error) => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED),
 };
