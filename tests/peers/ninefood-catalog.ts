@@ -89,13 +89,21 @@ export class NinefoodCatalog {
   }
 
   readonly routes: Record<string, Route> = {
-    'GET /v3/item/item/list': () => accept(this.menu),
+    'GET /v3/item/item/list': () => {
+      const groups = this.menu.modifier_groups.map(({ is_required: _required, buy_mode: _mode, ...group }) => group);
+      return accept({ ...this.menu, modifier_groups: groups });
+    },
     'POST /v3/item/item/upload': ({ body: { auth_token: _token, ...menu } }) => {
       this.menu = menu as unknown as NinefoodMenu;
       return accept();
     },
     'POST /v3/item/item/updateItem': ({ body }) => this.change('items', 'app_item_id', body, 'item'),
-    'POST /v3/item/item/updateItemStatus': ({ body }) => this.change('items', 'app_item_id', body, 'item'),
+    'POST /v3/item/item/updateItemStatus': ({ body: { app_item_ids: ids, status } }) => {
+      const known = this.menu.items.filter((item) => (ids as string[]).includes(item.app_item_id));
+      for (const item of known) item.status = status as number;
+      const success = known.map((item) => item.app_item_id);
+      return accept({ success, failed: (ids as string[]).filter((id) => !success.includes(id)) });
+    },
     'POST /v3/item/item/updateModifierGroup': ({ body }) =>
       this.change('modifier_groups', 'app_modifier_group_id', body, 'modifier group'),
     'POST /v3/item/category/updateCategory': ({ body }) =>

@@ -11,12 +11,6 @@ export interface NineFoodSettings extends IntegrationSettings {
   confirmMethod?: ConfirmMethod;
   /** The menu here has changes that 99Food doesn't know. */
   syncPending?: boolean;
-  /** Its menu there isn't known here yet: the store may have sold at 99Food before it was paired. */
-  hasOwnMenu?: boolean;
-  /** Ours stood there before the store was paired again: what has our numbers there is ours. */
-  hadOurs?: boolean;
-  /** It lists what isn't here: changes wait until somebody has brought it here, or put ours in its place. */
-  isUndecided?: boolean;
 }
 
 export interface NineFoodStatus {
@@ -29,6 +23,8 @@ export interface NineFoodStatus {
   shopName: string | null;
   /** When the whole menu was last uploaded. */
   lastSyncAt: string | null;
+  /** It lists what isn't here: changes wait until somebody has brought it here, or put ours in its place. */
+  isUndecided: boolean;
   settings: NineFoodSettings;
   /** Whether the last look for new orders brought everything that was there. */
   lastPollSuccess: boolean;

@@ -99,7 +99,8 @@ export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGro
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
 /** What of a dish or a category changed: each has a bit of its own, so that changes add up until they are sent. */
 export const CHANGED = { price: 1, status: 2, rest: 4, all: 7 } as const;
-export const SYNC_STATUSES = ['pending', 'processing', 'error'] as const;
+/** `undecided`: only people can say what becomes of it. */
+export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided'] as const;
 
 export type UserRole = (typeof USER_ROLES)[number];
 export type StaffRole = (typeof STAFF_ROLES)[number];

@@ -111,12 +111,6 @@ export class Integration {
     return { ...former.settings, pollingPaused: false };
   }
 
-  /** What was known of the same store, however its pairing ended. */
-  knownSettings(...ids: (string | null | undefined)[]): IntegrationSettings | undefined {
-    if (!this.isSameStore(...ids)) return undefined;
-    return this.get()?.merchantId ? this.getSettings() : this.formerStore?.settings;
-  }
-
   /** Whether it is the one with which the restaurant works, or did until now; undefined where there was none. */
   isSameStore(...ids: (string | null | undefined)[]): boolean | undefined {
     const known = this.get()?.merchantId ?? this.formerStore?.merchantId;

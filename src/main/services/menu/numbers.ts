@@ -1,6 +1,11 @@
 import { db } from '@main/db';
-import type { categories, products } from '@shared/db/schema';
+import type { categories, extraGroupItems, products } from '@shared/db/schema';
 import { getTableName, sql } from 'drizzle-orm';
+
+/** The highest number that a row of this table ever had. */
+export const lastNumber = (table: typeof categories | typeof products | typeof extraGroupItems): number =>
+  db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
+  0;
 
 /**
  * Gives rows that come back the numbers by which they are known outside. One without a number, or with one that somebody
@@ -17,10 +22,7 @@ export function returningNumbers(
       .all()
       .map(({ id }) => id),
   );
-  const given = db.get<{ seq: number } | undefined>(
-    sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`,
-  );
-  let last = Math.max(given?.seq ?? 0, ...[...known].map((number) => read(number) ?? 0));
+  let last = Math.max(lastNumber(table), ...[...known].map((number) => read(number) ?? 0));
   return (number) => {
     const id = read(number);
     if (!id || taken.has(id)) return ++last;

@@ -9,6 +9,7 @@ import { CloudCopy } from '../marketplaces/cloud-copy';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { text } from '../marketplaces/fields';
 import { Integration, type IntegrationRecord, type Renewal } from '../marketplaces/integration';
+import { listingFor } from '../sync/queued-changes';
 
 const CALL_LIMIT_MS = 15_000;
 
@@ -32,7 +33,7 @@ export type CopiedStore = z.output<typeof copiedStore>;
 export const ninefood = new Integration({
   provider: 'ninefood',
   renew,
-  onChange: () => announce('99food:statusChanged', getStatus()),
+  onChange: tellStatus,
   onRefused: (reason) =>
     loggerService.warn(
       '99Food',
@@ -52,6 +53,10 @@ export const store = {
 export const getSettings = (record = ninefood.get()): NineFoodSettings =>
   ninefood.getSettings(record) as NineFoodSettings;
 
+export function tellStatus(): void {
+  announce('99food:statusChanged', getStatus());
+}
+
 export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
   const record = ninefood.get();
   const settings = getSettings(record);
@@ -63,6 +68,7 @@ export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
     appShopId: text.parse(settings.appShopId) || record?.merchantId || null,
     shopName: text.parse(settings.shopName) || null,
     lastSyncAt: record?.lastSyncAt || null,
+    isUndecided: listingFor('ninefood')?.status === 'undecided',
     settings,
   };
 }

@@ -378,7 +378,7 @@ describe('the store', () => {
     expect(await ninefood.ensureValidToken()).toBeNull();
     there.pairing.authorise();
     await ninefoodService.connect({ shopId });
-    expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20', hasOwnMenu: false });
+    expect(ninefoodService.getStatus().settings).toMatchObject({ commissionFeePercent: '20' });
 
     ninefoodService.disconnect();
     const { items } = there.catalog.menu;
@@ -386,8 +386,6 @@ describe('the store', () => {
     items.push({ ...items[0]!, app_item_id: 'x', item_name: 'Só lá' });
     await ninefoodService.connect({ shopId });
     expect(ninefoodService.getStatus().settings).not.toHaveProperty('commissionFeePercent');
-    await expect(catalog.updateItem(id)).rejects.toThrow('use "Baixar Catálogo" ou "Subir Catálogo"');
-    await catalog.downloadCatalogFromNinefood();
     await catalog.updateItem(id);
     expect(there.catalog.menu.items).toMatchObject([{ item_name: 'Calabresa', price: 5200 }, { item_name: 'Só lá' }]);
   });
@@ -470,7 +468,7 @@ describe('the store', () => {
     for (const what of ['Category', 'CategoryStatus', 'Item', 'ItemStatus', 'ModifierGroup'] as const)
       expect(await ask(`99food:update${what}`)).toMatchObject({
         success: false,
-        error: expect.stringMatching(/não enc|not ex/),
+        error: expect.stringMatching(/não enc|não mudou|not ex/),
       });
     expect(await ask('99food:updateSettings')).toEqual({ success: true });
     await ask('99food:updateSettings', { settings: { commissionFeePercent: 10 } });

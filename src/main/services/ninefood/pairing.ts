@@ -12,7 +12,9 @@ import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
 import { welcomeStore } from '../marketplaces/welcome';
-import { cloudCopy, type CopiedStore, getSettings, ninefood, store, tokenReply } from './access';
+import { listingFor } from '../sync/queued-changes';
+import { enqueueListing } from '../sync/sync-queue';
+import { cloudCopy, type CopiedStore, ninefood, store, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
 const CALL_LIMIT_MS = 20_000;
@@ -87,16 +89,17 @@ function replaceStore(
   status: 'active' | 'inactive' = 'active',
 ): void {
   const ids = [merchantId, shop.shopId, shop.appShopId];
-  const hadOurs = ninefood.knownSettings(...ids)?.hasOwnMenu === false;
+  const known = ninefood.lostSettings(...ids);
   transaction(() => {
     noteWhatItAsks();
     welcomeStore(ninefood, NINEFOOD, ids);
-    rememberPrices('ninefood');
+    // The menu there may not be ours any more.
+    if (known) rememberPrices('ninefood');
+    else enqueueListing('ninefood');
     ninefood.replace({
       merchantId,
       status,
-      // The menu there isn't ours yet, or not any more.
-      settings: { ...(ninefood.lostSettings(...ids) ?? { hasOwnMenu: true, hadOurs }), ...shop, syncPending: true },
+      settings: { ...known, ...shop, syncPending: true },
       ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
     });
   });
@@ -107,7 +110,7 @@ function replaceStore(
 
 /** Of the store that is given up: the same one may be paired again. */
 function noteWhatItAsks(): void {
-  if (ninefood.isActive() && !getSettings().hasOwnMenu) notePrices(NINEFOOD);
+  if (ninefood.isActive() && !listingFor('ninefood')) notePrices(NINEFOOD);
 }
 
 /** The store is gone from here at once, and from the central server as soon as that can be reached. */

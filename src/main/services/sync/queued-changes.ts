@@ -15,12 +15,19 @@ const now = sql<string>`datetime('now')`;
  */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
-/** Those of them that nobody is working on any more, and whose wait is over. */
-export function dueChangesFor(platform: SyncPlatform): QueuedChange[] {
+/** Those of them whose wait is over. Until it is known what the platform lists, the others wait, but for what `goesFirst`. */
+export function dueChangesFor(
+  platform: SyncPlatform,
+  goesFirst: (change: QueuedChange) => boolean = () => false,
+): QueuedChange[] {
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
-  const isListing = ({ entityType }: QueuedChange) => entityType === 'listing';
-  return due.length > 0 && changesFor(platform).some(isListing) ? due.filter(isListing) : due;
+  return due.length > 0 && listingFor(platform) ? due.filter((change) => isListing(change) || goesFirst(change)) : due;
 }
+
+const isListing = ({ entityType }: QueuedChange): boolean => entityType === 'listing';
+
+/** Waits while it isn't known here what the platform lists. */
+export const listingFor = (platform: SyncPlatform): QueuedChange | undefined => changesFor(platform).find(isListing);
 
 const select = (condition: SQL | undefined) =>
   db
@@ -37,6 +44,14 @@ const isSame = ({ id, version }: QueuedChange) => and(eq(menuSyncQueue.id, id), 
 export function settle(changes: QueuedChange[]): void {
   for (const change of changes) db.delete(menuSyncQueue).where(isSame(change)).run();
 }
+
+/** The platform has heard this `part` of a change, whose rest still waits. */
+export const settlePart = (change: QueuedChange, part: number): void =>
+  void db
+    .update(menuSyncQueue)
+    .set({ changed: change.changed & ~part, version: change.version + 1 })
+    .where(isSame(change))
+    .run();
 
 /** It is what the platform asks already: an offer there may have a former price beside it. */
 export function settlePrice(platform: SyncPlatform, productId: number): void {
@@ -84,6 +99,21 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
       .run();
   }
 }
+
+const LOOK_AGAIN_S = 60;
+
+/** Only people can say what becomes of it. They may do so at the platform, too: it is looked at again soon. */
+export const leaveToPeople = (change: QueuedChange, reason: string): void =>
+  void db
+    .update(menuSyncQueue)
+    .set({
+      attempts: change.attempts + 1,
+      status: 'undecided',
+      lastError: reason,
+      scheduledFor: sql`datetime('now', ${`+${LOOK_AGAIN_S} seconds`})`,
+    })
+    .where(isSame(change))
+    .run();
 
 /** The platform knows already whether these dishes are on sale: what else has changed goes first. */
 export function letOthersFirst(platform: SyncPlatform, productIds: number[]): void {

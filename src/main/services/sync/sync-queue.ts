@@ -11,6 +11,7 @@ import { loggerService } from '../logger.service';
 import { rememberPrices } from '../marketplaces/catalogue/former-prices';
 import { isOffered, priceAt } from '../marketplaces/catalogue/offer';
 import { isListedAtIfood, isOnTheMenu } from '../menu/on-the-menu';
+import { listingFor } from './queued-changes';
 
 interface Target {
   entityType: SyncEntityType;
@@ -167,7 +168,7 @@ function getActivePlatforms(): SyncPlatform[] {
   return [
     'digital_menu',
     ...(ifoodIsPaired || ifood?.isLost || (ifood && isListedAtIfood()) ? ['ifood' as const] : []),
-    ...(ninefoodIsKnown || ninefood?.isLost || ninefood?.settings.hasOwnMenu === false ? ['ninefood' as const] : []),
+    ...(ninefoodIsKnown || ninefood?.isLost || (ninefood && !listingFor('ninefood')) ? ['ninefood' as const] : []),
   ];
 }
 
@@ -244,6 +245,7 @@ function prepareUpsert() {
       action: sql.placeholder('action'),
       changed: sql`${sql.placeholder('changed')}`,
       externalCode: sql`coalesce(${sql.placeholder('formerCode')}, (SELECT ${products.externalCode} FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')}))`,
+      name: sql`(SELECT ${products.name} FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')})`,
       canWait: sql`${sql.placeholder('canWait')}`,
       scheduledFor,
     })
@@ -253,6 +255,7 @@ function prepareUpsert() {
         action: sql`excluded.action`,
         changed: sql`${menuSyncQueue.changed} | excluded.changed`,
         externalCode: sql`excluded.external_code`,
+        name: sql`excluded.name`,
         canWait: sql`min(${menuSyncQueue.canWait}, excluded.can_wait)`,
         status: 'pending',
         attempts: 0,

@@ -108,7 +108,11 @@ test('an edit reaches each place once, however many there were of it, and what w
     { inProgress: false, success: true },
   ]);
   const offer = [expect.stringMatching(/items\/price$/), expect.stringMatching(/items\/status$/)];
-  expect(changes).toEqual([offer, ['/v3/item/item/updateItem'], ['/sync/catalog']]);
+  expect(changes).toEqual([
+    offer,
+    ['updateItemStatus', 'updateItem'].map((what) => `/v3/item/item/${what}`),
+    ['/sync/catalog'],
+  ]);
 
   menuService.deleteProduct(margherita);
   menuService.updateProduct({ id: calabresa, productType: 'ingredient' });

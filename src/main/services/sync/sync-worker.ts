@@ -50,7 +50,8 @@ export function startSyncWorker(): void {
 export async function processPlatform(platform: SyncPlatform): Promise<void> {
   const adapter = ADAPTERS[platform];
   const readDue = () => {
-    const due = adapter.isConnected() && !isExchanging(adapter.provider) ? dueChangesFor(platform) : [];
+    const due =
+      adapter.isConnected() && !isExchanging(adapter.provider) ? dueChangesFor(platform, adapter.goesFirst) : [];
     return adapter.takesAllAtOnce && due.length > 0 && isStillChanging(platform, due) ? [] : due;
   };
   let due = readDue();
@@ -67,7 +68,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       settle(batch);
     } catch (error) {
       failure = error;
-      if (isRefusal(error, UNDECIDED)) break;
+      if (isRefusal(error, UNDECIDED)) continue;
       loggerService.error('SyncWorker', `${platform}: uma mudança do cardápio fica para depois`, error);
       const isOutage = adapter.isOutage(error);
       postpone(isOutage ? due : batch, error, { isRefused: !isOutage });

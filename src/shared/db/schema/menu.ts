@@ -110,6 +110,8 @@ export const menuSyncQueue = sqliteTable(
     changed: integer().notNull().default(CHANGED.all),
     /** What a deleted product was tied to outside: nothing else here knows it any more. */
     externalCode: text('external_code'),
+    /** What a deleted product was called: a store that has never had our menu knows it by nothing else. */
+    name: text(),
     /** Nobody orders anything wrongly until it is told. */
     canWait: integer('can_wait', { mode: 'boolean' }).notNull().default(false),
     status: text({ enum: SYNC_STATUSES }).notNull().default('pending'),

@@ -1,29 +1,26 @@
 import { transaction } from '@main/db';
-import { CHANGED, type SyncEntityType } from '@shared/types/values';
+import { CHANGED } from '@shared/types/values';
 
 import { parseExternalCode } from '../../menu/external-code';
 import { notificationsService } from '../../notification.service';
-import { changesFor, settle } from '../../sync/queued-changes';
+import { changesFor, listingFor, settle } from '../../sync/queued-changes';
 import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
 import { explainUnclear, recognise } from './recognise';
 
 /**
  * A menu that came from elsewhere knows nothing of what a marketplace lists already, nor of the prices there: published
  * as it is, each dish would stand there twice. The same holds of a store that sold there before it was paired. Does
- * nothing where there is neither.
+ * nothing where its menu is known here.
  */
-export async function takeFirstLook(
-  from: Marketplace,
-  readMenu: () => Promise<ListedCategory[]>,
-  { isNewStore = false } = {},
-): Promise<void> {
-  if (waitingFor(from, 'listing').length === 0 && !isNewStore) return;
+export async function takeFirstLook(from: Marketplace, readMenu: () => Promise<ListedCategory[]>): Promise<void> {
+  if (!listingFor(from.platform)) return;
   const menu = await readMenu();
   transaction(() => {
-    const listing = waitingFor(from, 'listing');
-    const sendsPrices = listing.some(({ changed }) => changed & CHANGED.price);
+    const listing = listingFor(from.platform);
+    if (!listing) return;
+    const sendsPrices = (listing.changed & CHANGED.price) !== 0;
     const { unknown, unclear, matchedCount } = recognise(from, menu, { byNumber: true, sendsPrices });
-    settle(listing);
+    settle([listing]);
     // Where it has none of ours, it has a menu of its own.
     if (matchedCount === 0) return;
     // What was deleted here stays there, off sale, or is about to be.
@@ -43,6 +40,3 @@ export async function takeFirstLook(
       notificationsService.notifyOfMenu(`O ${from.name} lista pratos não reconhecidos`, lines);
   });
 }
-
-const waitingFor = ({ platform }: Marketplace, what: SyncEntityType) =>
-  changesFor(platform).filter(({ entityType }) => entityType === what);

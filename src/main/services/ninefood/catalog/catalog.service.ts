@@ -1,3 +1,4 @@
+import { beforeExchange } from '../../marketplaces/catalogue/exchange';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { downloadCatalogFromNinefood, recogniseNinefoodMenu } from './download';
@@ -6,7 +7,6 @@ import {
   syncGroup,
   syncOption,
   syncProduct,
-  takeOffSale,
   updateCategory,
   updateCategoryStatus,
   updateItem,
@@ -15,26 +15,31 @@ import {
 } from './updates';
 import { noteMenuIsAhead, syncLocalToNinefood, uploadMenu } from './upload';
 
+/** Nothing older may arrive after what the queue sends. */
+const inTurn =
+  <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>
+  (...given: Given): Promise<void> =>
+    beforeExchange('99food', () => change(...given));
+
 /** The menu at 99Food. All instances are the same one. */
 export class NineFoodCatalogService {
   readonly downloadCatalogFromNinefood = downloadCatalogFromNinefood;
-  readonly takeFirstLook = recogniseNinefoodMenu;
   readonly syncLocalToNinefood = syncLocalToNinefood;
-  /** The same for the queue, which has its own way to tell people. */
-  readonly uploadMenu = uploadMenu;
   readonly noteMenuIsAhead = noteMenuIsAhead;
 
+  /** For the queue, which has its own way to tell people, and takes its turn itself. */
+  readonly takeFirstLook = recogniseNinefoodMenu;
+  readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;
   readonly syncGroup = syncGroup;
   readonly syncOption = syncOption;
   readonly syncCategory = syncCategory;
-  readonly takeOffSale = takeOffSale;
 
-  readonly updateItem = updateItem;
-  readonly updateModifierGroup = updateModifierGroup;
-  readonly updateCategory = updateCategory;
-  readonly updateCategoryStatus = updateCategoryStatus;
-  readonly updateItemStatusQuick = updateItemStatusQuick;
+  readonly updateItem = inTurn(updateItem);
+  readonly updateModifierGroup = inTurn(updateModifierGroup);
+  readonly updateCategory = inTurn(updateCategory);
+  readonly updateCategoryStatus = inTurn(updateCategoryStatus);
+  readonly updateItemStatusQuick = inTurn(updateItemStatusQuick);
 
   readonly prices = priceAdjustments(NINEFOOD, () => {});
 }

@@ -5,15 +5,18 @@ import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
 import { integrations, menuSyncQueue, products } from '@shared/db/schema';
 import type { NewProduct } from '@shared/schemas/menu';
 import { startNinefood } from '@tests/peers/ninefood';
+import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
 import { eq } from 'drizzle-orm';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
-import { rememberPrices } from '../../marketplaces/catalogue/former-prices';
 import { storedForm } from '../../marketplaces/integration';
 import { menuService } from '../../menu.service';
 import { optionGroups } from '../../menu/option-groups';
 import { restaurantService } from '../../restaurant.service';
+import { retryAll } from '../../sync/queued-changes';
+import { enqueueListing } from '../../sync/sync-queue';
+import { processPlatform } from '../../sync/sync-worker';
 import { ninefood } from '../access';
 import { NINEFOOD_BASE_URL, UNREACHABLE } from '../api';
 import { ninefoodService } from '../ninefood.service';
@@ -53,6 +56,11 @@ const add = (product: Partial<NewProduct> = {}) =>
 const stored = (id: number) => db.select().from(products).where(eq(products.id, id)).get()!;
 const itemAt = (id: number | string) => peer.catalog.menu.items.find((item) => item.app_item_id === String(id))!;
 const asked = (path: string) => peer.requests.filter((request) => request.path.includes(path));
+/** As if all waits were over. */
+async function pass(): Promise<void> {
+  db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
+  await processPlatform('ninefood');
+}
 const withBread: Partial<NewProduct> = {
   extraGroups: [
     { name: 'Pão', minSelections: 1, required: true, items: [{ name: 'Brioche', price: 2 }] },
@@ -110,9 +118,7 @@ describe('uploading', () => {
       later = catalog.updateItem(one.id);
     });
     peer.behave('/v3/item/item/upload', { slow: 100 }, 1);
-    const upload = catalog.uploadMenu();
-    expect(catalog.uploadMenu()).toBe(upload);
-    await upload;
+    await catalog.syncLocalToNinefood();
     expect(itemAt(one.id).price).toBe(4000);
     await later;
     expect(itemAt(one.id)).toMatchObject({ price: 4100, head_img: expect.stringContaining(peer.url) });
@@ -172,11 +178,9 @@ describe('single changes', () => {
   test('a dish takes along those of its options that changed', async () => {
     const [bread] = menuService.getProduct(burger.id)!.extraGroups;
     const [brioche] = bread!.items;
-    await catalog.updateItem(burger.id);
-    peer.requests.length = 0;
     menuService.updateProduct({ id: burger.id, price: 31 });
     await catalog.updateItem(burger.id);
-    expect(peer.requests.map(({ body }) => body.app_item_id)).toEqual([String(burger.id)]);
+    expect(asked('updateItem').map(({ body }) => body.app_item_id)).toEqual([String(burger.id)]);
     optionGroups.updateItem({ id: brioche!.id, price: 5 });
     await catalog.updateItem(burger.id);
     expect(itemAt(`SUB_${brioche!.id}`).price).toBe(500);
@@ -218,52 +222,147 @@ describe('single changes', () => {
     expect(itemAt(burger.id).item_name).toBe('X-Tudo');
   });
 
-  test.each([
-    ['stays with a dish', true, { id: 'x' }],
-    ['stays with a dish that is paused there', true, { id: 'x', status: 2, others: 'x-tudo' }],
-    ['stays with an option', true, { id: 'x', isOption: true }],
-    ['gets each change with a dish that was deleted here', false, { id: '99', status: 2 }],
-  ])('the menu of a store that is paired anew %s that isn’t here', async (_how, stays, only) => {
-    const { id, status, others, isOption }: { id: string; status?: number; others?: string; isOption?: boolean } = only;
-    const { items, modifier_groups: groups, categories } = peer.catalog.menu;
-    if (others) itemAt(burger.id).app_item_id = categories[0]!.app_item_ids[0] = others;
-    if (isOption) groups[0]!.app_mg_items.push({ app_item_id: id, price: 900 });
-    items.push({
-      app_item_id: id,
-      item_name: 'Só lá',
-      price: 900,
-      status: status ?? 1,
-      is_sold_separately: !isOption,
-    });
-    ninefood.update({ lastSyncAt: null, settings: { hasOwnMenu: true, hadOurs: true } });
-    await catalog.updateItem(burger.id).catch(() => undefined);
-    expect(itemAt(id) !== undefined).toBe(stays);
-    expect(ninefoodService.getStatus().settings.isUndecided ?? false).toBe(stays);
+  test('a dish that runs out goes off sale there and nothing else about it changes, and one that is refused is tried again', async () => {
+    const { head_img: _none, ...before } = Object.assign(itemAt(burger.id), { item_name: 'De lá' });
+    menuService.toggleProductAvailability({ id: burger.id, available: false });
+    const refusal = { status: 200, body: { errno: 0, data: { success: [], failed: [String(burger.id)] } } };
+    peer.behave('/v3/item/item/updateItemStatus', refusal, 1);
+    peer.behave('/v3/item/item/updateItem', { status: 200, body: { errno: 9, errmsg: 'Não' } }, 1);
+    await pass();
+    expect(itemAt(burger.id).status).toBe(1);
+    await pass();
+    expect(itemAt(burger.id)).toEqual({ ...before, status: 2 });
+    expect(db.select().from(menuSyncQueue).where(eq(menuSyncQueue.platform, 'ninefood')).all()).toEqual([]);
+  });
+});
+
+describe('a store that sold there before it was paired', () => {
+  let announced: ReturnType<typeof recordAnnouncements>;
+  const notices = () => announced.filter(({ event }) => event === 'notification:new');
+  let calabresa: number;
+  let milho: number;
+
+  beforeEach(async () => {
+    addCategory('Pizzas');
+    [calabresa, milho] = [add({ name: 'Calabresa', price: 48 }).id, add({ name: 'Milho' }).id];
+    const item = { price: 4800, status: 1, is_sold_separately: true };
+    peer.catalog.menu = {
+      menus: [],
+      categories: [{ app_category_id: 'p', category_name: 'Pizzas', app_item_ids: ['a', 'b'] }],
+      items: [
+        { ...item, app_item_id: 'a', item_name: 'Calabresa' },
+        { ...item, app_item_id: 'b', item_name: 'Só lá' },
+      ],
+      modifier_groups: [],
+    };
+    announced = recordAnnouncements();
+    enqueueListing('ninefood');
+    await pass();
   });
 
-  test('a deleted dish is no longer on sale, one that is here stays', async () => {
-    const juice = add({ name: 'Suco', price: 10 });
-    catalog.prices.adjustProductsPrices({
-      productIds: [juice.id],
-      adjustmentType: 'fixed',
-      value: 2,
-      target: 'ninefood',
-    });
-    expect(stored(juice.id)).toMatchObject({ price: 10, ninefoodPrice: 12 });
-    await catalog.updateItem(juice.id);
-    expect(itemAt(juice.id)).toMatchObject({ price: 1200 });
-    menuService.deleteProduct(burger.id);
-    await catalog.takeOffSale([999, burger.id, juice.id]);
-    expect(itemAt(juice.id).status).toBe(1); // it is here
-    expect(itemAt(burger.id).status).toBe(2);
-    await catalog.updateItemStatusQuick(juice.id, 0);
-    expect(itemAt(juice.id).status).toBe(2);
-    // Paired again meanwhile, the store has ours under numbers that it must be told anew.
-    ninefood.update({ lastSyncAt: null });
-    menuService.deleteProduct(juice.id);
-    await catalog.takeOffSale([juice.id]);
-    expect(itemAt(juice.id)).toBeUndefined();
+  test('changes nothing but what is on sale until somebody chooses, who is asked once and again after a restart', async () => {
+    const before = structuredClone(peer.catalog.menu);
+    menuService.updateProduct({ id: calabresa, price: 60, available: false });
+    await pass();
+    expect(itemAt('a')).toEqual({ ...before.items[0], status: 2 });
+    menuService.updateCategory({ id: 1, active: false });
+    await pass();
+    expect(peer.catalog.menu.categories[0]).toMatchObject({ app_item_ids: ['a', 'b'], status: 2 });
+    menuService.toggleProductAvailability({ id: calabresa, available: true });
+    await pass();
+    expect(itemAt('a').status).toBe(1);
+    menuService.deleteProduct(calabresa);
+    await pass();
+    expect(itemAt('a').status).toBe(2);
+    expect(asked('/v3/item/item/up').every(({ path }) => path.endsWith('Status'))).toBe(true);
+    expect(notices()).toHaveLength(1);
+    retryAll();
+    await pass();
+    expect(notices()).toHaveLength(2);
+    expect(ninefoodService.getStatus().isUndecided).toBe(true);
   });
+
+  test('gets every change once nothing there would be lost', async () => {
+    menuService.updateProduct({ id: milho, price: 41 });
+    peer.catalog.menu.items.pop();
+    await pass();
+    expect(ninefoodService.getStatus().isUndecided).toBe(false);
+    expect(itemAt(milho).price).toBe(4100);
+  });
+
+  test('hears what runs out while the pictures of its first upload are on their way', async () => {
+    await catalog.downloadCatalogFromNinefood();
+    const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
+    menuService.updateProduct({ id: milho, imagePath });
+    meanwhile.set('/v3/image/image/uploadImage', () => {
+      menuService.toggleProductAvailability({ id: calabresa, available: false });
+      db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
+    });
+    let status: number | undefined;
+    meanwhile.set('/v3/item/item/upload', () => (status = itemAt('a').status));
+    await pass();
+    expect([status, itemAt(calabresa).status]).toEqual([2, 2]);
+  });
+
+  test.each([
+    ['ours was there, with a dish that was deleted here since', (id: number) => String(id), false],
+    ['a former till has numbered its dishes', (id: number) => String(id + 1), true],
+  ])('where %s, people are asked: %#', async (_what, numberOf, isAsked) => {
+    const [first, second] = peer.catalog.menu.items;
+    Object.assign(first!, { app_item_id: numberOf(calabresa) });
+    Object.assign(second!, { app_item_id: '99', status: 2 });
+    retryAll();
+    await pass();
+    expect(ninefoodService.getStatus().isUndecided).toBe(isAsked);
+  });
+});
+
+test('the whole menu takes along what somebody has made of it on 99Food’s own page, until ours is to replace it', async () => {
+  addCategory('Lanches');
+  const [burger, juice] = [add(withBread), add({ name: 'Suco' })];
+  await catalog.syncLocalToNinefood();
+  const { menu } = peer.catalog;
+  const combo = { app_item_id: 'c', item_name: 'Combo', price: 5000, status: 1, is_sold_separately: true };
+  const drink = {
+    ...combo,
+    app_item_id: 'd',
+    item_name: 'Lata',
+    is_sold_separately: false,
+    app_modifier_group_ids: [],
+  };
+  const group = {
+    ...menu.modifier_groups[0]!,
+    app_modifier_group_id: 'g',
+    modifier_group_name: 'Bebida',
+    app_mg_items: [{ app_item_id: 'd', price: 0 }],
+  };
+  menu.items.push({ ...combo, app_modifier_group_ids: ['g'] }, drink);
+  menu.modifier_groups.push(group);
+  menu.categories[0]!.app_item_ids.push('c');
+  Object.assign(itemAt(burger.id), { status: 2, head_img: 'https://99food.test/x.jpg' });
+  itemAt(burger.id).app_modifier_group_ids!.push('g');
+  const before = structuredClone(menu);
+
+  menuService.reorderProducts([juice, burger].map(({ id }, sortOrder) => ({ id, sortOrder })));
+  await pass();
+  const byId = (items: { app_item_id: string }[]) =>
+    items.toSorted((one, other) => one.app_item_id.localeCompare(other.app_item_id));
+  expect(asked('item/upload')).toHaveLength(2);
+  expect(byId(peer.catalog.menu.items)).toEqual(byId(before.items));
+  expect(peer.catalog.menu.modifier_groups).toEqual(before.modifier_groups);
+  expect(peer.catalog.menu.categories[0]!.app_item_ids).toEqual([String(juice.id), String(burger.id), 'c']);
+
+  menuService.updateProduct({ id: burger.id, price: 33 });
+  await pass();
+  expect(itemAt(burger.id)).toEqual({
+    ...before.items.find((item) => item.app_item_id === String(burger.id)),
+    price: 3300,
+  });
+  menuService.toggleProductAvailability({ id: burger.id, available: true });
+  await pass();
+  expect(itemAt(burger.id).status).toBe(1);
+  await catalog.syncLocalToNinefood();
+  expect(itemAt('c')).toBeUndefined();
 });
 
 describe('downloading', () => {
@@ -327,7 +426,7 @@ describe('downloading', () => {
     ['its menu took the place of ours', true],
     ['its menu was added to ours', false],
   ])('each new price reaches a store that sold there before once %s, also of options', async (_how, wipeLocal) => {
-    ninefood.update({ settings: { hasOwnMenu: true } });
+    enqueueListing('ninefood');
     await catalog.downloadCatalogFromNinefood({ wipeLocal });
     const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
     const option = extraGroups[0]!.items[1]!.id;
@@ -357,8 +456,7 @@ describe('downloading', () => {
       { name: 'Australiano', price: 1 },
     ];
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', items }] });
-    rememberPrices('ninefood');
-    ninefood.update({ settings: { hasOwnMenu: true } });
+    enqueueListing('ninefood');
     const [brioche, australian] = menuService.getProduct(id)!.extraGroups[0]!.items;
     optionGroups.updateItem({ id: brioche!.id, price: 2 });
     await catalog.syncLocalToNinefood();
@@ -374,7 +472,8 @@ describe('downloading', () => {
     peer.behave('/v3/item/item/list', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }, 1);
     await expect(replace()).rejects.toThrow('Fora do ar');
     for (const data of [{}, null]) {
-      peer.behave('/v3/item/item/list', { status: 200, body: { errno: 0, data } }, 1);
+      // One empty answer isn't an empty menu.
+      peer.behave('/v3/item/item/list', { status: 200, body: { errno: 0, data } }, 2);
       await expect(replace()).rejects.toThrow('O cardápio do 99Food está vazio');
     }
     expect(menuService.getProducts()).toEqual(before);

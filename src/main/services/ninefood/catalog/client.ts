@@ -1,58 +1,44 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
 import { Refusal } from '@main/utils/errors';
-import { Turns } from '@main/utils/turns';
 import { z } from 'zod';
 
 import { wholeList } from '../../marketplaces/fields';
 import { askNinefood, refusedBy, tellNinefood } from '../api';
-import type { buildGroup, buildMenu, buildOption } from './payload';
 
 /** The code of a refusal: 99Food has nothing under this number. */
 export const NOT_THERE = 'ninefood_not_there';
 
-const turns = new Turns();
-
-/** Whatever changes the menu there reads it here when its turn comes: nothing older can arrive after it. */
-export const inTurn = <Result>(task: () => Promise<Result>): Promise<Result> => turns.take(task);
-
-/** Choices as they were sent last: a dish has many, and a new price of its own changes none of them. */
-const sentChoices = new Map<string, string>();
-
-export async function sendMenu(menu: ReturnType<typeof buildMenu>): Promise<void> {
-  sentChoices.clear();
+export async function sendMenu(menu: object): Promise<void> {
   await tellNinefood('/v3/item/item/upload', { body: menu, longestAnswerMs: 2 * 60_000 });
 }
 
-/** `what` is the end of the path, such as `item/updateItem`. */
-export async function sendChange(what: string, body: object): Promise<void> {
+/** `what` is the end of the path, such as `item/updateItem`. Answers what 99Food says to it. */
+export async function sendChange(what: string, body: object): Promise<unknown> {
   const answer = await askNinefood(`/v3/item/${what}`, { body });
-  if (answer.errno === 0) return;
+  if (answer.errno === 0) return answer.data;
   const isNotThere = answer.errno === 10_001 && answer.errmsg.includes('not exists');
   throw refusedBy(answer, isNotThere ? NOT_THERE : undefined);
 }
 
-export const sendOption = (option: ReturnType<typeof buildOption>): Promise<void> =>
-  sendChoice(option.app_item_id, 'item/updateItem', option);
+const id = z.union([z.string(), z.number()]).transform(String);
+const switched = z.object({ failed: wholeList(id) });
 
-export const sendGroup = (group: ReturnType<typeof buildGroup>): Promise<void> =>
-  sendChoice(group.app_modifier_group_id, 'item/updateModifierGroup', group);
-
-async function sendChoice(id: string, what: string, body: object): Promise<void> {
-  const choice = JSON.stringify(body);
-  if (sentChoices.get(id) === choice) return;
-  sentChoices.delete(id); // taken there, perhaps, though its answer gets lost
-  await sendChange(what, body);
-  sentChoices.set(id, choice);
+/** It takes several at once, and may refuse one of them with a yes to all. */
+export async function sendStatus(itemId: string, status: 1 | 2): Promise<void> {
+  const ids = { app_item_id: itemId, app_item_ids: [itemId] };
+  const reply = switched.safeParse(await sendChange('item/updateItemStatus', { ...ids, status }));
+  if (reply.data?.failed.includes(itemId)) throw new Refusal('O 99Food não mudou a disponibilidade de um produto.');
 }
 
 const optional = z.string().nullish().catch(null);
 const count = z.coerce.number().int().nonnegative().nullish().catch(null);
 const cents = z.coerce.number().nonnegative().nullish().catch(null);
-const id = z.union([z.string(), z.number()]).transform(String);
 
 const menu = z.object({
-  categories: wholeList(z.object({ app_category_id: id, category_name: z.string(), app_item_ids: wholeList(id) })),
+  categories: wholeList(z.looseObject({ app_category_id: id, category_name: z.string(), app_item_ids: wholeList(id) })),
   items: wholeList(
-    z.object({
+    z.looseObject({
       app_item_id: id,
       item_name: z.string(),
       price: cents,
@@ -64,20 +50,29 @@ const menu = z.object({
     }),
   ),
   modifier_groups: wholeList(
-    z.object({
+    z.looseObject({
       app_modifier_group_id: id,
       modifier_group_name: z.string(),
       quantity_min_permitted: count,
       quantity_max_permitted: count,
-      app_mg_items: wholeList(z.object({ app_item_id: id, price: cents })),
+      app_mg_items: wholeList(z.looseObject({ app_item_id: id, price: cents })),
     }),
   ),
 });
 export type NineFoodMenu = z.output<typeof menu>;
 
+const ASK_AGAIN_MS = 1000;
+
 /** The store's menu at 99Food. Fails unless all of it can be read. */
 export async function fetchMenu(): Promise<NineFoodMenu> {
-  // A new store has nothing to list.
+  const listed = await readMenu();
+  if (listed.items.length > 0) return listed;
+  // A new store has nothing to list. One that has must not lose it to a single empty answer.
+  await wait(ASK_AGAIN_MS);
+  return readMenu();
+}
+
+async function readMenu(): Promise<NineFoodMenu> {
   const read = menu.safeParse((await tellNinefood('/v3/item/item/list')) ?? {});
   if (!read.success) throw new Refusal('Não foi possível ler o cardápio que o 99Food enviou.');
   return read.data;

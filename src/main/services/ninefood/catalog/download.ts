@@ -1,4 +1,5 @@
 import { Refusal } from '@main/utils/errors';
+import { extraGroupItems, products } from '@shared/db/schema';
 
 import { downloadMenu } from '../../marketplaces/catalogue/download';
 import { takeFirstLook } from '../../marketplaces/catalogue/first-look';
@@ -7,13 +8,15 @@ import type { ListedCategory, ListedGroup, ListedOption } from '../../marketplac
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { pairByName } from '../../marketplaces/catalogue/product-writer';
 import { findSame } from '../../marketplaces/catalogue/same-dishes';
+import { lastNumber } from '../../menu/numbers';
 import { readExtraGroups } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { UNDECIDED } from '../../sync/adapters/adapter';
-import { changesFor, settle } from '../../sync/queued-changes';
-import { getSettings, ninefood } from '../access';
+import { leaveToPeople, listingFor, settle } from '../../sync/queued-changes';
+import { tellStatus } from '../access';
 import { fetchMenu } from './client';
 import { listMenu } from './listing';
+import { isOurId } from './there';
 
 /** Brings 99Food's menu here. With `wipeLocal` it takes the place of ours. */
 export async function downloadCatalogFromNinefood({
@@ -23,51 +26,55 @@ export async function downloadCatalogFromNinefood({
   const readMenu = async () => listMenu(await fetchMenu(), replace);
   const counts = await downloadMenu({ from: NINEFOOD, replace, readMenu });
   // All that is there is here now.
-  settle(changesFor('ninefood').filter(({ entityType }) => entityType === 'listing'));
-  ninefood.update({ settings: CHOSEN });
+  const listing = listingFor('ninefood');
+  if (listing) settle([listing]);
+  tellStatus();
   return counts;
 }
 
-const CHOSEN = { hasOwnMenu: false, isUndecided: false };
-
 /** Before ours goes there. `isGivenUp`: somebody wants ours in its place, whatever it holds. */
 export async function recogniseNinefoodMenu({ isGivenUp = false } = {}): Promise<void> {
-  const isNewStore = getSettings().hasOwnMenu;
-  const readMenu = async () => {
+  if (!listingFor('ninefood')) return;
+  await takeFirstLook(NINEFOOD, async () => {
     const menu = listMenu(await fetchMenu(), false);
     if (!isGivenUp) refuseLosses(menu);
     return menu;
-  };
-  await takeFirstLook(NINEFOOD, readMenu, { isNewStore });
-  if (isNewStore || isGivenUp) ninefood.update({ settings: CHOSEN });
+  });
+  tellStatus();
 }
 
 const ONLY_THERE = 'O 99Food tem pratos ou opções que não estão aqui';
 const WHAT_TO_PRESS = 'Nas configurações do 99Food, use "Baixar Catálogo" ou "Subir Catálogo".';
 
-/** Only people know which of the two menus shall stay. */
+/** Only people know which of the two menus shall stay. They hear of it once, and again after a restart. */
 function refuseLosses(menu: ListedCategory[]): void {
   const losses = findLosses(menu);
-  if (losses.length === 0) return;
-  ninefood.update({ settings: { hasOwnMenu: true, isUndecided: true } });
-  const lines = [`Até você escolher, nada muda lá. ${WHAT_TO_PRESS}`, ...losses];
-  notificationsService.notifyOfMenu(ONLY_THERE, lines, '99Food');
+  const listing = listingFor('ninefood');
+  if (losses.length === 0 || !listing) return;
+  leaveToPeople(listing, ONLY_THERE);
+  if (listing.status !== 'undecided') {
+    const lines = [`Até você escolher, lá só muda o que está à venda. ${WHAT_TO_PRESS}`, ...losses];
+    notificationsService.notifyOfMenu(ONLY_THERE, lines, '99Food');
+    tellStatus();
+  }
   throw new Refusal(`${ONLY_THERE}. ${WHAT_TO_PRESS}`, { code: UNDECIDED });
 }
 
-/** What 99Food would no longer have once our menu is there. */
+/**
+ * What 99Food would no longer have once our menu is there. Where that was made here, what somebody has added on 99Food's own
+ * page is taken along, and what is off sale or had its number here before was deleted here.
+ */
 function findLosses(menu: ListedCategory[]): string[] {
-  const { tied, found, unknown, unclear } = findSame(menu, NINEFOOD, { byNumber: true });
-  const known = [...tied, ...found];
-  const { hasOwnMenu, hadOurs } = getSettings();
-  // What went there under a number of ours was deleted here, or has another name by now.
-  const isOurs = ({ tie = '' }: ListedOption) => (!hasOwnMenu || hadOurs) && /^(SUB_)?\d+$/.test(tie);
+  const { tied, found, unknown, unclear, isOurs } = findSame(menu, NINEFOOD, { byNumber: true });
+  const [lastDish, lastOption] = [lastNumber(products), lastNumber(extraGroupItems)];
+  const isLost = ({ tie = '', isAvailable }: ListedOption, last: number) =>
+    !isOurs || (isOurId(tie) && isAvailable && Number(/\d+/.exec(tie)) > last);
   const hasMore = (groups: ListedGroup[], here: ReturnType<typeof readExtraGroups>) =>
     pairByName(groups, here).some(([{ options }, group]) =>
-      pairByName(options, group?.items ?? []).some(([option, item]) => !item && !isOurs(option)),
+      pairByName(options, group?.items ?? []).some(([option, item]) => !item && isLost(option, lastOption)),
     );
-  const dishes = [...unknown, ...unclear].filter((dish) => !isOurs(dish));
-  const changed = known.filter(([{ groups }, { id }]) => hasMore(groups, readExtraGroups(id)));
+  const dishes = [...unknown, ...unclear].filter((dish) => isLost(dish, lastDish));
+  const changed = [...tied, ...found].filter(([{ groups }, { id }]) => hasMore(groups, readExtraGroups(id)));
   return [
     ...dishes.map(({ name }) => `${name}: não foi reconhecido no cardápio daqui.`),
     ...changed.map(([{ name }]) => `${name}: tem opções que não estão aqui.`),

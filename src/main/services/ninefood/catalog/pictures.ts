@@ -11,8 +11,9 @@ import { isRecord, recordsOf } from '@shared/utils/json';
 
 import { cloudAccountService } from '../../cloud-account.service';
 import { loggerService } from '../../logger.service';
-import { addressOf, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
+import { addressOf, isSent, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
+import type { There } from './there';
 
 /** 99Food takes five in ten seconds. */
 const PAUSE_MS = 2500;
@@ -27,20 +28,27 @@ const REST_MS = 5 * 60_000;
 const outages = { inARow: 0, lastAt: 0 };
 const isResting = (): boolean => outages.inARow >= OUTAGES_BEFORE_REST && performance.now() - outages.lastAt < REST_MS;
 
-/** The address of a dish's picture at 99Food, which gets it if need be. Without it, the dish is sold all the same. */
-export async function publishPicture({ id, name, imagePath }: Product): Promise<string | undefined> {
-  if (!imagePath || /^https?:\/\//.test(imagePath)) return imagePath ?? undefined;
+export interface PublishedPicture {
+  address: string;
+  /** Where no dish shows it there yet: what it is kept by once one does. */
+  key?: string;
+}
+
+/** A dish's picture at 99Food, which gets it if need be. Without it, the dish is sold all the same. */
+export async function publishPicture({ id, name, imagePath }: Product): Promise<PublishedPicture | undefined> {
+  if (!imagePath) return undefined;
+  if (/^https?:\/\//.test(imagePath)) return { address: imagePath };
   const picture = await readPicture(imagePath);
   if (!picture) return undefined;
   const key = storeSlug() + id + createHash('md5').update(picture.bytes).digest('hex');
   return turns.take(async () => {
     const known = addressOf('99food', key);
-    if (known || isResting()) return known;
+    if (known) return { address: known };
+    if (isResting()) return undefined;
     try {
       const address = (await find(key)) ?? (await upload(picture, key));
-      keepAddress('99food', key, address);
       outages.inARow = 0;
-      return address;
+      return { address, key };
     } catch (error) {
       if (isRefusal(error, UNREACHABLE))
         Object.assign(outages, { inARow: outages.inARow + 1, lastAt: performance.now() });
@@ -48,6 +56,19 @@ export async function publishPicture({ id, name, imagePath }: Product): Promise<
       return undefined;
     }
   });
+}
+
+/** Dishes show them there now. */
+export function noteShown(pictures: Iterable<PublishedPicture | undefined>): void {
+  for (const picture of pictures) if (picture?.key) keepAddress('99food', picture.key, picture.address);
+}
+
+/** Somebody may have given a dish another picture there: it stays until there is a new one here. */
+export function choosePicture({ id, imagePath }: Product, ours?: PublishedPicture, there?: There): string | undefined {
+  const theirs = there?.itemOf.get(id)?.head_img;
+  if (!theirs || ours?.key) return ours?.address;
+  if (!isSent('99food', theirs)) return theirs;
+  return ours?.address ?? (imagePath ? theirs : undefined);
 }
 
 /** The names begin with it: other restaurants keep their pictures there too. */

@@ -1,17 +1,19 @@
 import { db } from '@main/db';
 import { isRefusal, Refusal } from '@main/utils/errors';
 import { categories, extraGroupItems, productExtraGroups, products } from '@shared/db/schema';
+import { CHANGED } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
-import { readOffer } from '../../marketplaces/catalogue/offer';
+import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { hasDishes } from '../../menu/on-the-menu';
 import { readExtraGroups } from '../../menu/product-options';
-import { getSettings, ninefood } from '../access';
+import { ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
-import { inTurn, NOT_THERE, sendChange, sendGroup, sendOption } from './client';
-import { availability, buildGroup, buildItem, buildOption } from './payload';
-import { publishPicture } from './pictures';
+import { NOT_THERE, sendChange, sendStatus } from './client';
+import { availability, buildGroup, buildItem, buildOption, type Known } from './payload';
+import { choosePicture, noteShown, publishPicture } from './pictures';
+import { Look } from './there';
 import { uploadMenu } from './upload';
 
 /**
@@ -19,25 +21,40 @@ import { uploadMenu } from './upload';
  * what is gone here.
  */
 
-/** With its options, whose prices may have changed in the same dialog. An ingredient is nobody's to order. */
-export async function syncProduct(productId: number): Promise<void> {
+/** An ingredient is nobody's to order. */
+export async function syncProduct(productId: number, changed: number = CHANGED.all, look = new Look()): Promise<void> {
   const offer = readOffer(productId);
   if (!offer) return;
-  const picture = await publishPicture(offer.product);
+  const published = await publishPicture(offer.product);
   await bringUpToDate(`Item ${productId}`, async () => {
+    const there = await look.read();
     const current = readOffer(productId);
     if (!current) return;
-    for (const option of current.groups.flatMap(({ items }) => items)) await sendOption(buildOption(option));
-    for (const group of current.groups) await sendGroup(buildGroup(group));
-    await sendChange('item/updateItem', buildItem(current, picture));
+    const known = { there, changed };
+    if (changed & CHANGED.rest) await sendChoices(current, known);
+    const picture = choosePicture(current.product, published, there);
+    await sendChange('item/updateItem', buildItem(current, known, picture));
+    noteShown([published]);
   });
+}
+
+/** A dish may have many options: only those are sent that are different there. */
+async function sendChoices({ groups }: Offer, known: Known): Promise<void> {
+  for (const option of groups.flatMap(({ items }) => items)) {
+    const sent = buildOption(option, known);
+    const listed = known.there?.items.get(sent.app_item_id);
+    if (!listed || Object.entries(sent).some(([key, value]) => listed[key] !== value))
+      await sendChange('item/updateItem', sent);
+  }
+  for (const group of groups) await sendChange('item/updateModifierGroup', buildGroup(group, known));
 }
 
 export async function syncGroup(groupId: number): Promise<void> {
   if (!readGroup(groupId)) return;
   await bringUpToDate(`Grupo de modificadores ${groupId}`, async () => {
+    const there = await new Look().read();
     const group = readGroup(groupId);
-    if (group) await sendGroup(buildGroup(group));
+    if (group) await sendChange('item/updateModifierGroup', buildGroup(group, { there }));
   });
 }
 
@@ -45,7 +62,7 @@ export async function syncOption(itemId: number): Promise<void> {
   if (!readOption(itemId)) return;
   await bringUpToDate(`Complemento ${itemId}`, async () => {
     const option = readOption(itemId);
-    if (option) await sendOption(buildOption(option));
+    if (option) await sendChange('item/updateItem', buildOption(option, { changed: CHANGED.all }));
   });
 }
 
@@ -93,7 +110,7 @@ async function bringUpToDate(what: string, send: () => Promise<void>): Promise<v
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   let refusal: Refusal | undefined;
   try {
-    if (ninefood.get()?.lastSyncAt) return await inTurn(send);
+    if (ninefood.get()?.lastSyncAt) return await send();
   } catch (error) {
     if (!isRefusal(error, NOT_THERE)) throw error;
     refusal = error;
@@ -108,33 +125,10 @@ async function bringUpToDate(what: string, send: () => Promise<void>): Promise<v
 }
 
 /** Whatever it is here. */
-export const updateCategoryStatus = (categoryId: number, status: number): Promise<void> =>
-  inTurn(() =>
-    sendChange('category/updateCategoryStatus', {
-      app_category_id: String(categoryId),
-      status: availability(status === 1),
-    }),
-  );
+export async function updateCategoryStatus(categoryId: number, status: number): Promise<void> {
+  const change = { app_category_id: String(categoryId), status: availability(status === 1) };
+  await sendChange('category/updateCategoryStatus', change);
+}
 
 export const updateItemStatusQuick = (productId: number, status: number): Promise<void> =>
-  inTurn(() =>
-    sendChange('item/updateItemStatus', { app_item_id: String(productId), status: availability(status === 1) }),
-  );
-
-/** They are gone from the menu here, and nothing will send them again; one may have come back from there. */
-export async function takeOffSale(productIds: number[]): Promise<void> {
-  if (!ninefood.get()?.lastSyncAt) {
-    const { hasOwnMenu, hadOurs } = getSettings();
-    // Until our menu is there under its numbers, only the whole one says what is gone.
-    if (!hasOwnMenu || hadOurs) await uploadMenu();
-    return;
-  }
-  for (const id of productIds) {
-    if (readOffer(id)) continue;
-    try {
-      await updateItemStatusQuick(id, 2);
-    } catch (error) {
-      if (!isRefusal(error, NOT_THERE)) throw error;
-    }
-  }
-}
+  sendStatus(String(productId), availability(status === 1));

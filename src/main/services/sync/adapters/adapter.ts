@@ -2,7 +2,7 @@ import type { SyncProviderName } from '@shared/channels/catalog-sync';
 
 import type { QueuedChange } from '../queued-changes';
 
-/** The code of a refusal that people have heard of: until they have chosen, the place isn't connected. */
+/** The code of a refusal that people have heard of: they are to choose first. */
 export const UNDECIDED = 'menu_undecided';
 
 /** How one place that sells the menu hears of its changes. */
@@ -16,6 +16,8 @@ export interface Adapter {
    * here, or has no use for it.
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
+  /** What is told even while the place's own menu isn't known here. */
+  goesFirst?: (change: QueuedChange) => boolean;
   /** Whether a failure says nothing of the change itself: the next one would fare no better. */
   isOutage: (error: unknown) => boolean;
   /** Only the whole menu can be sent, and with it all changes. */

@@ -91,7 +91,7 @@ function PairedStore({ status }: { status: NineFoodStatus }) {
             />
             <CatalogExchange
               marketplace={NINEFOOD}
-              isUndecided={status.settings.isUndecided}
+              isUndecided={status.isUndecided}
               download={look('download')}
               upload={look('upload')}
               onDownload={(wipeLocal) => run('download', () => download(wipeLocal))}

@@ -1,0 +1,11 @@
+ALTER TABLE `menu_sync_queue` ADD `name` text;
+--> statement-breakpoint
+-- Whether a store's own menu is known said a setting so far.
+INSERT OR IGNORE INTO `menu_sync_queue` (`platform`, `entity_type`, `entity_id`, `action`, `changed`, `scheduled_for`)
+SELECT 'ninefood', 'listing', 0, 'upsert', 0, datetime('now') WHERE EXISTS (
+  SELECT 1 FROM `integrations`
+  WHERE `provider` = 'ninefood' AND json_valid(`settings`) AND json_extract(`settings`, '$.hasOwnMenu')
+) OR EXISTS (
+  SELECT 1 FROM `settings`
+  WHERE `key` = 'marketplace_former_stores' AND json_valid(`value`) AND json_extract(`value`, '$.ninefood.settings.hasOwnMenu')
+);
