@@ -219,8 +219,10 @@ export class IfoodOrders {
         : refuse(404, 'Pedido não encontrado');
     },
     'GET /order/v1.0/orders/{id}/cancellationReasons': () => ({ status: 200, body: CANCELLATION_REASONS }),
-    'POST /order/v1.0/orders/{id}/validatePickupCode': ({ body }, id) =>
-      this.checkCode(body.pickupCode, this.byId.get(id)?.details.delivery?.pickupCode),
+    'POST /order/v1.0/orders/{id}/validatePickupCode': ({ body }, id) => {
+      const { pickupCode, delivery } = this.byId.get(id)?.details ?? {};
+      return this.checkCode(body.pickupCode, pickupCode ?? delivery?.pickupCode);
+    },
     'POST /order/v1.0/orders/{id}/validateDeliveryCode': ({ body }, id) =>
       this.checkCode(body.deliveryCode, this.byId.get(id)?.deliveryCode),
     'POST /order/v1.0/orders/{id}/{action}': (_request, id, action) => this.act(id, action),

@@ -16,6 +16,8 @@ const payments = (number: number, total: number) =>
     },
   ][number % 3]!;
 
+const inMinutes = (minutes: number): string => new Date(Date.now() + minutes * 60_000).toISOString();
+
 export type SampleOrder = ReturnType<typeof sampleOrder>;
 
 /** An order as iFood describes it; its number decides what is in it. */
@@ -24,24 +26,27 @@ export function sampleOrder(id: string, number: number) {
   const isDelivery = number % 5 > 0;
   const subTotal = pizzas * 50 + 12;
   const deliveryFee = isDelivery ? 8 : 0;
+  const isForTomorrow = number % 10 === 0;
+  const wait = isForTomorrow ? 24 * 60 : 45;
+  const dueAt = inMinutes(wait);
   const total = { subTotal, deliveryFee, additionalFees: 1, benefits: 4, orderAmount: subTotal + deliveryFee - 3 };
   return {
     id,
     displayId: String(1000 + number),
     orderStatus: 'PLACED',
     orderType: isDelivery ? 'DELIVERY' : 'TAKEOUT',
-    orderTiming: 'IMMEDIATE',
+    orderTiming: isForTomorrow ? 'SCHEDULED' : 'IMMEDIATE',
     createdAt: new Date().toISOString(),
     customer: {
       name: NAMES[number % NAMES.length]!,
       phone: { number: `1198${String(number % 40).padStart(7, '0')}` },
       documentNumber: '123.456.789-00',
     },
-    delivery: {
-      deliveryDateTime: new Date(Date.now() + 45 * 60_000).toISOString(),
-      pickupCode: String(5000 + number),
-      observations: number % 4 ? '' : 'Interfone quebrado',
-      ...(isDelivery && {
+    ...(isDelivery && {
+      delivery: {
+        deliveryDateTime: dueAt,
+        pickupCode: String(5000 + number),
+        observations: number % 4 ? '' : 'Interfone quebrado',
         deliveryAddress: {
           streetName: 'Rua das Flores',
           streetNumber: String(number),
@@ -49,8 +54,10 @@ export function sampleOrder(id: string, number: number) {
           city: 'São Paulo',
           formattedAddress: `Rua das Flores, ${number}`,
         },
-      }),
-    },
+      },
+    }),
+    ...(!isDelivery && { takeout: { mode: 'DEFAULT', takeoutDateTime: dueAt }, pickupCode: String(5000 + number) }),
+    ...(isForTomorrow && { schedule: { deliveryDateTimeStart: dueAt, deliveryDateTimeEnd: inMinutes(wait + 30) } }),
     total,
     benefits: [{ value: 4, sponsorshipValues: [{ name: 'IFOOD', value: 4 }] }],
     payments: payments(number, total.orderAmount),
@@ -62,14 +69,18 @@ export function sampleOrder(id: string, number: number) {
         name: 'Pizza',
         unitPrice: 45,
         quantity: pizzas,
+        price: pizzas * 45,
+        optionsPrice: pizzas * 5,
         totalPrice: pizzas * 50,
         observations: 'Sem cebola',
         options: [
           {
             name: 'Borda recheada',
-            price: 3,
             quantity: 1,
-            customizations: [{ name: 'Catupiry', price: 2, quantity: 1 }],
+            unitPrice: 3,
+            addition: 0,
+            price: 3,
+            customizations: [{ name: 'Catupiry', quantity: 2, unitPrice: 1, addition: 0, price: 2 }],
           },
         ],
       },
@@ -79,6 +90,8 @@ export function sampleOrder(id: string, number: number) {
         name: 'Guaraná 2L',
         unitPrice: 12,
         quantity: 1,
+        price: 12,
+        optionsPrice: 0,
         totalPrice: 12,
         observations: '',
         options: [],

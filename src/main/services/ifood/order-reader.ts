@@ -37,6 +37,7 @@ const ifoodOrder = z.object({
     .object({ deliveryDateTime: text, pickupCode: text, observations: text, deliveryAddress: record })
     .nullish()
     .catch(null),
+  takeout: z.object({ takeoutDateTime: text }).nullish().catch(null),
   total: z
     .object({ subTotal: number, orderAmount: number, deliveryFee: number, additionalFees: number, benefits: number })
     .catch({ subTotal: 0, orderAmount: 0, deliveryFee: 0, additionalFees: 0, benefits: 0 }),
@@ -54,7 +55,7 @@ type PaymentMethod = z.output<typeof paymentMethod>;
 /** An order as iFood describes it, in the words in which any marketplace's orders come in. */
 export function readIfoodOrder(externalId: string, details: unknown): IncomingOrder {
   const order = ifoodOrder.parse(details);
-  const { customer, delivery, total, payments } = order;
+  const { customer, delivery, takeout, total, payments } = order;
   const methods = payments?.methods ?? [];
   return {
     source: 'ifood',
@@ -70,7 +71,7 @@ export function readIfoodOrder(externalId: string, details: unknown): IncomingOr
       customerDocument: customer?.documentNumber,
       orderType: order.orderType?.toLowerCase() === 'delivery' ? 'delivery' : 'pickup',
       orderTiming: order.orderTiming,
-      deliveryDateTime: delivery?.deliveryDateTime,
+      deliveryDateTime: delivery?.deliveryDateTime || takeout?.takeoutDateTime,
       pickupCode: delivery?.pickupCode || order.pickupCode,
       subtotal: total.subTotal,
       total: total.orderAmount,

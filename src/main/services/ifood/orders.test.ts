@@ -152,6 +152,12 @@ test('of an order that is partly paid online the rest is asked for', () => {
   expect(readIfoodOrder('a', DETAILS).fields).toMatchObject({ paymentStatus: 'pending', paidOnline: 0 });
 });
 
+test.each(['delivery', 'takeout'])('an order for tomorrow is due when its %s says so', (kind) => {
+  const dueAt = '2027-01-02T22:00:00Z';
+  const details = { ...DETAILS, delivery: undefined, orderTiming: 'SCHEDULED', [kind]: { [`${kind}DateTime`]: dueAt } };
+  expect(readIfoodOrder('a', details).fields).toMatchObject({ orderTiming: 'SCHEDULED', deliveryDateTime: dueAt });
+});
+
 test('an order that iFood has not got ready yet holds up what is said of it, and nothing else', async () => {
   knows('b');
   answers.set('GET /order/v1.0/orders/a', { status: 500 });
