@@ -5,13 +5,14 @@ import { z } from 'zod';
 import { listOf, number, personName, quantity, record, someOf, text } from '../marketplaces/fields';
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
-const choice = z.object({ name: text, price: number, quantity });
+const maybeNumber = z.coerce.number().nullish().catch(null);
+const choice = z.object({ name: text, price: number, unitPrice: maybeNumber, quantity });
 const item = z.object({
   externalCode: text,
   name: text,
   unitPrice: number,
   quantity,
-  totalPrice: z.coerce.number().nullish().catch(null),
+  totalPrice: maybeNumber,
   observations: text,
   options: listOf(choice.extend({ customizations: listOf(choice) })),
 });
@@ -43,7 +44,7 @@ const ifoodOrder = z.object({
     .catch({ subTotal: 0, orderAmount: 0, deliveryFee: 0, additionalFees: 0, benefits: 0 }),
   benefits: listOf(z.unknown()),
   payments: z
-    .object({ pending: z.coerce.number().nullish().catch(null), methods: listOf(paymentMethod) })
+    .object({ pending: maybeNumber, methods: listOf(paymentMethod) })
     .nullish()
     .catch(null),
   /** Without these it is no order, whatever else came. */
@@ -115,9 +116,10 @@ function readLine({
   } satisfies IncomingLine;
 }
 
-const extraOf = ({ name, price, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
+/** Where an option has a price for one, its `price` is that of all. */
+const extraOf = ({ name, price, unitPrice, quantity }: z.output<typeof choice>, mark = ''): NewOrderExtra => ({
   name: mark + (name || 'Opção sem nome'),
-  price,
+  price: unitPrice ?? price,
   quantity,
 });
 

@@ -78,7 +78,10 @@ const DETAILS = {
       unitPrice: 26,
       quantity: 2,
       totalPrice: 52,
-      options: [{ name: 'Borda', price: 3, customizations: [{ name: 'Cheddar', quantity: 2 }] }],
+      options: [
+        { name: 'Borda', price: 3, customizations: [{ name: 'Cheddar', quantity: 2 }] },
+        { name: 'Bacon', quantity: 2, unitPrice: 3, price: 6 },
+      ],
     },
   ],
 };
@@ -121,6 +124,7 @@ test('an order comes in whole, with its customer, its lines and what is chosen w
   expect(db.select().from(orderItemExtras).all()).toMatchObject([
     { extraName: 'Borda', extraPrice: 3, quantity: 1 },
     { extraName: '↳ Cheddar', extraPrice: 0, quantity: 2 },
+    { extraName: 'Bacon', extraPrice: 3, quantity: 2 },
   ]);
   expect(announced).toContainEqual({
     event: 'order:new',
