@@ -110,7 +110,8 @@ export class NinefoodOrders {
     'GET /v1/order/order/detail': (request) => {
       const order = this.asked(request);
       if (!order) return refuse(20001, 'Pedido não encontrado');
-      if (!this.trouble.happens('failedDetails')) return accept(order.details);
+      if (!this.trouble.happens('failedDetails'))
+        return accept({ order_id: BigInt(order.id), order_info: order.details });
       return this.trouble.chance() < 0.5 ? refuse(10005, 'Limite de chamadas') : { status: 500 };
     },
     'POST /v1/order/order/confirm': (request) => this.act(request, 'confirm'),

@@ -1,13 +1,7 @@
 const NAMES = ['Caio Prado', 'Inês', 'Tomás Brandão', 'Zélia Sá'];
 
-/** Online, cash at the door, by card there, and from the customer's wallet. */
-const PAYMENTS = [
-  { pay_type: 1 },
-  { pay_type: 2 },
-  { pay_type: 3 },
-  { pay_type: 4 },
-  { pay_method: 'ONLINE', pay_channel: 150 },
-];
+const CASH = 2;
+const HIDDEN = 'privacy protection';
 
 export type SampleOrder = ReturnType<typeof sampleOrder>;
 
@@ -15,24 +9,35 @@ export type SampleOrder = ReturnType<typeof sampleOrder>;
 export function sampleOrder(number: number) {
   const burgers = 1 + (number % 3);
   const order_price = burgers * 2850 + 700;
+  /** Online, cash at the door, by card there, or from the customer's wallet. */
+  const pay_type = 1 + (number % 4);
+  const isPickup = number % 5 === 0;
+  /** 99Food's own courier, who alone knows the customer. */
+  const isTheirs = number % 5 === 3;
+  const delivery_price = isPickup ? 0 : 500;
   return {
     order_index: number,
     remark: number % 4 ? '' : 'Sem contato',
-    ...(PAYMENTS[number % PAYMENTS.length] as { pay_type?: number; pay_method?: string; pay_channel?: number }),
+    pay_type,
+    change_for: pay_type === CASH ? 10_000 : 0,
     handover_code: String(3000 + number),
-    delivery_type: 1,
-    shop_paid_money: 0,
+    fulfillment_mode: isPickup ? 1 : 0,
+    delivery_type: isTheirs ? 1 : 2,
     price: {
       order_price,
-      real_price: order_price + 500,
-      real_pay_price: order_price + 300,
-      delivery_price: 500,
       items_discount: 200,
+      delivery_discount: isTheirs ? 400 : 0,
+      shop_paid_money: 0,
+      ...(!isTheirs && {
+        delivery_price,
+        real_price: order_price + delivery_price,
+        real_pay_price: order_price + delivery_price - 200,
+      }),
     },
     receive_address: {
-      name: NAMES[number % NAMES.length]!,
-      phone: `1197${String(number % 40).padStart(7, '0')}`,
-      poi_address: `Rua das Acácias, ${number}`,
+      name: isTheirs ? HIDDEN : NAMES[number % NAMES.length]!,
+      phone: isTheirs ? `000****${1400 + number}` : `1197${String(number % 40).padStart(7, '0')}`,
+      poi_address: isTheirs ? HIDDEN : `Rua das Acácias, ${number}`,
       city: 'São Paulo',
       poi_lat: -23.55,
       poi_lng: -46.63,

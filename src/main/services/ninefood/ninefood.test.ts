@@ -181,7 +181,7 @@ describe('orders', () => {
   test('a finished order is owed once, whatever its end is called', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const paid = place({ pay_type: 4 });
-    const cash = place({ pay_type: 2 });
+    const cash = place({ pay_type: 2, fulfillment_mode: 0 });
     for (const order of [paid, cash]) move(order, 'delivered');
     await ordersPolling.poll();
     expect(stored().map(({ status }) => status)).toEqual(['delivered', 'delivering']); // the money is still to come

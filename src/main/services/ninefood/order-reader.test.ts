@@ -17,6 +17,21 @@ test.each([
   expect(readNinefoodOrder('1', { ...DETAILS, ...payment }).fields).toMatchObject({ paymentMethod, paymentStatus });
 });
 
+test('of a customer whom 99Food protects, only what they pay is known', () => {
+  const price = { order_price: 5460, items_discount: 2488, delivery_discount: 400, shop_paid_money: 0 };
+  const receive_address = { name: 'privacy protection', phone: '000****1406' };
+  const order = readNinefoodOrder('1', { order_info: { ...DETAILS, price, receive_address } });
+  expect(order.customer.phone).toBeNull();
+  expect(order.fields).toMatchObject({ subtotal: 54.6, deliveryFee: 0, discount: 24.88, total: 29.72 });
+});
+
+test.each([
+  [{ fulfillment_mode: 0, change_for: 0, shop_paid_money: 5000 }, 'delivery', 50],
+  [{ fulfillment_mode: 1, change_for: 10_000 }, 'pickup', 100],
+])('%j is a %s with change for %i', (details, orderType, changeFor) => {
+  expect(readNinefoodOrder('1', { ...DETAILS, ...details }).fields).toMatchObject({ orderType, changeFor });
+});
+
 test('an order that says little is read all the same', () => {
   const order = readNinefoodOrder('5764607523034880001', {
     ...DETAILS,

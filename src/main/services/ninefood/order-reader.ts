@@ -1,7 +1,8 @@
+import { isRecord } from '@shared/utils/json';
 import { roundToCents } from '@shared/utils/money';
 import { z } from 'zod';
 
-import { listOf, number, personName, quantity, someOf, text } from '../marketplaces/fields';
+import { listOf, number, personName, quantity, record, someOf, text } from '../marketplaces/fields';
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
 const NAMELESS = 'Cliente 99Food';
@@ -25,16 +26,19 @@ const ninefoodOrder = z.object({
   handover_code: text,
   pickupCode: text,
   delivery: z.object({ pickupCode: text }).nullish().catch(null),
+  fulfillment_mode: text,
+  change_for: cents,
   shop_paid_money: cents,
-  price: z
-    .object({
+  price: record.pipe(
+    z.object({
       order_price: cents,
       real_price: cents,
       real_pay_price: cents,
       delivery_price: cents,
       items_discount: cents,
-    })
-    .catch({ order_price: 0, real_price: 0, real_pay_price: 0, delivery_price: 0, items_discount: 0 }),
+      delivery_discount: cents,
+    }),
+  ),
   receive_address: z
     .object({ name: personName, phone: text, poi_address: text, city: text, poi_lat: text, poi_lng: text })
     .nullish()
@@ -44,25 +48,24 @@ const ninefoodOrder = z.object({
 });
 type NineFoodOrder = z.output<typeof ninefoodOrder>;
 
+const FETCHED = '1';
+
 /** An order as 99Food describes it, in the words in which any marketplace's orders come in. */
 export function readNinefoodOrder(externalId: string, details: unknown): IncomingOrder {
-  const order = ninefoodOrder.parse(details);
-  const { price, receive_address: receiver } = order;
+  const order = ninefoodOrder.parse(isRecord(details) && isRecord(details.order_info) ? details.order_info : details);
+  const { receive_address: receiver } = order;
   const displayId = order.order_index || externalId.slice(0, 6);
   return {
     source: '99food',
     externalId,
     displayId,
-    customer: { name: receiver?.name || NAMELESS, phone: receiver?.phone ?? null, nameless: NAMELESS },
+    customer: { name: receiver?.name || NAMELESS, phone: phoneOf(receiver?.phone), nameless: NAMELESS },
     fields: {
       externalStatus: 'PLACED',
-      orderType: 'delivery',
-      subtotal: price.order_price,
-      total: price.real_pay_price || price.real_price || price.order_price,
-      deliveryFee: price.delivery_price,
-      discount: price.items_discount,
+      orderType: order.fulfillment_mode === FETCHED ? 'pickup' : 'delivery',
+      ...amountsOf(order),
       ...paymentOf(order),
-      changeFor: order.shop_paid_money,
+      changeFor: order.change_for || order.shop_paid_money,
       pickupCode: order.handover_code || order.pickupCode || order.delivery?.pickupCode,
       addressSnapshot: JSON.stringify({
         street: receiver?.poi_address ?? undefined,
@@ -74,6 +77,17 @@ export function readNinefoodOrder(externalId: string, details: unknown): Incomin
     },
     lines: order.order_items.map(readLine),
   };
+}
+
+/** With stars in it, it is nobody's: many customers share it. */
+const phoneOf = (phone: string | null | undefined): string | null => (phone?.includes('*') ? null : (phone ?? null));
+
+function amountsOf({ price }: NineFoodOrder) {
+  const { order_price: subtotal, delivery_price: deliveryFee } = price;
+  // Where 99Food's own courier is paid there, so is what the customer saves on him.
+  const discount = roundToCents(price.items_discount + Math.min(price.delivery_discount, deliveryFee));
+  const total = price.real_pay_price || price.real_price || roundToCents(subtotal + deliveryFee - discount);
+  return { subtotal, deliveryFee, discount, total };
 }
 
 const readLine = (line: z.output<typeof item>): IncomingLine => ({
