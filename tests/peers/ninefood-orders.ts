@@ -13,7 +13,9 @@ export interface NinefoodOrder {
   status: Status;
   /** What the restaurant told, each time: `confirm`, `ready`, `delivered`, `cancel`. */
   actions: string[];
-  /** What it answered to a customer's wish. */
+  /** The numbers of its customer's last wishes. */
+  wishes: { cancel?: string; refund?: string };
+  /** What the restaurant answered to them. */
   answers: Record<string, unknown>[];
 }
 
@@ -35,9 +37,14 @@ const ACTIONS: Record<string, Status> = {
 const accept = (data?: unknown): Answer => ({ status: 200, body: { errno: 0, errmsg: 'ok', data } });
 const refuse = (errno: number, errmsg: string): Answer => ({ status: 200, body: { errno, errmsg } });
 
+/** In a body, an id must be a number with all its digits: 99Food takes no text there. */
+const numberIn = ({ text }: RecordedRequest, name: string): string | undefined =>
+  new RegExp(`"${name}":(\\d+)`).exec(text)?.[1];
+
 /** Orders, their customers, and what 99Food tells of them to whoever speaks for the store. */
 export class NinefoodOrders {
   private readonly byId = new Map<string, NinefoodOrder>();
+  private wishes = 0;
   private events: { id: string; [field: string]: unknown }[] = [];
   private readonly trouble = new Trouble();
 
@@ -62,6 +69,7 @@ export class NinefoodOrders {
       details: { ...sampleOrder(number), ...details },
       status: 'new',
       actions: [],
+      wishes: {},
       answers: [],
     };
     this.byId.set(id, order);
@@ -78,19 +86,22 @@ export class NinefoodOrders {
   }
 
   /** The customer wants the order called off, or money back. */
-  askFor(what: 'cancel' | 'refund', orderId: string, reason?: string): void {
-    this.sendEvent(orderId, what === 'cancel' ? 'cancel_request' : 'orderRefundApply', reason ? { reason } : {});
+  askFor(what: 'cancel' | 'refund', orderId: string, reason = ''): void {
+    const apply_id = 1_152_921_654_813_328_200n + BigInt(++this.wishes);
+    this.byId.get(orderId)!.wishes[what] = String(apply_id);
+    const type = what === 'cancel' ? 'orderCancelApply' : 'orderRefundApply';
+    this.sendEvent(orderId, type, { apply_id, apply_reason: reason });
   }
 
   /** The order's number stands beside the event or inside of it. */
-  sendEvent(orderId: string, eventType: string, payload: object = {}): void {
+  sendEvent(orderId: string, type: string, told: object = {}): void {
     const isOutside = this.events.length % 2 === 0;
     this.events.push({
       id: randomUUID(),
-      eventType,
+      eventType: type,
       createdAt: new Date().toISOString(),
       ...(isOutside && { orderId }),
-      payload: { ...payload, data: { order_id: BigInt(orderId) } },
+      payload: { type, data: { order_id: BigInt(orderId), ...told } },
     });
   }
 
@@ -118,18 +129,20 @@ export class NinefoodOrders {
     'GET /v1/order/order/ready': (request) => this.act(request, 'ready'),
     'GET /v1/order/order/delivered': (request) => this.act(request, 'delivered'),
     'POST /v1/order/order/cancel': (request) => this.act(request, 'cancel'),
-    'POST /v1/order/apply/{kind}': ({ body }, kind) => {
-      const order = this.byId.get(String(body.order_id));
-      if (!order) return { status: 200, body: { error_no: 20001, error_msg: 'Pedido não encontrado' } };
-      order.answers.push(body);
-      if (kind === 'cancel' && body.agree === true) this.move(order, 'cancelled');
-      return { status: 200, body: { error_no: 0 } };
+    'POST /v1/order/apply/{kind}': (request, kind) => {
+      const order = this.asked(request);
+      const wish = numberIn(request, 'apply_id');
+      if (!order || !wish || order.wishes[kind as 'cancel' | 'refund'] !== wish) {
+        return refuse(20001, 'Solicitação não encontrada');
+      }
+      order.answers.push({ ...request.body, order_id: order.id, apply_id: wish });
+      if (kind === 'cancel' && request.body.agree === true) this.move(order, 'cancelled');
+      return accept();
     },
   };
 
-  /** In a body, the id must be a number: 99Food takes no text there. */
-  private asked({ path, text }: RecordedRequest): NinefoodOrder | undefined {
-    const id = new URLSearchParams(path.split('?')[1]).get('order_id') ?? /"order_id":(\d+)/.exec(text)?.[1];
+  private asked(request: RecordedRequest): NinefoodOrder | undefined {
+    const id = new URLSearchParams(request.path.split('?')[1]).get('order_id') ?? numberIn(request, 'order_id');
     return this.byId.get(id ?? '');
   }
 

@@ -61,10 +61,10 @@ export async function startNinefood({ port = 0, stores = 1 } = {}) {
     if (!/^\/v\d\//.test(request.path)) return answerAnybody(request);
     const { app_shop_id: merchantId } = request.body;
     if (merchantId !== undefined && merchantId !== pairing.merchantOf(tokenOf(request))) {
-      return { status: 200, body: { error_no: 10001, error_msg: 'Loja desconhecida' } };
+      return { status: 200, body: { errno: 10001, errmsg: 'Loja desconhecida' } };
     }
     if (pairing.accepts(tokenOf(request))) return answerHub(request);
-    return { status: 200, body: { errno: 10102, errmsg: 'auth_token inválido', error_no: 10102 } };
+    return { status: 200, body: { errno: 10102, errmsg: 'auth_token inválido' } };
   }, port);
   url = server.url;
   return { ...server, pairing, orders, catalog, shop };

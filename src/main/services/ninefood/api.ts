@@ -4,7 +4,7 @@ import { APP_CONFIG } from '@main/config/app.config';
 import { messageOf, Refusal, textFor } from '@main/utils/errors';
 import { HttpLogger, type LoggedRequest } from '@main/utils/http-logger';
 import { redactText } from '@main/utils/redact';
-import { isRecord, parseJson } from '@shared/utils/json';
+import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
 
 import { loggerService } from '../logger.service';
 import { ninefood } from './access';
@@ -24,7 +24,7 @@ const TOO_MANY_CALLS = 10_005;
 const STRANGERS = [10_101, 10_102];
 
 /** Every call to 99Food ends: one that hangs would hold up all that is behind it. */
-export const fetchNinefood = (
+const fetchNinefood = (
   url: string,
   request: LoggedRequest = {},
   longestAnswerMs = LONGEST_ANSWER_MS,
@@ -47,7 +47,7 @@ export async function fetchWithRetryNineFood(
       const isLast = attempt === maxRetries;
       if (!response.ok && !(isLast && (await isRefusalOf(response))))
         throw new Refusal(`HTTP Error ${lastStatus}: o 99Food está com problemas. Tente de novo em instantes.`);
-      if (isLast || (await errnoOf(response.clone())) !== TOO_MANY_CALLS) return response;
+      if (isLast || (await readAnswer(response.clone()))?.errno !== TOO_MANY_CALLS) return response;
     } catch (error) {
       if (attempt === maxRetries) throw new Refusal(textFor(error), { code: UNREACHABLE, cause: error });
       pause = lastStatus === 429 ? 15_000 * attempt : 3000 * 2 ** (attempt - 1) + Math.random() * 500;
@@ -64,12 +64,7 @@ const isRefusalOf = async (response: Response): Promise<boolean> =>
   response.status >= 400 &&
   response.status < 500 &&
   response.status !== 429 &&
-  Boolean(await errnoOf(response.clone()));
-
-const errnoOf = async (response: Response): Promise<unknown> => {
-  const answer = parseJson(await response.text());
-  return isRecord(answer) ? answer.errno : undefined;
-};
+  Boolean((await readAnswer(response.clone()))?.errno);
 
 interface Question {
   /** Digits, and nothing else: they go into the request as they are. */
@@ -90,6 +85,18 @@ export interface NineFoodAnswer {
   data: unknown;
 }
 
+/** Undefined when nobody can read it. Where customers' wishes are answered, the members have had other names. */
+async function readAnswer(response: Response): Promise<NineFoodAnswer | undefined> {
+  const answer = parseJson(await response.text());
+  if (!isRecord(answer)) return undefined;
+  const { errno = answer.error_no, errmsg = answer.error_msg, data } = answer;
+  return typeof errno === 'number' ? { errno, errmsg: String(errmsg ?? ''), data } : undefined;
+}
+
+/** What an event says stands beside its `data`, or inside. */
+export const saidIn = (event: unknown): JsonRecord =>
+  isRecord(event) ? { ...(isRecord(event.data) && event.data), ...event } : {};
+
 /** Asks in the restaurant's name. Fails when there is no token, or no answer that can be read. */
 export async function askNinefood(path: string, question: Question = {}): Promise<NineFoodAnswer> {
   if (question.orderId !== undefined && !/^\d+$/.test(question.orderId)) {
@@ -102,11 +109,14 @@ export async function askNinefood(path: string, question: Question = {}): Promis
   }
   const { url, ...request } = requestFor(path, token, question);
   const response = await fetchWithRetryNineFood(url, request, question.maxRetries, question.longestAnswerMs);
-  const answer = parseJson(await response.text());
-  if (!isRecord(answer) || typeof answer.errno !== 'number') throw new Refusal('O 99Food respondeu algo ilegível.');
+  const answer = await readAnswer(response);
+  if (!answer) throw new Refusal('O 99Food respondeu algo ilegível.');
   if (STRANGERS.includes(answer.errno)) ninefood.distrust(token);
-  return { errno: answer.errno, errmsg: String(answer.errmsg ?? ''), data: answer.data };
+  return answer;
 }
+
+/** Of orders and of customers' wishes. 99Food wants numbers there, and no number of ours holds so many digits. */
+const LONG_NUMBERS = /"(order_id|apply_id)":"(\d+)"/g;
 
 /** The token goes along with the rest: in the address, in the form, or first in the JSON. */
 function requestFor(path: string, token: string, { orderId, query, body }: Question): LoggedRequest & { url: string } {
@@ -117,13 +127,12 @@ function requestFor(path: string, token: string, { orderId, query, body }: Quest
     body.set('auth_token', token);
     return { url, method: 'POST', body };
   }
-  const json = JSON.stringify({ ...members, ...body });
   return {
     url,
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
-    // 99Food wants a number there, and no number of ours holds so many digits.
-    body: orderId ? json.replace(`"order_id":"${orderId}"`, `"order_id":${orderId}`) : json,
+    // Answers to customers' wishes have carried the token here.
+    headers: { auth_token: token, 'Content-Type': 'application/json' },
+    body: JSON.stringify({ ...members, ...body }).replace(LONG_NUMBERS, '"$1":$2'),
   };
 }
 

@@ -1,13 +1,13 @@
 import { Refusal } from '@main/utils/errors';
-import type { DisputeAnswer } from '@shared/channels/disputes';
+import type { Dispute, DisputeAnswer } from '@shared/channels/disputes';
 import { orderDisputes } from '@shared/db/schema';
-import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
+import { type JsonRecord, parseJson } from '@shared/utils/json';
 import { like } from 'drizzle-orm';
 
 import { findDispute, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
 import { findByExternalId } from '../marketplaces/orders';
 import { ninefood } from './access';
-import { fetchNinefood, NINEFOOD_BASE_URL } from './api';
+import { askNinefood, saidIn } from './api';
 
 /** 99Food has no numbers for disputes: theirs are made of the order's. */
 const PREFIX = '99food-';
@@ -21,23 +21,28 @@ const REQUESTS = {
 /** The customer wants the order called off, or money back. */
 export function openRequest(
   kind: keyof typeof REQUESTS,
-  { orderId, payload }: { orderId: string; payload: JsonRecord },
+  { orderId, payload, said }: { orderId: string; payload: JsonRecord; said: JsonRecord },
 ): void {
   // The request came after its own end.
   if (kind === 'cancel' && findByExternalId(orderId)?.status === 'cancelled') return;
   const { action, reason } = REQUESTS[kind];
-  const inner = isRecord(payload.data) ? payload.data : {};
+  const externalDisputeId = `${PREFIX}${kind}-${orderId}`;
+  // 99Food repeats itself, and this wish may have its answer already. The next one has a number of its own.
+  if (said.apply_id && said.apply_id === numberOf(findDispute(externalDisputeId))) return;
   openDispute({
-    externalDisputeId: `${PREFIX}${kind}-${orderId}`,
+    externalDisputeId,
     orderId,
     action,
-    message: String(payload.reason || inner.reason || reason),
+    message: String(said.reason || said.apply_reason || reason),
     fields: { metadata: JSON.stringify(payload) },
     source: '99FOOD',
     received: payload,
     title: 'Nova Solicitação 99Food',
   });
 }
+
+/** 99Food's own for the customer's last wish: without it, it takes no answer. */
+const numberOf = (dispute: Dispute | undefined): unknown => saidIn(parseJson(dispute?.metadata)).apply_id;
 
 /** The order is off, whatever the restaurant would have answered. */
 export function resolveCancellation(orderId: string, payload: JsonRecord): void {
@@ -57,11 +62,7 @@ export async function respondDispute({ disputeId, action, payload }: DisputeAnsw
   if (!dispute) throw new Refusal('Disputa não encontrada');
   const agrees = action === 'accept';
   const reason = payload?.reason || (agrees ? 'Aceito' : 'Recusado');
-  await tellOfAnswer(dispute.action === 'PARTIAL_CANCELLATION' ? 'refund' : 'cancel', {
-    order_id: dispute.orderId,
-    agree: agrees,
-    reason,
-  });
+  await tellOfAnswer(dispute, { apply_id: numberOf(dispute), agree: agrees, reason });
   recordAnswer(dispute, {
     agrees,
     status: agrees ? 'ACCEPTED_BY_MERCHANT' : 'REJECTED_BY_MERCHANT',
@@ -69,16 +70,11 @@ export async function respondDispute({ disputeId, action, payload }: DisputeAnsw
   });
 }
 
-/** These calls have a form of their own, and are made once: nobody knows what a second answer does. */
-async function tellOfAnswer(kind: 'cancel' | 'refund', answer: object): Promise<void> {
-  const token = await ninefood.ensureValidToken();
-  if (!token) throw new Refusal('Token inválido');
-  const response = await fetchNinefood(`${NINEFOOD_BASE_URL}/v1/order/apply/${kind}`, {
-    method: 'POST',
-    headers: { auth_token: token, 'Content-Type': 'application/json' },
-    body: JSON.stringify({ app_shop_id: ninefood.get()?.merchantId, ...answer }),
-  });
-  const reply = parseJson(await response.text());
-  const { error_no: number, error_msg: message } = isRecord(reply) ? reply : {};
-  if (!response.ok || number !== 0) throw new Refusal(message ? String(message) : 'Erro na API 99Food');
+/** Once: nobody knows what a second answer does. */
+async function tellOfAnswer({ action, orderId }: Dispute, answer: object): Promise<void> {
+  if (!(await ninefood.ensureValidToken())) throw new Refusal('Token inválido');
+  const kind = action === REQUESTS.refund.action ? 'refund' : 'cancel';
+  const body = { app_shop_id: ninefood.get()?.merchantId, ...answer };
+  const { errno, errmsg } = await askNinefood(`/v1/order/apply/${kind}`, { orderId, body, maxRetries: 1 });
+  if (errno !== 0) throw new Refusal(errmsg || 'Erro na API 99Food');
 }

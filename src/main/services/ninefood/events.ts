@@ -12,13 +12,15 @@ import { OrderEvents } from '../marketplaces/order-events';
 import { findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
 import { ninefood } from './access';
-import { askNinefood, isUndecided, refusedBy, UNREACHABLE } from './api';
+import { askNinefood, isUndecided, refusedBy, saidIn, UNREACHABLE } from './api';
 import { openRequest, resolveCancellation } from './disputes';
 import { readNinefoodOrder } from './order-reader';
 
 export interface NineFoodEvent extends MarketplaceEvent {
   type: string;
   payload: JsonRecord;
+  /** What stands in the payload, at whichever level. */
+  said: JsonRecord;
   /** An invalid one where the central server doesn't say. */
   createdAt: Date;
 }
@@ -50,7 +52,10 @@ const HANDLERS = new Map<string, Handler>([
     ninefoodOrders.prepareNewOrder(orderId, { over, since: createdAt }),
   ),
   ...named<Handler>(['ORDER_STATUS_CHANGED', 'order_status', ...ENDS.keys()], follow),
-  ...named<Handler>(['cancel_request', 'CANCELLATION_REQUESTED'], (event) => () => openRequest('cancel', event)),
+  ...named<Handler>(
+    ['orderCancelApply', 'cancel_request', 'CANCELLATION_REQUESTED'],
+    (event) => () => openRequest('cancel', event),
+  ),
   ...named<Handler>(
     ['orderRefundApply', 'REFUND_APPLY', 'refund_request'],
     (event) => () => openRequest('refund', event),
@@ -63,13 +68,15 @@ const isNewOrder = ({ type }: NineFoodEvent): boolean => HANDLERS.get(type) === 
 export function readEvents(queue: unknown): NineFoodEvent[] {
   const events = recordsOf(queue).flatMap((event): NineFoodEvent[] => {
     const payload = isRecord(event.payload) ? event.payload : {};
+    const said = saidIn(payload);
     if (!event.id) return [];
     return [
       {
         id: String(event.id),
-        orderId: orderIdOf(event, payload),
+        orderId: orderIdOf(event, said),
         type: String(event.eventType),
         payload,
+        said,
         createdAt: new Date(String(event.createdAt)),
       },
     ];
@@ -77,9 +84,8 @@ export function readEvents(queue: unknown): NineFoodEvent[] {
   return events.toSorted((one, other) => Number(isNewOrder(other)) - Number(isNewOrder(one)));
 }
 
-function orderIdOf({ orderId }: JsonRecord, { data }: JsonRecord): string | null {
-  const { order_id: inData, order_info: info } = isRecord(data) ? data : {};
-  const id = [orderId, inData, isRecord(info) && info.order_id].find(Boolean);
+function orderIdOf({ orderId }: JsonRecord, { order_id: inside, order_info: info }: JsonRecord): string | null {
+  const id = [orderId, inside, isRecord(info) && info.order_id].find(Boolean);
   return typeof id === 'string' || typeof id === 'number' ? String(id) : null;
 }
 
@@ -107,9 +113,9 @@ const STATUSES = new Map<number, OrderStatus>([
   [5, 'cancelled'],
 ]);
 
-const statusOf = ({ type, payload }: NineFoodEvent): OrderStatus | undefined =>
+const statusOf = ({ type, said }: NineFoodEvent): OrderStatus | undefined =>
   ENDS.get(type) ??
-  (HANDLERS.get(type) === follow ? STATUSES.get(Number(payload.status) || Number(payload.biz_status)) : undefined);
+  (HANDLERS.get(type) === follow ? STATUSES.get(Number(said.status) || Number(said.biz_status)) : undefined);
 
 function follow(event: Parameters<Handler>[0], over: boolean): ReturnType<Handler> {
   const reached = statusOf(event);

@@ -270,6 +270,34 @@ describe('disputes', () => {
     expect(stored()[0]!.externalCancellationRequested).toBe(false);
   });
 
+  test.each([
+    ['cancel', 'orderCancelApply'],
+    ['refund', 'orderRefundApply'],
+  ] as const)('each wish for a %s is answered by its own number, and once', async (what, event) => {
+    const order = place();
+    await ask(what, order, 'Demorou');
+    const first = order.wishes[what]!;
+    await answer(`${what}-${order.id}`, 'reject');
+    there.orders.sendEvent(order.id, event, { apply_id: BigInt(first) }); // 99Food repeats itself
+    await ordersPolling.poll();
+    expect(ninefoodService.countPendingDisputes().pending).toBe(0);
+    await ask(what, order);
+    await answer(`${what}-${order.id}`, 'accept');
+    expect(order.answers).toMatchObject([
+      { apply_id: first, agree: false },
+      { apply_id: order.wishes[what], agree: true },
+    ]);
+  });
+
+  test('a wish without a number is answered too, and "error_no" is as good as "errno"', async () => {
+    const events = [{ id: 'x', eventType: 'cancel_request', orderId: '9', payload: { reason: 'Demorou' } }];
+    central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
+    await ordersPolling.poll();
+    there.behave('/v1/order/apply/cancel', { status: 200, body: { error_no: 0 } }, 1);
+    await answer('cancel-9', 'reject');
+    expect(ninefoodService.listDisputes()).toMatchObject([{ status: 'REJECTED_BY_MERCHANT', message: 'Demorou' }]);
+  });
+
   test('an order goes on alarming for the request that is still open', async () => {
     const order = place();
     await ask('cancel', order, 'Demorou');
