@@ -37,6 +37,10 @@ export const ninefoodOrders = new OrderEvents({
   payOut: (order, terms) => financialService.processNinefoodOnlineOrder(order, terms),
 });
 
+/** Of a whole menu, which 99Food has only taken in at first. */
+const MENU_RESULTS = ['uploadMenuTaskStatus', 'menuUploadTaskStatus'];
+const REFUSED = 2;
+
 type Handler = (event: NineFoodEvent & { orderId: string }, over: boolean) => Effect | Promise<Effect>;
 
 const named = <Meaning>(names: string[], meaning: Meaning) => names.map((name) => [name, meaning] as const);
@@ -101,6 +105,7 @@ export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effe
     loggerService.warn('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
     return ninefoodOrders.prepareNameless(event.id);
   }
+  if (MENU_RESULTS.includes(type)) return () => tellOfMenu(event);
   loggerService.debug('99Food', `Evento não tratado explicitamente: ${type}`, payload);
   return () => {};
 }
@@ -147,6 +152,15 @@ async function confirm(orderId: string): Promise<OrderStatus> {
   const answer = await askNinefood('/v1/order/order/confirm', { orderId, body: {}, maxRetries: 1 });
   if (isUndecided(answer)) throw refusedBy(answer);
   return answer.errno === 0 ? 'confirmed' : 'new';
+}
+
+function tellOfMenu({ payload, said }: NineFoodEvent): void {
+  const { task_status: task = 'unknown', status = task, message } = said;
+  loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
+  if (Number(status) !== REFUSED) return;
+  const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
+  const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';
+  notificationsService.notifyOfMenu('Cardápio recusado pelo 99Food', [answer, advice], '99Food');
 }
 
 function tellOfUnknown(orderId: string): void {

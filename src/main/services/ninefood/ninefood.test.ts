@@ -178,6 +178,21 @@ describe('orders', () => {
     );
   });
 
+  test('people hear when 99Food refuses a menu that it had taken in', async () => {
+    const events = [1, 2].map((status) => ({
+      id: `x${status}`,
+      eventType: 'uploadMenuTaskStatus',
+      payload: { data: { taskID: 3458764561058758, status, message: 'failed' } },
+    }));
+    central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
+    const announced = recordAnnouncements();
+    await ordersPolling.poll();
+    const notices = announced.filter(({ event }) => event === 'notification:new');
+    expect(notices).toMatchObject([
+      { payload: { type: 'menu_differs', message: expect.stringContaining('"failed"') } },
+    ]);
+  });
+
   test('a finished order is owed once, whatever its end is called', async () => {
     ninefoodService.updateSettings({ settings: { autoLaunchReceivables: true } });
     const paid = place({ pay_type: 4 });
