@@ -13,6 +13,7 @@ import { findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
 import { ninefood } from './access';
 import { askNinefood, isUndecided, refusedBy, saidIn, UNREACHABLE } from './api';
+import { Look } from './catalog/there';
 import { openRequest, resolveCancellation } from './disputes';
 import { readNinefoodOrder } from './order-reader';
 
@@ -105,7 +106,7 @@ export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effe
     loggerService.warn('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
     return ninefoodOrders.prepareNameless(event.id);
   }
-  if (MENU_RESULTS.includes(type)) return () => tellOfMenu(event);
+  if (MENU_RESULTS.includes(type)) return prepareMenuResult(event);
   loggerService.debug('99Food', `Evento não tratado explicitamente: ${type}`, payload);
   return () => {};
 }
@@ -154,13 +155,18 @@ async function confirm(orderId: string): Promise<OrderStatus> {
   return answer.errno === 0 ? 'confirmed' : 'new';
 }
 
-function tellOfMenu({ payload, said }: NineFoodEvent): void {
+async function prepareMenuResult({ payload, said }: NineFoodEvent): Promise<Effect> {
   const { task_status: task = 'unknown', status = task, message } = said;
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
-  if (Number(status) !== REFUSED) return;
+  if (Number(status) !== REFUSED) return () => {};
+  // Where ours has never come there, no dish is known by its number.
+  const { isOurs } = await new Look().read();
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';
-  notificationsService.notifyOfMenu('Cardápio recusado pelo 99Food', [answer, advice], '99Food');
+  return () => {
+    if (!isOurs) ninefood.update({ lastSyncAt: null });
+    notificationsService.notifyOfMenu('Cardápio recusado pelo 99Food', [answer, advice], '99Food');
+  };
 }
 
 function tellOfUnknown(orderId: string): void {

@@ -30,7 +30,8 @@ export class There {
   /** Those that no dish here is. */
   private readonly others: ListedProduct[];
   private readonly menu: NineFoodMenu;
-  private readonly isOurs: boolean;
+  /** The menu there was made here. */
+  readonly isOurs: boolean;
 
   constructor(menu: NineFoodMenu) {
     const { tied, found, unknown, unclear, isOurs } = findSame(listMenu(menu, false), NINEFOOD, { byNumber: true });
