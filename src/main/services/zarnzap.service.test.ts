@@ -742,13 +742,17 @@ describe('a person', () => {
     }
   });
 
-  test('who only opens a chat has answered nobody whom the attendant was to answer', async () => {
+  test.each([
+    [true, { status: 'transferred', handOverReason: 'unanswered' }],
+    [false, { status: 'bot' }], // they knew what they took over
+  ])('who only opens a chat has answered nobody whom the attendant is to answer (on: %s)', async (aiEnabled, left) => {
     const id = await greet();
     db.update(messages).set({ awaitsAnswer: true }).where(eq(messages.direction, 'in')).run(); // the power went
     letHoursPass(2);
     conversationService.markAsRead(id);
+    restaurantService.update({ aiEnabled });
     await checkInactivity();
-    expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unanswered' });
+    expect(chat()).toMatchObject(left);
   });
 
   test('takes over, and the attendant drops what it was about to do', async () => {
@@ -763,6 +767,33 @@ describe('a person', () => {
     expect(heard().slice(2)).toEqual(['Aqui é a Ana!']);
     expect([db.select().from(orders).all(), getSession(id).cart]).toEqual([[], []]);
   });
+
+  test.each([
+    ['thinks', central, '/api/ai/chat', { slow: 300 }, 0],
+    ['waits to ask its model again', central, '/api/ai/chat', 'fail', 0],
+    ['listens to a voice note', central, '/api/ai/transcribe', { slow: 300 }, 0],
+    ['waits to send its answer', whatsapp, '/messages', 'fail', 1],
+  ] as const)(
+    'switches the attendant off and on while it %s, and what it had in hand is theirs',
+    async (_what, server, path, behaviour, orderCount) => {
+      restaurant.addProduct();
+      await greet();
+      server.requests.length = 0;
+      server.behave(path, behaviour, 1);
+      const base64 = Buffer.from('1 Pizza, pix, vou buscar, confirmo').toString('base64');
+      whatsapp.write(phone, { file: { mimetype: 'audio/ogg', base64 } });
+      await vi.waitFor(() => expect(server.requests.map((request) => request.path)).toContain(path), 5000);
+      restaurantService.update({ aiEnabled: false });
+      restaurantService.update({ aiEnabled: true });
+      answerWith({ message: '' });
+      whatsapp.write(phone, { text: 'Obrigada!' });
+      await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Obrigada!'));
+      await isQuiet();
+      expect([heard().length, db.select().from(orders).all().length]).toEqual([2, orderCount]);
+      expect(stored().map(({ awaitsAnswer }) => awaitsAnswer)).toEqual([false, false, false, true, false]);
+      expect(conversationService.countUnread()).toBe(3);
+    },
+  );
 
   test('gives a chat back, and the attendant answers what they have not; nobody who was blocked', async () => {
     restaurant.addProduct();

@@ -8,7 +8,8 @@ import { changeSetting } from './configuration.service';
 import { loggerService } from './logger.service';
 import { noteReachable } from './outages';
 import { connectOutlet } from './outlets';
-import { endDelivered, resume, watchIdleChats } from './whatsapp/attendance';
+import { restaurantService } from './restaurant.service';
+import { endDelivered, leaveToPeople, resume, watchIdleChats } from './whatsapp/attendance';
 import { NOT_CONNECTED } from './whatsapp/client';
 import { handleIncomingMessage } from './whatsapp/incoming';
 import { messageIdOf, sendMessage, sendText } from './whatsapp/sending';
@@ -88,7 +89,7 @@ whatsappService.onOpen = () => {
   announce('zarnzap:connected', undefined);
 };
 onAnnounce((event, payload) => {
-  if (event === 'restaurant:updated') resume(); // the attendant may have been switched off before it answered
+  if (event === 'restaurant:updated' && !restaurantService.get()?.aiEnabled) leaveToPeople();
   if (event !== 'order:statusChanged') return;
   const { orderId, status } = payload as Events['order:statusChanged'];
   if (status === 'delivered') endDelivered(orderId);

@@ -2,16 +2,27 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 
 import { transaction } from '@main/db';
+import { isAmong } from '@main/db/conditions';
 import { steadyNow } from '@main/utils/clock';
 import { Refusal, textFor } from '@main/utils/errors';
 import { extractJson } from '@main/utils/json-parser';
 import type { ChatLine } from '@shared/channels/ai';
+import { messages } from '@shared/db/schema';
 import type { ConversationStatus } from '@shared/types/values';
 import { isRecord } from '@shared/utils/json';
 
 import { loggerService } from '../logger.service';
 import { orderService } from '../order.service';
-import { type Chat, findChat, handOver, isAwaited, say, statusOf, untilPersonHasSent } from '../whatsapp/chats';
+import {
+  type Chat,
+  findChat,
+  handOver,
+  isForAttendant,
+  markAnswered,
+  say,
+  statusOf,
+  untilPersonHasSent,
+} from '../whatsapp/chats';
 import { AiLogger } from './ai-logger';
 import { type AiCompletion, aiMetricsService } from './ai-metrics.service';
 import { type AiContext, buildContext, findActiveOrder } from './context-builder';
@@ -41,38 +52,38 @@ export class AiService {
     return new GeminiProvider();
   }
 
-  /**
-   * Answers what a customer has written, which is stored already under the given ids. Answers whether that is settled:
-   * if not, a person has it in hand. Never fails.
-   */
-  async processMessage(conversationId: number, text: string, messageIds: number[]): Promise<boolean> {
+  /** Answers what a customer has written, which is stored already under the given ids, for as long as it may. */
+  async processMessage(conversationId: number, text: string, messageIds: number[]): Promise<void> {
+    const isWanted = (status?: ConversationStatus) => isForAttendant(conversationId, messageIds, status);
+    const settle = () => markAnswered(conversationId, isAmong(messages.id, messageIds));
     try {
-      for (let question = 1; ; question++) {
-        const chat = findChat(conversationId);
-        if (!chat || chat.provider === 'ifood' || chat.customer.blocked || !isAwaited(messageIds)) return true;
-        if (chat.status !== 'bot') return false;
+      for (let question = 1; isWanted(); question++) {
+        const chat = findChat(conversationId)!;
+        if (chat.provider === 'ifood' || chat.customer.blocked) return settle();
         if (question > MOST_QUESTIONS) throw new Refusal('O pedido mudou várias vezes enquanto ele pensava.');
 
         const told = situationOf(chat);
         const context = { ...buildContext(conversationId, messageIds), ...told };
-        const completion = await this.ask({ context, text, conversationId });
-        if (!completion) continue;
+        const completion = await this.ask({ context, text, conversationId, isWanted });
+        if (!completion) return;
         const reply = readReply(completion.text);
         await untilPersonHasSent(conversationId);
         const answer = transaction(() => {
-          const current = findChat(conversationId);
-          const holds = current && isAwaited(messageIds) && isDeepStrictEqual(situationOf(current), told);
-          return holds && act(current, reply, context);
+          const current = isWanted() && findChat(conversationId);
+          return current && isDeepStrictEqual(situationOf(current), told) && act(current, reply, context);
         });
         if (!answer) continue;
+        if (!answer.text) return settle();
         // A person who takes over or answers while WhatsApp is away has the last word.
-        const isWanted = () => statusOf(conversationId) === answer.status && isAwaited(messageIds);
-        if (answer.text) await say(chat, answer.text, isWanted, messageIds);
-        return true;
+        return await say(chat, answer.text, () => isWanted(answer.status), messageIds);
       }
     } catch (error) {
-      await this.giveUp(conversationId, error);
-      return false;
+      loggerService.error('AI', `Erro ao processar mensagem da conversa ${conversationId}`, error);
+      if (!isWanted()) return;
+      const chat = findChat(conversationId)!;
+      handOver(chat, 'failed', `O atendente virtual não conseguiu responder: ${textFor(error)}`);
+      const isQuota = error instanceof AiError && error.status === 429;
+      await say(chat, isQuota ? TOO_BUSY : TROUBLE, () => isWanted('transferred'));
     }
   }
 
@@ -89,16 +100,17 @@ export class AiService {
     }
   }
 
-  /** Undefined when a person has taken over: nobody waits for the answer any more. */
+  /** Undefined when nobody waits for the answer any more. */
   private async ask(asked: {
     context: AiContext;
     text: string;
     conversationId: number;
+    isWanted: () => boolean;
   }): Promise<AiCompletion | undefined> {
-    const { context, text: userMessage, conversationId } = asked;
+    const { context, text: userMessage, conversationId, isWanted } = asked;
     const question: AiQuestion = { contextData: buildContextData(context), history: context.history, userMessage };
     const until = steadyNow() + PATIENCE_MS;
-    for (let attempt = 1; statusOf(conversationId) === 'bot'; attempt++) {
+    for (let attempt = 1; isWanted(); attempt++) {
       try {
         const completion = await this.getProvider().complete(question);
         // Deleted meanwhile: nothing of theirs goes into a log.
@@ -120,19 +132,6 @@ export class AiService {
       }
     }
     return undefined;
-  }
-
-  private async giveUp(conversationId: number, error: unknown): Promise<void> {
-    loggerService.error('AI', `Erro ao processar mensagem da conversa ${conversationId}`, error);
-    try {
-      const chat = findChat(conversationId);
-      if (chat?.status !== 'bot') return;
-      handOver(chat, 'failed', `O atendente virtual não conseguiu responder: ${textFor(error)}`);
-      const isQuota = error instanceof AiError && error.status === 429;
-      await say(chat, isQuota ? TOO_BUSY : TROUBLE, () => statusOf(conversationId) === 'transferred');
-    } catch (failure) {
-      loggerService.error('AI', 'Erro ao passar a conversa a uma pessoa', failure);
-    }
   }
 }
 

@@ -18,6 +18,7 @@ import {
   type Chat,
   findChat,
   handOver,
+  isForAttendant,
   isUnanswered,
   keepSent,
   markAnswered,
@@ -96,10 +97,9 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     loggerService.info('ZarnZap', 'Nova conversa detectada. Enviando saudação e cardápio automáticos...');
     await sendGreetingAndMenu(chat, first.id);
   }
-  if (statusOf(conversationId) !== 'bot' || !restaurantService.get()?.aiEnabled) return false;
 
   const ids = unansweredOf(conversationId).flatMap(({ id, isForPeople }) => (isForPeople ? [] : id));
-  if (ids.length === 0) return false;
+  if (ids.length === 0 || !isForAttendant(conversationId, ids)) return false;
   // What was in the cart until then may have been sold.
   if (isLeftToPeople(conversationId, ids[0])) clearSession(conversationId);
   if (isEndless(chat)) {
@@ -108,8 +108,7 @@ async function takeTurn(conversationId: number): Promise<boolean> {
   }
   const texts = await Promise.all(ids.map(readOut));
   const said = [...(isNew ? [JUST_GREETED] : []), ...texts].join('\n');
-  if (!(await aiService.processMessage(conversationId, said, ids))) return false;
-  transaction(() => ids.forEach((id) => markAnswered(conversationId, eq(messages.id, id))));
+  await aiService.processMessage(conversationId, said, ids);
   return true;
 }
 
@@ -146,6 +145,18 @@ export function takeBack(conversationId: number): void {
     .run();
 }
 
+/**
+ * Switched off, the attendant leaves to people what it hasn't answered, for good: they may see to it while it is on
+ * again. What they have read needs no call.
+ */
+export function leaveToPeople(): void {
+  const read = db.select({ id: conversations.id }).from(conversations).where(eq(conversations.unreadCount, 0));
+  db.update(messages)
+    .set({ isForPeople: true, isSeenTo: inArray(messages.conversationId, read) })
+    .where(sql`${messages.awaitsAnswer} AND NOT ${messages.isForPeople}`)
+    .run();
+}
+
 /** Whom nobody has answered while the program or WhatsApp was off. */
 export function resume(): void {
   const left = db
@@ -174,7 +185,7 @@ export async function checkInactivity(): Promise<void> {
     // Much has happened since the first of them.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
     if (isUnanswered(id)) transaction(() => handOver(chat, isLeftToPeople(id) ? 'unread' : 'unanswered'));
-    else if (aiEnabled) await end(chat);
+    else if (restaurantService.get()?.aiEnabled) await end(chat);
   }
 }
 

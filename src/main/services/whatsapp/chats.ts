@@ -14,6 +14,7 @@ import { and, asc, eq, getTableColumns, lte, ne, type SQL, sql } from 'drizzle-o
 import { markGreeted } from '../ai/session';
 import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { notificationsService } from '../notification.service';
+import { restaurantService } from '../restaurant.service';
 import { NOT_CONNECTED } from './client';
 import { newMessageId, sendText } from './sending';
 import { whatsappService } from './whatsapp.service';
@@ -178,13 +179,18 @@ export function handOver({ id, status, customer }: Chat, reason: HandOverReason,
   afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
 }
 
-/** Whether any of these messages still waits for an answer. */
-export const isAwaited = (messageIds: number[]): boolean =>
-  db
+/**
+ * Whether the attendant may still answer these messages: nobody has switched it off since, taken over the chat or
+ * answered one of them, and their customer has deleted none. `status` is what the attendant has made of the chat itself.
+ */
+export function isForAttendant(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
+  if (statusOf(id) !== status || !restaurantService.get()?.aiEnabled) return false;
+  const left = db
     .select({ id: messages.id })
     .from(messages)
-    .where(and(isAmong(messages.id, messageIds), eq(messages.awaitsAnswer, true)))
-    .get() !== undefined;
+    .where(and(isAmong(messages.id, messageIds), eq(messages.awaitsAnswer, true), eq(messages.isForPeople, false)));
+  return left.all().length === messageIds.length;
+}
 
 /** Chats whose customer is still to be answered: reading alone answers nobody whom the attendant owes it. */
 export const unansweredChats = (which?: SQL) =>

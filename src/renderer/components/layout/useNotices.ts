@@ -15,13 +15,16 @@ export function useNotices(): void {
   const navigate = useNavigate();
 
   useEffect(() => {
+    const readChats = () => void useConversationStore.getState().fetchConversations();
     const preferences = followPreferences({ invoke, on });
     const stops = [
       preferences.stop,
       on('notification:new', (notice) => receiveNotice(notice, preferences.current(), (path) => void navigate(path))),
       on('system:reconnected', readAll),
       // The attendant has handed a customer to a person, on whatever page that person is.
-      on('conversation:updated', () => void useConversationStore.getState().fetchConversations()),
+      on('conversation:updated', readChats),
+      // Switched off, it leaves them all.
+      on('restaurant:updated', readChats),
       on('disputes:updated', () => void useIfoodStore.getState().countPendingDisputes()),
       on('ifood:statusChanged', () => void useIfoodStore.getState().fetchStatus()),
       on('99food:statusChanged', () => void readNineFood()),
