@@ -238,8 +238,11 @@ describe('a customer writes', () => {
     whatsapp.write(phone, { text: 'Confirmo' });
     await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Confirmo'));
     restaurantService.update({ aiEnabled: true });
+    const announced = recordAnnouncements();
     whatsapp.write(phone, { text: 'Alô, confirmo', writtenAt: Date.now() - 10_000 });
     await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: 'Alô, confirmo', isForPeople: true }));
+    const notice = announced.find(({ event }) => event === 'notification:new');
+    expect(notice?.payload).toMatchObject({ data: { conversation: { isAttended: false } } });
     await say('Obrigado');
     expect([getSession(id).cart, db.select().from(orders).all()]).toEqual([[], []]);
   });

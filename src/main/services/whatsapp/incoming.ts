@@ -159,10 +159,15 @@ async function late(): Promise<never> {
 }
 
 function tell({ id, status, customer }: Chat, messageId: number): void {
-  const message = db.select(messageColumns).from(messages).where(eq(messages.id, messageId)).get();
-  if (!message) return; // cleared meanwhile
+  const told = db
+    .select({ message: messageColumns, isForPeople: messages.isForPeople })
+    .from(messages)
+    .where(eq(messages.id, messageId))
+    .get();
+  if (!told) return; // cleared meanwhile
+  const { message, isForPeople } = told;
   announce('message:received', message);
-  const isAttended = status === 'bot' && restaurantService.get()?.aiEnabled === true;
+  const isAttended = status === 'bot' && !isForPeople;
   notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
   attend(id);
 }
