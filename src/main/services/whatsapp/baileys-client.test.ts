@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 
 import { userDataFolder } from '@main/config/paths';
-import { encryptedStream, type WAMessage, type WASocket } from 'baileys';
+import { encryptedStream, proto, type WAMessage, type WASocket } from 'baileys';
 import { expect, test, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 
@@ -70,10 +70,14 @@ test('a photo is read, and one that is cut off while it loads can be fetched aga
 });
 
 const socket = { signalRepository: { lidMapping: { getPNForLID: async () => '5511900000000:3@s.whatsapp.net' } } };
-const read = (message: object | null, key: object = { remoteJid: '5511987654321@s.whatsapp.net' }) =>
-  readMessage({ key: { id: 'A', ...key }, message, pushName: 'Bia' } as WAMessage, socket as unknown as WASocket);
+function read(said: object | null, key?: object) {
+  // As it comes over the wire: what a message doesn't have is null.
+  const message = said && proto.Message.decode(proto.Message.encode(proto.Message.fromObject(said)).finish());
+  const received = { key: { id: 'A', remoteJid: '5511987654321@s.whatsapp.net', ...key }, message };
+  return readMessage(received as WAMessage, socket as unknown as WASocket);
+}
 
-test.each<[string, object | null, object | undefined]>([
+test.each<[string, object | null, object | undefined, object?]>([
   ['a text', { conversation: 'Oi' }, { type: 'text', text: 'Oi' }],
   ['one that disappears', { ephemeralMessage: { message: { extendedTextMessage: { text: 'Oi' } } } }, { text: 'Oi' }],
   [
@@ -87,12 +91,14 @@ test.each<[string, object | null, object | undefined]>([
     { text: 'Corrigindo: 3 destas' },
   ],
   ['a photo seen once', { viewOnceMessage: { message: { imageMessage: { caption: 'Esta' } } } }, { text: 'Esta' }],
+  ['one that only the phone shows', null, { text: '[Mensagem que só aparece no celular]' }, { isViewOnce: true }],
+  ['a video note', { ptvMessage: { mimetype: 'video/mp4' } }, { type: 'video', file: { mimetype: 'video/mp4' } }],
   ['a receipt', { documentMessage: { fileName: 'pix.pdf', mimetype: 'application/pdf' } }, { type: 'document' }],
   ['a place', { locationMessage: { degreesLatitude: -23.5, degreesLongitude: -46.6 } }, { type: 'text' }],
   ['a thumb on a message', { reactionMessage: { text: '👍' } }, undefined],
   ['what could not be decrypted yet', null, undefined],
-])('%s', async (_what, message, said) => {
-  expect([await read(message)].flat()).toMatchObject([said]);
+])('%s', async (_what, message, said, key) => {
+  expect([await read(message, key)].flat()).toMatchObject([said]);
 });
 
 test.each([

@@ -185,9 +185,10 @@ export async function readMessage(
 ): Promise<IncomingMessage | undefined> {
   // Disappearing messages and those seen once lie in a wrapping of their own.
   const content = baileys.normalizeMessageContent(message.message);
-  const said = content && (readFile(content, message, socket) ?? readText(content));
-  if (!said) return undefined;
   const { key, pushName, messageTimestamp } = message;
+  // Some that are seen once come without anything in them.
+  const said = content ? (readFile(content, message, socket) ?? readText(content)) : key.isViewOnce && ONLY_ON_PHONE;
+  if (!said) return undefined;
   return {
     id: key.id ?? '',
     address: await addressOf(key, socket),
@@ -198,6 +199,8 @@ export async function readMessage(
 }
 
 type Said = Pick<IncomingMessage, 'type' | 'text' | 'file'>;
+
+const ONLY_ON_PHONE: Said = { type: 'text', text: '[Mensagem que só aparece no celular]' };
 
 function readText(content: baileys.proto.IMessage): Said | undefined {
   const correction = baileys.normalizeMessageContent(content.protocolMessage?.editedMessage);
@@ -223,7 +226,7 @@ function describe({ stickerMessage, contactMessage, ...content }: baileys.proto.
   if (place) return `[Localização]: https://maps.google.com/?q=${place.degreesLatitude},${place.degreesLongitude}`;
   const type = baileys.getContentType(content);
   if (NOTHING_SAID.has(type) || type === 'conversation' || type === 'extendedTextMessage') return undefined;
-  return '[Mensagem que só aparece no celular]';
+  return ONLY_ON_PHONE.text;
 }
 
 type EncryptedFile = Pick<baileys.proto.Message.IDocumentMessage, 'fileLength' | 'mediaKey' | 'directPath' | 'url'>;
@@ -248,7 +251,8 @@ function readFile(
   message: baileys.WAMessage,
   socket: baileys.WASocket,
 ): Said | undefined {
-  const { audioMessage, imageMessage, documentMessage, videoMessage = content.ptvMessage } = content;
+  const { audioMessage, imageMessage, documentMessage } = content;
+  const videoMessage = content.videoMessage ?? content.ptvMessage;
   const load = (type: baileys.MediaType, media: EncryptedFile) => async () => {
     if (baileys.toNumber(media.fileLength) > LARGEST_CHAT_FILE) throw tooLarge();
     let response = await download(media);
