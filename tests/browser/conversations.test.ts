@@ -68,6 +68,8 @@ test('paired by its code, the attendant serves; a person takes over, sells, and 
   await answered('Aqui é a Ana');
   write('Um guaraná, e vou buscar');
   await see('Um guaraná, e vou buscar');
+  whatsapp.remove(MARINA, write('E três sorvetes'));
+  await see('[Mensagem apagada]');
 
   await press('Adicionar Produto');
   await page.locator('::-p-aria([name="Buscar produto..."])').fill('guarana');

@@ -20,7 +20,8 @@ const AWAY = { status: 503, body: { error: 'Sem conexão' } };
 /**
  * WhatsApp, as the hub finds it with ZARNFOOD_WHATSAPP_URL. What a test does with it, here or by HTTP:
  *
- * - `write('5511987654321', { text, name })` is a customer; `chatOf(phone)` is what both have written, as they see it.
+ * - `write('5511987654321', { text, name })` is a customer, who deletes it for everyone with `remove(phone, id)`;
+ *   `chatOf(phone)` is what both have written, as they see it.
  * - `drop()` breaks the connection, and customers write on; `restore()` brings it back, with what they wrote and once
  *   more the last that was delivered.
  * - `scan()` is the owner's phone at the code, `unlink()` the end of it on the phone. It begins paired.
@@ -64,19 +65,28 @@ export async function startWhatsApp({ port = 0, isPaired = true, chance = Math.r
     chatOf(phone).push({ id, from: 'customer', text, file, at: Date.now() });
     if (file?.base64) files.set(id, Buffer.from(file.base64, 'base64'));
     const [kind] = file?.mimetype.split('/', 1) ?? [];
-    const message = {
+    deliver(phone, {
       id,
-      address: phone.includes('@') ? phone : `${phone}@s.whatsapp.net`,
       name,
       type: !file ? 'text' : ['image', 'audio', 'video'].includes(kind!) ? kind : 'document',
       text,
       file: file && { mimetype: file.mimetype, name: file.name },
       writtenAt,
-    };
-    const entry = { event: 'message', id, message };
+    });
+    return id;
+  }
+
+  function remove(phone: string, id: string): void {
+    const chat = chatOf(phone);
+    chat.splice(0, Infinity, ...chat.filter((message) => message.id !== id));
+    deliver(phone, { id: `M${++lastId}`, type: 'text', text: '', deletes: id, writtenAt: Date.now() });
+  }
+
+  function deliver(phone: string, message: { id: string; [field: string]: unknown }): void {
+    const address = phone.includes('@') ? phone : `${phone}@s.whatsapp.net`;
+    const entry = { event: 'message', id: message.id, message: { ...message, address } };
     undelivered.push(entry);
     if (isUp && isPaired) tell(entry);
-    return id;
   }
 
   function connect() {
@@ -148,6 +158,10 @@ export async function startWhatsApp({ port = 0, isPaired = true, chance = Math.r
       'GET /state': () => ({ status: 200, body: state() }),
       'GET /customers/{phone}/messages': (_request, phone) => ({ status: 200, body: chatOf(phone!) }),
       'POST /customers/{phone}/messages': ({ body }, phone) => ({ status: 200, body: { id: write(phone!, body) } }),
+      'DELETE /customers/{phone}/messages/{id}': (_request, phone, id) => {
+        remove(phone!, id!);
+        return OK;
+      },
       'POST /connection': ({ body }) => {
         if (body.isUp) restore();
         else drop();
@@ -164,6 +178,7 @@ export async function startWhatsApp({ port = 0, isPaired = true, chance = Math.r
   return {
     ...server,
     write,
+    remove,
     chatOf,
     drop,
     restore,

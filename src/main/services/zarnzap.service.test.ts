@@ -162,6 +162,43 @@ describe('a customer writes', () => {
     expect(central.requests.map(({ body }) => body.userMessage)).toEqual(['um', 'dois\ntrês']);
   });
 
+  test('what they delete is gone for everybody: the attendant answers what they write in its place, and nothing else', async () => {
+    restaurant.addProduct();
+    await greet();
+    central.requests.length = 0;
+    central.behave('/api/ai/chat', { slow: 200 }, 1);
+    const wrong = whatsapp.write(phone, { text: '2 Pizza' });
+    whatsapp.write(phone, { id: `${wrong}/1`, text: 'Corrigindo: 3 Pizza' });
+    await vi.waitFor(() => expect(central.requests).toHaveLength(1));
+    const announced = recordAnnouncements();
+    whatsapp.remove(phone, wrong);
+    const deleted = { event: 'message:updated', payload: { content: '[Mensagem apagada]' } };
+    await vi.waitFor(() => expect(announced).toMatchObject([deleted, deleted]));
+    expect(await say('2 Pizza')).toContain('Anotei 2 Pizza');
+    expect(heard()).toHaveLength(3);
+    expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('3 Pizza');
+    expect(chat().unreadCount).toBe(4);
+  });
+
+  test('a photo that they delete while it loads or is looked at stays deleted', async () => {
+    await greet();
+    const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
+    central.behave('/api/ai/transcribe', { slow: 200 }, 1);
+    central.requests.length = 0;
+    const seen = whatsapp.write(phone, { file });
+    await vi.waitFor(() => expect(central.requests).toHaveLength(1));
+    whatsapp.remove(phone, seen);
+    whatsapp.behave('/files/*', 'fail', 3);
+    const lost = whatsapp.write(phone, { file });
+    await vi.waitFor(() => expect(whatsapp.requests.map(({ path }) => path)).toContain(`/files/${lost}`));
+    const announced = recordAnnouncements();
+    whatsapp.remove(phone, lost);
+    const given = { event: 'message:received', payload: expect.objectContaining({ content: '[Mensagem apagada]' }) };
+    await vi.waitFor(() => expect(announced).toContainEqual(given), 5000);
+    expect(stored().filter(({ content }) => content === '[Mensagem apagada]')).toHaveLength(2);
+    expect(chat().status).toBe('bot');
+  });
+
   test('files are kept under names of ours, and put into words beside their captions', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };

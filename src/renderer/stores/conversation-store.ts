@@ -62,7 +62,7 @@ interface ConversationState {
   takeBack: (message: OutgoingMessage) => void;
   /** A message was stored. The same one may be handed in more than once. */
   addMessage: (message: Message) => void;
-  updateMessage: (id: number, content: string) => void;
+  updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
   markAsRead: (id: number) => Promise<void>;
   /** These four fail with a message for the user. */
@@ -234,8 +234,10 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (isRead && direction === 'in') void get().markAsRead(conversationId);
     },
 
-    updateMessage: (id, content) =>
-      set(({ messages }) => ({ messages: messages.map((each) => (each.id === id ? { ...each, content } : each)) })),
+    updateMessage: ({ id, type, content }) =>
+      set(({ messages }) => ({
+        messages: messages.map((each) => (each.id === id ? { ...each, type, content } : each)),
+      })),
 
     updateConversation: (id, changes) =>
       set(({ conversations }) => ({

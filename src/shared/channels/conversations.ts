@@ -61,8 +61,8 @@ export interface ConversationsChannels {
 export interface ConversationsEvents {
   /** A message was stored, from the customer or to them. */
   'message:received': Message;
-  /** What a voice note says or a picture shows has taken the place of its label. */
-  'message:updated': { id: number; content: string };
+  /** What a voice note says or a picture shows has taken the place of its label, or its customer has deleted it. */
+  'message:updated': Pick<Message, 'id' | 'type' | 'content'>;
   /** Whose turn it is has changed without anybody at the chat desk: the list is to be read again. */
   'conversation:updated': { id: number; status: ConversationStatus };
 }

@@ -82,8 +82,8 @@ test.each<[string, object | null, object | undefined, object?]>([
   ['one that disappears', { ephemeralMessage: { message: { extendedTextMessage: { text: 'Oi' } } } }, { text: 'Oi' }],
   [
     'a correction',
-    { protocolMessage: { type: 14, editedMessage: { conversation: '3 pizzas' } } },
-    { text: 'Corrigindo: 3 pizzas' },
+    { protocolMessage: { type: 14, key: { id: 'B' }, editedMessage: { conversation: '3 pizzas' } } },
+    { id: 'B/A', text: 'Corrigindo: 3 pizzas' },
   ],
   [
     'a corrected caption',
@@ -93,6 +93,7 @@ test.each<[string, object | null, object | undefined, object?]>([
   ['a photo seen once', { viewOnceMessage: { message: { imageMessage: { caption: 'Esta' } } } }, { text: 'Esta' }],
   ['one that only the phone shows', null, { text: '[Mensagem que só aparece no celular]' }, { isViewOnce: true }],
   ['a video note', { ptvMessage: { mimetype: 'video/mp4' } }, { type: 'video', file: { mimetype: 'video/mp4' } }],
+  ['a deletion', { protocolMessage: { type: 0, key: { id: 'B' } } }, { deletes: 'B' }],
   ['a receipt', { documentMessage: { fileName: 'pix.pdf', mimetype: 'application/pdf' } }, { type: 'document' }],
   ['a place', { locationMessage: { degreesLatitude: -23.5, degreesLongitude: -46.6 } }, { type: 'text' }],
   ['a thumb on a message', { reactionMessage: { text: '👍' } }, undefined],

@@ -164,7 +164,7 @@ function contentOf(content: string | OutgoingFile): baileys.AnyMessageContent {
   return { document: file, mimetype, fileName: name, caption };
 }
 
-/** What isn't something that the customer says: reactions, votes, keys, deletions. */
+/** What isn't something that the customer says: reactions, votes, keys. */
 const NOTHING_SAID = new Set<string | undefined>([
   undefined,
   'albumMessage',
@@ -189,8 +189,9 @@ export async function readMessage(
   // Some that are seen once come without anything in them.
   const said = content ? (readFile(content, message, socket) ?? readText(content)) : key.isViewOnce && ONLY_ON_PHONE;
   if (!said) return undefined;
+  const corrected = content?.protocolMessage?.key?.id;
   return {
-    id: key.id ?? '',
+    id: corrected ? `${corrected}/${key.id}` : (key.id ?? ''),
     address: await addressOf(key, socket),
     name: pushName ?? undefined,
     writtenAt: messageTimestamp ? baileys.toNumber(messageTimestamp) * 1000 : Date.now(),
@@ -198,12 +199,16 @@ export async function readMessage(
   };
 }
 
-type Said = Pick<IncomingMessage, 'type' | 'text' | 'file'>;
+type Said = Pick<IncomingMessage, 'type' | 'text' | 'deletes' | 'file'>;
 
 const ONLY_ON_PHONE: Said = { type: 'text', text: '[Mensagem que só aparece no celular]' };
 
 function readText(content: baileys.proto.IMessage): Said | undefined {
-  const correction = baileys.normalizeMessageContent(content.protocolMessage?.editedMessage);
+  const { type, key, editedMessage } = content.protocolMessage ?? {};
+  if (type === baileys.proto.Message.ProtocolMessage.Type.REVOKE && key?.id) {
+    return { type: 'text', text: '', deletes: key.id };
+  }
+  const correction = baileys.normalizeMessageContent(editedMessage);
   if (correction) {
     const corrected = readText(correction);
     return corrected && { type: 'text', text: `Corrigindo: ${corrected.text}` };

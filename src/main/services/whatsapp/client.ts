@@ -5,7 +5,10 @@ export const NOT_CONNECTED = 'whatsapp_not_connected';
 
 /** What a customer has sent, in whatever form WhatsApp wraps it. */
 export interface IncomingMessage {
-  /** Chosen by the sender: unique among their own messages at best. */
+  /**
+   * Chosen by the sender: unique among their own messages at best. A correction's begins with that of the message that it
+   * corrects, and a slash.
+   */
   id: string;
   /** Where answers go: "5511987654321@s.whatsapp.net", or a code ending in "@lid" that hides the number. */
   address: string;
@@ -14,6 +17,8 @@ export interface IncomingMessage {
   type: MessageType;
   /** A text, or what stands under a picture. */
   text: string;
+  /** The id of an earlier message that its sender has deleted for everyone by this one, which says nothing. */
+  deletes?: string;
   file?: { mimetype: string; name?: string; load: () => Promise<Uint8Array> };
   /**
    * What this computer's clock showed when it was written, in milliseconds since 1970. What was written while the hub

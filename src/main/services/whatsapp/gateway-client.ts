@@ -22,6 +22,7 @@ const incomingMessage = z.object({
   name: z.string().optional(),
   type: z.enum(MESSAGE_TYPES),
   text: z.string(),
+  deletes: z.string().optional(),
   /** Its bytes are fetched by the message's id. */
   file: z.object({ mimetype: z.string(), name: z.string().optional() }).optional(),
   writtenAt: z.number(),

@@ -9,7 +9,7 @@ import { conversations, customers, messages } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import { parseUtc } from '@shared/utils/dates';
 import { plain } from '@shared/utils/search';
-import { eq } from 'drizzle-orm';
+import { and, eq, gt, lt, or } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
 import { UNNAMED } from '../customers/chats';
@@ -37,9 +37,10 @@ const FILE_LOST = 'O arquivo que o cliente enviou não pôde ser baixado. Peça 
 
 /** Keeps what a customer writes, shows it to the staff and has it answered. */
 export function handleIncomingMessage(message: IncomingMessage): void {
-  const { id, address, file } = message;
+  const { id, address, file, deletes } = message;
   if (!isPerson(address)) return loggerService.debug('ZarnZap', `Ignorando evento de sistema/grupo/canal: ${address}`);
   if (digitsOf(address).length < SHORTEST_PHONE) return;
+  if (deletes) return blankOut(`${address}/${deletes}`);
   const externalId = `${address}/${id}`;
 
   const stored = transaction(() => {
@@ -53,6 +54,22 @@ export function handleIncomingMessage(message: IncomingMessage): void {
   const arrival = keepAttachment(chat, messageId, file);
   expectFile(messageId, arrival);
   void arrival.then(() => tell(chat, messageId));
+}
+
+/**
+ * Nobody need answer what its customer has deleted, and its corrections with it. Its file stays known: it is erased with
+ * whatever else is theirs.
+ */
+function blankOut(externalId: string): void {
+  // "0" comes right after the slash.
+  const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
+  const blanked = db
+    .update(messages)
+    .set({ content: '[Mensagem apagada]', type: 'text', awaitsAnswer: false })
+    .where(or(eq(messages.externalId, externalId), isCorrection))
+    .returning(messageColumns)
+    .all();
+  for (const message of blanked) announce('message:updated', message);
 }
 
 function store({ address, name, type, text, writtenAt, file }: IncomingMessage, externalId: string) {
@@ -138,7 +155,9 @@ async function keepAttachment({ id, customer }: Chat, messageId: number, file: I
   } catch (error) {
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
     const chat = findChat(id);
-    if (chat && !customer.blocked && !isRefusal(error, TOO_LARGE)) handOver(chat, 'failed', FILE_LOST);
+    const message = db.select({ type: messages.type }).from(messages).where(eq(messages.id, messageId)).get();
+    const isMissed = message?.type !== 'text' && !isRefusal(error, TOO_LARGE); // deleted, it is a text
+    if (chat && !customer.blocked && isMissed) handOver(chat, 'failed', FILE_LOST);
   }
 }
 

@@ -5,7 +5,7 @@ import { announce } from '@main/events';
 import { Refusal } from '@main/utils/errors';
 import { resolvePhysicalPath } from '@main/utils/media';
 import { messages } from '@shared/db/schema';
-import { eq } from 'drizzle-orm';
+import { and, eq } from 'drizzle-orm';
 
 import { fileReading, recordReading } from '../ai/file-reading';
 import { cloudAccountService } from '../cloud-account.service';
@@ -45,8 +45,10 @@ export async function wordsOf({ id, type, content, mediaPath }: Message): Promis
     if (!mediaPath) throw new Refusal('O arquivo não chegou.');
     const text = await transcribe(resolvePhysicalPath(mediaPath), mimeTypeOf(mediaPath) ?? mimetype);
     const words = caption + (text ? found + text : empty);
-    db.update(messages).set({ content: words }).where(eq(messages.id, id)).run();
-    announce('message:updated', { id, content: words });
+    // Deleted meanwhile, it is a text.
+    const isThere = and(eq(messages.id, id), eq(messages.type, type));
+    const { changes } = db.update(messages).set({ content: words }).where(isThere).run();
+    if (changes > 0) announce('message:updated', { id, type, content: words });
     return words;
   } catch (error) {
     loggerService.warn('ZarnZap', 'Falha ao transcrever mídia', error);

@@ -32,7 +32,7 @@ export function useChatDesk(): void {
         desk().addMessage(message);
         void desk().fetchConversations();
       }),
-      on('message:updated', ({ id, content }) => desk().updateMessage(id, content)),
+      on('message:updated', (message) => desk().updateMessage(message)),
       on('ai_session:updated', ({ conversationId }) => {
         if (conversationId === desk().selectedConversationId) void desk().fetchSession(conversationId);
       }),
