@@ -60,7 +60,7 @@ export const messages = sqliteTable('messages', {
   externalId: text('external_id').unique(),
   /** A customer's message that neither the attendant nor a person has answered yet. */
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
-  /** It came while the attendant was off: what it needs is people's to do. */
+  /** The attendant was off, or was switched off before it had answered: what it needs is people's to do. */
   isForPeople: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
   /** One of them has read it. */
   isSeenTo: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
