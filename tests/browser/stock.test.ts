@@ -74,7 +74,7 @@ const stock = async () =>
 
 const INVOICE = invoiceXml({
   lines: [
-    { code: '1', name: 'Cola lata', quantity: 24, cost: 2.4375, unit: 'un' },
+    { code: '1', name: 'Cola lata', quantity: 24, cost: 2.4375, unit: 'UNID' },
     { code: '2', name: 'Bala de goma', quantity: 10, cost: 0.5, unit: 'un' },
     { code: '3', name: 'Frete até a loja', quantity: 1, cost: 15 },
   ],

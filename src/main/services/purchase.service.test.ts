@@ -356,10 +356,14 @@ describe('an invoice', () => {
     expect([supplierService.get(supplier!.id).products[0]!.unitCost, read(productId).costPrice]).toEqual([6, 6]);
   });
 
-  test('in boxes says nothing of a bottle’s price', () => {
-    const productId = addProduct('Cerveja', { stockUnit: 'un' });
+  test.each([
+    ['UNID', 'un'],
+    ['UND', 'Unidade'],
+    ['un', 'UNID'],
+  ])('in %s tells the price of what is counted in %s, and in boxes nothing of it', (unit, stockUnit) => {
+    const productId = addProduct('Cerveja', { stockUnit });
     const boxes = { ...soda, name: 'Cerveja', cost: 54, unit: 'CX' };
-    const { supplierId } = purchaseService.createFromNFe(invoiceXml({ lines: [soda, boxes] }), [
+    const { supplierId } = purchaseService.createFromNFe(invoiceXml({ lines: [{ ...soda, unit }, boxes] }), [
       { itemIndex: 0, productId },
       { itemIndex: 1, productId },
     ]);

@@ -21,16 +21,30 @@ export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCos
 export const isOutdated = (invoiceDate: string | null | undefined, priceDate: string | null | undefined): boolean =>
   Date.parse(invoiceDate ?? '') < Date.parse(priceDate ?? '');
 
-const METRIC: Readonly<Record<string, { of: string; size: number }>> = {
+const PIECE = { of: 'pieces', size: 1 };
+
+const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
   kg: { of: 'weight', size: 1000 },
   g: { of: 'weight', size: 1 },
   l: { of: 'volume', size: 1000 },
   ml: { of: 'volume', size: 1 },
+  un: PIECE,
+  uni: PIECE,
+  und: PIECE,
+  unid: PIECE,
+  // Invoices have room for six letters.
+  unidad: PIECE,
+  unidade: PIECE,
 };
 
-/** How many of one unit another one holds: 1000 g are in a kg. Undefined where nobody can know, as for a box. */
+/**
+ * How many of one unit another one holds: 1000 g are in a kg, and 1 "un" is in a "UNID". Undefined where nobody can
+ * know, as for the bottles in a box.
+ */
 export function unitsIn(whole: string, part: string): number | undefined {
-  const [large, small] = [METRIC[whole.toLowerCase()], METRIC[part.toLowerCase()]];
+  const [outer, inner] = [whole.toLowerCase(), part.toLowerCase()];
+  if (outer === inner) return 1;
+  const [large, small] = [UNITS[outer], UNITS[inner]];
   return large && large.of === small?.of ? large.size / small.size : undefined;
 }
 

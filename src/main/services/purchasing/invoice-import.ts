@@ -135,8 +135,7 @@ function productFor(item: NFeItem, { productId, createNew, newProductData }: Mat
 
 /** Undefined where the invoice counts in boxes: what a bottle costs is known once somebody has said how many are in one. */
 function costPer(stockUnit: string, { unit, unitCost }: NFeItem): number | undefined {
-  if ((unit || 'un').toLowerCase() === stockUnit.toLowerCase()) return unitCost;
-  const perUnit = unitsIn(unit, stockUnit);
+  const perUnit = unitsIn(unit || 'un', stockUnit);
   return perUnit && unitCost / perUnit;
 }
 

@@ -4,7 +4,7 @@ import type { MatchedNFeItem } from '@shared/channels/purchase';
 import type { InventoryProduct } from '@shared/channels/stock';
 import type { Category } from '@shared/types/records';
 import { formatMoney } from '@shared/utils/money';
-import { formatDecimal } from '@shared/utils/stock';
+import { formatDecimal, unitsIn } from '@shared/utils/stock';
 
 import { type Decision, isIgnored } from '../invoice-decisions';
 import { formatUnitCost } from '../unit-cost';
@@ -65,7 +65,7 @@ export function InvoiceItem({ item, decision, products, categories, onDecide }: 
         <p className="text-sm">
           Qtd XML: {formatDecimal(item.quantityOrdered)} {item.unit} × {formatUnitCost(item.unitCost)}
         </p>
-        {product && product.stockUnit.toLowerCase() !== item.unit.toLowerCase() && (
+        {product && unitsIn(item.unit || 'un', product.stockUnit) !== 1 && (
           <p className="mt-1 text-sm font-semibold">
             A nota conta em {item.unit || 'un'}, o estoque em {product.stockUnit}: confira a quantidade no pedido.
           </p>

@@ -135,8 +135,7 @@ export function ReceiveOrderModal({ orderId, onClose, onSuccess }: ReceiveOrderM
   );
 }
 
-const isInOtherUnit = ({ product, unit }: Line): boolean =>
-  product !== null && product.stockUnit.toLowerCase() !== unit.toLowerCase();
+const isInOtherUnit = ({ product, unit }: Line): boolean => product !== null && unitsIn(unit, product.stockUnit) !== 1;
 
 /** What somebody may have overlooked of the goods that arrive. */
 function doubtAbout(lines: Line[]): { title: string; description: string } | undefined {
