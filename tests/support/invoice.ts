@@ -13,6 +13,8 @@ interface Invoice {
   number?: number;
   cnpj?: string;
   date?: string;
+  /** With the taxes that come on top of the goods. */
+  charged?: number;
 }
 
 /** A supplier's electronic invoice as the tax office hands it out, with 18 % of ICMS on every line. */
@@ -21,6 +23,7 @@ export function invoiceXml({
   number = 123,
   cnpj = '12345678000195',
   date = '2026-12-20T10:00:00-03:00',
+  charged,
 }: Invoice): string {
   const key = `3526${cnpj}55001${String(number).padStart(21, '0')}`;
   const total = lines.reduce((sum, { quantity, cost }) => sum + quantity * cost, 0);
@@ -40,6 +43,6 @@ export function invoiceXml({
     <enderEmit><xLgr>Rua do Porto</xLgr><nro>10</nro><xMun>Santos</xMun><UF>SP</UF></enderEmit><IE>110042</IE></emit>
   ${details.join('\n  ')}
   <total><ICMSTot><vICMS>${(total * 0.18).toFixed(2)}</vICMS><vProd>${total.toFixed(2)}</vProd><vPIS>0.65</vPIS>
-    <vNF>${total.toFixed(2)}</vNF></ICMSTot></total>
+    <vNF>${total.toFixed(2)}</vNF></ICMSTot>${charged === undefined ? '' : `<vNFTot>${charged.toFixed(2)}</vNFTot>`}</total>
 </infNFe></NFe></nfeProc>`;
 }

@@ -371,6 +371,16 @@ describe('an invoice', () => {
   });
 
   test.each([
+    ['2026-12-31T23:50:00-03:00', 60, 48],
+    ['2027-01-01T00:10:00-03:00', 60, 60],
+    ['2027-01-01', undefined, 48],
+  ])('of %s that charges %s comes to %s', (date, charged, totalCost) => {
+    const xml = invoiceXml({ lines: [soda], date, charged });
+    expect(purchaseService.importNFeXml(xml).financials).toMatchObject({ subtotal: 48, totalCost });
+    expect(purchaseService.createFromNFe(xml)).toMatchObject({ totalCost });
+  });
+
+  test.each([
     ['a page', '<html><body>Olá</body></html>', 'não é uma nota fiscal'],
     ['half a file', invoiceXml({ lines: [rice, soda] }).slice(0, -300), 'incompleto ou danificado'],
     ['a bomb', `<!DOCTYPE a [<!ENTITY a "aa">]>${invoiceXml({ lines: [rice] })}`, 'não é uma nota fiscal'],

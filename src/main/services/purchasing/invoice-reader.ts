@@ -38,13 +38,14 @@ export function readInvoice(xml: string): Invoice {
   const invoice = find(document, 'infNFe');
   const lines = find(invoice, 'det');
   if (!Array.isArray(lines)) throw new Refusal('Este arquivo não é uma nota fiscal eletrônica (NF-e).');
+  const invoiceDate = textOf(invoice, 'dhEmi') || textOf(invoice, 'dEmi');
   return {
     invoiceKey: readKey(document, invoice),
     invoiceNumber: textOf(invoice, 'nNF'),
     invoiceSeries: textOf(invoice, 'serie'),
-    invoiceDate: textOf(invoice, 'dhEmi') || textOf(invoice, 'dEmi'),
+    invoiceDate,
     supplier: readIssuer(find(invoice, 'emit')),
-    financials: readTotals(find(invoice, 'ICMSTot')),
+    financials: readTotals(invoice, invoiceDate),
     items: lines.map(readLine),
   };
 }
@@ -86,7 +87,10 @@ function readIssuer(issuer: unknown): InvoiceIssuer {
   };
 }
 
-function readTotals(totals: unknown): NFeFinancials {
+function readTotals(invoice: unknown, date: string): NFeFinancials {
+  const totals = find(invoice, 'ICMSTot');
+  // CBS and IBS come on top of what the other totals know. Until the end of 2026 nobody pays them.
+  const charged = date >= '2027' ? numberOf(invoice, 'vNFTot') : 0;
   const taxes = {
     totalIcms: numberOf(totals, 'vICMS'),
     totalIpi: numberOf(totals, 'vIPI'),
@@ -99,7 +103,7 @@ function readTotals(totals: unknown): NFeFinancials {
     discount: numberOf(totals, 'vDesc'),
     shippingCost: numberOf(totals, 'vFrete'),
     otherCosts: numberOf(totals, 'vOutro'),
-    totalCost: numberOf(totals, 'vNF'),
+    totalCost: charged || numberOf(totals, 'vNF'),
     ...taxes,
     totalTaxes: sumMoney(Object.values(taxes)),
   };
