@@ -219,6 +219,15 @@ describe('an invoice', () => {
     expect(db.select().from(suppliers).all()).toEqual([]);
   });
 
+  test('takes no zeros for a barcode', () => {
+    addProduct('Biscoito', { eanBarcode: '0000000000000' });
+    const pizza = addProduct('Pizza', { manageStock: false, eanBarcode: '789100' });
+    const { items } = purchaseService.importNFeXml(
+      invoiceXml({ lines: [{ ...soda, barcode: '0000000000000' }, rice] }),
+    );
+    expect(items).toMatchObject([{ productId: null }, { productId: pizza }]);
+  });
+
   test('becomes a draft once, with its supplier, its new products and their links', () => {
     const supplierId = addSupplier('Atacado', '12.345.678/0001-95');
     const parsed = purchaseService.importNFeXml(invoiceXml({ lines: [rice, soda, soda] }));
@@ -316,6 +325,11 @@ describe('an invoice', () => {
     const detergent = { ...soda, name: 'Detergente' };
     expect(matched({ lines: [grape!, lemon!, renamed, detergent] })).toEqual([2, 1, 3, null]);
     expect(matched({ lines: [renamed, detergent], cnpj: '98765432000111' })).toEqual([null, null]);
+    // Some number the lines of each invoice afresh: what is new has another's code.
+    const water = { ...soda, code: '002', name: 'Água' };
+    const afresh = [water, { ...grape!, code: '003' }];
+    expect(matched({ lines: afresh })).toEqual([3, 2]);
+    expect(matched({ lines: [water, { ...detergent, code: '003' }] })).toEqual([3, null]);
     // Where nobody says whose invoice it is, the code counts.
     const { items } = purchaseService.importNFeXml(invoiceXml({ number: 125, lines: [renamed, detergent] }));
     expect(purchaseService.autoMatchNFeItems(items)).toMatchObject([{ productId: 3 }, { productId: 1 }]);
@@ -327,6 +341,14 @@ describe('an invoice', () => {
         ],
       }),
     ).toEqual([3, null]);
+
+    const choices = [3, 2].map((productId, itemIndex) => ({ itemIndex, productId }));
+    purchaseService.createFromNFe(invoiceXml({ number: 126, lines: afresh }), choices);
+    expect(matched({ lines: [{ ...detergent, code: '003' }], cnpj: '98765432000111' })).toEqual([null]);
+    // Whoever corrects a choice has the last word.
+    const productId = addProduct('Água com gás');
+    purchaseService.createFromNFe(invoiceXml({ number: 127, lines: [water] }), [{ itemIndex: 0, productId }]);
+    expect(matched({ lines: [water] })).toEqual([productId]);
   });
 
   test('changes no price that a newer one has set, also when its goods come in', () => {

@@ -31,14 +31,15 @@ export function linkProduct({ supplierId, productId, data }: Link, invoiceDate?:
     const stored = db.select().from(productSuppliers).where(isLink).get();
     const isPriced = unitCost !== undefined && !isOutdated(invoiceDate, stored?.costInvoiceDate);
     const columns = { ...fields, ...(isPriced && { unitCost, costInvoiceDate: invoiceDate || undefined }) };
+    const updatedAt = new Date().toISOString();
     const { changes } = db
       .update(productSuppliers)
-      .set({ ...columns, updatedAt: new Date().toISOString() })
+      .set({ ...columns, updatedAt })
       .where(isLink)
       .run();
     if (changes > 0) return;
     db.insert(productSuppliers)
-      .values({ supplierId, productId, minOrderQuantity: 0, leadTimeDays: 0, ...columns })
+      .values({ supplierId, productId, minOrderQuantity: 0, leadTimeDays: 0, ...columns, updatedAt })
       .run();
   });
 }

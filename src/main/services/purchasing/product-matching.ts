@@ -1,41 +1,55 @@
 import { db } from '@main/db';
 import { mentions } from '@main/db/conditions';
 import type { MatchedNFeItem, NFeItem } from '@shared/channels/purchase';
-import { products, productSuppliers } from '@shared/db/schema';
-import { and, asc, desc, eq, notInArray, type SQL } from 'drizzle-orm';
+import { products, productSuppliers, purchaseOrderItems, purchaseOrders } from '@shared/db/schema';
+import type { Product } from '@shared/types/records';
+import { and, asc, desc, eq, notExists, or, type SQL } from 'drizzle-orm';
 
 /** What invoices write where a product has no barcode. */
-const NO_BARCODE = 'SEM GTIN';
+const NO_BARCODE = /^(SEM GTIN|0*)$/;
 
 export const barcodeOf = ({ itemEan }: Pick<NFeItem, 'itemEan'>): string | null =>
-  itemEan && itemEan !== NO_BARCODE ? itemEan : null;
+  itemEan && !NO_BARCODE.test(itemEan) ? itemEan : null;
 
 /** Finds for each line of an invoice the product that it seems to be. A supplier without an id isn't known here yet. */
 export const matchItems = (items: NFeItem[], supplier?: { id?: number }): MatchedNFeItem[] =>
   items.map((item) => {
     const { itemCode, itemName } = item;
-    const isShared = items.some((other) => other.itemCode === itemCode && other.itemName !== itemName);
-    const productId =
-      findLinked(item, supplier?.id, isShared) ??
+    const others = items.filter((other) => other.itemName !== itemName);
+    const isShared = others.some((other) => other.itemCode === itemCode);
+    const product =
+      findLinked(item, supplier?.id, others) ??
       findSimilar(isShared ? { ...item, itemCode: '' } : item, supplier ? hasOwnCode : hasCode);
-    return { ...item, productId, matchStatus: productId ? 'matched' : 'unmatched' };
+    return { ...item, productId: product?.id ?? null, matchStatus: product ? 'matched' : 'unmatched' };
   });
 
-/** What was chosen for the supplier's item the last time. Of several goods under one code, the name tells which. */
+type Found = Pick<Product, 'id' | 'name'>;
+
+/**
+ * What was chosen for the supplier's item the last time. Its name comes before its code, as some number the lines of each
+ * invoice afresh: the code only tells goods of one name apart, and knows what has a new one.
+ */
 function findLinked(
   { itemCode, itemName }: NFeItem,
   supplierId: number | undefined,
-  isShared: boolean,
-): number | undefined {
-  if (!itemCode || !supplierId) return undefined;
-  const { productId, supplierProductCode, supplierProductName, updatedAt } = productSuppliers;
+  others: NFeItem[],
+): Found | undefined {
+  if (!supplierId) return undefined;
+  const { supplierProductCode, supplierProductName, updatedAt } = productSuppliers;
+  const isOfCode = eq(supplierProductCode, itemCode ?? '');
   const links = db
-    .select({ productId, name: supplierProductName })
+    .select({ id: products.id, name: products.name, itemName: supplierProductName })
     .from(productSuppliers)
-    .where(and(eq(productSuppliers.supplierId, supplierId), eq(supplierProductCode, itemCode)))
-    .orderBy(desc(updatedAt))
+    .innerJoin(products, eq(products.id, productSuppliers.productId))
+    .where(and(eq(productSuppliers.supplierId, supplierId), or(eq(supplierProductName, itemName), isOfCode)))
+    .orderBy(desc(isOfCode), desc(updatedAt))
     .all();
-  return (links.length === 1 && !isShared ? links[0] : links.find(({ name }) => name === itemName))?.productId;
+  const [link, ...more] = links;
+  const isRenamed =
+    itemCode &&
+    more.length === 0 &&
+    !others.some((other) => other.itemCode === itemCode || other.itemName === link?.itemName);
+  return links.find((each) => each.itemName === itemName) ?? (isRenamed ? link : undefined);
 }
 
 const hasCode = (code: string) => eq(products.externalCode, code);
@@ -44,16 +58,22 @@ const hasCode = (code: string) => eq(products.externalCode, code);
 const hasOwnCode = (code: string) =>
   and(
     hasCode(code),
-    notInArray(
-      products.id,
+    notExists(
       db
-        .select({ id: productSuppliers.productId })
-        .from(productSuppliers)
-        .where(eq(productSuppliers.supplierProductCode, code)),
+        .select({ id: purchaseOrderItems.id })
+        .from(purchaseOrderItems)
+        .innerJoin(purchaseOrders, eq(purchaseOrders.id, purchaseOrderItems.purchaseOrderId))
+        .where(
+          and(
+            eq(purchaseOrderItems.productId, products.id),
+            eq(purchaseOrderItems.itemCode, code),
+            eq(purchaseOrders.source, 'nfe_import'),
+          ),
+        ),
     ),
   );
 
-function findSimilar(item: NFeItem, isOfCode: (code: string) => SQL | undefined): number | null {
+function findSimilar(item: NFeItem, isOfCode: (code: string) => SQL | undefined): Found | undefined {
   const { itemCode, itemName } = item;
   const barcode = barcodeOf(item);
   const signs = [
@@ -63,11 +83,11 @@ function findSimilar(item: NFeItem, isOfCode: (code: string) => SQL | undefined)
     itemName && mentions(products.name, itemName),
   ];
   for (const sign of signs) {
-    const id = sign && findFirst(sign);
-    if (id) return id;
+    const product = sign && findFirst(sign);
+    if (product) return product;
   }
-  return null;
+  return undefined;
 }
 
-const findFirst = (sign: SQL): number | undefined =>
-  db.select({ id: products.id }).from(products).where(sign).orderBy(asc(products.id)).get()?.id;
+const findFirst = (sign: SQL): Found | undefined =>
+  db.select({ id: products.id, name: products.name }).from(products).where(sign).orderBy(asc(products.id)).get();
