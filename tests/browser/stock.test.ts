@@ -19,6 +19,7 @@ beforeAll(async () => {
   ({ hub, ask } = await openRestaurant());
   const { id: categoryId } = await ask('menu:createCategory', { name: 'Bebidas' });
   cola = await ask('menu:createProduct', { categoryId, name: 'Cola lata', price: 7, manageStock: true });
+  await ask('menu:createProduct', { categoryId, name: 'Suco do dia', price: 9 });
   await ask('cash:open', { pin: '1234' });
   page = await openPage(`${hub.url}#/stock`);
 }, 60_000);
@@ -77,6 +78,7 @@ const INVOICE = invoiceXml({
     { code: '1', name: 'Cola lata', quantity: 24, cost: 2.4375, unit: 'UNID' },
     { code: '2', name: 'Bala de goma', quantity: 10, cost: 0.5, unit: 'un' },
     { code: '3', name: 'Frete até a loja', quantity: 1, cost: 15 },
+    { code: '4', name: 'Suco do dia', quantity: 6, cost: 5, unit: 'UND' },
   ],
 });
 
@@ -93,7 +95,8 @@ test('an invoice becomes an order, and its goods come in as they arrive', async 
   await see('Atacado P&B Ltda');
   await see('Frete até a loja');
   // The cola was recognised by its name.
-  const [, sweets] = await page.$$('::-p-aria([name="Ação:"][role="combobox"])');
+  const [, sweets, , juice] = await page.$$('::-p-aria([name="Ação:"][role="combobox"])');
+  expect(await juice!.evaluate((input) => (input as HTMLInputElement).value)).toMatch(/^Suco do dia/);
   await sweets!.click({ count: 3 });
   await type('Cadastrar', 'Enter');
   await named('Nome Insumo', 'textbox');

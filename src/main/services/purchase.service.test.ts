@@ -219,13 +219,13 @@ describe('an invoice', () => {
     expect(db.select().from(suppliers).all()).toEqual([]);
   });
 
-  test('takes no zeros for a barcode', () => {
+  test('takes no zeros for a barcode, and names what it finds outside the stock', () => {
     addProduct('Biscoito', { eanBarcode: '0000000000000' });
     const pizza = addProduct('Pizza', { manageStock: false, eanBarcode: '789100' });
     const { items } = purchaseService.importNFeXml(
       invoiceXml({ lines: [{ ...soda, barcode: '0000000000000' }, rice] }),
     );
-    expect(items).toMatchObject([{ productId: null }, { productId: pizza }]);
+    expect(items).toMatchObject([{ productId: null }, { productId: pizza, productName: 'Pizza' }]);
   });
 
   test('becomes a draft once, with its supplier, its new products and their links', () => {

@@ -80,7 +80,7 @@ export type NFeItem = Pick<
 >;
 
 /** With the product that it seems to be. */
-export type MatchedNFeItem = NFeItem & Pick<PurchaseOrderItem, 'productId' | 'matchStatus'>;
+export type MatchedNFeItem = NFeItem & Pick<PurchaseOrderItem, 'productId' | 'matchStatus'> & { productName?: string };
 
 /** A supplier's electronic invoice. */
 export interface ParsedNFe {

@@ -20,7 +20,12 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
     const product =
       findLinked(item, supplier?.id, others) ??
       findSimilar(isShared ? { ...item, itemCode: '' } : item, supplier ? hasOwnCode : hasCode);
-    return { ...item, productId: product?.id ?? null, matchStatus: product ? 'matched' : 'unmatched' };
+    return {
+      ...item,
+      productId: product?.id ?? null,
+      productName: product?.name,
+      matchStatus: product ? 'matched' : 'unmatched',
+    };
   });
 
 type Found = Pick<Product, 'id' | 'name'>;

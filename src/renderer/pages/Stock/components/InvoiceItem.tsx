@@ -40,8 +40,9 @@ export function InvoiceItem({ item, decision, products, categories, onDecide }: 
     ...OPTIONS,
     ...products.map(({ id, name, externalCode }) => ({ value: id, label: `${name} (Cod: ${externalCode || 'N/A'})` })),
   ];
-  if (productId !== null && !product) {
-    options.push({ value: productId, label: `Produto ${productId} (sem controle de estoque)` });
+  // What it was taken for may be a dish whose stock nobody counts.
+  if (item.productId !== null && !products.some(({ id }) => id === item.productId)) {
+    options.push({ value: item.productId, label: `${item.productName} (sem controle de estoque)` });
   }
 
   function choose(choice: Choice | null) {
