@@ -378,6 +378,50 @@ describe('an invoice', () => {
     expect([supplierService.get(supplier!.id).products[0]!.unitCost, read(productId).costPrice]).toEqual([6, 6]);
   });
 
+  test('that was cancelled holds up no price, also when goods have come with it', () => {
+    stockService.updateSettings({ stock_cost_method: 'last_cost' });
+    const productId = addProduct('Gasosa', { stockUnit: 'un' });
+    const supplierId = addSupplier('Atacado', '12345678000195');
+    let number = 0;
+    const take = (date: string, cost: number) =>
+      purchaseService.createFromNFe(invoiceXml({ lines: [{ ...soda, cost }], number: ++number, date }), [
+        { itemIndex: 0, productId },
+      ]).id;
+    const receiveOne = (id: number) =>
+      purchaseService.receiveOrder({
+        id,
+        items: purchaseService.get(id).items.map((line) => ({ ...line, quantityReceived: 1 })),
+      });
+    const prices = () => [supplierService.get(supplierId).products[0]!.unitCost, read(productId).costPrice];
+
+    const wrong = take('2026-12-20', 9);
+    receiveOne(wrong);
+    purchaseService.cancel(wrong);
+    const right = take('2026-12-18', 5);
+    receiveOne(right);
+    expect(prices()).toEqual([5, 5]);
+
+    // Somebody may also notice it later: the price is then what the newest of the others says.
+    const next = take('2026-12-21', 8);
+    take('2026-12-19', 6);
+    take('2023-12-19', 2);
+    expect(prices()).toEqual([8, 5]);
+    purchaseService.cancel(next);
+    expect(prices()).toEqual([6, 5]);
+
+    const last = take('2026-12-22', 7);
+    supplierService.linkProduct({ supplierId, productId, data: { unitCost: 6.5 } });
+    purchaseService.cancel(last);
+    expect(prices()).toEqual([6.5, 5]);
+
+    const items = [{ productId, itemName: 'Gasosa', quantityOrdered: 2, unitCost: 7 }];
+    const { id } = purchaseService.create({ supplierId, items });
+    receiveOne(id);
+    expect(prices()).toEqual([7, 7]);
+    purchaseService.cancel(id);
+    expect(prices()).toEqual([6, 7]);
+  });
+
   test.each([
     ['UNID', 'un'],
     ['UND', 'Unidade'],

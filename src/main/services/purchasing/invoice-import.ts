@@ -5,7 +5,6 @@ import type { NFeItem, ParsedNFe } from '@shared/channels/purchase';
 import { products, purchaseOrderItems, purchaseOrders } from '@shared/db/schema';
 import { type InvoiceMatch, invoiceMatches } from '@shared/schemas/purchasing';
 import type { PurchaseOrder, PurchaseOrderItem } from '@shared/types/records';
-import { unitsIn } from '@shared/utils/stock';
 import { and, desc, eq } from 'drizzle-orm';
 import type { z } from 'zod';
 
@@ -14,6 +13,7 @@ import { placeIn } from '../menu/places';
 import { supplierService } from '../supplier.service';
 import { type Invoice, readInvoice } from './invoice-reader';
 import { changeOrder, getOrder, requireOrder } from './orders';
+import { costPer } from './prices';
 import { barcodeOf, matchItems } from './product-matching';
 
 type Match = z.output<typeof invoiceMatches>[number];
@@ -42,16 +42,16 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
     }
     const supplierId = known?.id ?? (supplier.cnpj ? supplierService.create(supplier).id : null);
     const newProducts = new Map<string, number>();
-    const chooseProduct = (item: NFeItem, index: number): number | null => {
+    const chooseProduct = (order: PurchaseOrder, item: NFeItem, index: number): number | null => {
       const choice = choices.find(({ itemIndex }) => itemIndex === index);
       const productId = choice ? productFor(item, choice, newProducts) : null;
-      if (productId && supplierId) linkItem(supplierId, productId, item, invoice.invoiceDate);
+      if (productId && supplierId) linkItem(supplierId, productId, item, order);
       return productId;
     };
 
     if (earlier && ignored) {
       const linked = ignored.filter((line, index) => {
-        const productId = chooseProduct(line, index);
+        const productId = chooseProduct(earlier, line, index);
         if (productId) expectLine(line, productId);
         return productId;
       });
@@ -65,7 +65,7 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
       .returning()
       .get();
     items.forEach((item, index) => {
-      const productId = chooseProduct(item, index);
+      const productId = chooseProduct(order, item, index);
       db.insert(purchaseOrderItems)
         .values({
           ...item,
@@ -115,12 +115,12 @@ function expectLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: numbe
   changeOrder(purchaseOrderId, { status: 'partial' });
 }
 
-function linkItem(supplierId: number, productId: number, item: NFeItem, invoiceDate: string): void {
+function linkItem(supplierId: number, productId: number, item: NFeItem, order: PurchaseOrder): void {
   const { itemCode: supplierProductCode, itemName: supplierProductName } = item;
   const product = db.select().from(products).where(eq(products.id, productId)).get();
   const unitCost = product && costPer(product.stockUnit, item);
   const data = { supplierProductCode, supplierProductName, unitCost };
-  supplierService.linkProduct({ supplierId, productId, data }, invoiceDate);
+  supplierService.linkProduct({ supplierId, productId, data }, order);
 }
 
 /** The same new item may stand in two lines of an invoice, and two items under one code. */
@@ -131,12 +131,6 @@ function productFor(item: NFeItem, { productId, createNew, newProductData }: Mat
   const id = created.get(key) ?? createProduct(item, newProductData);
   if (key) created.set(key, id);
   return id;
-}
-
-/** Undefined where the invoice counts in boxes: what a bottle costs is known once somebody has said how many are in one. */
-function costPer(stockUnit: string, { unit, unitCost }: NFeItem): number | undefined {
-  const perUnit = unitsIn(unit || 'un', stockUnit);
-  return perUnit && unitCost / perUnit;
 }
 
 function createProduct(item: NFeItem, { name, ...columns }: NonNullable<Match['newProductData']>): number {

@@ -21,6 +21,7 @@ import type { z } from 'zod';
 
 import { isWithin } from '../finance/period';
 import { between } from '../stock/period';
+import { withdrawPrices } from './prices';
 
 export function listOrders(filters?: PurchaseFilters): PurchasePage {
   const { status, supplierId, startDate, endDate, page, limit } = readInput(purchaseFilters, filters);
@@ -137,6 +138,7 @@ export function changeOrder(id: number, change: Partial<typeof purchaseOrders.$i
     .set({ ...change, updatedAt: new Date().toISOString() })
     .where(eq(purchaseOrders.id, id))
     .run();
+  if (change.status === 'cancelled') withdrawPrices(id);
 }
 
 /** A line that is stored already keeps what an invoice said of it. */

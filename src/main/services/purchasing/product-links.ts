@@ -5,7 +5,7 @@ import { readInput } from '@main/utils/read-input';
 import type { SupplierChannels } from '@shared/channels/supplier';
 import { products, productSuppliers, suppliers } from '@shared/db/schema';
 import { productLink } from '@shared/schemas/purchasing';
-import type { ProductSupplier } from '@shared/types/records';
+import type { ProductSupplier, PurchaseOrder } from '@shared/types/records';
 import { isOutdated } from '@shared/utils/stock';
 import { and, asc, desc, eq, getTableColumns } from 'drizzle-orm';
 
@@ -15,7 +15,7 @@ const isBetween = ({ supplierId, productId }: Pick<Link, 'supplierId' | 'product
   and(eq(productSuppliers.supplierId, supplierId), eq(productSuppliers.productId, productId));
 
 /** Makes or changes the one link of a supplier and a product. What isn't given stays. */
-export function linkProduct({ supplierId, productId, data }: Link, invoiceDate?: string | null): void {
+export function linkProduct({ supplierId, productId, data }: Link, order?: PurchaseOrder): void {
   const { unitCost, ...fields } = readInput(productLink, data ?? {});
   transaction(() => {
     if (!db.select({ id: suppliers.id }).from(suppliers).where(eq(suppliers.id, supplierId)).get()) {
@@ -29,17 +29,13 @@ export function linkProduct({ supplierId, productId, data }: Link, invoiceDate?:
     }
     const isLink = isBetween({ supplierId, productId });
     const stored = db.select().from(productSuppliers).where(isLink).get();
-    const isPriced = unitCost !== undefined && !isOutdated(invoiceDate, stored?.costInvoiceDate);
-    const columns = { ...fields, ...(isPriced && { unitCost, costInvoiceDate: invoiceDate || undefined }) };
-    const updatedAt = new Date().toISOString();
-    const { changes } = db
-      .update(productSuppliers)
-      .set({ ...columns, updatedAt })
-      .where(isLink)
-      .run();
+    const isPriced = unitCost !== undefined && !isOutdated(order?.invoiceDate, stored?.costInvoiceDate);
+    const price = { unitCost, costInvoiceDate: order?.invoiceDate || undefined, costOrderId: order?.id ?? null };
+    const columns = { ...fields, ...(isPriced && price), updatedAt: new Date().toISOString() };
+    const { changes } = db.update(productSuppliers).set(columns).where(isLink).run();
     if (changes > 0) return;
     db.insert(productSuppliers)
-      .values({ supplierId, productId, minOrderQuantity: 0, leadTimeDays: 0, ...columns, updatedAt })
+      .values({ supplierId, productId, minOrderQuantity: 0, leadTimeDays: 0, ...columns })
       .run();
   });
 }

@@ -63,7 +63,7 @@ function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: A
   const { supplierId, invoiceDate } = order;
   if (productId && quantityReceived > 0) {
     stockService.receivePurchaseStock(order.id, [{ productId, quantityReceived, unitCost, invoiceDate }], user);
-    if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, invoiceDate);
+    if (supplierId) linkProduct({ supplierId, productId, data: { unitCost } }, order);
   }
   return costOf(pending, unitCost) - costOf(pending, line.unitCost);
 }

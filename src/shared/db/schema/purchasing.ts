@@ -43,6 +43,8 @@ export const productSuppliers = sqliteTable('product_suppliers', {
   unitCost: real('unit_cost').notNull().default(0),
   /** Of the newest invoice that has set the cost. */
   costInvoiceDate: text('cost_invoice_date'),
+  /** That the present cost came with; none where somebody has typed it. */
+  costOrderId: integer('cost_order_id').references(() => purchaseOrders.id),
   minOrderQuantity: real('min_order_quantity'),
   leadTimeDays: integer('lead_time_days'),
   isPreferred: integer('is_preferred', { mode: 'boolean' }).notNull().default(false),

@@ -1,0 +1,59 @@
+import { db } from '@main/db';
+import { products, productSuppliers, purchaseOrderItems, purchaseOrders } from '@shared/db/schema';
+import type { Product, PurchaseOrderItem } from '@shared/types/records';
+import { unitsIn } from '@shared/utils/stock';
+import { and, desc, eq, gt, inArray, isNotNull, ne, or, sql } from 'drizzle-orm';
+
+/** Undefined where the line counts in boxes: what a bottle costs is known once somebody has said how many are in one. */
+export function costPer(
+  stockUnit: string,
+  { unit, unitCost }: Pick<PurchaseOrderItem, 'unit' | 'unitCost'>,
+): number | undefined {
+  const perUnit = unitsIn(unit || 'un', stockUnit);
+  return perUnit && unitCost / perUnit;
+}
+
+/** A cancelled order holds up no price. Its own gives way to the newest that the supplier's other orders know, if any. */
+export function withdrawPrices(orderId: number): void {
+  const { productId, costOrderId } = productSuppliers;
+  const lines = db
+    .select({ productId: purchaseOrderItems.productId })
+    .from(purchaseOrderItems)
+    .where(eq(purchaseOrderItems.purchaseOrderId, orderId));
+  const priced = db.select({ productId }).from(productSuppliers).where(eq(costOrderId, orderId));
+  const affected = or(inArray(products.id, lines), inArray(products.id, priced));
+  for (const product of db.select().from(products).where(affected).all()) {
+    const prices = pricesOf(product);
+    const costInvoiceDate = newestDate(prices.filter(({ quantityReceived }) => quantityReceived > 0));
+    db.update(products).set({ costInvoiceDate }).where(eq(products.id, product.id)).run();
+    for (const link of db.select().from(productSuppliers).where(eq(productId, product.id)).all()) {
+      const known = prices.filter(({ supplierId }) => supplierId === link.supplierId);
+      const [last] = link.costOrderId === orderId ? known : [];
+      db.update(productSuppliers)
+        .set({ unitCost: last?.unitCost, costOrderId: last?.orderId, costInvoiceDate: newestDate(known) })
+        .where(eq(productSuppliers.id, link.id))
+        .run();
+    }
+  }
+}
+
+/** What a product has cost by the invoices that stand and by what has come in, the newest first. */
+function pricesOf({ id, stockUnit }: Product) {
+  const { supplierId, status, invoiceDate, receivedAt } = purchaseOrders;
+  const { productId, purchaseOrderId, quantityReceived, unit, unitCost } = purchaseOrderItems;
+  const isKnown = or(isNotNull(invoiceDate), gt(quantityReceived, 0));
+  return db
+    .select({ orderId: purchaseOrders.id, supplierId, invoiceDate, quantityReceived, unit, unitCost })
+    .from(purchaseOrderItems)
+    .innerJoin(purchaseOrders, eq(purchaseOrders.id, purchaseOrderId))
+    .where(and(eq(productId, id), ne(status, 'cancelled'), isKnown))
+    .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
+    .all()
+    .flatMap((line) => {
+      const cost = costPer(stockUnit, line);
+      return cost === undefined ? [] : [{ ...line, unitCost: cost }];
+    });
+}
+
+const newestDate = (prices: { invoiceDate: string | null }[]): string | null =>
+  prices.find(({ invoiceDate }) => invoiceDate)?.invoiceDate ?? null;
