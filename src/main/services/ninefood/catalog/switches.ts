@@ -12,7 +12,7 @@ import { ninefood } from '../access';
 import { NOT_PAIRED, UNREACHABLE } from '../api';
 import { sendChange, sendStatus } from './client';
 import { availability } from './payload';
-import { Look } from './there';
+import type { Look } from './there';
 
 /*
  * What goes on or off sale here does so there at once, whatever else waits: for somebody's choice between two menus, or for
@@ -70,8 +70,7 @@ async function tell({ entityType, entityId, name }: QueuedChange, isOnSale: bool
 const isOutage = (error: unknown): boolean => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED);
 
 /** For whoever holds up the others for long. */
-export async function sendSwitches(): Promise<void> {
-  const look = new Look();
+export async function sendSwitches(look: Look): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
     try {
       if (await sendSwitch(change, look)) settle([change]);

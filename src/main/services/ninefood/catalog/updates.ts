@@ -26,7 +26,7 @@ export async function syncProduct(productId: number, changed: number = CHANGED.a
   const offer = readOffer(productId);
   if (!offer) return;
   const published = await publishPicture(offer.product);
-  await bringUpToDate(`Item ${productId}`, async () => {
+  await bringUpToDate(`Item ${productId}`, look, async () => {
     const there = await look.read();
     const current = readOffer(productId);
     if (!current) return;
@@ -49,26 +49,26 @@ async function sendChoices({ groups }: Offer, known: Known): Promise<void> {
   for (const group of groups) await sendChange('item/updateModifierGroup', buildGroup(group, known));
 }
 
-export async function syncGroup(groupId: number): Promise<void> {
+export async function syncGroup(groupId: number, look = new Look()): Promise<void> {
   if (!readGroup(groupId)) return;
-  await bringUpToDate(`Grupo de modificadores ${groupId}`, async () => {
-    const there = await new Look().read();
+  await bringUpToDate(`Grupo de modificadores ${groupId}`, look, async () => {
+    const there = await look.read();
     const group = readGroup(groupId);
     if (group) await sendChange('item/updateModifierGroup', buildGroup(group, { there }));
   });
 }
 
-export async function syncOption(itemId: number): Promise<void> {
+export async function syncOption(itemId: number, look = new Look()): Promise<void> {
   if (!readOption(itemId)) return;
-  await bringUpToDate(`Complemento ${itemId}`, async () => {
+  await bringUpToDate(`Complemento ${itemId}`, look, async () => {
     const option = readOption(itemId);
     if (option) await sendChange('item/updateItem', buildOption(option, { changed: CHANGED.all }));
   });
 }
 
-export async function syncCategory(categoryId: number): Promise<void> {
+export async function syncCategory(categoryId: number, look = new Look()): Promise<void> {
   if (!hasDishes(categoryId)) return;
-  await bringUpToDate(`Categoria ${categoryId}`, async () => {
+  await bringUpToDate(`Categoria ${categoryId}`, look, async () => {
     const category = readCategory(categoryId);
     if (!category) return;
     await sendChange('category/updateCategory', {
@@ -106,7 +106,7 @@ export const updateModifierGroup = orRefuse(
 export const updateCategory = orRefuse(readCategory, syncCategory, (id) => `Categoria ID ${id} não encontrada.`);
 
 /** Until our menu is there, its numbers may stand for anything; and what is new comes there with the whole menu. */
-async function bringUpToDate(what: string, send: () => Promise<void>): Promise<void> {
+async function bringUpToDate(what: string, look: Look, send: () => Promise<void>): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   let refusal: Refusal | undefined;
   try {
@@ -117,7 +117,7 @@ async function bringUpToDate(what: string, send: () => Promise<void>): Promise<v
   }
   loggerService.warn('99Food', `${what} não existe no 99Food. Executando sincronização completa do cardápio...`);
   try {
-    await uploadMenu();
+    await uploadMenu({ look });
   } catch (error) {
     // An outage is still one to whoever tries again.
     throw refusal && isRefusal(error) ? new Refusal(refusal.message, { code: error.code, cause: error }) : error;

@@ -21,6 +21,7 @@ interface Upload {
   report?: Report;
   /** Nothing stays there but what is here. */
   isReplacing?: boolean;
+  look?: Look;
 }
 
 /** Makes 99Food's menu the one that is here, while somebody watches. */
@@ -33,12 +34,17 @@ export function noteMenuIsAhead(): void {
 }
 
 /** Pictures take minutes. What is sent after them is the menu as it is by then. */
-export async function uploadMenu({ report = () => {}, isReplacing = false }: Upload = {}): Promise<void> {
+export async function uploadMenu({
+  report = () => {},
+  isReplacing = false,
+  look = new Look(),
+}: Upload = {}): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   await recogniseNinefoodMenu({ isGivenUp: isReplacing });
-  const published = await publishPictures(report);
+  const published = await publishPictures(report, look);
   report({ step: 'Enviando o cardápio para o 99Food...' });
-  const there = await new Look().read();
+  look.forget();
+  const there = await look.read();
 
   const offers = readOffers();
   const pictures = new Map(
@@ -62,6 +68,8 @@ export async function uploadMenu({ report = () => {}, isReplacing = false }: Upl
   } catch (error) {
     ninefood.update({ settings: { syncPending } });
     throw error;
+  } finally {
+    look.forget();
   }
   noteShown(published.values());
   ninefood.update({ lastSyncAt: new Date().toISOString() });
@@ -69,15 +77,15 @@ export async function uploadMenu({ report = () => {}, isReplacing = false }: Upl
 }
 
 /** What runs out in the meantime goes off sale there all the same. */
-async function publishPictures(report: Report): Promise<Map<number, PublishedPicture>> {
+async function publishPictures(report: Report, look: Look): Promise<Map<number, PublishedPicture>> {
   const published = new Map<number, PublishedPicture>();
   const pictured = readOffers().filter(({ product }) => product.imagePath);
-  await sendSwitches();
+  await sendSwitches(look);
   for (const [index, { product }] of pictured.entries()) {
     report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: pictured.length });
     const picture = await publishPicture(product);
     if (picture) published.set(product.id, picture);
-    if (picture?.key) await sendSwitches();
+    if (picture?.key) await sendSwitches(look);
   }
   return published;
 }

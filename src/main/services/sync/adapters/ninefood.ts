@@ -16,11 +16,11 @@ async function send(change: QueuedChange, look: Look): Promise<void> {
   if (isSwitch(change) && (await sendSwitch(change, look))) return;
   const { entityType, entityId, action, changed } = change;
   if (action === 'delete') return;
-  if (entityType === 'all') await catalog.uploadMenu();
+  if (entityType === 'all') await catalog.uploadMenu({ look });
   else if (entityType === 'listing') await catalog.takeFirstLook();
-  else if (entityType === 'category') await catalog.syncCategory(entityId);
-  else if (entityType === 'extraGroup') await catalog.syncGroup(entityId);
-  else if (entityType === 'extraGroupItem') await catalog.syncOption(entityId);
+  else if (entityType === 'category') await catalog.syncCategory(entityId, look);
+  else if (entityType === 'extraGroup') await catalog.syncGroup(entityId, look);
+  else if (entityType === 'extraGroupItem') await catalog.syncOption(entityId, look);
   else await catalog.syncProduct(entityId, changed, look);
 }
 
