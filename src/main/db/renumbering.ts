@@ -122,7 +122,9 @@ function renumber(incoming: Database.Database, numbers: Numbers): void {
   };
 
   incoming.exec('CREATE TEMP TABLE renumbered (name TEXT, former INTEGER, number INTEGER, PRIMARY KEY (name, former))');
-  match('customers', 'USING (phone)');
+  incoming.exec(`WITH known AS MATERIALIZED (SELECT id, phone_digits(phone) AS digits FROM main.customers)
+    INSERT OR IGNORE INTO renumbered SELECT 'customers', later.id, known.id
+      FROM former.customers AS later JOIN known ON digits = phone_digits(later.phone)`);
   take('customers');
   incoming.exec('CREATE INDEX present.customers_id ON customers (id)');
   match(

@@ -258,7 +258,7 @@ test('what came in on a new computer follows the former one’s backup, and is b
     incomingFile(file),
     `${menu('Calabresa')}
     INSERT INTO backup_marks (mark) VALUES ('ontem');
-    INSERT INTO customers (id, phone, name) VALUES (1, '1', 'Ana'), (2, '2', 'Dora');
+    INSERT INTO customers (id, phone, name) VALUES (1, '1', 'Ana'), (2, '(11) 98765-4321', 'Dora');
     INSERT INTO conversations (id, customer_id, status) VALUES (1, 1, 'resolved'), (2, 2, 'bot');
     INSERT INTO messages (conversation_id, direction, content, external_id) VALUES
       (1, 'in', 'Obrigada', 'a'), (2, 'in', 'Boa tarde', 'd');
@@ -271,7 +271,7 @@ test('what came in on a new computer follows the former one’s backup, and is b
     file,
     `${menu('Quibe')} UPDATE products SET name = 'Margherita', external_code = 'item::' WHERE id = 2;
     INSERT INTO backup_marks (mark) VALUES ('hoje');
-    INSERT INTO customers (id, phone, name) VALUES (1, '3', 'Bia'), (2, '2', 'Dora'), (3, '1', 'Ana');
+    INSERT INTO customers (id, phone, name) VALUES (1, '3', 'Bia'), (2, '5511987654321', 'Dora'), (3, '1', 'Ana');
     INSERT INTO conversations (id, customer_id) VALUES (1, 1), (2, 2), (3, 3);
     INSERT INTO messages (conversation_id, direction, content, external_id) VALUES
       (1, 'in', 'Uma pizza', 'b'), (2, 'in', 'Estão abertos?', 'e'), (3, 'in', 'Obrigada', 'a'); -- delivered again

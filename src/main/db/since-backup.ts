@@ -1,3 +1,4 @@
+import { phoneDigits } from '@shared/utils/search';
 import Database from 'better-sqlite3';
 
 import { incomingFile } from './database-file';
@@ -31,6 +32,7 @@ const SKIPPED_NUMBERS = 1000;
  */
 export function takeOverTies(file: string): void {
   const incoming = new Database(incomingFile(file), { fileMustExist: true });
+  incoming.function('phone_digits', { deterministic: true }, phoneDigits);
   try {
     takeOver(incoming, file);
   } finally {
@@ -110,8 +112,14 @@ const TAKE_OVER_DISHES = `
 `;
 
 /** Whoever was new since the backup may have come again since, or be new on both computers. */
-const KNOWN_CUSTOMER = `(SELECT known.id FROM main.customers AS known JOIN present.customers AS later USING (phone)
-      WHERE later.id = customer_id)`;
+const takeOverCustomersOf = (table: 'conversations' | 'orders'): string => `
+  INSERT INTO main.customers SELECT * FROM present.customers
+    WHERE id IN (SELECT customer_id FROM main.${table} EXCEPT SELECT id FROM main.customers)
+      AND phone_digits(phone) NOT IN (SELECT phone_digits(phone) FROM main.customers);
+  UPDATE main.${table} SET customer_id = (SELECT known.id FROM present.customers AS later
+      JOIN main.customers AS known ON phone_digits(known.phone) = phone_digits(later.phone) WHERE later.id = customer_id)
+    WHERE customer_id NOT IN (SELECT id FROM main.customers);
+`;
 
 /**
  * Whoever has written since the backup is still there, and WhatsApp delivers nothing twice. What was read, answered or
@@ -127,10 +135,8 @@ const TAKE_OVER_CHATS = `
     WHERE message.awaits_answer AND later.id = message.id AND later.sent_at = message.sent_at;
   CREATE TEMP TABLE talks AS SELECT DISTINCT conversation_id FROM present.messages
     WHERE id > (SELECT coalesce(max(id), 0) FROM main.messages);
-  INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers
-    WHERE id IN (SELECT customer_id FROM present.conversations WHERE id IN talks);
   REPLACE INTO main.conversations SELECT * FROM present.conversations WHERE id IN talks;
-  UPDATE main.conversations SET customer_id = coalesce(${KNOWN_CUSTOMER}, customer_id) WHERE id IN talks;
+  ${takeOverCustomersOf('conversations')}
   REPLACE INTO main.messages SELECT * FROM present.messages WHERE conversation_id IN talks;
   INSERT INTO main.ai_sessions (conversation_id, state, cart)
     SELECT conversation_id, state, cart FROM present.ai_sessions WHERE conversation_id IN talks
@@ -149,16 +155,14 @@ const takeOverOrders = (which: string): string => `
     WHERE ${which};
   CREATE TEMP TABLE drawers AS SELECT id, cash_session_id FROM main.orders WHERE id IN awaited;
   DELETE FROM main.orders WHERE id IN awaited;
-  INSERT OR IGNORE INTO main.customers SELECT * FROM present.customers
-    WHERE id IN (SELECT customer_id FROM present.orders WHERE id IN awaited);
   INSERT INTO main.orders SELECT * FROM present.orders WHERE id IN awaited;
   INSERT INTO main.order_items SELECT * FROM present.order_items WHERE order_id IN awaited;
   INSERT INTO main.order_item_extras SELECT * FROM present.order_item_extras
     WHERE order_item_id IN (SELECT id FROM main.order_items WHERE order_id IN awaited);
   INSERT INTO main.outbox (order_id, kind, status, noted_at, started_at)
     SELECT order_id, kind, status, noted_at, started_at FROM present.outbox WHERE order_id IN awaited;
+  ${takeOverCustomersOf('orders')}
   UPDATE main.orders SET
-    customer_id = ${KNOWN_CUSTOMER},
     conversation_id = (SELECT id FROM main.conversations WHERE id = conversation_id),
     waiter_id = (SELECT id FROM main.waiters WHERE id = waiter_id),
     -- A restore that is undone by another has lost it: the money is in that shift's drawer.
