@@ -133,7 +133,11 @@ function renumber(incoming: Database.Database, numbers: Numbers): void {
       AND (known.created_at = later.created_at OR known.status <> 'resolved' AND later.status <> 'resolved')
       ORDER BY known.status = 'resolved'`,
   );
-  take('conversations', `id IN (SELECT conversation_id FROM former.messages WHERE ${isNew('messages')})`);
+  take(
+    'conversations',
+    `id IN (SELECT conversation_id FROM former.messages WHERE ${isNew('messages')}
+      UNION SELECT conversation_id FROM former.orders WHERE ${isNew('orders')})`,
+  );
   take('messages', isNew('messages'));
   incoming.exec(`
     -- WhatsApp delivers to this computer what the other one has had.

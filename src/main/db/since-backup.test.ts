@@ -251,6 +251,32 @@ test('a chat that was read or taken over since the backup calls nobody after its
   restored.close();
 });
 
+test('an order stays its customer’s whose phone has changed since the backup, and they hear of it there', async () => {
+  write(
+    file,
+    `INSERT INTO customers (id, phone, name) VALUES (1, '11987654321', 'Bia');
+    INSERT INTO conversations (id, customer_id, external_id) VALUES (1, 1, '5511987654321@s.whatsapp.net');
+    INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Uma pizza');
+    INSERT INTO orders (source, status, customer_id, conversation_id) VALUES ('whatsapp', 'preparing', 1, 1);`,
+  );
+  copyFileSync(file, incomingFile(file));
+  vi.resetModules();
+  const { customerService } = await import('@main/services/customer.service');
+  customerService.update({ id: 1, phone: '11912345678' });
+  (await import('./connection')).sqlite.close();
+  const restored = await restore();
+  const read = (query: string) => restored.prepare(query).raw().all();
+  expect(
+    read(`SELECT name, phone, chat.customer_id FROM orders JOIN customers ON customers.id = orders.customer_id
+      JOIN conversations AS chat ON chat.id = conversation_id`),
+  ).toEqual([['Bia', '11912345678', 1]]);
+  // Whoever writes from the former number is somebody else.
+  expect(
+    read('SELECT phone FROM customers JOIN conversations ON customer_id = customers.id WHERE external_id > 0'),
+  ).toEqual([['5511987654321']]);
+  restored.close();
+});
+
 test('what came in on a new computer follows the former one’s backup, and is back under its numbers when that is undone', async () => {
   const menu = (dish: string) => `INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, '${dish}', 40), (2, 1, 'Quibe', 6);`;

@@ -55,7 +55,8 @@ function takeOver(incoming: Database.Database, file: string): void {
   copy(TAKE_OVER_STORES);
   attempt(() => {
     const numbers = readNumbers(incoming);
-    if (numbers === 'same') return [TAKE_OVER_DISHES, TAKE_OVER_CHATS, TAKE_OVER_ORDERS, TAKE_OVER_MARKS].forEach(copy);
+    if (numbers === 'same')
+      return [TAKE_OVER_DISHES, TAKE_OVER_PHONES, TAKE_OVER_CHATS, TAKE_OVER_ORDERS, TAKE_OVER_MARKS].forEach(copy);
     if (numbers && isGoneOn(numbers)) copy(TAKE_OVER_DISHES);
     renumberPresent(incoming, file, numbers, () => incoming.exec(TAKE_OVER_CHATS + TAKE_OVER_ALL_ORDERS));
   });
@@ -111,6 +112,12 @@ const TAKE_OVER_DISHES = `
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
 `;
 
+/** Messages would reach whoever has a customer's former number now. */
+const TAKE_OVER_PHONES = `
+  UPDATE OR IGNORE main.customers AS known SET phone = later.phone FROM present.customers AS later
+    WHERE later.id = known.id;
+`;
+
 /** Whoever was new since the backup may have come again since, or be new on both computers. */
 const takeOverCustomersOf = (table: 'conversations' | 'orders'): string => `
   INSERT INTO main.customers SELECT * FROM present.customers
@@ -127,14 +134,17 @@ const takeOverCustomersOf = (table: 'conversations' | 'orders'): string => `
  */
 const TAKE_OVER_CHATS = `
   PRAGMA defer_foreign_keys = ON;
-  UPDATE main.conversations AS chat
-    SET status = later.status, hand_over_reason = later.hand_over_reason, unread_count = later.unread_count
+  UPDATE main.conversations AS chat SET customer_id = later.customer_id,
+    status = later.status, hand_over_reason = later.hand_over_reason, unread_count = later.unread_count
     FROM present.conversations AS later WHERE later.id = chat.id AND later.created_at = chat.created_at;
   UPDATE main.messages AS message SET awaits_answer = later.awaits_answer, is_seen_to = later.is_seen_to
     FROM present.messages AS later
     WHERE message.awaits_answer AND later.id = message.id AND later.sent_at = message.sent_at;
   CREATE TEMP TABLE talks AS SELECT DISTINCT conversation_id FROM present.messages
-    WHERE id > (SELECT coalesce(max(id), 0) FROM main.messages);
+    WHERE id > (SELECT coalesce(max(id), 0) FROM main.messages)
+    -- Whoever has another number since hears of their orders in a chat that nobody has written in.
+    UNION SELECT id FROM present.conversations
+      WHERE status = 'resolved' AND id NOT IN (SELECT id FROM main.conversations);
   REPLACE INTO main.conversations SELECT * FROM present.conversations WHERE id IN talks;
   ${takeOverCustomersOf('conversations')}
   REPLACE INTO main.messages SELECT * FROM present.messages WHERE conversation_id IN talks;
