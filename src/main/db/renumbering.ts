@@ -3,6 +3,9 @@ import type Database from 'better-sqlite3';
 /** By table: the rows after the first number here are those after the second one there. */
 type Numbers = Record<string, [here: number, there: number]>;
 
+/** The numbers of a backup whose rows have kept theirs while another computer's came in beside them. */
+const JOINED = '{}';
+
 /** What comes in, and when it came. */
 const DATED = {
   messages: 'sent_at',
@@ -12,10 +15,10 @@ const DATED = {
 };
 
 /**
- * How the present database's rows are numbered in the incoming one: the same where it has gone on from this backup,
- * undefined where it knows nothing of it.
+ * How the present database's rows are numbered in the incoming one: the same where it has gone on from this backup, alone
+ * or joined by what another computer has counted, undefined where it knows nothing of it.
  */
-export function readNumbers(incoming: Database.Database): 'same' | Numbers | undefined {
+export function readNumbers(incoming: Database.Database): 'same' | 'joined' | Numbers | undefined {
   const mark = incoming.prepare('SELECT mark FROM main.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
   if (!mark) return 'same';
   const known = incoming
@@ -24,16 +27,14 @@ export function readNumbers(incoming: Database.Database): 'same' | Numbers | und
     .get(mark);
   // Earlier versions left one mark in all their backups: this may be a later one, also of another computer.
   const isShared = incoming.prepare('SELECT 1 FROM main.restaurants WHERE created_at = ?').get(mark) !== undefined;
-  if (known === null && (!isShared || !incoming.prepare(NEWS).get())) return 'same';
-  return known && !isShared ? (JSON.parse(known) as Numbers) : undefined;
+  if (known === undefined || (isShared && incoming.prepare(NEWS).get())) return undefined;
+  if (known === null) return 'same';
+  return known === JOINED ? 'joined' : (JSON.parse(known) as Numbers);
 }
 
 /** What whoever has gone on from a backup would have, too. */
 const NEWS = `SELECT id, created_at FROM main.orders EXCEPT SELECT id, created_at FROM present.orders
   UNION ALL SELECT * FROM (SELECT id, sent_at FROM main.messages EXCEPT SELECT id, sent_at FROM present.messages)`;
-
-/** Whether the present database has gone on from the backup with these numbers: its dishes are the same ones. */
-export const isGoneOn = (numbers: Numbers): boolean => Object.values(numbers).every((each) => shift(each) === 0);
 
 /**
  * Two computers have counted for themselves: puts in the place of the attached `present` what came in on this one, with
@@ -53,7 +54,6 @@ export function renumberPresent(
     const numbers = known ?? findFreeNumbers(incoming);
     renumber(incoming, numbers);
     takeOver();
-    incoming.exec(AFTERWARDS);
     // Also where the last one is known there: whatever comes now has a free number in this database, too.
     const skip = incoming.prepare(`UPDATE main.sqlite_sequence AS given SET seq = max(given.seq, later.seq + ?)
       FROM former.sqlite_sequence AS later WHERE given.name = ? AND later.name = given.name`);
@@ -70,12 +70,12 @@ function findFreeNumbers(incoming: Database.Database): Numbers {
   const common = incoming
     .prepare<[], string | null>(
       `SELECT later.numbers FROM main.backup_marks AS earlier JOIN former.backup_marks AS later USING (mark)
-        WHERE earlier.numbers IS NULL OR earlier.numbers ->> '$.orders[0]' = earlier.numbers ->> '$.orders[1]'
+        WHERE earlier.numbers ->> '$.orders[0]' IS earlier.numbers ->> '$.orders[1]'
         ORDER BY earlier.id DESC LIMIT 1`,
     )
     .pluck()
     .get();
-  const former = parseNumbers(common);
+  const former = JSON.parse(common ?? JOINED) as Partial<Numbers>;
   const lastCommon = (table: string, date: string) =>
     incoming
       .prepare<[number], number>(
@@ -90,9 +90,6 @@ function findFreeNumbers(incoming: Database.Database): Numbers {
   );
   return Object.fromEntries(dated.map(([table, since]) => [table, [since, last.get(table) ?? 0]]));
 }
-
-const parseNumbers = (stored: string | null | undefined): Partial<Numbers> =>
-  stored ? (JSON.parse(stored) as Numbers) : {};
 
 const shift = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
@@ -190,11 +187,6 @@ function renumber(incoming: Database.Database, numbers: Numbers): void {
     INSERT INTO present.order_dispute_events SELECT * FROM main.order_dispute_events
       WHERE dispute_id IN (SELECT id FROM present.order_disputes);
 
-    -- The money that was taken here is in a drawer of this computer, and a table's bill is still to be paid.
-    PRAGMA defer_foreign_keys = ON;
-    REPLACE INTO main.cash_sessions SELECT * FROM present.cash_sessions
-      WHERE id NOT IN (SELECT id FROM main.cash_sessions WHERE status <> 'open');
-    REPLACE INTO main.cash_movements SELECT * FROM present.cash_movements;
     -- Whoever sat at it there owes another bill than whoever sits at it here.
     CREATE TEMP TABLE others AS SELECT id, table_number AS place, table_number + (
         SELECT max(number) FROM (SELECT number FROM main.tables UNION SELECT number FROM former.tables)
@@ -203,33 +195,21 @@ function renumber(incoming: Database.Database, numbers: Numbers): void {
         GROUP BY table_number HAVING ${isNew('orders', 'min(id)')});
     INSERT INTO main.tables (number, area) SELECT DISTINCT number, 'Mesa ' || place || ' do backup' FROM others;
     UPDATE main.orders SET table_number = others.number FROM others WHERE others.id = orders.id;
-    INSERT OR IGNORE INTO main.tables (number, label, seats, area) SELECT number, label, seats, area FROM former.tables
-      WHERE number IN (SELECT table_number FROM present.orders)`);
+    CREATE TABLE present.tables AS SELECT * FROM former.tables`);
 }
-
-/** Once the chats have met, and the menu is the other computer's. */
-const AFTERWARDS = `
-  UPDATE main.conversations AS chat
-    SET last_message_id = (SELECT max(id) FROM main.messages WHERE conversation_id = chat.id) WHERE id IN talks;
-  -- The other computer's can't be read here.
-  REPLACE INTO main.settings SELECT * FROM former.settings WHERE key IN ('saved_email', 'saved_password_encrypted');
-`;
 
 /**
  * Whoever restores one of this computer's own backups later, to undo this, finds everything under its number there. What
  * came in here follows the other computer's whenever one of those is restored again.
  */
 function keepMarks(incoming: Database.Database, numbers: Numbers): void {
-  const own = Object.entries(numbers).map(([table, [, there]]) => [table, [there, there]]);
-  incoming
-    .prepare('UPDATE main.backup_marks SET numbers = ? WHERE numbers IS NULL')
-    .run(JSON.stringify(Object.fromEntries(own)));
+  incoming.prepare('UPDATE main.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
   const add = incoming.prepare('INSERT OR IGNORE INTO main.backup_marks (mark, numbers) VALUES (?, ?)');
   const marks = incoming
     .prepare<[], { mark: string; numbers: string | null }>('SELECT mark, numbers FROM former.backup_marks ORDER BY id')
     .all();
   for (const mark of marks) {
-    const former = parseNumbers(mark.numbers);
+    const former = JSON.parse(mark.numbers ?? JOINED) as Partial<Numbers>;
     const here = Object.entries(numbers).map(([table, [since, moved]]) => {
       const [first, there] = former[table] ?? [0, 0];
       return [table, [Math.max(first, since) - since + moved, there + Math.max(since - first, 0)]];

@@ -412,6 +412,47 @@ test('the former computer’s backup can be restored, undone and restored again'
   expect(await restoreFrom(night)).toMatchObject(again);
 });
 
+test.each([
+  { restores: ['saturday', 'friday'], kept: 'friday late saturday here since0' },
+  { restores: ['friday', 'saturday'], kept: 'friday late saturday here since0' },
+  { restores: ['saturday', 'saturday'], kept: 'friday late saturday here since0' },
+  { restores: ['saturday', 'stranger', 'friday'], kept: 'friday late saturday here since0 since1' },
+  { restores: ['saturday', 'own'], kept: 'here since0' }, // which undoes the first
+])('no order is lost or comes twice where a new computer restores $restores', async ({ restores, kept }) => {
+  const sale = (name: string) => `
+    INSERT INTO customers (phone) VALUES ('${name}');
+    INSERT INTO conversations (customer_id, created_at) SELECT max(id), '${name}' FROM customers;
+    INSERT INTO messages (conversation_id, direction, content, sent_at)
+      SELECT max(id), 'in', '${name}', '${name}' FROM conversations;
+    INSERT INTO orders (source, notes, created_at, customer_id, conversation_id)
+      SELECT 'whatsapp', '${name}', '${name}', customer_id, id FROM conversations ORDER BY id DESC LIMIT 1;`;
+  const mark = (name: string) => `INSERT INTO backup_marks (mark) VALUES ('${name}');`;
+  const friday = sale('friday') + mark('friday') + sale('late'); // while the backup was being made
+  const backups: Record<string, string> = {
+    friday,
+    saturday: friday + sale('saturday') + mark('saturday'),
+    stranger: sale('a') + sale('b') + mark('stranger'),
+    own: sale('here') + mark('own'),
+  };
+  write(file, backups.own!);
+  const found: unknown[] = [];
+  for (const [count, name] of restores.entries()) {
+    write(incomingFile(file), backups[name]!);
+    const restored = await restore();
+    found.push(
+      restored
+        .prepare(
+          `SELECT group_concat(notes, ' ') FROM orders JOIN messages USING (conversation_id) WHERE content = notes`,
+        )
+        .pluck()
+        .get(),
+    );
+    restored.exec(sale(`since${count}`));
+    restored.close();
+  }
+  expect(found.at(-1)).toBe(kept);
+});
+
 test('a later backup of an earlier version, which marked none, may be another computer’s', async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');

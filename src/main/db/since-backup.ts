@@ -2,7 +2,7 @@ import { phoneDigits } from '@shared/utils/search';
 import Database from 'better-sqlite3';
 
 import { incomingFile } from './database-file';
-import { isGoneOn, readNumbers, renumberPresent } from './renumbering';
+import { readNumbers, renumberPresent } from './renumbering';
 
 /** What a backup still had before it has been seen to since. */
 export function forgetWhatWasDone(database: Database.Database): void {
@@ -57,8 +57,9 @@ function takeOver(incoming: Database.Database, file: string): void {
     const numbers = readNumbers(incoming);
     if (numbers === 'same')
       return [TAKE_OVER_DISHES, TAKE_OVER_PHONES, TAKE_OVER_CHATS, TAKE_OVER_ORDERS, TAKE_OVER_MARKS].forEach(copy);
-    if (numbers && isGoneOn(numbers)) copy(TAKE_OVER_DISHES);
-    renumberPresent(incoming, file, numbers, () => incoming.exec(TAKE_OVER_CHATS + TAKE_OVER_ALL_ORDERS));
+    if (numbers === 'joined')
+      return [TAKE_OVER_DISHES, TAKE_OVER_PHONES, TAKE_OVER_SALES + TAKE_OVER_MARKS].forEach(copy);
+    renumberPresent(incoming, file, numbers, () => incoming.exec(TAKE_OVER_SALES));
   });
   if (!failure) return;
   console.warn('[DB] O que o banco atual sabia dos canais de venda não pôde ser lido:', failure);
@@ -76,7 +77,8 @@ const TAKE_OVER_STORES = `
     UNION SELECT store.key FROM present.settings, json_each(settings.value) AS store
       WHERE settings.key = 'marketplace_former_stores');
   REPLACE INTO main.settings SELECT * FROM present.settings
-    WHERE key IN ('marketplace_former_stores', 'marketplace_removals', 'whatsapp_unlinked_at');
+    WHERE key IN ('marketplace_former_stores', 'marketplace_removals', 'whatsapp_unlinked_at',
+      'saved_email', 'saved_password_encrypted'); -- another computer's can't be read here
   INSERT INTO main.integrations (provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings)
     SELECT provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings
     FROM present.integrations WHERE merchant_id <> '';
@@ -148,6 +150,8 @@ const TAKE_OVER_CHATS = `
   REPLACE INTO main.conversations SELECT * FROM present.conversations WHERE id IN talks;
   ${takeOverCustomersOf('conversations')}
   REPLACE INTO main.messages SELECT * FROM present.messages WHERE conversation_id IN talks;
+  UPDATE main.conversations AS chat
+    SET last_message_id = (SELECT max(id) FROM main.messages WHERE conversation_id = chat.id) WHERE id IN talks;
   INSERT INTO main.ai_sessions (conversation_id, state, cart)
     SELECT conversation_id, state, cart FROM present.ai_sessions WHERE conversation_id IN talks
     ON CONFLICT DO UPDATE SET state = excluded.state, cart = excluded.cart;
@@ -209,6 +213,15 @@ const TAKE_OVER_ORDERS = takeOverOrders(`source NOT IN ('counter', 'manual') AND
   OR status NOT IN ('delivered', 'cancelled') AND id > (SELECT coalesce(max(id), 0) FROM main.orders)
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM main.orders WHERE external_id <> ''))`);
 
-/** What this computer has sold beside the backup's isn't undone. A marketplace's order that was over there stays over. */
-const TAKE_OVER_ALL_ORDERS = takeOverOrders(`NOT EXISTS (SELECT 1 FROM main.orders AS known
-  WHERE known.id = later.id AND known.created_at <> later.created_at AND known.status IN ('delivered', 'cancelled'))`);
+/**
+ * What this computer has sold beside the backup's isn't undone: the money is in one of its drawers, and a table's bill is
+ * still to be paid. A marketplace's order that was over there stays over.
+ */
+const TAKE_OVER_SALES = `${TAKE_OVER_CHATS}
+  REPLACE INTO main.cash_sessions SELECT * FROM present.cash_sessions
+    WHERE id NOT IN (SELECT id FROM main.cash_sessions WHERE status <> 'open');
+  REPLACE INTO main.cash_movements SELECT * FROM present.cash_movements;
+  INSERT OR IGNORE INTO main.tables (number, label, seats, area) SELECT number, label, seats, area FROM present.tables
+    WHERE number IN (SELECT table_number FROM present.orders);
+  ${takeOverOrders(`NOT EXISTS (SELECT 1 FROM main.orders AS known
+    WHERE known.id = later.id AND known.created_at <> later.created_at AND known.status IN ('delivered', 'cancelled'))`)}`;

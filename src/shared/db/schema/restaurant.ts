@@ -69,8 +69,9 @@ export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * Null where all of that backup's rows still have their numbers, and nothing came in beside them. Where two computers'
-   * rows have met since, by table: those after the first number here are those after the second one there.
+   * Null where all of that backup's rows still have their numbers, and nothing came in beside them; empty where another
+   * computer's did. Where they got other numbers then, by table: those after the first one here are those after the
+   * second one there.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });
