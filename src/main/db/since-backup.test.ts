@@ -69,7 +69,8 @@ test.each([false, true])(
       `${stores} ${menu} UPDATE products SET external_code = 'item:1:prod', price = 45;
     INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
     INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
-    DELETE FROM products WHERE id = 9`,
+    DELETE FROM products WHERE id = 9;
+    INSERT INTO menu_sync_queue (platform, entity_type, action, scheduled_for) VALUES ('ninefood', 'listing', 'upsert', '')`,
     );
     if (isDamaged) writeFileSync(file, 'nada');
     // One of before the stores were paired, where the present data can say so.
@@ -84,6 +85,7 @@ test.each([false, true])(
       'ifood product 1 upsert',
       'ifood product 2 delete',
       'ninefood all 0 upsert',
+      'ninefood listing 0 upsert', // its menu isn't known here yet
     ];
     // Where nobody knows what has changed, marketplaces keep their menus.
     const listings = ['digital_menu all 0 upsert', 'ifood listing 0 upsert', 'ninefood listing 0 upsert'];
@@ -139,8 +141,12 @@ test('a restore pairs no store again that was disconnected here, or that another
   const restored = await restore();
   const read = (query: string) => restored.prepare(query).pluck().all();
   expect(read('SELECT provider FROM integrations')).toEqual([]);
-  // One that was lost will be back, and is told of the menu then.
-  expect(read('SELECT DISTINCT platform FROM menu_sync_queue ORDER BY 1')).toEqual(['digital_menu', 'ifood']);
+  // They may be back, and are told of the menu then.
+  expect(read('SELECT DISTINCT platform FROM menu_sync_queue ORDER BY 1')).toEqual([
+    'digital_menu',
+    'ifood',
+    'ninefood',
+  ]);
   restored.close();
 });
 

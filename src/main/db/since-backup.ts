@@ -82,6 +82,12 @@ const TAKE_OVER_STORES = `
   INSERT INTO main.integrations (provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings)
     SELECT provider, merchant_id, status, access_token, refresh_token, token_expires_at, last_sync_at, settings
     FROM present.integrations WHERE merchant_id <> '';
+  -- Whether the menu there is known here goes with the store.
+  DELETE FROM main.menu_sync_queue WHERE platform = 'ninefood' AND entity_type = 'listing'
+    AND EXISTS (SELECT 1 FROM present.integrations WHERE provider = 'ninefood' AND merchant_id <> '');
+  INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, action, changed, scheduled_for)
+    SELECT platform, entity_type, action, changed, scheduled_for FROM present.menu_sync_queue
+    WHERE platform = 'ninefood' AND entity_type = 'listing';
 `;
 
 const withOtherOptions = (optionsOf: (menu: string) => string): string => {
