@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { APP_CONFIG } from '@main/config/app.config';
-import { messageOf, Refusal, textFor } from '@main/utils/errors';
+import { isRefusal, messageOf, Refusal, textFor } from '@main/utils/errors';
 import { HttpLogger, type LoggedRequest } from '@main/utils/http-logger';
 import { redactText } from '@main/utils/redact';
 import { isRecord, type JsonRecord, parseJson } from '@shared/utils/json';
@@ -15,6 +15,9 @@ export const NINEFOOD_BASE_URL = APP_CONFIG.NINEFOOD_URL;
 /** The code of a failure that another try may mend. */
 export const UNREACHABLE = 'ninefood_unreachable';
 export const NOT_PAIRED = 'ninefood_not_paired';
+
+/** Whoever is asked next would hear no more. */
+export const isOutage = (error: unknown): boolean => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED);
 
 const LONGEST_ANSWER_MS = 20_000;
 /** 99Food counts calls by the minute. */

@@ -9,7 +9,7 @@ import { isOffered, readOffer } from '../../marketplaces/catalogue/offer';
 import { hasDishes } from '../../menu/on-the-menu';
 import { dueChangesFor, listingFor, postpone, type QueuedChange, settle, settlePart } from '../../sync/queued-changes';
 import { ninefood } from '../access';
-import { NOT_PAIRED, UNREACHABLE } from '../api';
+import { isOutage } from '../api';
 import { sendChange, sendStatus } from './client';
 import { availability } from './payload';
 import type { Look } from './there';
@@ -67,14 +67,13 @@ async function tell({ entityType, entityId, name }: QueuedChange, isOnSale: bool
   }
 }
 
-const isOutage = (error: unknown): boolean => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED);
-
 /** For whoever holds up the others for long. */
 export async function sendSwitches(look: Look): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
     try {
       if (await sendSwitch(change, look)) settle([change]);
     } catch (error) {
+      if (isOutage(error)) return;
       loggerService.warn('99Food', 'Uma mudança do que está à venda fica para depois', error);
       postpone([change], error, { isRefused: true });
     }

@@ -35,6 +35,7 @@ export async function syncProduct(productId: number, changed: number = CHANGED.a
     const picture = choosePicture(current.product, published, there);
     await sendChange('item/updateItem', buildItem(current, known, picture));
     noteShown([published]);
+    if (published?.key) look.forget();
   });
 }
 

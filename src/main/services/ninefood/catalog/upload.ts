@@ -49,7 +49,8 @@ export async function uploadMenu({
   const offers = readOffers();
   const pictures = new Map(
     offers.flatMap(({ product }) => {
-      const picture = choosePicture(product, published.get(product.id), there);
+      const ours = published.get(product.id);
+      const picture = isReplacing && ours ? ours.address : choosePicture(product, ours, there);
       return picture ? [[product.id, picture]] : [];
     }),
   );

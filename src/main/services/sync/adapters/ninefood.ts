@@ -1,9 +1,8 @@
-import { isRefusal } from '@main/utils/errors';
 import { explained } from '@main/utils/explain';
 
 import { beforeExchange } from '../../marketplaces/catalogue/exchange';
 import { ninefood } from '../../ninefood/access';
-import { NOT_PAIRED, UNREACHABLE } from '../../ninefood/api';
+import { isOutage } from '../../ninefood/api';
 import { isSwitch, sendSwitch } from '../../ninefood/catalog/switches';
 import { Look } from '../../ninefood/catalog/there';
 import { ninefoodService } from '../../ninefood/ninefood.service';
@@ -40,5 +39,5 @@ export const ninefoodAdapter: Adapter = {
       return explained(failure, () => beforeExchange('99food', () => send(change, look)));
     };
   },
-  isOutage: (error) => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED),
+  isOutage,
 };
