@@ -9,5 +9,11 @@ export default defineConfig({
   plugins: [react(), tailwindcss()],
   resolve: { tsconfigPaths: true },
   server: { port: 5183, strictPort: true, host: '127.0.0.1' },
-  build: { outDir: '../../dist/renderer', emptyOutDir: true, chunkSizeWarningLimit: 1000 },
+  build: {
+    // The last ones for a kitchen's Windows 7 and a waiter's iPhone 7.
+    target: ['chrome109', 'safari15.6'],
+    outDir: '../../dist/renderer',
+    emptyOutDir: true,
+    chunkSizeWarningLimit: 1000,
+  },
 });

@@ -30,7 +30,7 @@ export function Slider({ label, value, onChange, onCommit, unit = '', className,
       <Base.Label className="font-semibold">{label}</Base.Label>
       <Base.Value className="font-semibold">{() => `${value}${unit}`}</Base.Value>
       <Base.Control className="col-span-2 flex h-11 cursor-pointer touch-none items-center px-3 select-none">
-        <Base.Track className="bg-ink/12 h-2 w-full rounded-full">
+        <Base.Track className="bg-line h-2 w-full rounded-full">
           <Base.Indicator className="bg-brand rounded-full" />
           <Base.Thumb className="border-brand bg-surface has-focus-visible:outline-focus size-6 rounded-full border-2 shadow-sm has-focus-visible:outline-3 has-focus-visible:outline-offset-2" />
         </Base.Track>

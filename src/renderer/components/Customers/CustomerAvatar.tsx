@@ -5,7 +5,7 @@ export function CustomerAvatar({ name, className }: { name: string; className?: 
     <span
       aria-hidden
       className={cn(
-        'bg-brand/10 text-brand flex size-10 shrink-0 items-center justify-center rounded-full font-bold uppercase',
+        'tint-brand tinted flex size-10 shrink-0 items-center justify-center rounded-full font-bold uppercase',
         className,
       )}
     >

@@ -13,7 +13,7 @@ export function NoticeBar() {
           {notice.action && (
             <button
               type="button"
-              className="border-ink/40 text-ink pointer-events-auto h-11 shrink-0 rounded-md border px-4"
+              className="border-line-strong text-ink pointer-events-auto h-11 shrink-0 rounded-md border px-4"
               onClick={() => {
                 hideNotice();
                 notice.action?.onPress();

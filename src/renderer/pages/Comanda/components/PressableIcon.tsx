@@ -18,7 +18,7 @@ export function PressableIcon({ icon: Icon, label, onPress, disabled, className 
       aria-label={label}
       disabled={disabled}
       onClick={onPress}
-      className={`active:bg-ink/15 flex size-13 shrink-0 items-center justify-center rounded-full disabled:opacity-45 ${className}`}
+      className={`active:bg-raised flex size-13 shrink-0 items-center justify-center rounded-full disabled:opacity-45 ${className}`}
     >
       <Icon aria-hidden className={`size-6 ${spinning ? 'animate-spin' : ''}`} />
     </button>

@@ -37,5 +37,5 @@ function stateOf({ status, hasReadyOrders }: WaiterTable): { label: string; look
   if (hasReadyOrders) return { label: 'Pronto!', look: 'tint-amber tinted' };
   if (status === 'occupied') return { label: 'Ocupada', look: 'tint-danger bg-surface border-(--tint)' };
   if (status === 'cleaning') return { label: 'Limpeza', look: 'tint-status-confirmed bg-surface border-(--tint)' };
-  return { label: 'Livre', look: 'tint-success border-line bg-surface/50' };
+  return { label: 'Livre', look: 'tint-success border-line' };
 }

@@ -43,7 +43,7 @@ export const ConversationItem = memo(function ConversationItem({
         isSelected && 'border-l-brand bg-brand/10 hover:bg-brand/10',
       )}
     >
-      <CustomerAvatar name={name} className={cn('bg-(--tint)/15 text-(--tint)', avatar)} />
+      <CustomerAvatar name={name} className={avatar} />
       <span className="min-w-0 flex-1">
         <span className="flex items-center gap-1.5">
           <span className={cn('truncate', unreadCount > 0 ? 'font-bold' : 'font-semibold')}>{name}</span>

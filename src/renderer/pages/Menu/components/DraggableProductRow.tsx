@@ -12,16 +12,16 @@ import { DragHandle, useSortableRow } from './SortableList';
  * shows everything, and scrolls sideways.
  */
 export const productColumns = (isQuickEditMode: boolean) => {
-  const whenWide = (hidden: string) => !isQuickEditMode && hidden;
+  const whenWide = (shown: string) => !isQuickEditMode && `hidden ${shown}`;
   return {
     select: 'w-12 px-1!',
     product: 'px-2!',
-    options: 'w-38 px-2! @max-6xl:hidden',
-    price: cn('px-2!', isQuickEditMode ? 'w-36' : 'w-30', whenWide('@max-md:hidden')),
-    channelPrice: cn('px-2!', isQuickEditMode ? 'w-36' : 'w-30', whenWide('@max-3xl:hidden')),
+    options: 'hidden w-38 px-2! @6xl:table-cell',
+    price: cn('px-2!', isQuickEditMode ? 'w-36' : 'w-30', whenWide('@md:table-cell')),
+    channelPrice: cn('px-2!', isQuickEditMode ? 'w-36' : 'w-30', whenWide('@3xl:table-cell')),
     available: 'w-16 px-2!',
-    integrations: cn('w-28 px-2!', whenWide('@max-2xl:hidden')),
-    actions: cn('w-24 px-1!', isQuickEditMode && '@max-6xl:hidden'),
+    integrations: cn('w-28 px-2!', whenWide('@2xl:table-cell')),
+    actions: cn('w-24 px-1!', isQuickEditMode && 'hidden @6xl:table-cell'),
   };
 };
 
@@ -109,11 +109,11 @@ export const DraggableProductRow = memo(function DraggableProductRow({
               <p className="line-clamp-2 leading-5 font-semibold @md:line-clamp-3" title={shown.name}>
                 {shown.name}
               </p>
-              <p className="text-muted truncate text-sm @max-md:hidden" title={shown.description ?? undefined}>
+              <p className="text-muted hidden truncate text-sm @md:block" title={shown.description ?? undefined}>
                 {extraGroupCount > 0 && <span className="text-info font-semibold @6xl:hidden">{`${options} • `}</span>}
                 {shown.description || 'Sem descrição'}
               </p>
-              <p className="hidden text-sm @max-md:block">{formatCurrency(shown.price)}</p>
+              <p className="text-sm @md:hidden">{formatCurrency(shown.price)}</p>
             </div>
           )}
         </div>
