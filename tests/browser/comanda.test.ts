@@ -35,6 +35,8 @@ beforeEach(async () => {
 async function openPhone(path: string): Promise<Page> {
   const phone = await openPage('about:blank');
   await phone.setViewport({ width: 360, height: 640, isMobile: true, hasTouch: true });
+  // An old iPhone hasn't got it, and no type check tells.
+  await phone.evaluateOnNewDocument(() => Reflect.deleteProperty(AbortSignal, 'timeout'));
   await phone.goto(address + path);
   return phone;
 }

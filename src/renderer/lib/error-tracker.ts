@@ -53,7 +53,7 @@ export class ErrorTracker {
   }
 
   getLastAction(): string {
-    return this.breadcrumbs.findLast(({ type }) => type === 'click' || type === 'routine')?.message ?? 'Navegação';
+    return this.breadcrumbs.filter(({ type }) => type === 'click' || type === 'routine').at(-1)?.message ?? 'Navegação';
   }
 
   /** Never fails. The same failure on the same screen is sent once in ten seconds. */

@@ -4,6 +4,7 @@ import { parseJson } from '@shared/utils/json';
 import { NEXT_TOKEN } from '@shared/waiter-api';
 
 import { useAuthStore } from '../stores/auth-store';
+import { abortAfter } from './abort-after';
 import { browserSession } from './browser-session';
 import { RequestRefused } from './errors';
 
@@ -25,7 +26,7 @@ const SILENCE_MS = 10_000;
 async function reach(request: RequestInit): Promise<{ response: Response; text: string }> {
   const silence = new AbortController();
   const lookAround = () => {
-    fetch('/status', { cache: 'no-store', signal: AbortSignal.timeout(SILENCE_MS) }).catch(() => silence.abort());
+    fetch('/status', { cache: 'no-store', signal: abortAfter(SILENCE_MS) }).catch(() => silence.abort());
   };
   const timer = setInterval(lookAround, SILENCE_MS);
   try {

@@ -16,4 +16,4 @@ export function requestIds(): (request: object) => string {
 }
 
 /** `crypto.randomUUID` is missing where the page comes over the restaurant's network. */
-export const newId = () => crypto.getRandomValues(new BigUint64Array(2)).join('-');
+export const newId = () => crypto.getRandomValues(new Uint32Array(4)).join('-');

@@ -44,7 +44,7 @@ export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, ch
   for (let index = Math.max(0, range.first); index < Math.min(rows.length, range.end); index++) drawn.add(index);
   for (const index of [focused, heldIndex]) if (index >= 0 && index < rows.length) drawn.add(index);
 
-  const indexes = [...drawn].toSorted((a, b) => a - b);
+  const indexes = [...drawn].sort((a, b) => a - b);
   /** As high as the rows that are left out between two. */
   const gap = (last: number, next: number) =>
     next - last > 1 && <tr aria-hidden style={{ height: (next - last - 1) * rowHeight }} />;

@@ -13,5 +13,7 @@ export function withOneMark(typed: string, decimals: number): string {
   const hasOneMark = !/[.,].*[.,]/.test(text);
   // Alone, "1.500" is one and a half, unless the field takes no decimals.
   const grouped = hasOneMark && decimals > 0 ? undefined : GROUPED.find(({ form }) => form.test(text));
-  return grouped ? text.replaceAll(grouped.mark, '') : text.replace(/(?<=[.,].*)[.,]/g, '');
+  if (grouped) return text.replaceAll(grouped.mark, '');
+  const decimalsStart = text.search(/[.,]/) + 1;
+  return text.slice(0, decimalsStart) + text.slice(decimalsStart).replace(/[.,]/g, '');
 }

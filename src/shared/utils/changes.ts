@@ -79,7 +79,8 @@ export function withEntries<Entry extends object>(
     const index = name === undefined ? -1 : entries.findIndex((entry) => nameOf(entry) === name);
     const changed = index === -1 ? (change as Entry) : withChanges(entries[index]!, change);
     if (removed) entries = entries.filter((entry) => nameOf(entry) !== name);
-    else entries = index === -1 ? [...entries, changed] : entries.with(index, changed);
+    else if (index === -1) entries.push(changed);
+    else entries[index] = changed;
   }
   return entries;
 }

@@ -35,7 +35,7 @@ export function timelineOf(order: Order): TimelineStep[] {
 
 /** How much of the way lies behind, from 0 to 1: steps may be skipped, so the last one done counts. */
 export function progressOf(steps: TimelineStep[]): number {
-  const last = steps.findLastIndex(({ done }) => done);
+  const last = steps.map(({ done }) => done).lastIndexOf(true);
   return Math.max(0, last) / (steps.length - 1);
 }
 

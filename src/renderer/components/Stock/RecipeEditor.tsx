@@ -103,7 +103,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
   }
 
   const edit = (position: number, fields: Partial<Line>) =>
-    change(lines.with(position, { ...lines[position]!, ...fields }));
+    change(lines.map((line, index) => (index === position ? { ...line, ...fields } : line)));
 
   async function save() {
     setSaving(true);
@@ -183,7 +183,7 @@ function RecipeForm({ productId, salePrice, onCostChange, onUnsavedChange, ingre
                       icon={Trash2}
                       label={`Remover ${name}`}
                       variant="danger"
-                      onClick={() => change(lines.toSpliced(position, 1))}
+                      onClick={() => change(lines.filter((_line, index) => index !== position))}
                     />
                   </Cell>
                 </TableRow>

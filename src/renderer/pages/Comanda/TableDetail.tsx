@@ -24,7 +24,7 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
   // Sent again after a lost answer, a payment is the same one.
   const [requestIdOf] = useState(requestIds);
   // The answer's are in the order in which they came.
-  const orders = table?.orders.toReversed() ?? [];
+  const orders = [...(table?.orders ?? [])].reverse();
   const list = useRef<HTMLElement>(null);
   // Paid by somebody else, or by the last request, whose answer got lost.
   if (isPaying && orders.length === 0) setPaying(false);

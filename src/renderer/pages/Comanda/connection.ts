@@ -1,3 +1,4 @@
+import { abortAfter } from '@renderer/lib/abort-after';
 import { create } from 'zustand';
 
 type Connection = 'good' | 'slow' | 'lost';
@@ -37,7 +38,7 @@ export async function reach(
 ): Promise<{ ok: boolean; status: number; answer: unknown }> {
   const slow = setTimeout(() => find('slow'), SLOW_AFTER_MS);
   try {
-    const response = await fetch(address, { ...request, signal: AbortSignal.timeout(patienceMs) });
+    const response = await fetch(address, { ...request, signal: abortAfter(patienceMs) });
     const answer: unknown = await response.json();
     find('good');
     return { ok: response.ok, status: response.status, answer };
@@ -61,7 +62,7 @@ function find(connection: Connection): void {
 async function tryAgain(): Promise<void> {
   if (useConnection.getState().connection !== 'lost') return;
   try {
-    const response = await fetch('/status', { cache: 'no-store', signal: AbortSignal.timeout(10_000) });
+    const response = await fetch('/status', { cache: 'no-store', signal: abortAfter(10_000) });
     await response.json();
     find('good');
   } catch {

@@ -51,7 +51,7 @@ const COLUMNS: Column<Customer>[] = [
             {birthday ? (
               <>
                 <Cake aria-hidden className="size-4 shrink-0" />
-                {birthday.split('-').toReversed().join('/')}
+                {birthday.split('-').reverse().join('/')}
               </>
             ) : (
               'Aniversário não cadastrado'

@@ -96,5 +96,5 @@ export function inOrder<Row extends { id: number }>(rows: readonly Row[], order:
   if (!order) return rows;
   const places = new Map(order.map((id, place) => [id, place]));
   const placeOf = ({ id }: Row) => places.get(id) ?? order.length;
-  return rows.toSorted((a, b) => placeOf(a) - placeOf(b));
+  return [...rows].sort((a, b) => placeOf(a) - placeOf(b));
 }

@@ -38,7 +38,7 @@ export function filterOrders(orders: OrderListEntry[], { search, status, channel
         (channel === 'all' || channelOf(order) === channel) &&
         (status === 'all' || (status === 'active' ? !isFinalStatus(order.status) : order.status === status)),
     )
-    .toSorted((one, other) => other.id - one.id);
+    .sort((one, other) => other.id - one.id);
 }
 
 export const historyStatusLabel = (status: OrderStatus): string =>

@@ -1,4 +1,5 @@
 import mark from '@renderer/assets/mark.svg';
+import { abortAfter } from '@renderer/lib/abort-after';
 import { errorText } from '@renderer/lib/errors';
 import { useReturnPath } from '@renderer/lib/sign-in';
 import { takeFocus } from '@renderer/lib/take-focus';
@@ -73,7 +74,7 @@ async function askForToken(pin: string): Promise<SignedInWaiter> {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ pin }),
-    signal: AbortSignal.timeout(15_000),
+    signal: abortAfter(15_000),
   }).catch(fail);
   // What is no JSON comes from somebody else, such as the login page of a Wi-Fi.
   const answer = (await response.json().catch(fail)) as SignedInWaiter & ApiError;

@@ -41,4 +41,4 @@ export const addRange = (ranges: DistanceRange[], range: DistanceRange): Distanc
 ];
 
 /** The nearest first, also while the new ones aren't saved. */
-export const byDistance = (ranges: DistanceRange[]): DistanceRange[] => ranges.toSorted((a, b) => a.maxKm - b.maxKm);
+export const byDistance = (ranges: DistanceRange[]): DistanceRange[] => [...ranges].sort((a, b) => a.maxKm - b.maxKm);

@@ -101,7 +101,7 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
           <Table
             label="Vendas por dia"
             columns={COLUMNS}
-            rows={sales.toReversed()}
+            rows={[...sales].reverse()}
             rowKey={({ date }) => date}
             className="max-h-96 rounded-none border-0"
           />

@@ -8,7 +8,7 @@ import { NothingToReport, Share, StatCard } from './shared';
 
 /** The waiters, best seller first. */
 export function WaiterTab({ data }: { data: WaiterSales[] }) {
-  const ranking = data.toSorted((a, b) => b.totalRevenue - a.totalRevenue);
+  const ranking = [...data].sort((a, b) => b.totalRevenue - a.totalRevenue);
   const [best] = ranking;
   if (!best) return <NothingToReport icon={Users} text="Nenhum dado de garçons disponível para este período." />;
 

@@ -112,7 +112,11 @@ export function ImportNFeModal({ file, onClose, onSuccess }: ImportNFeModalProps
                     decision={decisions[index]!}
                     products={products}
                     categories={categories}
-                    onDecide={(change) => setDecisions((last) => last.with(index, { ...last[index]!, ...change }))}
+                    onDecide={(change) =>
+                      setDecisions((last) =>
+                        last.map((each, place) => (place === index ? { ...each, ...change } : each)),
+                      )
+                    }
                   />
                 </li>
               ))}

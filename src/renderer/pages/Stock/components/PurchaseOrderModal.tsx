@@ -207,7 +207,7 @@ interface LinesProps {
 
 function Lines({ lines, isChecked, onChange }: LinesProps) {
   const edit = (position: number, fields: Partial<Line>) =>
-    onChange(lines.with(position, { ...lines[position]!, ...fields }));
+    onChange(lines.map((line, index) => (index === position ? { ...line, ...fields } : line)));
   return (
     <section>
       <h3 className="mb-2 font-bold">Itens do Pedido</h3>
@@ -261,7 +261,7 @@ function Lines({ lines, isChecked, onChange }: LinesProps) {
                     icon={Trash2}
                     label={`Remover ${itemName}`}
                     variant="danger"
-                    onClick={() => onChange(lines.toSpliced(position, 1))}
+                    onClick={() => onChange(lines.filter((_line, index) => index !== position))}
                   />
                 </Cell>
               </TableRow>

@@ -154,8 +154,8 @@ function Actions({ status, totalAmount, ...actions }: ActionsProps) {
 
 /** The first that was ordered comes first; the items of one order stay together. */
 const consumptionOf = ({ orders }: TableDetails): TableConsumptionLine[] =>
-  orders
-    .toSorted((a, b) => timeOf(a.createdAt) - timeOf(b.createdAt) || a.id - b.id)
+  [...orders]
+    .sort((a, b) => timeOf(a.createdAt) - timeOf(b.createdAt) || a.id - b.id)
     .flatMap(({ items, createdAt, status }) =>
       items.map((line) => ({ ...line, createdAt, orderStatus: status, remainingQty: remainingQuantity(line) })),
     );
