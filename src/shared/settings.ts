@@ -91,10 +91,8 @@ export const SETTINGS = {
 
   /** What dishes and options cost here before any change was to reach a marketplace, which may still ask as much. */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
-  /** Names that a marketplace lists without a dish of ours: one of that name isn't put there a second time. */
-  unmatched_dishes: setting(z.record(z.string(), z.array(z.string())), {}),
-  /** Those that have options at iFood which aren't here. */
-  incomplete_dishes: setting(z.array(z.number()), []),
+  /** The options at iFood that aren't here, by their ids there. */
+  incomplete_dishes: setting(z.array(z.string()), []),
   /** What dishes that were deleted here are at iFood: off sale there, and no dish that is made later. */
   deleted_items: setting(z.array(z.string()), []),
 

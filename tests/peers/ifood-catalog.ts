@@ -22,7 +22,9 @@ export interface IfoodItem {
   description?: string;
   status: Availability;
   price?: { value?: number; originalValue?: number };
+  /** A bare path, which nobody can fetch. */
   imagePath?: string;
+  index?: number;
   optionGroups: { id: string; name: string; min: number; max: number; options: IfoodOption[] }[];
 }
 
@@ -37,13 +39,13 @@ export interface IfoodCategory {
 interface ItemUpload {
   item: { id: string; productId: string; categoryId: string; externalCode: string } & Pick<
     IfoodItem,
-    'status' | 'price'
+    'status' | 'price' | 'index'
   >;
   products: {
     id: string;
     name: string;
     description?: string;
-    image?: string;
+    imagePath?: string;
     optionGroups?: { id: string; min: number; max: number }[];
   }[];
   optionGroups: { id: string; name: string; optionIds: string[] }[];
@@ -69,15 +71,20 @@ export class IfoodCatalog {
   categories: IfoodCategory[] = [];
   readonly catalogId = randomUUID();
   private readonly pictures: PictureShelf;
+  private readonly url: () => string;
   private readonly batches = new Map<string, object>();
 
   constructor(url: () => string) {
+    this.url = url;
     this.pictures = new PictureShelf(url);
   }
 
   get items(): IfoodItem[] {
     return this.categories.flatMap(({ items }) => items);
   }
+
+  /** Below the stand-in's address, tests can fetch it all the same. */
+  private keepPicture = (bytes: Buffer): string => this.pictures.keep(bytes).slice(this.url().length + 1);
 
   /** A menu that somebody has typed into iFood's portal. */
   fillWithSample(): void {
@@ -94,7 +101,7 @@ export class IfoodCatalog {
       name,
       status: 'AVAILABLE',
       price: { value },
-      imagePath: this.pictures.keep(paint(name)),
+      imagePath: this.keepPicture(paint(name)),
       optionGroups: [],
       ...fields,
     });
@@ -123,7 +130,7 @@ export class IfoodCatalog {
   readonly routes: Record<string, Route> = {
     [`GET ${MERCHANT}/catalogs`]: () => ({ status: 200, body: [{ catalogId: this.catalogId, status: 'AVAILABLE' }] }),
     [`GET ${MERCHANT}/catalogs/{catalog}/categories`]: ({ path }) => {
-      const withItems = path.endsWith('includeItems=true');
+      const withItems = path.includes('include_items=true');
       return {
         status: 200,
         body: this.categories.map(({ items, ...category }) => ({ ...category, ...(withItems && { items }) })),
@@ -167,7 +174,7 @@ export class IfoodCatalog {
     [`POST ${MERCHANT}/image/upload`]: ({ body }) => {
       const [, bytes] = /^data:image\/(?:png|jpeg);base64,(.+)$/.exec(String(body.image)) ?? [];
       if (!bytes) return refuse(400, 'Invalid image');
-      return { status: 200, body: { imagePath: this.pictures.keep(Buffer.from(bytes, 'base64')) } };
+      return { status: 200, body: { imagePath: this.keepPicture(Buffer.from(bytes, 'base64')) } };
     },
   };
 
@@ -187,7 +194,7 @@ export class IfoodCatalog {
     const product = (id: string) => products.find((each) => each.id === id);
     const main = product(item.productId);
     if (!main) return refuse(400, 'Product not found');
-    const { id, productId, externalCode, status, price } = item;
+    const { id, productId, externalCode, status, price, index } = item;
     const known = this.findItem(id)?.optionGroups.flatMap((group) => group.options) ?? [];
     const groups = (main.optionGroups ?? []).map(({ id: groupId, min, max }) => {
       const group = optionGroups.find((each) => each.id === groupId)!;
@@ -198,14 +205,14 @@ export class IfoodCatalog {
         min,
         max,
         options: members.map((option) => {
-          const { name, image } = product(option.productId)!;
+          const { name, imagePath } = product(option.productId)!;
           // Only its own request switches an option that is there already.
           const { status = option.status } = known.find((each) => each.id === option.id) ?? {};
-          return { ...option, name, imagePath: image, status };
+          return { ...option, name, imagePath, status };
         }),
       };
     });
-    const { name, description, image } = main;
+    const { name, description, imagePath } = main;
     for (const each of this.categories) each.items = each.items.filter((other) => other.id !== id);
     category.items.push({
       id,
@@ -215,7 +222,8 @@ export class IfoodCatalog {
       description,
       status,
       price,
-      imagePath: image,
+      imagePath,
+      index,
       optionGroups: groups,
     });
     return { status: 200, body: { itemId: id } };

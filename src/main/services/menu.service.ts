@@ -108,7 +108,7 @@ export class MenuService {
 
   reorderCategories(order: SortOrder[]): void {
     transaction(() => {
-      if (!reorder(categories, order)) return;
+      if (reorder(categories, order).length === 0) return;
       queue('Erro ao enfileirar sync de reordenacao de categorias', () => enqueueMenu());
     });
   }
@@ -153,7 +153,7 @@ export class MenuService {
       if (!product) return null;
       const groups = extraGroups === undefined ? undefined : saveExtraGroups(id, extraGroups ?? [], only);
       const hasOtherExtras = extras !== undefined && saveExtras(id, extras ?? [], only);
-      const also = groups?.isChanged || hasOtherExtras ? CHANGED.rest : 0;
+      const also = groups?.isChanged || hasOtherExtras ? CHANGED.options : 0;
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
       // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
       if (groups?.isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
@@ -178,8 +178,9 @@ export class MenuService {
 
   reorderProducts(order: SortOrder[]): void {
     transaction(() => {
-      if (!reorder(products, order)) return;
-      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMenu());
+      const moved = reorder(products, order);
+      if (moved.length === 0) return;
+      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMenu(moved, CHANGED.place));
     });
   }
 
@@ -244,14 +245,14 @@ const dishesOf = (categoryId: number): number[] =>
     .all()
     .map(({ id }) => id);
 
-/** Answers whether any stand elsewhere now. */
-function reorder(table: typeof categories | typeof products, order: SortOrder[]): boolean {
+/** Answers those that stand elsewhere now. */
+function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {
   const move = db
     .update(table)
     .set({ sortOrder: sql`${sql.placeholder('sortOrder')}` })
     .where(and(eq(table.id, sql.placeholder('id')), ne(table.sortOrder, sql.placeholder('sortOrder'))))
     .prepare();
-  return readInput(sortOrders, order).filter((row) => move.run(row).changes > 0).length > 0;
+  return readInput(sortOrders, order).flatMap((row) => (move.run(row).changes > 0 ? row.id : []));
 }
 
 function insertProduct(columns: typeof products.$inferInsert): Product {

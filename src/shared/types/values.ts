@@ -97,8 +97,11 @@ export const PURCHASE_MATCH_STATUSES = ['matched', 'unmatched'] as const;
 export const SYNC_PLATFORMS = ['ifood', 'ninefood', 'digital_menu'] as const;
 export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGroupItem', 'all', 'listing'] as const;
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
-/** What of a dish or a category changed: each has a bit of its own, so that changes add up until they are sent. */
-export const CHANGED = { price: 1, status: 2, rest: 4, all: 7 } as const;
+/**
+ * What of a dish or a category changed: each has a bit of its own, so that changes add up until they are sent. `place` is
+ * its category, where it stands there and its code.
+ */
+export const CHANGED = { price: 1, status: 2, options: 4, text: 8, photo: 16, place: 32, rest: 60, all: 63 } as const;
 /** `undecided`: only people can say what becomes of it. */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided'] as const;
 

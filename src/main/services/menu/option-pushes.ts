@@ -10,7 +10,7 @@ import { enqueueSync } from '../sync/sync-queue';
 
 /** Options are sold with their product: it is the one that changed for whoever sells it outside. */
 export const tellOfOptions = (productId: number): void =>
-  enqueueSync('product', productId, 'upsert', 'soon', CHANGED.rest);
+  enqueueSync('product', productId, 'upsert', 'soon', CHANGED.options);
 
 export function tellOfGroup(groupId: number): void {
   const group = db.select().from(productExtraGroups).where(eq(productExtraGroups.id, groupId)).get();

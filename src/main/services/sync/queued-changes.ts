@@ -62,13 +62,11 @@ export function settlePrice(platform: SyncPlatform, productId: number): void {
     .run();
 }
 
-/** Its first try may get lost: whatever of it changed, the platform has still to hear everything. */
-export function expectWhole(platform: SyncPlatform, productId: number): void {
+/** What of a dish the platform has still to hear, as `CHANGED` counts it. */
+export function changedOf(platform: SyncPlatform, productId: number): number {
   const { entityType, entityId } = menuSyncQueue;
-  db.update(menuSyncQueue)
-    .set({ changed: CHANGED.all })
-    .where(and(eq(menuSyncQueue.platform, platform), eq(entityType, 'product'), eq(entityId, productId)))
-    .run();
+  const isDish = and(eq(entityType, 'product'), eq(entityId, productId));
+  return select(and(eq(menuSyncQueue.platform, platform), isDish))[0]?.changed ?? 0;
 }
 
 const ATTEMPTS_BEFORE_ERROR = 5;

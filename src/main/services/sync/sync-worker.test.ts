@@ -274,7 +274,7 @@ test('what each place has against a change is kept with it, and says what it was
   ninefood.behave('/v3/item/item/*', 'ok');
   const reasons = queued().map(({ platform, lastError }) => [platform, lastError]);
   expect(Object.fromEntries(reasons)).toEqual({
-    ifood: 'Falha ao garantir categoria para produto Guaraná: Erro ao listar categorias do iFood: Forbidden',
+    ifood: 'Falha ao procurar Guaraná no iFood: iFood categories error 403: {}',
     ninefood: `Falha ao sincronizar product (${id}) com 99Food: Erro 99Food: [1] Não`,
     digital_menu: 'Falha ao sincronizar com Cardápio Digital: Resposta inválida ao sincronizar catálogo',
   });
@@ -308,7 +308,7 @@ test('what changes while it is being sent is sent again', async () => {
   expect(queued()).toEqual([]);
 });
 
-test('a bulk change is due at once, and comes before a menu from photos; sorting changes nothing at iFood', async () => {
+test('a bulk change is due at once, and comes before a menu from photos; what was sorted moves there, too', async () => {
   const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
   const ids = ['A', 'B', 'C'].map((name) => add(name));
   for (const id of ids) menuService.updateProduct({ id, imagePath });
@@ -322,7 +322,9 @@ test('a bulk change is due at once, and comes before a menu from photos; sorting
     );
   menuService.reorderProducts(ids.map((id, sortOrder) => ({ id, sortOrder })).toReversed());
   await after(5);
-  expect(sent()).toEqual([]);
+  expect(sent()).toEqual(['C', 'B']);
+  expect(there.catalog.items.map(({ name, index }) => `${name} ${index}`)).toEqual(['A 0', 'C 2', 'B 1']);
+  there.requests.length = 0;
 
   menuService.importSave({ items: ['D', 'E'].map((name) => ({ categoryName: 'Pizzas', name, price: 9 })) });
   menuService.updateProduct({ id: ids[1]!, name: 'B2' });
@@ -450,6 +452,27 @@ test('a store that sold at iFood before it was paired here gets no dish twice, a
   await after(5);
   expect(onSale()).toEqual(['Guaraná 2L 14', 'Margherita 52.9', 'Nova 50']); // Calabresa is off there
   expect(menuService.getProduct(calabresa!)).toMatchObject({ price: 45, ifoodPrice: 49.9, externalCode: 'PIZ-CAL' });
+});
+
+test('a dish that somebody types in at iFood, and later here, is one; many new ones don’t ask for the whole menu each', async () => {
+  add('Margherita');
+  await after(5);
+  const price = { value: 39.9, originalValue: 52.9 };
+  const [margherita] = there.catalog.items;
+  there.catalog.categories[0]!.items.push({ ...margherita!, id: 'combo', productId: 'c', name: 'Combo', price });
+  there.requests.length = 0;
+  const id = add('Combo', 45);
+  menuService.updateProduct({ id, price: 46 });
+  for (let number = 1; number <= 20; number++) add(`Novo ${number}`);
+  await after(5);
+  expect(there.catalog.items.filter(({ name }) => name === 'Combo')).toMatchObject([{ id: 'combo', price }]);
+  expect(there.catalog.items).toHaveLength(22);
+  expect(there.requests.filter(({ path }) => path.includes('include_items')).length).toBeLessThan(5);
+
+  menuService.toggleProductAvailability({ id, available: false });
+  add('Combo', 60); // another one: the first is known there
+  await after(5);
+  expect(onSale().filter((dish) => dish.startsWith('Combo'))).toEqual(['Combo 60']);
 });
 
 test.each([
@@ -589,11 +612,12 @@ test.each([
 
 test('the first dish that is changed after a pairing changes no other at iFood, but for a price that was set for it', async () => {
   ifood.remove();
+  deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];
   const guarana = add('Guaraná 2L');
   menuService.updateProduct({ id: guarana, ifoodPrice: 15 });
   there.catalog.fillWithSample();
-  pairWithIfood();
+  pairAnew();
   add('Nova');
   await after(5);
   await after(5);
@@ -645,19 +669,50 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     expect(queued().filter(({ platform }) => platform === 'ifood')).toEqual([]);
   });
 
-  test('keeps its picture and its text there under another name; of its options, people have read', async () => {
-    const { description } = there.catalog.items[0]!;
+  test.each<[string, () => unknown, object]>([
+    [
+      'its name',
+      () => menuService.updateProduct({ id, name: 'Da casa' }),
+      { name: 'Da casa', description: 'Molho, muçarela e manjericão' },
+    ],
+    ['its category', () => menuService.updateProduct({ id, categoryId: 2 }), {}],
+    ['its place', () => menuService.reorderProducts([{ id, sortOrder: 7 }]), { index: 7 }],
+    [
+      'its options',
+      () =>
+        menuService.updateProduct({ id, extraGroups: [{ name: 'Borda', items: [{ name: 'Sem borda', price: 1 }] }] }),
+      {
+        optionGroups: [
+          {
+            name: 'Borda',
+            options: [
+              { name: 'Sem borda', price: { value: 1 } },
+              { name: 'Catupiry', price: { value: 8 }, status: 'UNAVAILABLE' },
+            ],
+          },
+          { name: 'Adicionais', max: 3, options: [{ name: 'Bacon' }] },
+        ],
+      },
+    ],
+  ])('keeps its offer, its pause, its photo and its options there when %s changes', async (_what, change, news) => {
+    db.insert(categories).values({ id: 2, name: 'Especiais' }).run();
+    const [item] = there.catalog.items;
+    item!.status = item!.optionGroups[0]!.options[1]!.status = 'UNAVAILABLE';
     await after(0);
-    menuService.updateProduct({ id, name: 'Margherita da casa' });
+    item!.description = 'Do portal';
+    const { price, status, description, imagePath, optionGroups } = structuredClone(item!);
+    expect(menuService.getProduct(id)!.imagePath).toBeNull(); // nobody can fetch it from there
+    change();
     await after(5);
-    expect(there.catalog.items.find(({ name }) => name === 'Margherita da casa')).toMatchObject({
-      description,
-      imagePath: expect.stringContaining('/pictures/'),
-    });
-    expect(told('notification:new')[0]).toMatchObject({
-      title: 'O iFood tem opções que não estão aqui',
-      message: expect.stringContaining('Margherita.'),
-    });
+    const itemNow = () => there.catalog.items.find((each) => each.id === item!.id);
+    expect(itemNow()).toMatchObject({ price, status, description, imagePath, optionGroups, ...news });
+
+    // What was ours goes with ours.
+    menuService.updateProduct({ id, extraGroups: [] });
+    await after(5);
+    expect(itemNow()!.optionGroups.flatMap(({ options }) => options.map(({ name }) => name))).not.toContain(
+      'optionGroups' in news ? 'Sem borda' : '',
+    );
   });
 });
 
@@ -678,6 +733,8 @@ test('a dish that may be one of several there is not doubled: it waits until the
   menuService.updateProduct({ id: twin, name: 'Calabresa broto' });
   await after(5);
   await after(5);
-  expect(onSale()).toEqual(['Calabresa 50', 'Calabresa broto 50']);
+  menuService.toggleProductAvailability({ id, available: false });
+  await after(5);
+  expect(onSale()).toEqual(['Calabresa broto 50']);
   expect(menuService.getProduct(id)!.externalCode).toBe('antigo');
 });

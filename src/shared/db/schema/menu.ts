@@ -1,13 +1,6 @@
 import { integer, primaryKey, real, sqliteTable, text, uniqueIndex } from 'drizzle-orm/sqlite-core';
 
-import {
-  CHANGED,
-  PRODUCT_TYPES,
-  SYNC_ACTIONS,
-  SYNC_ENTITY_TYPES,
-  SYNC_PLATFORMS,
-  SYNC_STATUSES,
-} from '../../types/values';
+import { PRODUCT_TYPES, SYNC_ACTIONS, SYNC_ENTITY_TYPES, SYNC_PLATFORMS, SYNC_STATUSES } from '../../types/values';
 import { now } from './now';
 
 export const categories = sqliteTable('categories', {
@@ -107,7 +100,7 @@ export const menuSyncQueue = sqliteTable(
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
     /** As `CHANGED` counts it: marketplaces hear of nothing else. Where it is 0, only of what they don't have. */
-    changed: integer().notNull().default(CHANGED.all),
+    changed: integer().notNull().default(7), // only deletions leave it out
     /** What a deleted product was tied to outside: nothing else here knows it any more. */
     externalCode: text('external_code'),
     /** What a deleted product was called: a store that has never had our menu knows it by nothing else. */

@@ -15,8 +15,7 @@ import { ownCode } from '../../menu/external-code';
 import { letOthersFirst } from '../../sync/queued-changes';
 import { enqueueAtIfood, enqueueRemovalAtIfood } from '../../sync/sync-queue';
 import { path } from '../api';
-import { ask, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
-import { availability } from './item-payload';
+import { ask, availability, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
 import { readTiedDishes } from './ties';
 
 /** Somebody stands before the screen, also where each answer hangs. */

@@ -1,7 +1,7 @@
 import { syncCategory } from './categories';
 import { adjustCategoryPrices, adjustProductsPrices, adjustProductsStatus, updateCategoryStatus } from './changes';
 import { autoMatchCatalog, downloadCatalogFromIfood, recogniseIfoodMenu } from './download';
-import { publishProduct, syncChange, syncProduct, takeOffSale } from './publishing';
+import { syncChange, syncProduct, takeOffSale } from './publishing';
 import { syncLocalToIfood } from './upload';
 
 /** The menu at iFood. It keeps nothing between calls: any instance does. */
@@ -11,7 +11,6 @@ export class IFoodCatalogService {
   readonly takeFirstLook = recogniseIfoodMenu;
   readonly syncLocalToIfood = syncLocalToIfood;
 
-  readonly publishProduct = publishProduct;
   readonly syncProduct = syncProduct;
   readonly syncChange = syncChange;
   readonly syncCategory = syncCategory;

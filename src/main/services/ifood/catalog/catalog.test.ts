@@ -4,7 +4,6 @@ import { db } from '@main/db';
 import { resolvePhysicalPath, saveImageWithHash } from '@main/utils/media';
 import { categories, integrations, menuSyncQueue, products } from '@shared/db/schema';
 import type { NewProduct } from '@shared/schemas/menu';
-import { CHANGED } from '@shared/types/values';
 import { startIfood } from '@tests/peers/ifood';
 import { recordAnnouncements } from '@tests/support/announcements';
 import { freshDatabase } from '@tests/support/database';
@@ -13,6 +12,7 @@ import { eq } from 'drizzle-orm';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { cashierService } from '../../cashier.service';
+import { beforeExchange } from '../../marketplaces/catalogue/exchange';
 import { storedForm } from '../../marketplaces/integration';
 import { findProductId } from '../../marketplaces/products';
 import { menuService } from '../../menu.service';
@@ -24,6 +24,7 @@ import { changesFor } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { IFOOD_BASE_URL } from '../api';
 import { ifoodService } from '../ifood.service';
+import { MenuThere } from './menu-there';
 
 // Nobody has to live through the pauses between one try and the next.
 vi.mock('node:timers/promises', async (importOriginal) => {
@@ -62,7 +63,11 @@ const queued = () =>
 const itemAt = (name: string) => peer.catalog.items.find((item) => item.name === name)!;
 
 describe('downloading', () => {
-  beforeEach(() => peer.catalog.fillWithSample());
+  beforeEach(() => {
+    peer.catalog.fillWithSample();
+    // Some stores' photos have addresses on the web.
+    itemAt('Margherita').imagePath = `${peer.url}/${itemAt('Margherita').imagePath}`;
+  });
 
   test('an empty menu gets everything: options, extras, pictures and the ties', async () => {
     db.insert(integrations).values({ provider: 'ninefood' }).run();
@@ -91,6 +96,7 @@ describe('downloading', () => {
     const { id, productId } = pizzas.items[0]!;
     expect(stored(margherita!.id).externalCode).toBe(`${id}:${id}:${productId}`);
     expect(existsSync(resolvePhysicalPath(margherita!.imagePath))).toBe(true);
+    expect(calabresa!.imagePath).toBeNull();
     expect(queued()).toEqual(['digital_menu all 0', 'ninefood listing 0']);
     expect(announced.at(-1)).toEqual({
       event: 'ifood:syncProgress',
@@ -297,7 +303,7 @@ describe('uploading', () => {
         name: 'Margherita',
         price: { value: 55 },
         status: 'AVAILABLE',
-        imagePath: expect.stringContaining('/pictures/'),
+        imagePath: expect.stringMatching(/^pictures/),
         optionGroups: [
           { name: 'Massa', options: [{ status: 'AVAILABLE' }, { name: 'Grossa', status: 'UNAVAILABLE' }] },
           { name: 'Adicionais', min: 0, max: 2, options: [{ name: 'Bacon', price: { value: 6 } }] },
@@ -310,6 +316,21 @@ describe('uploading', () => {
     const ids = peer.catalog.items.map(({ id }) => id);
     await catalog.syncLocalToIfood();
     expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
+  });
+
+  test('a photo that only iFood has stays there; one that came from here goes with ours', async () => {
+    peer.catalog.fillWithSample();
+    addCategory('Pizzas');
+    const photos = () => ['Margherita', 'Calabresa'].map((name) => itemAt(name).imagePath);
+    const [theirs, other] = photos();
+    add();
+    const { id } = add({ name: 'Calabresa', imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
+    await catalog.autoMatchCatalog();
+    await catalog.syncLocalToIfood();
+    expect(photos()).toEqual([theirs, expect.not.stringMatching(other!)]);
+    menuService.updateProduct({ id, imagePath: null });
+    await catalog.syncChange(id);
+    expect(photos()).toEqual([theirs, '']);
   });
 
   test('groups of one name stay several, on the way there and back', async () => {
@@ -358,7 +379,7 @@ describe('single products', () => {
 
   test('several first publishes of one make one item', async () => {
     const { id } = add();
-    await Promise.all([catalog.syncProduct(id), catalog.syncProduct(id), catalog.syncProduct(id)]);
+    await Promise.all([1, 2, 3].map(() => beforeExchange('ifood', () => catalog.syncProduct(id))));
     const [item, ...others] = peer.catalog.items;
     expect(others).toEqual([]);
     expect(stored(id).externalCode).toBe(`${item!.id}:${id}:${item!.productId}`);
@@ -385,10 +406,25 @@ describe('single products', () => {
     peer.requests.length = 0;
     menuService.updateProduct({ id, price: 60 });
     goWrong();
-    await catalog.syncChange(id, CHANGED.price).catch(() => catalog.syncChange(id, CHANGED.price));
+    await catalog.syncChange(id).catch(() => catalog.syncChange(id));
     expect(itemAt('Margherita').price).toEqual({ value: 60 });
     const sent = peer.requests.filter(({ path }) => /items(\/price)?$/.test(path));
     expect(sent.at(-1)!.method).toBe(method);
+  });
+
+  test('what one change has made of a dish there isn’t undone by the next one of the same pass', async () => {
+    const { id } = add();
+    await catalog.syncProduct(id);
+    const there = new MenuThere();
+    for (const change of [{ price: 60, available: false }, { name: 'Margherita da casa' }]) {
+      db.delete(menuSyncQueue).run();
+      await there.read();
+      menuService.updateProduct({ id, ...change });
+      await catalog.syncChange(id, there);
+    }
+    expect(peer.catalog.items).toMatchObject([
+      { name: 'Margherita da casa', price: { value: 60 }, status: 'UNAVAILABLE' },
+    ]);
   });
 
   test('an answer that got lost makes no second item', async () => {
@@ -614,7 +650,7 @@ describe('many products at once', () => {
 test('each category is made once, whoever needs it first', async () => {
   addCategory('Pizzas');
   const ids = ['A', 'B', 'C'].map((name) => add({ name }).id);
-  await Promise.all(ids.map((id) => catalog.syncProduct(id)));
+  await Promise.all(ids.map((id) => beforeExchange('ifood', () => catalog.syncProduct(id))));
   const made = peer.requests.filter(({ method, path }) => method === 'POST' && path.endsWith('/categories'));
   expect(made).toHaveLength(1);
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
@@ -646,6 +682,15 @@ test('an empty category is none at iFood, though one there has its name: the dis
   await catalog.syncProduct(add({ categoryId: empty, name: 'Nova' }).id);
   await catalog.syncCategory(empty);
   expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'UNAVAILABLE' });
+});
+
+test('a category that another store has under another id is found by its name', async () => {
+  add({ categoryId: addCategory('Pizzas') });
+  db.update(categories).set({ ifoodCategoryId: 'a da outra loja' }).run();
+  peer.catalog.categories = [{ id: 'p', name: 'PIZZAS', status: 'AVAILABLE', items: [] }];
+  menuService.updateCategory({ id: 1, active: false });
+  await catalog.syncCategory(1);
+  expect(peer.catalog.categories).toMatchObject([{ status: 'UNAVAILABLE' }]);
 });
 
 test('a category that differs from another only in its case is switched off alone', async () => {

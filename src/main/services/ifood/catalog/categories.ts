@@ -1,6 +1,5 @@
 import { db } from '@main/db';
 import { Refusal, statusText } from '@main/utils/errors';
-import { Turns } from '@main/utils/turns';
 import { categories } from '@shared/db/schema';
 import type { Category } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
@@ -9,6 +8,7 @@ import { eq } from 'drizzle-orm';
 import { hasDishes } from '../../menu/on-the-menu';
 import { enqueueAtIfood } from '../../sync/sync-queue';
 import {
+  availability,
   createIfoodCategory,
   fetchCategories,
   type IFoodCategory,
@@ -16,58 +16,53 @@ import {
   refusedBy,
   requireStore,
 } from './client';
-import { availability } from './item-payload';
+import { MenuThere } from './menu-there';
 
-const turns = new Turns();
-
-/**
- * iFood's id of one of our categories: the one that is known, that of the same name there, or that of a new one. One
- * after another, or several products of a new category would each make it.
- */
-export function ensureCategory(categoryId: number): Promise<string> {
-  return turns.take(async () => {
-    const category = readCategory(categoryId)!;
-    if (category.ifoodCategoryId) return category.ifoodCategoryId;
-    await requireStore('Falha ao obter token iFood.', 'Merchant ID não encontrado.');
-    const state = availability(category.active);
-    const namesake = findNamesake(category, await fetchCategories());
-    const id = namesake?.id ?? (await createIfoodCategory(category.name, state));
-    remember(categoryId, id);
-    if (namesake && namesake.status !== state) enqueueAtIfood(categoryId, 'category', CHANGED.status);
-    return id;
-  });
+/** iFood's id of one of our categories: the one that is known, that of the same name there, or that of a new one. */
+export async function ensureCategory(categoryId: number, there: MenuThere): Promise<string> {
+  const category = readCategory(categoryId)!;
+  await requireStore('Falha ao obter token iFood.', 'Merchant ID não encontrado.');
+  const state = availability(category.active);
+  const listed = findListed(category, await there.read());
+  if (listed && listed.id === category.ifoodCategoryId) return listed.id;
+  const id = listed?.id ?? (await createIfoodCategory(category.name, state));
+  remember(categoryId, id);
+  if (!listed) there.forget();
+  else if (listed.status !== state) enqueueAtIfood(categoryId, 'category', CHANGED.status);
+  return id;
 }
 
 /** Gives a category there the name and the state that it has here. It comes there with its first dish. */
-export async function syncCategory(categoryId: number, changed: number = CHANGED.all): Promise<void> {
+export async function syncCategory(
+  categoryId: number,
+  changed: number = CHANGED.all,
+  there = new MenuThere(),
+): Promise<void> {
   const category = readCategory(categoryId);
   if (!category || !changed || forgetIfEmpty(category)) return;
   await requireStore('Token iFood indisponível', 'Merchant ID indisponível');
   const { name, active } = category;
-  const id = category.ifoodCategoryId ?? findNamesake(category, await fetchCategories())?.id;
-  if (!id) return;
+  const listed = findListed(category, await there.read());
+  if (!listed) return;
   const news = {
     ...(changed & CHANGED.rest && { name }),
     ...(changed & CHANGED.status && { status: availability(active) }),
   };
-  const answer = await patchCategory(id, news);
-  // Somebody has deleted it there.
-  if (answer.status === 404) forgetCategory(categoryId);
-  else if (!answer.ok) throw refusedBy(answer, 'Falha ao atualizar categoria');
+  const answer = await patchCategory(listed.id, news);
+  if (!answer.ok) throw refusedBy(answer, 'Falha ao atualizar categoria');
 }
 
 /** One without dishes is none there: what goes by its name, or once was it, may hold dishes of another one. */
 function forgetIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
-  forgetCategory(id);
+  remember(id, null);
   return true;
 }
 
 /** Puts a category on or off sale there, for whoever waits for it. False where iFood lists none of this name. */
 export async function switchCategory(category: Category): Promise<boolean> {
   if (forgetIfEmpty(category)) return false;
-  const listed = await fetchCategories(false);
-  const found = listed.find(({ id }) => id === category.ifoodCategoryId) ?? findNamesake(category, listed);
+  const found = findListed(category, await fetchCategories());
   if (!found) return false;
   const answer = await patchCategory(found.id, { status: availability(category.active) }, false).finally(() => {
     // Switched again meanwhile, it may have been there as it is now, and this have undone it.
@@ -79,8 +74,11 @@ export async function switchCategory(category: Category): Promise<boolean> {
   return true;
 }
 
-/** One that is another category's here would be switched off, and renamed, with that one. */
-function findNamesake({ name }: Category, listed: IFoodCategory[]): IFoodCategory | undefined {
+/**
+ * By its name where it has another id there: another store was paired, or somebody has made it anew. One that is another
+ * category's here would be switched off, and renamed, with that one.
+ */
+function findListed({ name, ifoodCategoryId }: Category, listed: IFoodCategory[]): IFoodCategory | undefined {
   const taken = new Set(
     db
       .select()
@@ -88,10 +86,9 @@ function findNamesake({ name }: Category, listed: IFoodCategory[]): IFoodCategor
       .all()
       .map(({ ifoodCategoryId }) => ifoodCategoryId),
   );
-  return listed.find(({ id, name: known }) => known.toLowerCase() === name.toLowerCase() && !taken.has(id));
+  const isNamesake = (there: IFoodCategory) => there.name.toLowerCase() === name.toLowerCase() && !taken.has(there.id);
+  return listed.find(({ id }) => id === ifoodCategoryId) ?? listed.find(isNamesake);
 }
-
-export const forgetCategory = (categoryId: number): void => remember(categoryId, null);
 
 const remember = (categoryId: number, ifoodCategoryId: string | null): void =>
   void db.update(categories).set({ ifoodCategoryId }).where(eq(categories.id, categoryId)).run();

@@ -16,7 +16,7 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { ensureValidToken, getIntegration, ifood } from '../access';
 import { batchUpdatePrices, batchUpdateStatus } from './batches';
 import { switchCategory } from './categories';
-import { availability } from './item-payload';
+import { availability } from './client';
 
 /**
  * Changes of many dishes at once: made here first, then at iFood in one go, whose answer is waited for. The queue sends

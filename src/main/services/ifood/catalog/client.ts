@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+
 import { isRefusal, Refusal, statusText } from '@main/utils/errors';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { z } from 'zod';
@@ -7,17 +9,27 @@ import type { Picture } from '../../marketplaces/catalogue/pictures';
 import { wholeList } from '../../marketplaces/fields';
 import { ensureValidToken, getIntegration, ifood } from '../access';
 import { askIfood, type IFoodAnswer, path, type Question } from '../api';
-import type { Availability, IFoodItemPayload } from './item-payload';
 
 /** The code of a failure that another try may mend. */
 export const UNREACHABLE = 'ifood_unreachable';
 export const NOT_PAIRED = 'ifood_not_paired';
 
+export type Availability = 'AVAILABLE' | 'UNAVAILABLE';
+export const availability = (isAvailable: boolean): Availability => (isAvailable ? 'AVAILABLE' : 'UNAVAILABLE');
+
 const optional = z.string().nullish().catch(null);
 const amount = z.number().nonnegative().nullish().catch(null);
 const limit = z.number().int().nonnegative().nullish().catch(null);
 
+/** By which iFood takes it again. */
+const ownId = z
+  .string()
+  .min(1)
+  .catch(() => randomUUID());
+
 const option = z.object({
+  id: ownId,
+  productId: ownId,
   name: z.string(),
   status: optional,
   imagePath: optional,
@@ -32,7 +44,9 @@ const item = z.object({
   productId: optional,
   imagePath: optional,
   price: z.object({ value: amount, originalValue: amount }).nullish().catch(null),
-  optionGroups: wholeList(z.object({ name: z.string(), min: limit, max: limit, options: wholeList(option) })),
+  optionGroups: wholeList(
+    z.object({ id: ownId, name: z.string(), min: limit, max: limit, options: wholeList(option) }),
+  ),
 });
 const category = z.object({ id: z.string().min(1), name: z.string(), status: optional, items: wholeList(item) });
 
@@ -42,13 +56,14 @@ export type IFoodItem = z.output<typeof item>;
 /** The store's menu at iFood, category by category. Fails unless all of it can be read. */
 export async function fetchCatalogWithItems(isPatient = true): Promise<IFoodCategory[]> {
   const catalog = await mainCatalog({ isPatient, refusal: NO_CATALOG });
-  const answer = await ask(`${catalog}/categories?includeItems=true`, { method: 'GET', isPatient });
+  const answer = await ask(`${catalog}/categories?includeItems=true&include_items=true`, { method: 'GET', isPatient });
   if (!answer.ok) throw new Refusal(`iFood categories error ${answer.status}: ${answer.text}`);
   return readCategories(answer);
 }
 
-/** Without their items. Where somebody waits for it, nothing is asked twice. */
-export async function fetchCategories(isPatient = true): Promise<IFoodCategory[]> {
+/** Without their items, for somebody who waits: nothing is asked twice. */
+export async function fetchCategories(): Promise<IFoodCategory[]> {
+  const isPatient = false;
   const answer = await ask(`${await mainCatalog({ isPatient })}/categories`, { method: 'GET', isPatient });
   if (!answer.ok) throw new Refusal(`Erro ao listar categorias do iFood: ${statusText(answer.status)}`);
   return readCategories(answer);
@@ -85,8 +100,8 @@ export const deleteCategory = (id: string): Promise<IFoodAnswer> =>
 export const deleteProduct = (id: string): Promise<IFoodAnswer> =>
   ask(path`/products/${id}`, { method: 'DELETE', isPatient: false });
 
-export const putItem = (payload: IFoodItemPayload): Promise<IFoodAnswer> =>
-  ask('/items', { method: 'PUT', body: payload });
+/** With all that hangs on it. */
+export const putItem = (payload: object): Promise<IFoodAnswer> => ask('/items', { method: 'PUT', body: payload });
 
 /** Where iFood keeps the picture from now on. */
 export async function uploadImageToIfood({ type, bytes }: Picture): Promise<string | undefined> {

@@ -6,10 +6,11 @@ import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { recognise } from '../../marketplaces/catalogue/recognise';
 import { readListedMenu } from './listing';
+import type { MenuThere } from './menu-there';
 
 /** Brings iFood's menu here. With `wipeLocal` it takes the place of ours. */
 export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> =>
-  downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: readListedMenu });
+  downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: () => readListedMenu() });
 
 /** Ties the menu here to iFood's again. There, only a price changes that somebody has set here for iFood. */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
@@ -18,4 +19,5 @@ export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   return { matchedCount };
 }
 
-export const recogniseIfoodMenu = (): Promise<void> => takeFirstLook(IFOOD, readListedMenu);
+export const recogniseIfoodMenu = (there?: MenuThere): Promise<void> =>
+  takeFirstLook(IFOOD, () => readListedMenu(there));

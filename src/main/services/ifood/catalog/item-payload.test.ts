@@ -34,7 +34,7 @@ test.each([
 test('an option is known by its name: published again, it is the one that iFood has already', () => {
   const [before, after] = [add([{ name: 'Açaí' }, { name: 'Mel', maxQuantity: 2 }]), add([{ name: 'Mel' }])];
   const options = payloadOf(before.id).options;
-  expect(payloadOf(before.id).products[0].optionGroups).toMatchObject([{ min: 0, max: 3 }]);
+  expect(payloadOf(before.id).products[0]).toMatchObject({ optionGroups: [{ min: 0, max: 3 }] });
 
   const former = menuService.getProduct(before.id)!.extras.map(({ id }) => ({ id, removed: true as const }));
   menuService.updateProduct({ id: before.id, extras: [...former, { name: ' MEL' }, { name: 'AÇAÍ ' }] });
@@ -43,6 +43,15 @@ test('an option is known by its name: published again, it is the one that iFood 
   // iFood keeps these ids: they can never be made in another way.
   expect(getDeterministicUUID('abc')).toBe('a9993e36-4706-416a-ba3e-25717850c26c');
   expect(options[1]!.id).toBe(getDeterministicUUID(`ifood-extra-${before.id}-mel`));
+});
+
+test('a photo is sent by both of the names under which iFood may look for it', () => {
+  const extras = [{ name: 'Mel', imagePath: 'mel.png' }];
+  const { id } = menuService.createProduct({ categoryId: 1, name: 'Açaí', price: 10, imagePath: 'açaí.png', extras });
+  const images = new Map(['açaí.png', 'mel.png'].map((picture) => [picture, `loja/${picture}`]));
+  expect(buildIfoodPayload(readOffer(id)!, 'categoria', images).products).toMatchObject(
+    ['loja/açaí.png', 'loja/mel.png'].map((photo) => ({ image: photo, imagePath: photo })),
+  );
 });
 
 test('a product never shares an id with one of its options', () => {

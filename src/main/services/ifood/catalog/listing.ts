@@ -1,10 +1,11 @@
 import type { ListedCategory } from '../../marketplaces/catalogue/listed-menu';
 import { linkCode } from '../../menu/external-code';
-import { fetchCatalogWithItems, type IFoodItem } from './client';
+import type { IFoodItem } from './client';
+import { MenuThere } from './menu-there';
 
 /** iFood's menu, as every marketplace's is read here. */
-export async function readListedMenu(): Promise<ListedCategory[]> {
-  const menu = await fetchCatalogWithItems();
+export async function readListedMenu(there = new MenuThere()): Promise<ListedCategory[]> {
+  const menu = await there.read();
   return menu.map(({ id, name, status, items }) => ({
     name,
     isActive: status === 'AVAILABLE',
@@ -15,7 +16,6 @@ export async function readListedMenu(): Promise<ListedCategory[]> {
 
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
-  tie: item.id,
   price: item.price?.value ?? item.price?.originalValue ?? null,
   // A dish without a text goes by its name there.
   description: item.description === item.name ? null : item.description,
@@ -28,13 +28,16 @@ const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
 });
 
 const readOption = ({
+  id,
   name,
   price,
   status,
   imagePath,
-}: Pick<IFoodItem, 'name' | 'price' | 'status' | 'imagePath'>) => ({
+}: Pick<IFoodItem, 'id' | 'name' | 'price' | 'status' | 'imagePath'>) => ({
+  tie: id,
   name,
   price: price?.value ?? null,
   isAvailable: status === 'AVAILABLE',
-  picture: imagePath,
+  // iFood's own paths lead nowhere from here.
+  picture: /^https?:/i.test(imagePath ?? '') ? imagePath : null,
 });

@@ -1,10 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { db } from '@main/db';
+import { writeSetting } from '@main/db/settings';
 import { isRefusal, messageOf, Refusal, textFor } from '@main/utils/errors';
 import type { UploadedMenu } from '@shared/channels/ifood-catalog';
 import { categories, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { and, asc, eq, getTableColumns } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
@@ -13,15 +15,9 @@ import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { ifood } from '../access';
 import { syncCategory } from './categories';
-import {
-  deleteCategory,
-  deleteProduct,
-  fetchCatalogWithItems,
-  type IFoodCategory,
-  NOT_PAIRED,
-  UNREACHABLE,
-} from './client';
+import { deleteCategory, deleteProduct, type IFoodCategory, NOT_PAIRED, UNREACHABLE } from './client';
 import { recogniseIfoodMenu } from './download';
+import { MenuThere } from './menu-there';
 import { syncProduct } from './publishing';
 import { readTiedDishes, untie } from './ties';
 
@@ -41,19 +37,22 @@ export const syncLocalToIfood = (): Promise<UploadedMenu> =>
 
 async function upload(report: Report): Promise<UploadedMenu> {
   report({ step: 'Lendo o cardápio do iFood...' });
-  await recogniseIfoodMenu();
+  const there = new MenuThere();
+  await recogniseIfoodMenu(there);
   const tied = readTiedDishes();
-  const before = await fetchCatalogWithItems();
+  const before = await there.read();
   const listed = new Set(before.flatMap(({ items }) => items.map(({ id }) => id)));
   untie(tied.filter((dish) => !listed.has(IFOOD.tieOf(dish))));
 
+  // Nor does it keep options that aren't here.
+  writeSetting('incomplete_dishes', []);
   const dishes = readDishesOnSale();
   const refusedProducts: string[] = [];
   let unanswered = 0;
   for (const [index, { id, name }] of dishes.entries()) {
     report({ step: `Enviando ${name}...`, current: index + 1, total: dishes.length });
     try {
-      await syncProduct(id);
+      await syncProduct(id, CHANGED.all, there);
       unanswered = 0;
     } catch (error) {
       unanswered = isRefusal(error, UNREACHABLE) ? unanswered + 1 : 0;
@@ -64,7 +63,7 @@ async function upload(report: Report): Promise<UploadedMenu> {
     }
     await wait(PAUSE_MS);
   }
-  for (const { id } of readActiveCategories()) await syncCategory(id);
+  for (const { id } of readActiveCategories()) await syncCategory(id, CHANGED.all, there);
   const publishedProducts = dishes.length - refusedProducts.length;
   if (publishedProducts === 0) {
     throw new Refusal(`Nenhum produto foi publicado no iFood. ${describe(refusedProducts)}`.trim());

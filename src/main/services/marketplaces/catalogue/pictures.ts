@@ -44,13 +44,8 @@ export const addressOf = (store: string, picture: string): string | undefined =>
     .where(and(eq(sentPictures.store, store), eq(sentPictures.picture, picture)))
     .get()?.address;
 
-/** Whether a picture there is one of ours. */
-export const isSent = (store: string, address: string): boolean =>
-  db
-    .select()
-    .from(sentPictures)
-    .where(and(eq(sentPictures.store, store), eq(sentPictures.address, address)))
-    .get() !== undefined;
+export const isSentPicture = (address: string): boolean =>
+  db.select().from(sentPictures).where(eq(sentPictures.address, address)).get() !== undefined;
 
 export const keepAddress = (store: string, picture: string, address: string): void =>
   void db.insert(sentPictures).values({ store, picture, address }).onConflictDoNothing().run();

@@ -47,9 +47,8 @@ export class ProductWriter {
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
   /** Until then, what it costs there may be what it cost here before somebody changed it. */
   private isTied = false;
-  /** What is here stays, and only options come that never were. */
-  private onlyMissing = false;
-  private readonly incomplete = new Set(readSetting('incomplete_dishes'));
+  /** Options at iFood that still aren't here. */
+  readonly onlyThere = new Set(readSetting('incomplete_dishes'));
 
   constructor(rules: Rules) {
     this.rules = rules;
@@ -59,27 +58,21 @@ export class ProductWriter {
   }
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
-    this.onlyMissing = known !== undefined && this.isAhead(known, listed);
-    const isIncomplete = this.rules.from.platform === 'ifood' && this.incomplete.has(known?.id ?? 0);
-    if (this.onlyMissing && !isIncomplete) return known!.id;
     this.elsewhere = known ? othersThan(this.rules.from).filter(({ tieOf }) => tieOf(known)) : [];
     this.isTied = known !== undefined && this.rules.from.tieOf(known) !== '';
-    const id = this.onlyMissing ? known!.id : known ? this.change(known, listed, place) : this.add(listed, place);
+    const id = known ? this.change(known, listed, place) : this.add(listed, place);
+    if (this.isTied && this.hasChanged(known!, CHANGED.options)) return id;
     const stored = readExtraGroups(id);
     const extras = listed.extras ?? (this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined);
     const groups = listed.groups.filter((group) => group !== extras);
     saveExtraGroups(id, this.mergeGroups(groups, stored), 'import');
     if (this.rules.from.knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'import');
+    for (const { tie } of listed.groups.flatMap(({ options }) => options)) this.onlyThere.delete(tie ?? '');
     return id;
   }
 
-  private isAhead(known: Product, { tie }: ListedProduct): boolean {
-    const { from, replace } = this.rules;
-    return !replace && from.tieOf(known) === tie && this.hasChanged(known, CHANGED.rest);
-  }
-
   private hasChanged({ id }: Product, what: number): boolean {
-    return ((this.ahead.get(id) ?? 0) & what) !== 0;
+    return !this.rules.replace && ((this.ahead.get(id) ?? 0) & what) !== 0;
   }
 
   private add(listed: ListedProduct, place: Place): number {
@@ -98,14 +91,15 @@ export class ProductWriter {
     // No screen sets one for an option.
     const isMerged = !this.rules.replace;
     const isSet = isMerged && known[priceColumn] === listed.price;
-    const isAskedNow = isMerged && this.isTied && this.hasChanged(known, CHANGED.price);
-    const isSwitched = isMerged && this.hasChanged(known, CHANGED.status);
+    const isAskedNow = this.isTied && this.hasChanged(known, CHANGED.price);
+    const isSwitched = this.hasChanged(known, CHANGED.status);
+    const hasNewText = this.isTied && this.hasChanged(known, CHANGED.text);
     db.update(products)
       .set({
         ...this.columnsOf(listed, known, products),
         ...((isSet || isAskedNow) && { [priceColumn]: known[priceColumn] }),
         ...(!isMerged && place),
-        description: listed.description || undefined,
+        ...(hasNewText ? { name: known.name } : { description: listed.description || undefined }),
         // One that is kept off the marketplaces is off there whether or not the counter sells it.
         available: integrationsAvailable && !isSwitched ? listed.isAvailable : available,
         externalCode: listed.externalCode && tieTo(known.externalCode, parseExternalCode(listed.externalCode)),
@@ -122,7 +116,6 @@ export class ProductWriter {
       const items = this.merge(options, known?.items ?? [], (option, item) =>
         this.columnsOf(option, item, extraGroupItems),
       );
-      if (known && this.onlyMissing) return { items };
       return {
         name,
         minSelections: min ?? limits?.minSelections ?? 0,
@@ -136,7 +129,7 @@ export class ProductWriter {
   private mergeExtras({ max, options }: Partial<ListedGroup> = {}, stored: ProductExtra[]) {
     return this.merge(options ?? [], stored, (option, known) => ({
       ...this.columnsOf(option, known, productExtras),
-      maxQuantity: Math.max(1, (this.onlyMissing ? known?.maxQuantity : undefined) ?? max ?? known?.maxQuantity ?? 1),
+      maxQuantity: Math.max(1, max ?? known?.maxQuantity ?? 1),
     }));
   }
 
@@ -156,7 +149,6 @@ export class ProductWriter {
   /** A row that has a price and a picture here takes only the marketplace's own price. */
   private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
-    if (this.onlyMissing) return {};
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
     const { name, price, isAvailable, picture } = listed;
     const former = this.isTied ? undefined : this.formerPrices(table, known.id);

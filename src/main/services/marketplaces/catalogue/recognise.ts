@@ -3,14 +3,12 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { categories, extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
-import { plain } from '@shared/utils/search';
 import { and, eq, inArray } from 'drizzle-orm';
 
 import { settleCodes } from '../../menu/codes';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
-import { notificationsService } from '../../notification.service';
 import { settlePrice } from '../../sync/queued-changes';
 import { enqueueAtIfood, enqueueMenuFor } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
@@ -41,8 +39,8 @@ export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber 
   }
   settleCodes();
   const formerPrice = readFormerPrices(from.platform);
-  const incomplete = found.filter((pair) => !takeOver(from, pair, formerPrice)).map(([, dish]) => dish);
-  tellOfOptions(from, incomplete);
+  const onlyThere = found.flatMap((pair) => takeOver(from, pair, formerPrice));
+  if (from.platform === 'ifood') writeSetting('incomplete_dishes', [...readSetting('incomplete_dishes'), ...onlyThere]);
   for (const [entry, { id }] of found) {
     const dish = readOffer(id)!.product;
     if (priceAt(from, dish) === entry.price) settlePrice(from.platform, id);
@@ -50,35 +48,19 @@ export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber 
       enqueueAtIfood(id, 'product', CHANGED.price);
   }
   if (found.length > 0) enqueueMenuFor('digital_menu');
-  const unmatched = [...others.unclear, ...others.unknown].map(({ name }) => plain(name.trim()));
-  writeSetting('unmatched_dishes', { ...readSetting('unmatched_dishes'), [from.platform]: unmatched });
   afterCommit(() => void bringPictures());
   return { ...others, matchedCount: tied.length + found.length };
 }
 
-/** At 99Food people have chosen already what becomes of them. */
-function tellOfOptions({ name, platform }: Marketplace, dishes: Product[]): void {
-  if (dishes.length === 0 || platform !== 'ifood') return;
-  const ids = [...readSetting('incomplete_dishes'), ...dishes.map(({ id }) => id)];
-  writeSetting('incomplete_dishes', ids);
-  const advice = 'Para trazê-las, use “Baixar Catálogo” e “Mesclar”. Um prato que for enviado sem elas as perde lá:';
-  const names = `${dishes.map((dish) => dish.name).join(', ')}.`;
-  notificationsService.notifyOfMenu(`O ${name} tem opções que não estão aqui`, [advice, names], name);
-}
-
-/** Published as it is, it might stand there twice. */
-export const isUnclear = ({ platform }: Marketplace, { name }: Product): boolean =>
-  readSetting('unmatched_dishes')[platform]?.includes(plain(name.trim())) ?? false;
-
 /**
- * A price that was the same here goes on following the one here, which may have changed since. Answers whether all the
- * options there are here, too.
+ * A price that was the same here goes on following the one here, which may have changed since. Answers the options that
+ * are only there.
  */
 function takeOver(
   { priceColumn, knowsExtras }: Marketplace,
   [entry, dish]: [ListedProduct, Product],
   formerPrice: ReturnType<typeof readFormerPrices>,
-): boolean {
+): string[] {
   const columns = (table: PricedTable, there: ListedOption, here: Stored) => {
     const own = here[priceColumn];
     // What somebody has set or emptied here for this marketplace stays.
@@ -95,25 +77,25 @@ function takeOver(
     .where(eq(products.id, dish.id))
     .run();
 
-  const takeOptions = (table: typeof extraGroupItems | typeof productExtras, there: ListedOption[], here: Stored[]) => {
-    const pairs = pairByName(there, here);
-    for (const [option, known] of pairs) {
-      if (known)
-        db.update(table)
-          .set(columns(table, option, known))
-          .where(eq(table.id, known.id))
-          .run();
-    }
-    return pairs.every(([, known]) => known);
-  };
   const groups = readExtraGroups(dish.id);
   const extras = knowsExtras ? findExtras(entry.groups, groups) : undefined;
   const listed = entry.groups.filter((group) => group !== extras);
-  const answers = pairByName(listed, groups).map(([group, known]) =>
-    takeOptions(extraGroupItems, group.options, known?.items ?? []),
+  const choices = [
+    ...pairByName(listed, groups).map(
+      ([{ options }, known]) => [extraGroupItems, options, known?.items ?? []] as const,
+    ),
+    [productExtras, extras?.options ?? [], readExtras(dish.id)] as const,
+  ];
+  return choices.flatMap(([table, there, here]) =>
+    pairByName<ListedOption, Stored>(there, here).flatMap(([option, known]) => {
+      if (!known) return option.tie ?? [];
+      db.update(table)
+        .set(columns(table, option, known))
+        .where(eq(table.id, known.id))
+        .run();
+      return [];
+    }),
   );
-  if (extras) answers.push(takeOptions(productExtras, extras.options, readExtras(dish.id)));
-  return answers.every(Boolean);
 }
 
 type Stored = Priced & { id: number; name: string; imagePath: string | null };

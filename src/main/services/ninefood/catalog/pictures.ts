@@ -11,7 +11,7 @@ import { isRecord, recordsOf } from '@shared/utils/json';
 
 import { cloudAccountService } from '../../cloud-account.service';
 import { loggerService } from '../../logger.service';
-import { addressOf, isSent, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
+import { addressOf, isSentPicture, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
 import type { There } from './there';
 
@@ -67,7 +67,7 @@ export function noteShown(pictures: Iterable<PublishedPicture | undefined>): voi
 export function choosePicture({ id, imagePath }: Product, ours?: PublishedPicture, there?: There): string | undefined {
   const theirs = there?.itemOf.get(id)?.head_img;
   if (!theirs || ours?.key) return ours?.address;
-  if (!isSent('99food', theirs)) return theirs;
+  if (!isSentPicture(theirs)) return theirs;
   return ours?.address ?? (imagePath ? theirs : undefined);
 }
 

@@ -2,6 +2,7 @@ import { isRefusal } from '@main/utils/errors';
 
 import { ifood } from '../../ifood/access';
 import { NOT_PAIRED, UNREACHABLE } from '../../ifood/catalog/client';
+import { MenuThere } from '../../ifood/catalog/menu-there';
 import { ifoodService } from '../../ifood/ifood.service';
 import { beforeExchange } from '../../marketplaces/catalogue/exchange';
 import type { Adapter } from './adapter';
@@ -12,14 +13,15 @@ const { catalog } = ifoodService;
 export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
-  startPass:
-    () =>
-    ({ entityType, entityId, action, changed, externalCode }) =>
+  startPass: () => {
+    const there = new MenuThere();
+    return ({ entityType, entityId, action, changed, externalCode }) =>
       beforeExchange('ifood', async () => {
-        if (entityType === 'listing') await catalog.takeFirstLook();
-        else if (entityType === 'category') await catalog.syncCategory(entityId, changed);
+        if (entityType === 'listing') await catalog.takeFirstLook(there);
+        else if (entityType === 'category') await catalog.syncCategory(entityId, changed, there);
         else if (action === 'delete') await catalog.takeOffSale(externalCode);
-        else await catalog.syncChange(entityId, changed);
-      }),
+        else await catalog.syncChange(entityId, there);
+      });
+  },
   isOutage: (error) => isRefusal(error, UNREACHABLE) || isRefusal(error, NOT_PAIRED),
 };
