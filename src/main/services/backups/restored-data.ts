@@ -28,10 +28,10 @@ export function settleRestoredData(): void {
 
 /**
  * Every place that sells the menu still has the one of the time that was `undone`, and hears what that changes. Where
- * nobody knows which it was, marketplaces keep theirs.
+ * nobody knows which it was, marketplaces keep theirs, and ours takes over their prices and what is sold out there.
  */
 function tellOfMenu(undone: Settings['undone_menu']): void {
-  if (!undone) return enqueueImported();
+  if (!undone) return enqueueImported(undefined, CHANGED.status);
   const changes = changesSince(undone.dishes, 'ifood');
   const dishes = db.select().from(products).where(isOnTheMenu).all();
   const changed = dishes.filter(({ id }) => changes.get(id) !== 0);

@@ -106,11 +106,11 @@ export function enqueueMenu(productIds: readonly number[] = [], changed?: number
  * A menu came from one of the places, or from a file or photos. The web menu gets it. Marketplaces may list its dishes
  * already, which are to be recognised; on sale there is only what somebody changes afterwards.
  */
-export function enqueueImported(from?: SyncPlatform): void {
+export function enqueueImported(from?: SyncPlatform, changed?: number): void {
   tellScreens();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
     if (platform === 'digital_menu') enqueueMenuFor(platform);
-    else enqueueListing(platform);
+    else enqueueListing(platform, changed);
   }
 }
 
@@ -123,7 +123,7 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
 
 /**
  * What the place lists is recognised, though it be paired later. With the price among what `changed`, it gets those that
- * somebody has set for it here.
+ * somebody has set for it here. With the status, its menu is newer than ours, which takes over what it asks and sells.
  */
 export function enqueueListing(platform: SyncPlatform, changed = 0): void {
   rememberPrices(platform);

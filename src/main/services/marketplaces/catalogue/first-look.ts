@@ -1,5 +1,4 @@
 import { transaction } from '@main/db';
-import { CHANGED } from '@shared/types/values';
 
 import { parseExternalCode } from '../../menu/external-code';
 import { notificationsService } from '../../notification.service';
@@ -18,8 +17,7 @@ export async function takeFirstLook(from: Marketplace, readMenu: () => Promise<L
   transaction(() => {
     const listing = listingFor(from.platform);
     if (!listing) return;
-    const sendsPrices = (listing.changed & CHANGED.price) !== 0;
-    const { unknown, unclear, matchedCount } = recognise(from, menu, { byNumber: true, sendsPrices });
+    const { unknown, unclear, matchedCount } = recognise(from, menu, { byNumber: true, changed: listing.changed });
     settle([listing]);
     // Where it has none of ours, it has a menu of its own.
     if (matchedCount === 0) return;

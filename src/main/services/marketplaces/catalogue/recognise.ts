@@ -1,5 +1,6 @@
 import { afterCommit, db } from '@main/db';
 import { readSetting, writeSetting } from '@main/db/settings';
+import { announce } from '@main/events';
 import { categories, extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
@@ -23,9 +24,13 @@ export const explainUnclear = ({ name }: { name: string }): string =>
 
 /**
  * Ties the dishes here to those that a marketplace lists. They take over the prices that they have there, and the text and
- * the pictures that they lack here: sent without them, they would lose them there, too.
+ * the pictures that they lack here. For `changed`, see `enqueueListing`.
  */
-export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber = false, sendsPrices = true } = {}) {
+export function recognise(
+  from: Marketplace,
+  menu: ListedCategory[],
+  { byNumber, changed = CHANGED.price }: { byNumber?: boolean; changed?: number } = {},
+) {
   const deleted = new Set(readSetting('deleted_items'));
   const { tied, found, ...others } = findSame(menu, from, { deleted, byNumber });
   const inUse = db.select({ id: products.categoryId }).from(products).where(isOnTheMenu);
@@ -39,15 +44,18 @@ export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber 
   }
   settleCodes();
   const formerPrice = readFormerPrices(from.platform);
-  const onlyThere = found.flatMap((pair) => takeOver(from, pair, formerPrice));
+  const news = changed & CHANGED.status ? [...tied, ...found] : found;
+  const onlyThere = news.flatMap((pair) => takeOver(from, pair, { formerPrice, changed }));
   if (from.platform === 'ifood') writeSetting('incomplete_dishes', [...readSetting('incomplete_dishes'), ...onlyThere]);
-  for (const [entry, { id }] of found) {
+  for (const [entry, { id }] of news) {
     const dish = readOffer(id)!.product;
     if (priceAt(from, dish) === entry.price) settlePrice(from.platform, id);
-    else if (from.platform === 'ifood' && sendsPrices && dish.ifoodPrice !== null)
-      enqueueAtIfood(id, 'product', CHANGED.price);
+    else if (from.platform === 'ifood' && dish.ifoodPrice !== null) enqueueAtIfood(id, 'product', CHANGED.price);
   }
-  if (found.length > 0) enqueueMenuFor('digital_menu');
+  if (news.length > 0) {
+    enqueueMenuFor('digital_menu');
+    afterCommit(() => announce('menu:updated', null));
+  }
   afterCommit(() => void bringPictures());
   return { ...others, matchedCount: tied.length + found.length };
 }
@@ -59,17 +67,20 @@ export function recognise(from: Marketplace, menu: ListedCategory[], { byNumber 
 function takeOver(
   { priceColumn, knowsExtras }: Marketplace,
   [entry, dish]: [ListedProduct, Product],
-  formerPrice: ReturnType<typeof readFormerPrices>,
+  { formerPrice, changed }: { formerPrice: ReturnType<typeof readFormerPrices>; changed: number },
 ): string[] {
+  const isOlder = (changed & CHANGED.status) !== 0;
   const columns = (table: PricedTable, there: ListedOption, here: Stored) => {
     const own = here[priceColumn];
     // What somebody has set or emptied here for this marketplace stays.
-    const isSet = own !== (formerPrice(table, here.id, priceColumn) ?? null);
-    const former = formerPrice(table, here.id);
+    const isSet = changed & CHANGED.price && own !== (formerPrice(table, here.id, priceColumn) ?? null);
+    const former = isOlder ? undefined : formerPrice(table, here.id);
     return {
       [priceColumn]: isSet ? own : priceThere(table, there.price, here.price, former),
       // What is sold out there doesn't wait for pictures: until they have come, they are shown from there.
       imagePath: here.imagePath || there.picture || null,
+      // One that is kept off the marketplaces is off there whether or not the counter sells it.
+      ...(isOlder && here.integrationsAvailable !== false && { available: there.isAvailable }),
     };
   };
   db.update(products)
@@ -98,4 +109,4 @@ function takeOver(
   );
 }
 
-type Stored = Priced & { id: number; name: string; imagePath: string | null };
+type Stored = Priced & { id: number; name: string; imagePath: string | null; integrationsAvailable?: boolean };

@@ -11,7 +11,13 @@ import { isRecord, recordsOf } from '@shared/utils/json';
 
 import { cloudAccountService } from '../../cloud-account.service';
 import { loggerService } from '../../logger.service';
-import { addressOf, isSentPicture, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
+import {
+  addressOf,
+  isSentPicture,
+  keepAddress,
+  type Picture,
+  readPicture,
+} from '../../marketplaces/catalogue/pictures';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
 import type { There } from './there';
 
