@@ -93,7 +93,7 @@ export const SETTINGS = {
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /** The options at iFood that aren't here, by their ids there. */
   incomplete_dishes: setting(z.array(z.string()), []),
-  /** What dishes that were deleted here are at iFood: off sale there, and no dish that is made later. */
+  /** What dishes that were deleted here are at the marketplaces: off sale there, and no dish that is made later. */
   deleted_items: setting(z.array(z.string()), []),
 
   /** What was known of a store when its pairing ended, by marketplace. `isLost`: nobody here wanted that. */

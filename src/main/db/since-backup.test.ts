@@ -106,12 +106,12 @@ test.each([
   [
     'a category that was switched off',
     'UPDATE categories SET active = 0 WHERE id = 1',
-    [`ifood category 1 ${CHANGED.status}`, `ninefood all 0 ${CHANGED.all}`],
+    [`ifood category 1 ${CHANGED.status}`, `ninefood all 0 ${CHANGED.all}`, `ninefood category 1 ${CHANGED.status}`],
   ],
   [
     'another option',
     "INSERT INTO product_extras (product_id, name) VALUES (1, 'Ovo')",
-    [`ifood product 1 ${CHANGED.all}`, `ninefood all 0 ${CHANGED.all}`],
+    [`ifood product 1 ${CHANGED.all}`, `ninefood all 0 ${CHANGED.all}`, `ninefood product 1 ${CHANGED.status}`],
   ],
 ])('marketplaces hear only what a restore changes of the menu: %s', async (_what, undone, told) => {
   const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas'), (2, 'Bebidas');

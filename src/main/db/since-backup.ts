@@ -112,6 +112,8 @@ const TAKE_OVER_DISHES = `
     )} UNION ${withOtherOptions((menu) => `${menu}.product_extras`)})));
   UPDATE main.products AS dish SET external_code = later.external_code
     FROM present.products AS later WHERE later.id = dish.id AND instr(later.external_code, ':') > 0;
+  UPDATE main.products AS dish SET ninefood_item = later.ninefood_item
+    FROM present.products AS later WHERE later.id = dish.id;
   UPDATE main.categories AS category SET ifood_category_id = later.ifood_category_id
     FROM present.categories AS later WHERE later.id = category.id AND later.ifood_category_id IS NOT NULL;
 

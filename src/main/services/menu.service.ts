@@ -28,17 +28,18 @@ import { CHANGED } from '@shared/types/values';
 import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
 
 import { loggerService } from './logger.service';
+import { IFOOD, NINEFOOD } from './marketplaces/catalogue/marketplaces';
 import { isOffered } from './marketplaces/catalogue/offer';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
 import { claimCode } from './menu/codes';
-import { getDisplayExternalCode, parseExternalCode, withTypedCode } from './menu/external-code';
+import { getDisplayExternalCode, withTypedCode } from './menu/external-code';
 import { isOnTheMenu } from './menu/on-the-menu';
 import { placeIn, placeOfNew } from './menu/places';
 import { readExtraGroups, readExtras, saveExtraGroups, saveExtras } from './menu/product-options';
 import { recalcAllRecipeCosts } from './stock/costs';
 import { followDialog } from './stock/ledger';
 import { convertUnit } from './stock/units';
-import { enqueueChanged, enqueueImported, enqueueMenu, enqueueSync } from './sync/sync-queue';
+import { enqueueChanged, enqueueImported, enqueueMenu, enqueueSwitchedOptions, enqueueSync } from './sync/sync-queue';
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
 
@@ -155,6 +156,7 @@ export class MenuService {
       const hasOtherExtras = extras !== undefined && saveExtras(id, extras ?? [], only);
       const also = groups?.isChanged || hasOtherExtras ? CHANGED.options : 0;
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
+      enqueueSwitchedOptions(groups?.switched ?? []);
       // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
       if (groups?.isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
@@ -307,7 +309,7 @@ function setAvailable(which: SQL, available: boolean): void {
 function deleteProducts(which: SQL): void {
   const deleted = db.select().from(products).where(which).all();
   const ids = deleted.map(({ id }) => id);
-  const items = deleted.flatMap(({ externalCode }) => parseExternalCode(externalCode).itemId || []);
+  const items = deleted.flatMap((dish) => [IFOOD, NINEFOOD].flatMap(({ tieOf, itemOf = tieOf }) => itemOf(dish) || []));
   if (items.length > 0) writeSetting('deleted_items', [...readSetting('deleted_items'), ...items]);
   queue('Erro ao enfileirar sync de exclusão de produto', () => enqueueSync('product', ids, 'delete'));
   db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, ids)).run();

@@ -10,7 +10,14 @@ import { eq, ne } from 'drizzle-orm';
 
 import { clearSession } from '../ai/session';
 import { isOnTheMenu } from '../menu/on-the-menu';
-import { changesSince, enqueueAtIfood, enqueueImported, enqueueMenu, enqueueMenuFor } from '../sync/sync-queue';
+import {
+  changesSince,
+  enqueueAtIfood,
+  enqueueImported,
+  enqueueMenu,
+  enqueueMenuFor,
+  enqueueSync,
+} from '../sync/sync-queue';
 import { findChat, handOver, markAnswered, unansweredChats } from '../whatsapp/chats';
 
 /**
@@ -36,6 +43,15 @@ function tellOfMenu(undone: Settings['undone_menu']): void {
   const dishes = db.select().from(products).where(isOnTheMenu).all();
   const changed = dishes.filter(({ id }) => changes.get(id) !== 0);
   for (const { id } of changed) enqueueAtIfood(id, 'product', changes.get(id));
+  // 99Food's whole menu says nothing of them.
+  const switched = changed.filter(({ id }) => (changes.get(id) ?? CHANGED.all) & CHANGED.status);
+  enqueueSync(
+    'product',
+    switched.map(({ id }) => id),
+    'upsert',
+    'soon',
+    CHANGED.status,
+  );
 
   const { id, name, active, sortOrder } = categories;
   const menu = db.select({ id, name, active, sortOrder }).from(categories).all();
@@ -44,7 +60,7 @@ function tellOfMenu(undone: Settings['undone_menu']): void {
     const isSwitched = category.active !== before?.active;
     const isRenamed = category.name !== before?.name;
     const news = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
-    if (news !== 0) enqueueAtIfood(category.id, 'category', news);
+    if (news !== 0) enqueueSync('category', category.id, 'upsert', 'soon', news);
   }
 
   const isSame =

@@ -15,7 +15,7 @@ import {
 import type { ExtraGroup, ExtraGroupItem } from '@shared/types/records';
 import { eq } from 'drizzle-orm';
 
-import { enqueueMenu } from '../sync/sync-queue';
+import { enqueueMenu, enqueueSwitchedOptions } from '../sync/sync-queue';
 import { markMenuSyncPending, tellOfGroup, tellOfOptions } from './option-pushes';
 import { withNewPrice } from './product-options';
 
@@ -68,7 +68,9 @@ export const optionGroups = {
       const change = withNewPrice(stored, columns);
       if (namesColumns(change)) db.update(extraGroupItems).set(change).where(eq(extraGroupItems.id, id)).run();
       tellOfGroup(stored.groupId);
-      return readItem()!;
+      const item = readItem()!;
+      if (item.available !== stored.available) enqueueSwitchedOptions([id]);
+      return item;
     });
   },
 

@@ -33,19 +33,20 @@ type Only = 'changes' | 'import';
 
 /**
  * Makes the stored groups what the list says; options come with their group, and stay where it brings no list. Answers
- * whether that has changed any, and whether some are gone.
+ * whether that has changed any, whether some are gone, and which were sold out or are back.
  */
 export function saveExtraGroups(
   productId: number,
   groups: GivenGroup[],
   only?: Only,
-): { isChanged: boolean; isLess: boolean } {
+): { isChanged: boolean; isLess: boolean; switched: number[] } {
   const stored = readExtraGroups(productId);
   const gone = findGone(stored, groups, only);
   if (gone.length > 0) db.delete(productExtraGroups).where(inArray(productExtraGroups.id, gone)).run();
 
   let isLess = gone.length > 0;
   let isChanged = isLess;
+  const switched: number[] = [];
   const newItems: (typeof extraGroupItems.$inferInsert)[] = [];
   for (const { id, removed, items: givenItems, ...columns } of groups) {
     const known = stored.find((group) => group.id === id);
@@ -58,12 +59,14 @@ export function saveExtraGroups(
     isChanged ||= hasAny(items);
     if (items.gone.length > 0) db.delete(extraGroupItems).where(inArray(extraGroupItems.id, items.gone)).run();
     for (const { id, ...columns } of items.changed) {
+      const { available } = known!.items.find((item) => item.id === id)!;
+      if ((columns.available ?? available) !== available) switched.push(id);
       db.update(extraGroupItems).set(columns).where(eq(extraGroupItems.id, id)).run();
     }
     newItems.push(...items.added.map((item) => ({ ...readInput(extraGroupItemColumns, item), groupId })));
   }
   if (newItems.length > 0) db.insert(extraGroupItems).values(newItems).run();
-  return { isChanged, isLess };
+  return { isChanged, isLess, switched };
 }
 
 function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?: ExtraGroup): number {

@@ -1,5 +1,5 @@
 import { readSetting } from '@main/db/settings';
-import type { OrderStatus } from '@shared/types/values';
+import { CHANGED, type OrderStatus } from '@shared/types/values';
 import { isRecord, type JsonRecord, recordsOf } from '@shared/utils/json';
 import { isFinalStatus } from '@shared/utils/status.utils';
 
@@ -11,9 +11,9 @@ import type { IncomingOrder } from '../marketplaces/intake';
 import { OrderEvents } from '../marketplaces/order-events';
 import { findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
+import { enqueueListing } from '../sync/sync-queue';
 import { ninefood } from './access';
 import { askNinefood, isUndecided, refusedBy, saidIn, UNREACHABLE } from './api';
-import { Look } from './catalog/there';
 import { openRequest, resolveCancellation } from './disputes';
 import { readNinefoodOrder } from './order-reader';
 
@@ -106,7 +106,7 @@ export function prepareEvent(event: NineFoodEvent, later: NineFoodEvent[]): Effe
     loggerService.warn('99Food', `Evento ${event.id} (${type}) sem um pedido válido`, payload);
     return ninefoodOrders.prepareNameless(event.id);
   }
-  if (MENU_RESULTS.includes(type)) return prepareMenuResult(event);
+  if (MENU_RESULTS.includes(type)) return () => tellOfMenu(event);
   loggerService.debug('99Food', `Evento não tratado explicitamente: ${type}`, payload);
   return () => {};
 }
@@ -155,18 +155,15 @@ async function confirm(orderId: string): Promise<OrderStatus> {
   return answer.errno === 0 ? 'confirmed' : 'new';
 }
 
-async function prepareMenuResult({ payload, said }: NineFoodEvent): Promise<Effect> {
+function tellOfMenu({ payload, said }: NineFoodEvent): void {
   const { task_status: task = 'unknown', status = task, message } = said;
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
-  if (Number(status) !== REFUSED) return () => {};
-  // Where ours has never come there, no dish is known by its number.
-  const { isOurs } = await new Look().read();
+  if (Number(status) !== REFUSED) return;
+  // Nobody knows which menu stands there.
+  enqueueListing('ninefood', CHANGED.price);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';
-  return () => {
-    if (!isOurs) ninefood.update({ lastSyncAt: null });
-    notificationsService.notifyOfMenu('Cardápio recusado pelo 99Food', [answer, advice], '99Food');
-  };
+  notificationsService.notifyOfMenu('Cardápio recusado pelo 99Food', [answer, advice], '99Food');
 }
 
 function tellOfUnknown(orderId: string): void {

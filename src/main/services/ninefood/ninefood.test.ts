@@ -185,10 +185,8 @@ describe('orders', () => {
       payload: { data: { taskID: 3458764561058758, status, message: 'failed' } },
     }));
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
-    ninefood.update({ lastSyncAt: '2026-12-28T10:00:00Z' });
     const announced = recordAnnouncements();
     await ordersPolling.poll();
-    expect(ninefoodService.getStatus().lastSyncAt).toBeNull(); // nothing of ours is there
     const notices = announced.filter(({ event }) => event === 'notification:new');
     expect(notices).toMatchObject([
       { payload: { type: 'menu_differs', message: expect.stringContaining('"failed"') } },

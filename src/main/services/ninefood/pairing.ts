@@ -1,5 +1,7 @@
-import { transaction } from '@main/db';
+import { db, transaction } from '@main/db';
 import type { NineFoodBinding } from '@shared/channels/ninefood';
+import { products } from '@shared/db/schema';
+import { CHANGED } from '@shared/types/values';
 import { isRecord } from '@shared/utils/json';
 import { z } from 'zod';
 
@@ -92,10 +94,12 @@ function replaceStore(
   const known = ninefood.lostSettings(...ids);
   transaction(() => {
     noteWhatItAsks();
+    // Another store lists them otherwise.
+    if (!ninefood.isSameStore(...ids)) db.update(products).set({ ninefoodItem: null }).run();
     welcomeStore(ninefood, NINEFOOD, ids);
     // The menu there may not be ours any more.
     if (known) rememberPrices('ninefood');
-    else enqueueListing('ninefood');
+    else enqueueListing('ninefood', CHANGED.price);
     ninefood.replace({
       merchantId,
       status,

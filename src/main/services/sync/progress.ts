@@ -45,7 +45,7 @@ export function followPass(provider: SyncProviderName) {
     /** `changes` are all that is still to be sent, the next one first. */
     begin(changes: QueuedChange[], current: number, total: number): void {
       isNews ||= changes.some(({ attempts }) => attempts === 0);
-      isFollowed ||= changes.some(({ attempts, status }) => attempts > 0 && status !== 'undecided');
+      isFollowed ||= changes.some(({ attempts, entityType }) => attempts > 0 && entityType !== 'listing');
       const step =
         provider === 'digitalMenu'
           ? { step: 'Enviando alterações para o Cardápio Digital...' }

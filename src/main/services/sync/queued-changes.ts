@@ -2,7 +2,7 @@ import { db } from '@main/db';
 import { isAmong } from '@main/db/conditions';
 import { messageOf } from '@main/utils/errors';
 import { menuSyncQueue } from '@shared/db/schema';
-import { CHANGED, type SyncPlatform } from '@shared/types/values';
+import { CHANGED, type SyncEntityType, type SyncPlatform } from '@shared/types/values';
 import { and, asc, eq, lte, type SQL, sql } from 'drizzle-orm';
 
 export type QueuedChange = typeof menuSyncQueue.$inferSelect;
@@ -63,10 +63,9 @@ export function settlePrice(platform: SyncPlatform, productId: number): void {
 }
 
 /** What of a dish the platform has still to hear, as `CHANGED` counts it. */
-export function changedOf(platform: SyncPlatform, productId: number): number {
-  const { entityType, entityId } = menuSyncQueue;
-  const isDish = and(eq(entityType, 'product'), eq(entityId, productId));
-  return select(and(eq(menuSyncQueue.platform, platform), isDish))[0]?.changed ?? 0;
+export function changedOf(platform: SyncPlatform, id: number, entityType: SyncEntityType = 'product'): number {
+  const isAsked = and(eq(menuSyncQueue.entityType, entityType), eq(menuSyncQueue.entityId, id));
+  return select(and(eq(menuSyncQueue.platform, platform), isAsked))[0]?.changed ?? 0;
 }
 
 const ATTEMPTS_BEFORE_ERROR = 5;

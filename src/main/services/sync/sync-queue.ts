@@ -130,6 +130,13 @@ export function enqueueListing(platform: SyncPlatform, changed = 0): void {
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now', changed });
 }
 
+/** 99Food takes them one by one. One that was paused there stays so until it is switched here. */
+export function enqueueSwitchedOptions(ids: number[]): void {
+  if (!getActivePlatforms().includes('ninefood')) return;
+  for (const entityId of ids)
+    pushToQueue('ninefood', { entityType: 'extraGroupItem', entityId }, 'upsert', { changed: CHANGED.status });
+}
+
 /** For what is news to iFood alone. */
 export function enqueueAtIfood(entityId: number, entityType: SyncEntityType, changed?: number): void {
   if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', { entityType, entityId }, 'upsert', { changed });
@@ -239,8 +246,7 @@ function prepareUpsert() {
       entityId: sql.placeholder('entityId'),
       action: sql.placeholder('action'),
       changed: sql`${sql.placeholder('changed')}`,
-      externalCode: sql`coalesce(${sql.placeholder('formerCode')}, (SELECT ${products.externalCode} FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')}))`,
-      name: sql`(SELECT ${products.name} FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')})`,
+      externalCode: sql`coalesce(${sql.placeholder('formerCode')}, (SELECT iif(${sql.placeholder('platform')} = 'ninefood', ${products.ninefoodItem}, ${products.externalCode}) FROM ${products} WHERE ${products.id} = ${sql.placeholder('productId')}))`,
       canWait: sql`${sql.placeholder('canWait')}`,
       scheduledFor,
     })
@@ -250,7 +256,6 @@ function prepareUpsert() {
         action: sql`excluded.action`,
         changed: sql`${menuSyncQueue.changed} | excluded.changed`,
         externalCode: sql`excluded.external_code`,
-        name: sql`excluded.name`,
         canWait: sql`min(${menuSyncQueue.canWait}, excluded.can_wait)`,
         status: 'pending',
         attempts: 0,

@@ -32,6 +32,8 @@ export const products = sqliteTable('products', {
   soldOut: integer('sold_out', { mode: 'boolean' }).notNull().default(false),
   integrationsAvailable: integer('integrations_available', { mode: 'boolean' }).notNull().default(true),
   externalCode: text('external_code'),
+  /** What 99Food lists it as, where that isn't its number here: somebody has made it on 99Food's own page. */
+  ninefoodItem: text('ninefood_item'),
   sortOrder: integer('sort_order').notNull().default(0),
   preparationTimeMin: integer('preparation_time_min').notNull().default(15),
   needsPreparation: integer('needs_preparation', { mode: 'boolean' }).notNull().default(true),
@@ -103,8 +105,6 @@ export const menuSyncQueue = sqliteTable(
     changed: integer().notNull().default(7), // only deletions leave it out
     /** What a deleted product was tied to outside: nothing else here knows it any more. */
     externalCode: text('external_code'),
-    /** What a deleted product was called: a store that has never had our menu knows it by nothing else. */
-    name: text(),
     /** Nobody orders anything wrongly until it is told. */
     canWait: integer('can_wait', { mode: 'boolean' }).notNull().default(false),
     status: text({ enum: SYNC_STATUSES }).notNull().default('pending'),

@@ -30,6 +30,8 @@ export interface ListedProduct extends ListedOption {
   description?: string | null;
   /** The code that ties the product here to it from now on. */
   externalCode?: string;
+  /** The same at 99Food. */
+  ninefoodItem?: string;
   groups: ListedGroup[];
   /** Its loose extras, where they are told from its groups. */
   extras?: ListedGroup;
@@ -54,6 +56,8 @@ export interface MenuSource {
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
   /** What the place knows a product by; empty for one that it was never told of. */
   tieOf: (product: Product) => string;
+  /** What it lists a product as, where that is known before it was told of ours. */
+  itemOf?: (product: Product) => string;
   /** Whether it gets a product's loose extras. Otherwise it has no say in them, and a group of that name is one like others. */
   knowsExtras: boolean;
 }

@@ -18,6 +18,7 @@ export const NINEFOOD: Marketplace = {
   priceColumn: 'ninefoodPrice',
   // Until our menu is there, the numbers there may be anybody's.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
+  itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   knowsExtras: false,
 };
 

@@ -76,11 +76,11 @@ export class ProductWriter {
   }
 
   private add(listed: ListedProduct, place: Place): number {
-    const { tie, description, externalCode } = listed;
+    const { tie, description, externalCode, ninefoodItem } = listed;
     const id = this.rules.numberFor(tie);
     return db
       .insert(products)
-      .values({ ...this.everything(listed), ...place, id, description: description ?? '', externalCode })
+      .values({ ...this.everything(listed), ...place, id, description: description ?? '', externalCode, ninefoodItem })
       .returning({ id: products.id })
       .get().id;
   }
@@ -102,6 +102,7 @@ export class ProductWriter {
         ...(hasNewText ? { name: known.name } : { description: listed.description || undefined }),
         // One that is kept off the marketplaces is off there whether or not the counter sells it.
         available: integrationsAvailable && !isSwitched ? listed.isAvailable : available,
+        ninefoodItem: listed.ninefoodItem,
         externalCode: listed.externalCode && tieTo(known.externalCode, parseExternalCode(listed.externalCode)),
         updatedAt: new Date().toISOString(),
       })

@@ -38,13 +38,11 @@ export function recognise(
     const isSame = and(eq(categories.name, name), inArray(categories.id, inUse));
     if (ifoodCategoryId) db.update(categories).set({ ifoodCategoryId }).where(isSame).run();
   }
-  for (const [{ externalCode }, { id, externalCode: stored }] of [...tied, ...found]) {
-    const tie = externalCode && tieTo(stored, parseExternalCode(externalCode));
-    if (tie) db.update(products).set({ externalCode: tie }).where(eq(products.id, id)).run();
-  }
+  const isNews = ([, dish]: (typeof tied)[number]) => changed & CHANGED.status || !from.tieOf(dish);
+  const news = [...tied.filter(isNews), ...found];
+  for (const pair of [...tied, ...found]) tie(pair);
   settleCodes();
   const formerPrice = readFormerPrices(from.platform);
-  const news = changed & CHANGED.status ? [...tied, ...found] : found;
   const onlyThere = news.flatMap((pair) => takeOver(from, pair, { formerPrice, changed }));
   if (from.platform === 'ifood') writeSetting('incomplete_dishes', [...readSetting('incomplete_dishes'), ...onlyThere]);
   for (const [entry, { id }] of news) {
@@ -58,6 +56,13 @@ export function recognise(
   }
   afterCommit(() => void bringPictures());
   return { ...others, matchedCount: tied.length + found.length };
+}
+
+/** From now on, the dish here is the one there, whatever either is called. */
+export function tie([{ externalCode, ninefoodItem }, { id, externalCode: stored }]: [ListedProduct, Product]): void {
+  const code = externalCode && tieTo(stored, parseExternalCode(externalCode));
+  if (code || ninefoodItem)
+    db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
 }
 
 /**

@@ -22,10 +22,10 @@ interface Options {
 
 /**
  * Beside the dishes that are `tied` already, those that are `found` by the surest sign that only they share. Of what is
- * left there, nothing here has the name of an `unknown` one, and several may be an `unclear` one. `isOurs`: the menu there was
- * made here. Ingredients are never sold, whatever their name or code.
+ * left there, nothing here has the name of an `unknown` one, and several may be an `unclear` one. Ingredients are never
+ * sold, whatever their name or code.
  */
-export function findSame(menu: ListedCategory[], { tieOf, platform }: MenuSource, options: Options) {
+export function findSame(menu: ListedCategory[], { tieOf, itemOf = tieOf, platform }: MenuSource, options: Options) {
   const { deleted, inOrder, byNumber } = options;
   let listed = menu.flatMap(({ name: category, products: dishes }) =>
     dishes.map((product) => {
@@ -37,7 +37,7 @@ export function findSame(menu: ListedCategory[], { tieOf, platform }: MenuSource
     // 99Food knows no other codes.
     const typed = platform === 'ninefood' ? undefined : ownCode(product.externalCode);
     const code = typed ?? (byNumber ? String(product.id) : '');
-    return { product, signs: signsOf(product, { tie: tieOf(product), code, category }) };
+    return { product, signs: signsOf(product, { tie: itemOf(product), code, category }) };
   });
   const match = (sign: (signs: Signs) => string, takesFirst = false) => {
     const [there, here] = [groupBy(listed, ({ signs }) => sign(signs)), groupBy(free, ({ signs }) => sign(signs))];
@@ -68,7 +68,7 @@ export function findSame(menu: ListedCategory[], { tieOf, platform }: MenuSource
   const names = new Set(free.map(({ signs }) => signs.name));
   const left = (isUnclearOne: boolean) =>
     listed.filter(({ signs }) => names.has(signs.name) === isUnclearOne).map(({ product }) => product);
-  return { tied, found, unknown: left(false), unclear: left(true), isOurs: tied.length > 0 || areCodesOurs };
+  return { tied, found, unknown: left(false), unclear: left(true) };
 }
 
 type Signs = ReturnType<typeof signsOf>;

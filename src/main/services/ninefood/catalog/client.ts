@@ -36,7 +36,14 @@ const count = z.coerce.number().int().nonnegative().nullish().catch(null);
 const cents = z.coerce.number().nonnegative().nullish().catch(null);
 
 const menu = z.object({
-  categories: wholeList(z.looseObject({ app_category_id: id, category_name: z.string(), app_item_ids: wholeList(id) })),
+  categories: wholeList(
+    z.looseObject({
+      app_category_id: id,
+      category_name: z.string(),
+      app_item_ids: wholeList(id),
+      status: z.unknown().optional(),
+    }),
+  ),
   items: wholeList(
     z.looseObject({
       app_item_id: id,

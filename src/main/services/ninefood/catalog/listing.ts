@@ -1,18 +1,36 @@
 import { db } from '@main/db';
-import { categories } from '@shared/db/schema';
+import { categories, products } from '@shared/db/schema';
 import { asc } from 'drizzle-orm';
 
 import type { ListedCategory, ListedGroup, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
+import { isOnTheMenu } from '../../menu/on-the-menu';
 import type { NineFoodMenu } from './client';
 
 type Item = NineFoodMenu['items'][number];
 
+/** Whatever goes by another id was made on 99Food's own page. */
+export const isOurId = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
+
+/** Our numbers stand for our dishes there: most of them have the same name. */
+export function isMadeHere({ items }: NineFoodMenu): boolean {
+  const names = new Map(items.map((item) => [item.app_item_id, item.item_name]));
+  const numbered = db
+    .select({ id: products.id, name: products.name })
+    .from(products)
+    .where(isOnTheMenu)
+    .all()
+    .filter(({ id }) => names.has(String(id)));
+  return numbered.filter(({ id, name }) => names.get(String(id)) === name).length * 2 > numbered.length;
+}
+
 /** 99Food's menu, as every marketplace's is read here. `replace`: it is to take the place of ours. */
 export function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[] {
+  const isOurs = isMadeHere(menu);
+  const read = (item: Item) => readProduct(item, menu, isOurs);
   const unplaced = new Map(menu.items.map((item) => [item.app_item_id, item]));
   const take = (id: string): ListedProduct[] => {
     const item = unplaced.get(id);
-    return item && unplaced.delete(id) ? [readProduct(item, menu)] : [];
+    return item && unplaced.delete(id) ? [read(item)] : [];
   };
   const listed = menu.categories.map(
     ({ app_category_id: tie, category_name: name, app_item_ids: ids }): ListedCategory => ({
@@ -26,7 +44,7 @@ export function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[]
   // What is left are options, and dishes that nobody has put in a category.
   const homeless = [...unplaced.values()].filter((item) => item.is_sold_separately === true);
   if (homeless.length > 0) {
-    const products = homeless.map((item) => readProduct(item, menu));
+    const products = homeless.map(read);
     const name = (replace ? undefined : firstCategory()) ?? listed[0]?.name ?? 'Geral';
     const home = listed.find((category) => category.name === name);
     if (home) home.products.push(...products);
@@ -37,9 +55,11 @@ export function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[]
 
 const firstCategory = (): string | undefined => db.select().from(categories).orderBy(asc(categories.id)).get()?.name;
 
-const readProduct = (item: Item, menu: NineFoodMenu): ListedProduct => ({
+const readProduct = (item: Item, menu: NineFoodMenu, isOurs: boolean): ListedProduct => ({
   ...readOption(item),
   tie: item.app_item_id,
+  // What goes by a number of ours is that dish, or was.
+  ninefoodItem: isOurs && isOurId(item.app_item_id) ? undefined : item.app_item_id,
   description: item.short_desc,
   groups: item.app_modifier_group_ids.flatMap((id) => readGroup(id, menu) ?? []),
 });

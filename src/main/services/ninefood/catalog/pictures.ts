@@ -7,17 +7,13 @@ import { isRefusal, messageOf } from '@main/utils/errors';
 import { Turns } from '@main/utils/turns';
 import { restaurants } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { isRecord, recordsOf } from '@shared/utils/json';
 
 import { cloudAccountService } from '../../cloud-account.service';
 import { loggerService } from '../../logger.service';
-import {
-  addressOf,
-  isSentPicture,
-  keepAddress,
-  type Picture,
-  readPicture,
-} from '../../marketplaces/catalogue/pictures';
+import { addressOf, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
+import { changedOf } from '../../sync/queued-changes';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
 import type { There } from './there';
 
@@ -34,27 +30,20 @@ const REST_MS = 5 * 60_000;
 const outages = { inARow: 0, lastAt: 0 };
 const isResting = (): boolean => outages.inARow >= OUTAGES_BEFORE_REST && performance.now() - outages.lastAt < REST_MS;
 
-export interface PublishedPicture {
-  address: string;
-  /** Where no dish shows it there yet: what it is kept by once one does. */
-  key?: string;
-}
-
-/** A dish's picture at 99Food, which gets it if need be. Without it, the dish is sold all the same. */
-export async function publishPicture({ id, name, imagePath }: Product): Promise<PublishedPicture | undefined> {
-  if (!imagePath) return undefined;
-  if (/^https?:\/\//.test(imagePath)) return { address: imagePath };
+/** The address of a dish's picture at 99Food, which gets it if need be. Without it, the dish is sold all the same. */
+async function publishPicture({ id, name, imagePath }: Product): Promise<string | undefined> {
+  if (!imagePath || /^https?:\/\//.test(imagePath)) return imagePath ?? undefined;
   const picture = await readPicture(imagePath);
   if (!picture) return undefined;
   const key = storeSlug() + id + createHash('md5').update(picture.bytes).digest('hex');
   return turns.take(async () => {
     const known = addressOf('99food', key);
-    if (known) return { address: known };
-    if (isResting()) return undefined;
+    if (known || isResting()) return known;
     try {
       const address = (await find(key)) ?? (await upload(picture, key));
+      keepAddress('99food', key, address);
       outages.inARow = 0;
-      return { address, key };
+      return address;
     } catch (error) {
       if (isRefusal(error, UNREACHABLE))
         Object.assign(outages, { inARow: outages.inARow + 1, lastAt: performance.now() });
@@ -64,17 +53,11 @@ export async function publishPicture({ id, name, imagePath }: Product): Promise<
   });
 }
 
-/** Dishes show them there now. */
-export function noteShown(pictures: Iterable<PublishedPicture | undefined>): void {
-  for (const picture of pictures) if (picture?.key) keepAddress('99food', picture.key, picture.address);
-}
-
-/** Somebody may have given a dish another picture there: it stays until there is a new one here. */
-export function choosePicture({ id, imagePath }: Product, ours?: PublishedPicture, there?: There): string | undefined {
-  const theirs = there?.itemOf.get(id)?.head_img;
-  if (!theirs || ours?.key) return ours?.address;
-  if (!isSentPicture(theirs)) return theirs;
-  return ours?.address ?? (imagePath ? theirs : undefined);
+/** Somebody may have given a dish another picture there: it stays until there is a new one here, or ours `isWanted`. */
+export async function pictureFor(dish: Product, there: There, isWanted = false): Promise<string | undefined> {
+  const shown = there.find(dish)?.head_img ?? undefined;
+  if (shown && !isWanted && !(changedOf('ninefood', dish.id) & CHANGED.photo)) return shown;
+  return (await publishPicture(dish)) ?? (dish.imagePath ? shown : undefined);
 }
 
 /** The names begin with it: other restaurants keep their pictures there too. */

@@ -1,18 +1,20 @@
 import { db } from '@main/db';
-import { isRefusal } from '@main/utils/errors';
-import { categories } from '@shared/db/schema';
+import { isRefusal, Refusal } from '@main/utils/errors';
+import { categories, extraGroupItems, productExtraGroups, products } from '@shared/db/schema';
 import { CHANGED } from '@shared/types/values';
-import { eq } from 'drizzle-orm';
+import { eq, getTableColumns } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
+import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, readOffer } from '../../marketplaces/catalogue/offer';
+import { explainUnclear } from '../../marketplaces/catalogue/recognise';
 import { hasDishes } from '../../menu/on-the-menu';
 import { dueChangesFor, listingFor, postpone, type QueuedChange, settle, settlePart } from '../../sync/queued-changes';
 import { ninefood } from '../access';
 import { isOutage } from '../api';
 import { sendChange, sendStatus } from './client';
-import { availability } from './payload';
-import type { Look } from './there';
+import { availability, optionId } from './payload';
+import { isSameName, type Look } from './there';
 
 /*
  * What goes on or off sale here does so there at once, whatever else waits: for somebody's choice between two menus, or for
@@ -22,49 +24,80 @@ import type { Look } from './there';
 export const isSwitch = ({ entityType, action, changed }: QueuedChange): boolean =>
   action === 'delete'
     ? entityType === 'product'
-    : ['product', 'category'].includes(entityType) && (changed & CHANGED.status) !== 0;
+    : ['product', 'category', 'extraGroupItem'].includes(entityType) && (changed & CHANGED.status) !== 0;
 
 /** Answers whether nothing else of the change is to be told now. Otherwise it goes there whole. */
 export async function sendSwitch(change: QueuedChange, look: Look): Promise<boolean> {
-  const { entityType, entityId, action, changed } = change;
-  const isOnSale = entityType === 'product' ? readDish(entityId) : readCategory(entityId)?.active;
+  const target = await findTarget(change, look);
   // It is here again, or gone altogether.
-  if ((action === 'delete') !== (isOnSale === undefined)) return true;
-  const isUnknown = listingFor('ninefood') !== undefined;
-  const goesWhole = action === 'upsert' && !isUnknown;
+  if (!target) return true;
+  const { id, name, isOnSale } = target;
+  const { entityType, action, changed } = change;
+  const isUndecided = listingFor('ninefood') !== undefined;
+  const mayGoWhole = action === 'upsert' && !isUndecided;
   try {
-    const isThere = await tell(change, isOnSale ?? false, look);
-    // What isn't there needn't go off sale.
-    if (!isThere && isOnSale && goesWhole) return false;
+    if (id && entityType === 'category') await tellOfCategory(id, isOnSale);
+    else if (id) await sendStatus(id, availability(isOnSale));
+    else if (mayGoWhole && isOnSale) return false;
+    else if (isUndecided && !isOnSale) await refuseUnclear(name, look);
   } catch (error) {
-    if (goesWhole && isRefusal(error) && !isOutage(error)) return false;
-    throw error;
+    if (isOutage(error) || !isRefusal(error)) throw error;
+    if (mayGoWhole) return false;
+    // What isn't there needn't go off sale.
+    if (!id || (await look.read()).items.has(id)) throw error;
   }
+  look.forget();
   if (action === 'upsert' && changed !== CHANGED.status) settlePart(change, CHANGED.status);
   return true;
 }
 
-/** By the id under which 99Food lists it, whoever made the menu there. False where it lists nothing of the kind. */
-async function tell({ entityType, entityId, name }: QueuedChange, isOnSale: boolean, look: Look): Promise<boolean> {
-  const isOurs = ninefood.get()?.lastSyncAt && !listingFor('ninefood');
-  const there = isOurs ? undefined : await look.read();
-  const status = availability(isOnSale);
+interface Target {
+  /** What 99Food lists it as; missing where that is nothing, or nobody knows. */
+  id: string | undefined;
+  name: string;
+  isOnSale: boolean;
+}
+
+async function findTarget(change: QueuedChange, look: Look): Promise<Target | undefined> {
+  const { entityType, entityId, action, externalCode } = change;
+  const isOurs = Boolean(ninefood.get()?.lastSyncAt);
   if (entityType === 'category') {
-    const id = there ? there.idOfCategory(readCategory(entityId)!.name) : String(entityId);
-    if (id) await sendChange('category/updateCategoryStatus', { app_category_id: id, status });
-    return id !== undefined;
+    const category = hasDishes(entityId) && db.select().from(categories).where(eq(categories.id, entityId)).get();
+    if (!category) return undefined;
+    const id = isOurs ? String(entityId) : (await look.read()).findCategory(category)?.app_category_id;
+    return { id, name: category.name, isOnSale: category.active };
   }
-  const id = there ? there.idOfDish(entityId, name) : String(entityId);
-  if (!id) return false;
-  try {
-    await sendStatus(id, status);
-    return true;
-  } catch (error) {
-    if (isOutage(error) || (await look.read()).items.has(id)) throw error;
-    return false;
-  } finally {
-    if (isOurs) look.forget();
+  if (entityType === 'extraGroupItem') {
+    const option = readOption(entityId);
+    if (!option) return undefined;
+    const id = isOurs ? optionId(option) : (await look.read()).findOption(option);
+    return { id, name: option.name, isOnSale: option.available };
   }
+  const dish = readOffer(entityId)?.product;
+  if (action !== 'delete')
+    return dish && { id: NINEFOOD.itemOf!(dish) || undefined, name: dish.name, isOnSale: isOffered(dish) };
+  // Typed in again and brought here meanwhile, another dish may be the one there.
+  const isAnothers = externalCode && db.select().from(products).where(eq(products.ninefoodItem, externalCode)).get();
+  if (dish || isAnothers) return undefined;
+  return { id: externalCode ?? (isOurs ? String(entityId) : undefined), name: '', isOnSale: false };
+}
+
+const readOption = (id: number) =>
+  db
+    .select({ ...getTableColumns(extraGroupItems), productId: productExtraGroups.productId })
+    .from(extraGroupItems)
+    .innerJoin(productExtraGroups, eq(productExtraGroups.id, extraGroupItems.groupId))
+    .where(eq(extraGroupItems.id, id))
+    .get();
+
+const tellOfCategory = (id: string, isOnSale: boolean) =>
+  sendChange('category/updateCategoryStatus', { app_category_id: id, status: availability(isOnSale) });
+
+/** It may go on selling there, and nobody knows which one it is. */
+async function refuseUnclear(name: string, look: Look): Promise<void> {
+  const { others } = await look.read();
+  if (others.some((dish) => dish.isAvailable && isSameName(dish.name, name)))
+    throw new Refusal(explainUnclear({ name }));
 }
 
 /** For whoever holds up the others for long. */
@@ -79,12 +112,3 @@ export async function sendSwitches(look: Look): Promise<void> {
     }
   }
 }
-
-/** Undefined for what isn't on the menu any more. */
-function readDish(id: number): boolean | undefined {
-  const dish = readOffer(id)?.product;
-  return dish && isOffered(dish);
-}
-
-const readCategory = (id: number) =>
-  hasDishes(id) ? db.select().from(categories).where(eq(categories.id, id)).get() : undefined;

@@ -1,15 +1,15 @@
+import { readSetting } from '@main/db/settings';
 import { steadyNow } from '@main/utils/clock';
-import type { ExtraGroup } from '@shared/types/records';
+import type { Product } from '@shared/types/records';
 import { plain } from '@shared/utils/search';
 
-import type { ListedProduct } from '../../marketplaces/catalogue/listed-menu';
+import type { ListedCategory, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { findSame } from '../../marketplaces/catalogue/same-dishes';
 import { fetchMenu, type NineFoodMenu } from './client';
-import { listMenu } from './listing';
+import { isMadeHere, isOurId, listMenu } from './listing';
 
-/** Whatever goes by another id was made on 99Food's own page. */
-export const isOurId = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
+export const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
 
 type Category = NineFoodMenu['categories'][number];
 type Item = NineFoodMenu['items'][number];
@@ -25,62 +25,66 @@ interface Menu {
 /** 99Food's menu as it is now, beside ours: with the item that each dish of ours is there, and with what is only there. */
 export class There {
   readonly items: ReadonlyMap<string, Item>;
-  /** By the dishes' numbers here. */
-  readonly itemOf: ReadonlyMap<number, Item>;
-  /** Those that no dish here is. */
-  private readonly others: ListedProduct[];
-  private readonly menu: NineFoodMenu;
-  /** The menu there was made here. */
+  readonly listed: ListedCategory[];
   readonly isOurs: boolean;
+  readonly known: [ListedProduct, Product][];
+  /** Those that no dish here is. */
+  readonly others: ListedProduct[];
+  private readonly menu: NineFoodMenu;
+  private readonly itemOf: ReadonlyMap<number, Item>;
 
   constructor(menu: NineFoodMenu) {
-    const { tied, found, unknown, unclear, isOurs } = findSame(listMenu(menu, false), NINEFOOD, { byNumber: true });
     this.menu = menu;
-    this.isOurs = isOurs;
+    this.listed = listMenu(menu, false);
+    const deleted = new Set(readSetting('deleted_items'));
+    const { tied, found, unknown, unclear } = findSame(this.listed, NINEFOOD, { byNumber: true, deleted });
+    this.isOurs = isMadeHere(menu);
+    this.known = [...tied, ...found];
     this.others = [...unknown, ...unclear];
     this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
-    this.itemOf = new Map([...tied, ...found].map(([{ tie }, { id }]) => [id, this.items.get(tie)!]));
+    this.itemOf = new Map(this.known.map(([listed, { id }]) => [id, this.items.get(listed.tie)!]));
   }
 
-  /** One that was deleted here still has its number there, or is the only one left of its `name`. */
-  idOfDish(productId: number, name: string | null): string | undefined {
-    const known = this.itemOf.get(productId)?.app_item_id;
-    if (known || (this.isOurs && this.items.has(String(productId)))) return known ?? String(productId);
-    const [found, ...more] = this.others.filter((dish) => plain(dish.name.trim()) === plain(name?.trim() ?? ''));
-    return more.length === 0 ? found?.tie : undefined;
+  find = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemOf.get(id);
+
+  /** By its name, or by its dishes, where it has none but ours. */
+  findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
+    const dishes = new Set(this.known.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
+    const { categories } = this.menu;
+    return (
+      categories.find(({ category_name: listed }) => isSameName(listed, name)) ??
+      categories.find(({ app_item_ids: ids }) => ids.length > 0 && ids.every((each) => dishes.has(each)))
+    );
   }
 
-  idOfCategory(name: string): string | undefined {
-    return this.menu.categories.find(({ category_name: listed }) => plain(listed.trim()) === plain(name.trim()))
-      ?.app_category_id;
+  /** One of a dish's options, by its name. */
+  findOption({ productId, name }: { productId: number; name: string }): string | undefined {
+    const groupIds = this.find({ id: productId })?.app_modifier_group_ids ?? [];
+    const groups = this.menu.modifier_groups.filter(({ app_modifier_group_id: id }) => groupIds.includes(id));
+    const ids = groups.flatMap(({ app_mg_items: options }) => options.map(({ app_item_id: id }) => id));
+    return ids.find((id) => isSameName(this.items.get(id)?.item_name ?? '', name));
   }
 
   /** Those that somebody has given to one of our dishes there. A store's own menu was brought here with its groups. */
-  groupsOnlyThere(productId: number, groups: Pick<ExtraGroup, 'name'>[]): string[] {
-    const ids = (this.isOurs && this.itemOf.get(productId)?.app_modifier_group_ids) || [];
+  groupsOnlyThere(dish: Pick<Product, 'id'>, groups: { name: string }[]): string[] {
+    const ids = (this.isOurs && this.find(dish)?.app_modifier_group_ids) || [];
     const isOnlyThere = ({ app_modifier_group_id: id, modifier_group_name: name }: Group) =>
       !isOurId(id) && ids.includes(id) && !groups.some((group) => group.name === name);
     return this.menu.modifier_groups.filter(isOnlyThere).map(({ app_modifier_group_id: id }) => id);
   }
 
   /** The same for the options of one of our groups. */
-  optionsOnlyThere(groupId: string): Group['app_mg_items'] {
+  optionsOnlyThere(groupId: string, options: { name: string }[]): Group['app_mg_items'] {
     const group = this.menu.modifier_groups.find(({ app_modifier_group_id: id }) => id === groupId);
-    return group?.app_mg_items.filter(({ app_item_id: id }) => !isOurId(id)) ?? [];
+    const isOnlyThere = ({ app_item_id: id }: Group['app_mg_items'][number]) =>
+      !isOurId(id) && !options.some(({ name }) => name === this.items.get(id)?.item_name);
+    return group?.app_mg_items.filter(isOnlyThere) ?? [];
   }
 
   /** Our whole menu, with the dishes that are only there and all that hangs on them. */
   addTo(ours: Menu) {
-    const known = new Set(this.itemOf.values());
-    const placed = new Set(this.menu.categories.flatMap(({ app_item_ids: ids }) => ids));
-    const dishes = new Map(
-      this.menu.items
-        .filter(
-          ({ app_item_id: id, is_sold_separately: isDish }) => !isOurId(id) && (isDish === true || placed.has(id)),
-        )
-        .filter((item) => !known.has(item))
-        .map((item) => [item.app_item_id, item]),
-    );
+    const onlyThere = this.others.filter(({ tie }) => !isOurId(tie));
+    const dishes = new Map(onlyThere.map(({ tie }) => [tie, this.items.get(tie)!]));
     const homeless = new Set(dishes.keys());
     const take = ({ app_item_ids: ids }: Pick<Category, 'app_item_ids'>) => ids.filter((id) => homeless.delete(id));
     const listed = ours.categories.map((category) => {
@@ -91,7 +95,10 @@ export class There {
         app_item_ids: [...category.app_item_ids, ...this.menu.categories.filter(isSame).flatMap(take)],
       };
     });
-    const others = this.menu.categories.map((category) => ({ ...category, app_item_ids: take(category) }));
+    for (const [place, category] of this.menu.categories.entries()) {
+      const left = take(category);
+      if (left.length > 0) listed.splice(place, 0, { ...category, app_item_ids: left });
+    }
 
     const items = [...ours.items, ...dishes.values()];
     const groupIds = new Set(items.flatMap(({ app_modifier_group_ids: ids = [] }) => ids));
@@ -104,7 +111,7 @@ export class There {
     );
     for (const { app_item_id: id } of items) optionIds.delete(id);
     return {
-      categories: [...listed, ...others.filter(({ app_item_ids: ids }) => ids.length > 0)],
+      categories: listed,
       items: [...this.menu.items.filter(({ app_item_id: id }) => optionIds.has(id)), ...items],
       modifier_groups: groups,
     };

@@ -8,12 +8,13 @@ import { loggerService } from '../../logger.service';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { hasDishes } from '../../menu/on-the-menu';
 import { readExtraGroups } from '../../menu/product-options';
+import { changedOf } from '../../sync/queued-changes';
 import { ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { NOT_THERE, sendChange, sendStatus } from './client';
-import { availability, buildGroup, buildItem, buildOption, type Known } from './payload';
-import { choosePicture, noteShown, publishPicture } from './pictures';
-import { Look } from './there';
+import { availability, buildCategory, buildGroup, buildItem, buildOption } from './payload';
+import { pictureFor } from './pictures';
+import { Look, type There } from './there';
 import { uploadMenu } from './upload';
 
 /**
@@ -22,32 +23,28 @@ import { uploadMenu } from './upload';
  */
 
 /** An ingredient is nobody's to order. */
-export async function syncProduct(productId: number, changed: number = CHANGED.all, look = new Look()): Promise<void> {
-  const offer = readOffer(productId);
-  if (!offer) return;
-  const published = await publishPicture(offer.product);
+export async function syncProduct(productId: number, look = new Look()): Promise<void> {
+  if (!readOffer(productId)) return;
   await bringUpToDate(`Item ${productId}`, look, async () => {
+    const { product } = readOffer(productId) ?? {};
+    const picture = product && (await pictureFor(product, await look.read()));
     const there = await look.read();
-    const current = readOffer(productId);
-    if (!current) return;
-    const known = { there, changed };
-    if (changed & CHANGED.rest) await sendChoices(current, known);
-    const picture = choosePicture(current.product, published, there);
-    await sendChange('item/updateItem', buildItem(current, known, picture));
-    noteShown([published]);
-    if (published?.key) look.forget();
+    const offer = readOffer(productId);
+    if (!offer) return;
+    if (changedOf('ninefood', productId) & CHANGED.options) await sendChoices(offer, there);
+    await sendChange('item/updateItem', buildItem(offer, picture, there));
   });
 }
 
 /** A dish may have many options: only those are sent that are different there. */
-async function sendChoices({ groups }: Offer, known: Known): Promise<void> {
+async function sendChoices({ groups }: Offer, there: There): Promise<void> {
   for (const option of groups.flatMap(({ items }) => items)) {
-    const sent = buildOption(option, known);
-    const listed = known.there?.items.get(sent.app_item_id);
+    const sent = buildOption(option, there);
+    const listed = there.items.get(sent.app_item_id);
     if (!listed || Object.entries(sent).some(([key, value]) => listed[key] !== value))
       await sendChange('item/updateItem', sent);
   }
-  for (const group of groups) await sendChange('item/updateModifierGroup', buildGroup(group, known));
+  for (const group of groups) await sendChange('item/updateModifierGroup', buildGroup(group, there));
 }
 
 export async function syncGroup(groupId: number, look = new Look()): Promise<void> {
@@ -55,29 +52,25 @@ export async function syncGroup(groupId: number, look = new Look()): Promise<voi
   await bringUpToDate(`Grupo de modificadores ${groupId}`, look, async () => {
     const there = await look.read();
     const group = readGroup(groupId);
-    if (group) await sendChange('item/updateModifierGroup', buildGroup(group, { there }));
+    if (group) await sendChange('item/updateModifierGroup', buildGroup(group, there));
   });
 }
 
 export async function syncOption(itemId: number, look = new Look()): Promise<void> {
   if (!readOption(itemId)) return;
   await bringUpToDate(`Complemento ${itemId}`, look, async () => {
+    const there = await look.read();
     const option = readOption(itemId);
-    if (option) await sendChange('item/updateItem', buildOption(option, { changed: CHANGED.all }));
+    if (option) await sendChange('item/updateItem', buildOption(option, there));
   });
 }
 
 export async function syncCategory(categoryId: number, look = new Look()): Promise<void> {
   if (!hasDishes(categoryId)) return;
   await bringUpToDate(`Categoria ${categoryId}`, look, async () => {
+    const there = await look.read();
     const category = readCategory(categoryId);
-    if (!category) return;
-    await sendChange('category/updateCategory', {
-      app_category_id: String(categoryId),
-      category_name: category.name,
-      sequence: category.sortOrder,
-      status: availability(category.active),
-    });
+    if (category) await sendChange('category/updateCategory', buildCategory(category, there));
   });
 }
 

@@ -1,4 +1,4 @@
-import { db } from '@main/db';
+import { db, transaction } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { categories, products } from '@shared/db/schema';
 import { asc, eq } from 'drizzle-orm';
@@ -7,13 +7,13 @@ import { loggerService } from '../../logger.service';
 import { exchangeMenu, type Report } from '../../marketplaces/catalogue/exchange';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { changesFor } from '../../sync/queued-changes';
+import { changesFor, settle } from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { sendMenu } from './client';
 import { recogniseNinefoodMenu } from './download';
 import { buildMenu } from './payload';
-import { choosePicture, noteShown, type PublishedPicture, publishPicture } from './pictures';
+import { pictureFor } from './pictures';
 import { sendSwitches } from './switches';
 import { Look } from './there';
 
@@ -41,27 +41,16 @@ export async function uploadMenu({
 }: Upload = {}): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   await recogniseNinefoodMenu({ isGivenUp: isReplacing });
-  const published = await publishPictures(report, look);
+  const pictures = await publishPictures(report, look, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   look.forget();
-  const there = await look.read();
+  const there = isReplacing ? undefined : await look.read();
 
-  const offers = readOffers();
-  const pictures = new Map(
-    offers.flatMap(({ product }) => {
-      const ours = published.get(product.id);
-      const picture = isReplacing && ours ? ours.address : choosePicture(product, ours, there);
-      return picture ? [[product.id, picture]] : [];
-    }),
-  );
-  const waiting = changesFor('ninefood').filter(({ entityType }) => entityType === 'product');
-  const changes = new Map(waiting.map(({ entityId, changed }) => [entityId, changed]));
+  const { lastSyncAt } = ninefood.get()!;
+  const waiting = changesFor('ninefood');
   const active = db.select().from(categories).where(eq(categories.active, true));
-  const menu = buildMenu(active.orderBy(asc(categories.sortOrder), asc(categories.id)).all(), offers, {
-    there: isReplacing ? undefined : there,
-    changes,
-    pictures,
-  });
+  const listed = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
+  const menu = buildMenu(listed, readOffers(), pictures, there);
   const { syncPending } = getSettings();
   ninefood.update({ settings: { syncPending: false } });
   try {
@@ -72,23 +61,28 @@ export async function uploadMenu({
   } finally {
     look.forget();
   }
-  noteShown(published.values());
-  ninefood.update({ lastSyncAt: new Date().toISOString() });
+  transaction(() => {
+    db.update(products).set({ ninefoodItem: null }).run();
+    ninefood.update({ lastSyncAt: new Date().toISOString() });
+    // Until 99Food shows our first menu, its numbers may still be anybody's.
+    if (!lastSyncAt) settle(waiting);
+  });
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');
 }
 
 /** What runs out in the meantime goes off sale there all the same. */
-async function publishPictures(report: Report, look: Look): Promise<Map<number, PublishedPicture>> {
-  const published = new Map<number, PublishedPicture>();
-  const pictured = readOffers().filter(({ product }) => product.imagePath);
+async function publishPictures(report: Report, look: Look, isReplacing: boolean): Promise<Map<number, string>> {
   await sendSwitches(look);
-  for (const [index, { product }] of pictured.entries()) {
-    report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: pictured.length });
-    const picture = await publishPicture(product);
-    if (picture) published.set(product.id, picture);
-    if (picture?.key) await sendSwitches(look);
+  const there = await look.read();
+  const pictures = new Map<number, string>();
+  const dishes = readOffers().map(({ product }) => product);
+  for (const [index, dish] of dishes.entries()) {
+    report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: dishes.length });
+    const address = await pictureFor(dish, there, isReplacing);
+    if (address) pictures.set(dish.id, address);
+    await sendSwitches(look);
   }
-  return published;
+  return pictures;
 }
 
 const readOffers = (): Offer[] =>

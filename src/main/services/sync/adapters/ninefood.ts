@@ -6,28 +6,28 @@ import { isOutage } from '../../ninefood/api';
 import { isSwitch, sendSwitch } from '../../ninefood/catalog/switches';
 import { Look } from '../../ninefood/catalog/there';
 import { ninefoodService } from '../../ninefood/ninefood.service';
-import type { QueuedChange } from '../queued-changes';
+import { listingFor, type QueuedChange } from '../queued-changes';
 import type { Adapter } from './adapter';
 
 const { catalog } = ninefoodService;
 
 async function send(change: QueuedChange, look: Look): Promise<void> {
   if (isSwitch(change) && (await sendSwitch(change, look))) return;
-  const { entityType, entityId, action, changed } = change;
+  const { entityType, entityId, action } = change;
   if (action === 'delete') return;
   if (entityType === 'all') await catalog.uploadMenu({ look });
   else if (entityType === 'listing') await catalog.takeFirstLook();
   else if (entityType === 'category') await catalog.syncCategory(entityId, look);
   else if (entityType === 'extraGroup') await catalog.syncGroup(entityId, look);
   else if (entityType === 'extraGroupItem') await catalog.syncOption(entityId, look);
-  else await catalog.syncProduct(entityId, changed, look);
+  else await catalog.syncProduct(entityId, look);
 }
 
 /** 99Food knows everything by its number here. */
 export const ninefoodAdapter: Adapter = {
   provider: '99food',
   isConnected: () => ninefood.isActive(),
-  goesFirst: isSwitch,
+  goesFirst: (change) => isSwitch(change) && listingFor('ninefood')?.status === 'undecided',
   startPass: () => {
     const look = new Look();
     return (change) => {

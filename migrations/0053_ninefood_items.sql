@@ -1,8 +1,8 @@
-ALTER TABLE `menu_sync_queue` ADD `name` text;
+ALTER TABLE `products` ADD `ninefood_item` text;
 --> statement-breakpoint
 -- Whether a store's own menu is known said a setting so far.
 INSERT OR IGNORE INTO `menu_sync_queue` (`platform`, `entity_type`, `entity_id`, `action`, `changed`, `scheduled_for`)
-SELECT 'ninefood', 'listing', 0, 'upsert', 0, datetime('now') WHERE EXISTS (
+SELECT 'ninefood', 'listing', 0, 'upsert', 1, datetime('now') WHERE EXISTS (
   SELECT 1 FROM `integrations`
   WHERE `provider` = 'ninefood' AND json_valid(`settings`) AND json_extract(`settings`, '$.hasOwnMenu')
 ) OR EXISTS (
