@@ -4,6 +4,7 @@ import {
   customers,
   financialRecordItems,
   financialRecords,
+  menuSyncQueue,
   orderItemExtras,
   orderItems,
   orders,
@@ -187,6 +188,8 @@ describe('orders', () => {
     central.behave('/api/99food/events', { status: 200, body: { success: true, events } }, 1);
     const announced = recordAnnouncements();
     await ordersPolling.poll();
+    // Which menu stands there is to be seen first.
+    expect(db.select().from(menuSyncQueue).all()).toMatchObject([{ platform: 'ninefood', entityType: 'listing' }]);
     const notices = announced.filter(({ event }) => event === 'notification:new');
     expect(notices).toMatchObject([
       { payload: { type: 'menu_differs', message: expect.stringContaining('"failed"') } },

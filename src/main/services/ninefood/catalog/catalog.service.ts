@@ -1,7 +1,8 @@
 import { beforeExchange } from '../../marketplaces/catalogue/exchange';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { priceAdjustments } from '../../marketplaces/catalogue/prices';
-import { downloadCatalogFromNinefood, recogniseNinefoodMenu } from './download';
+import { downloadCatalogFromNinefood } from './download';
+import { recogniseNinefoodMenu } from './first-look';
 import {
   syncCategory,
   syncGroup,

@@ -271,6 +271,7 @@ describe('a store that sold there before it was paired', () => {
     menuService.toggleProductAvailability({ id: calabresa, available: true });
     await pass();
     expect(itemAt('a').status).toBe(1);
+    menuService.updateProduct({ id: calabresa, name: 'Calabresa da casa' });
     menuService.deleteProduct(calabresa);
     await pass();
     expect(itemAt('a').status).toBe(2);
@@ -283,9 +284,11 @@ describe('a store that sold there before it was paired', () => {
   });
 
   test('gets every change once nothing there would be lost', async () => {
+    db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // long before
     menuService.updateProduct({ id: milho, price: 41 });
     peer.catalog.menu.items.pop();
     await pass();
+    expect(itemAt(calabresa).status).toBe(2);
     expect(ninefoodService.getStatus().isUndecided).toBe(false);
     expect(itemAt(milho).price).toBe(4100);
   });
@@ -314,6 +317,64 @@ describe('a store that sold there before it was paired', () => {
     retryAll();
     await pass();
     expect(ninefoodService.getStatus().isUndecided).toBe(isAsked);
+  });
+});
+
+describe('once our menu is there', () => {
+  const combo = { app_item_id: 'c', item_name: 'Combo', price: 5000, status: 1, is_sold_separately: true };
+  let burger: number;
+  beforeEach(async () => {
+    addCategory('Lanches');
+    burger = add(withBread).id;
+    await catalog.syncLocalToNinefood();
+  });
+  const dishes = () =>
+    peer.catalog.menu.items.flatMap(({ item_name: name, status, is_sold_separately: isDish }) =>
+      isDish ? `${name} ${status}` : [],
+    );
+
+  test('a dish that is deleted and typed in again sells there', async () => {
+    menuService.deleteProduct(burger);
+    await pass();
+    add({ name: 'X-Tudo' });
+    await pass();
+    expect(dishes()).toEqual(['X-Tudo 1']);
+  });
+
+  test.each([
+    ['sold out', (id: number) => menuService.toggleProductAvailability({ id, available: false })],
+    ['deleted', (id: number) => menuService.deleteProduct(id)],
+  ])('one that was made there and brought here under another name goes off sale once it is %s', async (_how, end) => {
+    peer.catalog.menu.items.push({ ...combo });
+    peer.catalog.menu.categories[0]!.app_item_ids.push('c');
+    await catalog.downloadCatalogFromNinefood();
+    const { id } = menuService.getProducts().find(({ name }) => name === 'Combo')!;
+    menuService.updateProduct({ id, name: 'Combo da casa' });
+    end(id);
+    await pass();
+    menuService.updateProduct({ id: burger, categoryId: addCategory('Outros') });
+    await pass();
+    expect(dishes().filter((dish) => dish.startsWith('Combo') && dish.endsWith('1'))).toEqual([]);
+    expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
+  });
+
+  test('what is paused there stays so while something else about it changes here', async () => {
+    const { id: group, items } = menuService.getProduct(burger)!.extraGroups[0]!;
+    const brioche = items[0]!.id;
+    itemAt(`SUB_${brioche}`).status = 2;
+    peer.catalog.menu.categories[0]!.status = 2;
+    menuService.updateProduct(
+      { id: burger, description: 'Novo', extraGroups: [{ id: group, items: [{ id: brioche, price: 9 }] }] },
+      undefined,
+      'changes',
+    );
+    menuService.updateCategory({ id: 1, name: 'Sanduíches' });
+    await pass();
+    expect(itemAt(`SUB_${brioche}`)).toMatchObject({ status: 2, price: 900 });
+    expect(peer.catalog.menu.categories[0]).toMatchObject({ status: 2, category_name: 'Sanduíches' });
+    for (const available of [false, true]) optionGroups.updateItem({ id: brioche, available });
+    await pass();
+    expect(itemAt(`SUB_${brioche}`).status).toBe(1);
   });
 });
 

@@ -11,7 +11,7 @@ import { changesFor, settle } from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { sendMenu } from './client';
-import { recogniseNinefoodMenu } from './download';
+import { recogniseNinefoodMenu } from './first-look';
 import { buildMenu } from './payload';
 import { pictureFor } from './pictures';
 import { sendSwitches } from './switches';
@@ -47,7 +47,7 @@ export async function uploadMenu({
   const there = isReplacing ? undefined : await look.read();
 
   const { lastSyncAt } = ninefood.get()!;
-  const waiting = changesFor('ninefood');
+  const waiting = changesFor('ninefood').filter(({ entityType }) => entityType !== 'listing');
   const active = db.select().from(categories).where(eq(categories.active, true));
   const listed = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
   const menu = buildMenu(listed, readOffers(), pictures, there);
@@ -77,7 +77,8 @@ async function publishPictures(report: Report, look: Look, isReplacing: boolean)
   const pictures = new Map<number, string>();
   const dishes = readOffers().map(({ product }) => product);
   for (const [index, dish] of dishes.entries()) {
-    report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: dishes.length });
+    if (dish.imagePath)
+      report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: dishes.length });
     const address = await pictureFor(dish, there, isReplacing);
     if (address) pictures.set(dish.id, address);
     await sendSwitches(look);
