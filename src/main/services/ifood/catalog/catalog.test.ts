@@ -24,7 +24,7 @@ import { changesFor } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { IFOOD_BASE_URL } from '../api';
 import { ifoodService } from '../ifood.service';
-import { MenuThere } from './menu-there';
+import { IfoodMenuThere } from './menu-there';
 
 // Nobody has to live through the pauses between one try and the next.
 vi.mock('node:timers/promises', async (importOriginal) => {
@@ -415,7 +415,7 @@ describe('single products', () => {
   test('what one change has made of a dish there isn’t undone by the next one of the same pass', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
-    const there = new MenuThere();
+    const there = new IfoodMenuThere();
     for (const change of [{ price: 60, available: false }, { name: 'Margherita da casa' }]) {
       db.delete(menuSyncQueue).run();
       await there.read();

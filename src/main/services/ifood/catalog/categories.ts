@@ -16,10 +16,10 @@ import {
   refusedBy,
   requireStore,
 } from './client';
-import { MenuThere } from './menu-there';
+import { IfoodMenuThere } from './menu-there';
 
 /** iFood's id of one of our categories: the one that is known, that of the same name there, or that of a new one. */
-export async function ensureCategory(categoryId: number, there: MenuThere): Promise<string> {
+export async function ensureCategory(categoryId: number, there: IfoodMenuThere): Promise<string> {
   const category = readCategory(categoryId)!;
   await requireStore('Falha ao obter token iFood.', 'Merchant ID não encontrado.');
   const state = availability(category.active);
@@ -36,7 +36,7 @@ export async function ensureCategory(categoryId: number, there: MenuThere): Prom
 export async function syncCategory(
   categoryId: number,
   changed: number = CHANGED.all,
-  there = new MenuThere(),
+  there = new IfoodMenuThere(),
 ): Promise<void> {
   const category = readCategory(categoryId);
   if (!category || !changed || forgetIfEmpty(category)) return;

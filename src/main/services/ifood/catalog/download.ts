@@ -6,7 +6,7 @@ import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { recognise } from '../../marketplaces/catalogue/recognise';
 import { readListedMenu } from './listing';
-import type { MenuThere } from './menu-there';
+import type { IfoodMenuThere } from './menu-there';
 
 /** Brings iFood's menu here. With `wipeLocal` it takes the place of ours. */
 export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> =>
@@ -19,5 +19,5 @@ export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   return { matchedCount };
 }
 
-export const recogniseIfoodMenu = (there?: MenuThere): Promise<void> =>
+export const recogniseIfoodMenu = (there?: IfoodMenuThere): Promise<void> =>
   takeFirstLook(IFOOD, () => readListedMenu(there));

@@ -1,24 +1,15 @@
-import { steadyNow } from '@main/utils/clock';
-
+import { MenuThere } from '../../marketplaces/catalogue/menu-there';
 import { fetchCatalogWithItems, type IFoodCategory, type IFoodItem } from './client';
 
-/** Meanwhile somebody may pause a dish there, or give it an offer: what was read before would undo it. */
-const LASTS_MS = 5000;
-
-/** iFood's menu, for changes that are sent one after another: it is read anew only where what is known may be over. */
-export class MenuThere {
-  private menu: IFoodCategory[] = [];
-  private readAt = -Infinity;
-  /** Items that we have changed since. */
+export class IfoodMenuThere extends MenuThere<IFoodCategory[]> {
+  /** Items that we have changed since it was read. */
   private readonly changed = new Set<string>();
 
-  async read(): Promise<IFoodCategory[]> {
-    if (steadyNow() - this.readAt > LASTS_MS) {
-      this.menu = await fetchCatalogWithItems();
-      this.readAt = steadyNow();
+  constructor() {
+    super(() => {
       this.changed.clear();
-    }
-    return this.menu;
+      return fetchCatalogWithItems();
+    });
   }
 
   async find(itemId: string): Promise<IFoodItem | undefined> {
@@ -28,9 +19,5 @@ export class MenuThere {
 
   noteChange(itemId: string): void {
     this.changed.add(itemId);
-  }
-
-  forget(): void {
-    this.readAt = -Infinity;
   }
 }

@@ -22,7 +22,7 @@ import { ensureCategory } from './categories';
 import { ask, availability, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
 import { buildIfoodPayload, type IFoodItemPayload, validateProductForIfood } from './item-payload';
 import { readListedMenu } from './listing';
-import { MenuThere } from './menu-there';
+import { IfoodMenuThere } from './menu-there';
 
 const OPTIONS_AT_ONCE = 5;
 
@@ -30,7 +30,7 @@ const OPTIONS_AT_ONCE = 5;
  * Puts a dish there whole, as it is now, but for what nobody has changed here: its price with an offer, a pause, a photo
  * and options that only iFood has stay as they are there.
  */
-async function publish(id: number, changed: number, there: MenuThere): Promise<void> {
+async function publish(id: number, changed: number, there: IfoodMenuThere): Promise<void> {
   // Pictures take long. What is sent after them is the product as it is by then.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
   const images = await uploadPictures(readValid(id));
@@ -73,7 +73,7 @@ const saveCode = (productId: number, externalCode: string | null): void =>
 export async function syncProduct(
   productId: number,
   changed: number = CHANGED.all,
-  there = new MenuThere(),
+  there = new IfoodMenuThere(),
 ): Promise<void> {
   if (!readOffer(productId)) return;
   try {
@@ -91,7 +91,7 @@ export async function syncProduct(
  * The same for a change that waits in the queue, of which iFood hears no more than what changed. A dish that it lists
  * already isn't put there a second time.
  */
-export async function syncChange(productId: number, there = new MenuThere()): Promise<void> {
+export async function syncChange(productId: number, there = new IfoodMenuThere()): Promise<void> {
   const known = readOffer(productId)?.product;
   if (!known) return;
   if (!IFOOD.tieOf(known)) await findNamesake(known, there);
@@ -101,7 +101,7 @@ export async function syncChange(productId: number, there = new MenuThere()): Pr
 }
 
 /** Somebody may have typed it in there, too. */
-async function findNamesake(dish: Product, there: MenuThere): Promise<void> {
+async function findNamesake(dish: Product, there: IfoodMenuThere): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
   const menu = await explained(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(there));
   if (!menu.some((category) => category.products.some(isNamesake))) return;
@@ -111,7 +111,7 @@ async function findNamesake(dish: Product, there: MenuThere): Promise<void> {
 }
 
 /** What a dish costs there, and whether it is on sale. False where iFood takes that only with the whole dish. */
-async function syncOffer(productId: number, changed: number, there: MenuThere): Promise<boolean> {
+async function syncOffer(productId: number, changed: number, there: IfoodMenuThere): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
   // What isn't there needn't go off sale there.

@@ -17,7 +17,7 @@ import { ifood } from '../access';
 import { syncCategory } from './categories';
 import { deleteCategory, deleteProduct, type IFoodCategory, NOT_PAIRED, UNREACHABLE } from './client';
 import { recogniseIfoodMenu } from './download';
-import { MenuThere } from './menu-there';
+import { IfoodMenuThere } from './menu-there';
 import { syncProduct } from './publishing';
 import { readTiedDishes, untie } from './ties';
 
@@ -37,7 +37,7 @@ export const syncLocalToIfood = (): Promise<UploadedMenu> =>
 
 async function upload(report: Report): Promise<UploadedMenu> {
   report({ step: 'Lendo o cardápio do iFood...' });
-  const there = new MenuThere();
+  const there = new IfoodMenuThere();
   await recogniseIfoodMenu(there);
   const tied = readTiedDishes();
   const before = await there.read();

@@ -1,10 +1,10 @@
 import { readSetting } from '@main/db/settings';
-import { steadyNow } from '@main/utils/clock';
 import type { Product } from '@shared/types/records';
 import { plain } from '@shared/utils/search';
 
 import type { ListedCategory, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { MenuThere } from '../../marketplaces/catalogue/menu-there';
 import { findSame } from '../../marketplaces/catalogue/same-dishes';
 import { fetchMenu, type NineFoodMenu } from './client';
 import { isMadeHere, isOurId, listMenu } from './listing';
@@ -118,25 +118,10 @@ export class There {
   }
 }
 
-/** Somebody may be at work there, too. */
-const FRESH_MS = 5000;
-
 /** Looks there once for several changes in a row. */
-export class Look {
-  private there: Promise<There> | undefined;
-  private readAt = 0;
-
-  read(): Promise<There> {
-    if (!this.there || steadyNow() - this.readAt > FRESH_MS) {
-      this.readAt = steadyNow();
-      this.there = fetchMenu().then((menu) => new There(menu));
-    }
-    return this.there;
-  }
-
-  /** What was read is no longer so. */
-  forget(): void {
-    this.there = undefined;
+export class Look extends MenuThere<There> {
+  constructor() {
+    super(async () => new There(await fetchMenu()));
   }
 }
 

@@ -2,7 +2,7 @@ import { isRefusal } from '@main/utils/errors';
 
 import { ifood } from '../../ifood/access';
 import { NOT_PAIRED, UNREACHABLE } from '../../ifood/catalog/client';
-import { MenuThere } from '../../ifood/catalog/menu-there';
+import { IfoodMenuThere } from '../../ifood/catalog/menu-there';
 import { ifoodService } from '../../ifood/ifood.service';
 import { beforeExchange } from '../../marketplaces/catalogue/exchange';
 import type { Adapter } from './adapter';
@@ -14,7 +14,7 @@ export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
   startPass: () => {
-    const there = new MenuThere();
+    const there = new IfoodMenuThere();
     return ({ entityType, entityId, action, changed, externalCode }) =>
       beforeExchange('ifood', async () => {
         if (entityType === 'listing') await catalog.takeFirstLook(there);

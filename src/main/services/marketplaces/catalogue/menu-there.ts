@@ -1,0 +1,29 @@
+import { steadyNow } from '@main/utils/clock';
+
+/** Meanwhile somebody may pause a dish there, or give it an offer: what was read before would undo it. */
+const LASTS_MS = 5000;
+
+/** A marketplace's menu, for changes that are sent one after another: it is read anew only where what is known may be over. */
+export class MenuThere<Menu> {
+  private readonly fetch: () => Promise<Menu>;
+  private menu: Promise<Menu> | undefined;
+  private readAt = 0;
+
+  constructor(fetch: () => Promise<Menu>) {
+    this.fetch = fetch;
+  }
+
+  read(): Promise<Menu> {
+    if (!this.menu || steadyNow() - this.readAt > LASTS_MS) {
+      this.readAt = steadyNow();
+      const menu = this.fetch();
+      this.menu = menu;
+      menu.catch(() => this.menu === menu && this.forget());
+    }
+    return this.menu;
+  }
+
+  forget(): void {
+    this.menu = undefined;
+  }
+}
