@@ -260,15 +260,19 @@ test('a chat that was read or taken over since the backup calls nobody after its
 test('an order stays its customer’s whose phone has changed since the backup, and they hear of it there', async () => {
   write(
     file,
-    `INSERT INTO customers (id, phone, name) VALUES (1, '11987654321', 'Bia');
-    INSERT INTO conversations (id, customer_id, external_id) VALUES (1, 1, '5511987654321@s.whatsapp.net');
-    INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Uma pizza');
+    `INSERT INTO customers (id, phone, name) VALUES (1, '11987654321', 'Bia'), (2, '5511912345678', 'Cliente WhatsApp'),
+      (3, '1133334444', 'Ana'), (4, '1155556666', 'Rui');
+    INSERT INTO conversations (id, customer_id, external_id) VALUES
+      (1, 1, '5511987654321@s.whatsapp.net'), (2, 2, '5511912345678@s.whatsapp.net');
+    INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Uma pizza'), (2, 'in', 'Aqui é a Bia');
     INSERT INTO orders (source, status, customer_id, conversation_id) VALUES ('whatsapp', 'preparing', 1, 1);`,
   );
   copyFileSync(file, incomingFile(file));
   vi.resetModules();
   const { customerService } = await import('@main/services/customer.service');
   customerService.update({ id: 1, phone: '11912345678' });
+  customerService.update({ id: 4, phone: '1177778888' });
+  customerService.update({ id: 3, phone: '1155556666' });
   (await import('./connection')).sqlite.close();
   const restored = await restore();
   const read = (query: string) => restored.prepare(query).raw().all();
@@ -278,8 +282,14 @@ test('an order stays its customer’s whose phone has changed since the backup, 
   ).toEqual([['Bia', '11912345678', 1]]);
   // Whoever writes from the former number is somebody else.
   expect(
-    read('SELECT phone FROM customers JOIN conversations ON customer_id = customers.id WHERE external_id > 0'),
-  ).toEqual([['5511987654321']]);
+    read(`SELECT name, phone, group_concat(chat.external_id) FROM customers
+      LEFT JOIN conversations AS chat ON customer_id = customers.id GROUP BY customers.id`),
+  ).toEqual([
+    ['Bia', '11912345678', '5511912345678@s.whatsapp.net'],
+    ['Ana', '1155556666', null],
+    ['Rui', '1177778888', null],
+    ['Cliente WhatsApp', '5511987654321', '5511987654321@s.whatsapp.net'],
+  ]);
   restored.close();
 });
 

@@ -124,8 +124,18 @@ const TAKE_OVER_DISHES = `
 
 /** Messages would reach whoever has a customer's former number now. */
 const TAKE_OVER_PHONES = `
-  UPDATE OR IGNORE main.customers AS known SET phone = later.phone FROM present.customers AS later
-    WHERE later.id = known.id;
+  -- Who wrote from a number that staff have since known for a customer's is that customer.
+  CREATE TEMP TABLE merged AS
+    WITH known AS MATERIALIZED (SELECT id, phone_digits(phone) AS digits FROM present.customers
+      WHERE id IN (SELECT id FROM main.customers))
+    SELECT gone.id, known.id AS customer_id FROM main.customers AS gone JOIN known ON digits = phone_digits(gone.phone)
+      WHERE gone.id NOT IN (SELECT id FROM present.customers);
+  UPDATE main.conversations AS chat SET customer_id = merged.customer_id FROM merged WHERE merged.id = chat.customer_id;
+  UPDATE main.orders AS sale SET customer_id = merged.customer_id FROM merged WHERE merged.id = sale.customer_id;
+  DELETE FROM main.customers WHERE id IN (SELECT id FROM merged);
+  -- A number may have gone from one to another: first nobody has any.
+  UPDATE main.customers SET phone = 'former ' || id WHERE id IN (SELECT id FROM present.customers);
+  UPDATE main.customers AS known SET phone = later.phone FROM present.customers AS later WHERE later.id = known.id;
 `;
 
 /** Whoever was new since the backup may have come again since, or be new on both computers. */
