@@ -280,8 +280,11 @@ describe('a customer writes', () => {
     await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: 'Alô, confirmo', isForPeople: true }));
     const notice = announced.find(({ event }) => event === 'notification:new');
     expect(notice?.payload).toMatchObject({ data: { conversation: { isAttended: false } } });
+    conversationService.markAsRead(id);
     await say('Obrigado');
     expect([getSession(id).cart, db.select().from(orders).all()]).toEqual([[], []]);
+    await say('É isso');
+    expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
   test('what WhatsApp delivers again after a restore is left to a person', async () => {
@@ -739,7 +742,7 @@ describe('a person', () => {
     await Promise.all([order(read), order(unread)]);
     conversationService.markAsRead(chat(read).id);
     await vi.waitFor(async () => {
-      letHoursPass(0.5);
+      letHoursPass(2);
       await checkInactivity();
       expect(chat(unread).status).toBe('transferred');
     });
@@ -825,13 +828,14 @@ describe('a person', () => {
       await vi.waitFor(() => expect(server.requests.map((request) => request.path)).toContain(path), 5000);
       restaurantService.update({ aiEnabled: false });
       restaurantService.update({ aiEnabled: true });
-      answerWith({ message: '' });
-      whatsapp.write(phone, { text: 'Obrigada!' });
-      await vi.waitFor(() => expect(stored().at(-1)!.content).toBe('Obrigada!'));
-      await isQuiet();
+      for (const text of ['Alô?', 'Tem alguém?']) {
+        whatsapp.write(phone, { text });
+        await vi.waitFor(() => expect(stored().at(-1)!.content).toBe(text));
+        await isQuiet();
+      }
       expect([heard().length, db.select().from(orders).all().length]).toEqual([2, orderCount]);
-      expect(stored().map(({ awaitsAnswer }) => awaitsAnswer)).toEqual([false, false, false, true, false]);
-      expect(conversationService.countUnread()).toBe(3);
+      expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unread' });
+      expect(conversationService.countUnread()).toBe(4);
     },
   );
 

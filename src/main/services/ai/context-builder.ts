@@ -8,7 +8,7 @@ import { messages, orders } from '@shared/db/schema';
 import type { Customer, Restaurant } from '@shared/types/records';
 import type { OrderStatus } from '@shared/types/values';
 import { parseAddresses } from '@shared/utils/addresses';
-import { and, desc, eq, notInArray } from 'drizzle-orm';
+import { and, desc, eq } from 'drizzle-orm';
 
 import { orderService } from '../order.service';
 import { isOver } from '../orders/created-at';
@@ -44,7 +44,7 @@ export interface AiContext {
 
 export const DEFAULT_BOT_NAME = 'Atendente Virtual';
 
-/** Read afresh for every answer. The messages that are to be answered stand apart from the history. */
+/** Read afresh for every answer. */
 export function buildContext(conversationId?: number, toAnswer: number[] = []): AiContext {
   const restaurant = restaurantService.get();
   const hours = readHours(restaurant?.openingHours);
@@ -59,7 +59,7 @@ export function buildContext(conversationId?: number, toAnswer: number[] = []): 
     menu: menuText(),
     isOpen: isOpenAt(hours, new Date()),
     openingHoursSchedule: scheduleText(hours),
-    history: conversationId === undefined ? [] : readHistory(conversationId, toAnswer),
+    history: conversationId === undefined ? [] : readHistory(conversationId),
     customer,
     cart: session?.cart ?? [],
     isFirstContact: !customer?.totalOrders,
@@ -93,11 +93,12 @@ const HISTORY_LENGTH = 15;
 const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
-function readHistory(conversationId: number, toAnswer: number[]): ChatLine[] {
+/** What awaits an answer is no part of it: it is to be answered now or next, or people's to see to. */
+function readHistory(conversationId: number): ChatLine[] {
   const latest = db
     .select()
     .from(messages)
-    .where(and(eq(messages.conversationId, conversationId), notInArray(messages.id, toAnswer)))
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, false)))
     .orderBy(desc(messages.id))
     .limit(HISTORY_LENGTH)
     .all();

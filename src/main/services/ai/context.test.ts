@@ -56,14 +56,14 @@ test('and what was said last, without the news of the order and what it says ove
   const customerId = db.insert(customers).values({ phone: '1', name: 'Bia' }).returning().get().id;
   const conversationId = db.insert(conversations).values({ customerId }).returning().get().id;
   const say = (direction: 'in' | 'out', content: string, sentBy: 'bot' | 'human' | 'system' = 'bot') =>
-    db.insert(messages).values({ conversationId, direction, content, sentBy }).returning().get().id;
+    db.insert(messages).values({ conversationId, direction, content, sentBy }).run();
   say('in', 'Oi', 'human');
   say('out', 'Olá!');
   say('out', 'Olá!');
   say('out', 'Seu pedido saiu', 'system');
   say('out', 'a'.repeat(301));
-  const last = say('in', 'E aí?', 'human');
-  expect(buildContext(conversationId, [last]).history).toEqual([
+  db.insert(messages).values({ conversationId, direction: 'in', content: 'E aí?', awaitsAnswer: true }).run();
+  expect(buildContext(conversationId).history).toEqual([
     { role: 'user', content: 'Oi' },
     { role: 'assistant', content: 'Olá!' },
     { role: 'assistant', content: `${'a'.repeat(250)}... [resumido]` },

@@ -100,6 +100,10 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = unansweredOf(conversationId).flatMap(({ id, isForPeople }) => (isForPeople ? [] : id));
   if (ids.length === 0 || !isForAttendant(conversationId, ids)) return false;
+  if (waitsForPeople(conversationId)) {
+    transaction(() => handOver(chat, 'unread'));
+    return false;
+  }
   // What was in the cart until then may have been sold.
   if (isLeftToPeople(conversationId, ids[0])) clearSession(conversationId);
   if (isEndless(chat)) {
@@ -119,7 +123,12 @@ async function readOut(messageId: number): Promise<string> {
 
 const waitingIn = (conversationId: number) =>
   db
-    .select({ id: messages.id, sentAt: messages.sentAt, isForPeople: messages.isForPeople })
+    .select({
+      id: messages.id,
+      sentAt: messages.sentAt,
+      isForPeople: messages.isForPeople,
+      isSeenTo: messages.isSeenTo,
+    })
     .from(messages)
     .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
     .orderBy(asc(messages.id))
@@ -128,6 +137,10 @@ const waitingIn = (conversationId: number) =>
 const stillStands = ({ sentAt }: { sentAt: string }) => passedSince(parseUtc(sentAt)) < WORTH_ANSWERING_MS;
 
 const unansweredOf = (conversationId: number) => waitingIn(conversationId).filter(stillStands);
+
+/** Whoever asks after an order that is people's to take isn't asked what they would like. */
+export const waitsForPeople = (conversationId: number): boolean =>
+  unansweredOf(conversationId).some(({ isForPeople, isSeenTo }) => isForPeople && !isSeenTo);
 
 /**
  * What nobody has answered is the attendant's again. Whoever gives a chat back has seen what is too old for it, and

@@ -141,8 +141,9 @@ export async function say(
     await sendText(addressOf(chat), content, id);
     transaction(() => {
       keepSent(chat.id, { content, sentBy: 'bot' });
-      // What came before them stands in the same chat, and was too old to be answered by itself.
-      markAnswered(chat.id, lte(messages.id, answeredIds.at(-1) ?? 0));
+      // What came before them stands in the same chat, and was too old to be answered by itself. What people have
+      // read stays theirs.
+      markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isSeenTo, false)));
     });
   }, isWanted);
 }

@@ -19,7 +19,7 @@ import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { restaurantService } from '../restaurant.service';
 import { digitsOf, isPerson } from './addresses';
-import { attend, expectFile } from './attendance';
+import { attend, expectFile, waitsForPeople } from './attendance';
 import { type Chat, findChat, findOpenChat, handOver, messageColumns, setStatus } from './chats';
 import type { IncomingMessage } from './client';
 import { keepFile, TOO_LARGE } from './media';
@@ -85,7 +85,8 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   // A clock that has been put back since says nothing.
   const isAttended = restaurantService.get()?.aiEnabled === true && (writtenAt >= onSince || onSince > now.getTime());
   // Here they are again, and can be asked what they still want.
-  const isBack = chat.handOverReason === 'late' || (isAttended && chat.handOverReason === 'unread');
+  const isBack =
+    chat.handOverReason === 'late' || (isAttended && chat.handOverReason === 'unread' && !waitsForPeople(chat.id));
   if (!reason && isBack) setStatus(chat.id, 'bot');
   const { id: messageId } = db
     .insert(messages)
