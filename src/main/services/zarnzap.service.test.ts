@@ -180,6 +180,18 @@ describe('a customer writes', () => {
     expect(chat().unreadCount).toBe(4);
   });
 
+  test('who deletes what has been ordered already hears that it is', async () => {
+    restaurant.addProduct();
+    await greet();
+    whatsapp.behave('/messages', 'fail', 1);
+    whatsapp.write(phone, { text: '1 Pizza' });
+    const confirmed = whatsapp.write(phone, { text: 'Pix, vou buscar, confirmo' });
+    await vi.waitFor(() => expect(db.select().from(orders).all()).toHaveLength(1), 5000);
+    whatsapp.remove(phone, confirmed);
+    await vi.waitFor(() => expect(heard().at(-1)).toContain('Pedido anotado'), 5000);
+    expect(stored().at(-2)!.content).toBe('[Mensagem apagada]');
+  });
+
   test('a photo that they delete while it loads or is looked at stays deleted', async () => {
     await greet();
     const file = { mimetype: 'image/jpeg', base64: Buffer.from('uma pizza').toString('base64') };
@@ -195,6 +207,7 @@ describe('a customer writes', () => {
     whatsapp.remove(phone, lost);
     const given = { event: 'message:received', payload: expect.objectContaining({ content: '[Mensagem apagada]' }) };
     await vi.waitFor(() => expect(announced).toContainEqual(given), 5000);
+    expect(announced.filter(({ event }) => event === 'notification:new')).toEqual([]);
     expect(stored().filter(({ content }) => content === '[Mensagem apagada]')).toHaveLength(2);
     expect(chat().status).toBe('bot');
   });

@@ -5,11 +5,12 @@ import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
 import { passedSince } from '@main/utils/clock';
 import { isRefusal, Refusal } from '@main/utils/errors';
-import { conversations, customers, messages } from '@shared/db/schema';
+import { conversations, customers, messages, orders } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
+import type { MessageType } from '@shared/types/values';
 import { parseUtc } from '@shared/utils/dates';
 import { plain } from '@shared/utils/search';
-import { and, eq, gt, lt, or } from 'drizzle-orm';
+import { and, eq, exists, gt, inArray, lt, or } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
 import { UNNAMED } from '../customers/chats';
@@ -20,7 +21,7 @@ import { notificationsService } from '../notification.service';
 import { restaurantService } from '../restaurant.service';
 import { digitsOf, isPerson } from './addresses';
 import { attend, expectFile, waitsForPeople } from './attendance';
-import { type Chat, findChat, findOpenChat, handOver, messageColumns, setStatus } from './chats';
+import { type Chat, findChat, findOpenChat, handOver, messageColumns, setStatus, unansweredChats } from './chats';
 import type { IncomingMessage } from './client';
 import { keepFile, TOO_LARGE } from './media';
 import { noteHeard } from './sending';
@@ -50,22 +51,24 @@ export function handleIncomingMessage(message: IncomingMessage): void {
   if (!stored) return;
   noteHeard(address);
   const { chat, messageId } = stored;
-  if (!file) return tell(chat, messageId);
+  if (!file) return tell(chat, messageId, message.type);
   const arrival = keepAttachment(chat, messageId, file);
   expectFile(messageId, arrival);
-  void arrival.then(() => tell(chat, messageId));
+  void arrival.then(() => tell(chat, messageId, message.type));
 }
 
 /**
- * Nobody need answer what its customer has deleted, and its corrections with it. Its file stays known: it is erased with
- * whatever else is theirs.
+ * Nobody need answer what its customer has deleted, and its corrections with it, unless it has become an order that they
+ * are still to hear of. Its file stays known: it is erased with whatever else is theirs.
  */
 function blankOut(externalId: string): void {
   // "0" comes right after the slash.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
+  const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
+  const isOrdered = inArray(messages.conversationId, unansweredChats(exists(ordered)));
   const blanked = db
     .update(messages)
-    .set({ content: '[Mensagem apagada]', type: 'text', awaitsAnswer: false })
+    .set({ content: '[Mensagem apagada]', type: 'text', awaitsAnswer: and(eq(messages.awaitsAnswer, true), isOrdered) })
     .where(or(eq(messages.externalId, externalId), isCorrection))
     .returning(messageColumns)
     .all();
@@ -178,7 +181,7 @@ async function late(): Promise<never> {
   throw new Refusal('O arquivo não chegou a tempo.');
 }
 
-function tell({ id, status, customer }: Chat, messageId: number): void {
+function tell({ id, status, customer }: Chat, messageId: number, type: MessageType): void {
   const told = db
     .select({ message: messageColumns, isForPeople: messages.isForPeople })
     .from(messages)
@@ -188,6 +191,9 @@ function tell({ id, status, customer }: Chat, messageId: number): void {
   const { message, isForPeople } = told;
   announce('message:received', message);
   const isAttended = status === 'bot' && !isForPeople;
-  notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
+  // Deleted while its file was on the way, it is a text.
+  if (message.type === type) {
+    notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
+  }
   attend(id);
 }
