@@ -63,32 +63,31 @@ export function renumberPresent(
 }
 
 /**
- * What both have, because one of them once took it over from the other, stays as it is in the incoming one. The latest
- * backup that both have gone on from says how it is numbered here: one of those that gave the incoming one its numbers.
+ * What both have, because one of them once took it over from the other, stays as it is in the incoming one. The backups
+ * that both have gone on from say how it is numbered here: those that gave the incoming one its numbers.
  */
 function findFreeNumbers(incoming: Database.Database): Numbers {
   const common = incoming
-    .prepare<[], string | null>(
-      `SELECT later.numbers FROM main.backup_marks AS earlier JOIN former.backup_marks AS later USING (mark)
-        WHERE earlier.numbers ->> '$.orders[0]' IS earlier.numbers ->> '$.orders[1]'
-        ORDER BY earlier.id DESC LIMIT 1`,
+    .prepare<[], string>(
+      `SELECT DISTINCT coalesce(later.numbers, '${JOINED}') FROM main.backup_marks AS earlier JOIN former.backup_marks AS later USING (mark)
+        WHERE earlier.numbers ->> '$.orders[0]' IS earlier.numbers ->> '$.orders[1]'`,
     )
     .pluck()
-    .get();
-  const former = JSON.parse(common ?? JOINED) as Partial<Numbers>;
-  const lastCommon = (table: string, date: string) =>
-    incoming
+    .all()
+    .map((numbers) => JSON.parse(numbers) as Partial<Numbers>);
+  const lastCommon = (table: string, date: string) => {
+    const find = incoming
       .prepare<[number], number>(
         `SELECT coalesce(max(later.id), 0) FROM former.${table} AS later
           JOIN main.${table} AS known ON known.id = later.id + ? AND known.${date} = later.${date}`,
       )
-      .pluck()
-      .get(shift(former[table]))!;
+      .pluck();
+    return Math.max(0, ...common.map((former) => find.get(shift(former[table]))!));
+  };
   const last = incoming.prepare<[string], number>('SELECT seq FROM main.sqlite_sequence WHERE name = ?').pluck();
-  const dated = Object.entries(DATED).map(
-    ([table, date]) => [table, common === undefined ? 0 : lastCommon(table, date)] as const,
+  return Object.fromEntries(
+    Object.entries(DATED).map(([table, date]) => [table, [lastCommon(table, date), last.get(table) ?? 0]]),
   );
-  return Object.fromEntries(dated.map(([table, since]) => [table, [since, last.get(table) ?? 0]]));
 }
 
 const shift = ([here, there]: [number, number] = [0, 0]): number => there - here;

@@ -434,6 +434,7 @@ test.each([
   { restores: ['saturday', 'saturday'], kept: 'friday late saturday here since0' },
   { restores: ['saturday', 'stranger', 'friday'], kept: 'friday late saturday here since0 since1' },
   { restores: ['saturday', 'own'], kept: 'here since0' }, // which undoes the first
+  { restores: ['friday', 'saturday', 'undo', 'sunday'], kept: 'friday late saturday here since0 since1 since2' },
 ])('no order is lost or comes twice where a new computer restores $restores', async ({ restores, kept }) => {
   const sale = (name: string) => `
     INSERT INTO customers (phone) VALUES ('${name}');
@@ -447,13 +448,17 @@ test.each([
   const backups: Record<string, string> = {
     friday,
     saturday: friday + sale('saturday') + mark('saturday'),
+    sunday: friday + sale('saturday') + mark('saturday') + mark('sunday'),
     stranger: sale('a') + sale('b') + mark('stranger'),
     own: sale('here') + mark('own'),
   };
   write(file, backups.own!);
   const found: unknown[] = [];
   for (const [count, name] of restores.entries()) {
-    write(incomingFile(file), backups[name]!);
+    write(file, mark(`kept${count}`));
+    copyFileSync(file, `${file}.kept${count}`);
+    if (name === 'undo') copyFileSync(`${file}.kept${count - 1}`, incomingFile(file));
+    else write(incomingFile(file), backups[name]!);
     const restored = await restore();
     found.push(
       restored
