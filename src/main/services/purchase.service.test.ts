@@ -351,6 +351,28 @@ describe('an invoice', () => {
     expect(matched({ lines: [water] })).toEqual([productId]);
   });
 
+  test('tells goods of one name apart by their barcodes and codes', () => {
+    const [large, can] = ['789200', '789300'].map((eanBarcode) => addProduct(`Cola ${eanBarcode}`, { eanBarcode }));
+    const line = (code: string, barcode?: string) => ({ ...soda, code, barcode });
+    let number = 0;
+    const take = (productId: number | undefined, ...lines: ReturnType<typeof line>[]) =>
+      purchaseService.createFromNFe(invoiceXml({ number: ++number, lines }), [{ itemIndex: 0, productId }]);
+    const matched = (...lines: ReturnType<typeof line>[]) =>
+      purchaseService.importNFeXml(invoiceXml({ number: 99, lines })).items.map(({ productId }) => productId);
+
+    take(large, line('10', '789200'));
+    expect(matched(line('10', '789200'), line('11', '789300'))).toEqual([large, can]);
+    expect(matched(line('10', '789300'))).toEqual([can]);
+    expect(matched(line('11'))).toEqual([large]);
+    // Beside the known one it is another, also where a product has that very name.
+    addProduct(soda.name);
+    expect(matched(line('10'), line('11'))).toEqual([large, null]);
+    // Somebody keeps the stock of what has this barcode under another name.
+    const stocked = addProduct('Cola no estoque');
+    take(stocked, line('11', '789300'));
+    expect(matched(line('11', '789300'))).toEqual([stocked]);
+  });
+
   test('changes no price that a newer one has set, also when its goods come in', () => {
     stockService.updateSettings({ stock_cost_method: 'last_cost' });
     const productId = addProduct('Gasosa', { stockUnit: 'un' });
