@@ -405,8 +405,8 @@ describe('an invoice', () => {
     const productId = addProduct('Gasosa', { stockUnit: 'un' });
     const supplierId = addSupplier('Atacado', '12345678000195');
     let number = 0;
-    const take = (date: string, cost: number) =>
-      purchaseService.createFromNFe(invoiceXml({ lines: [{ ...soda, cost }], number: ++number, date }), [
+    const take = (date: string, cost: number, unit = 'UN') =>
+      purchaseService.createFromNFe(invoiceXml({ lines: [{ ...soda, cost, unit }], number: ++number, date }), [
         { itemIndex: 0, productId },
       ]).id;
     const receiveOne = (id: number) =>
@@ -442,6 +442,12 @@ describe('an invoice', () => {
     expect(prices()).toEqual([7, 7]);
     purchaseService.cancel(id);
     expect(prices()).toEqual([6, 7]);
+
+    // Packets that were taken in as they are have set a price, too.
+    receiveOne(take('2026-12-23', 4, 'PC'));
+    purchaseService.cancel(take('2026-12-24', 50));
+    receiveOne(take('2026-12-22', 3));
+    expect(prices()).toEqual([4, 4]);
   });
 
   test.each([

@@ -16,13 +16,12 @@ export function costPer(
 /** A cancelled order holds up no price. Its own gives way to the newest that the supplier's other orders know, if any. */
 export function withdrawPrices(orderId: number): void {
   const { productId, costOrderId } = productSuppliers;
-  const lines = db
+  const affected = db
     .select({ productId: purchaseOrderItems.productId })
     .from(purchaseOrderItems)
-    .where(eq(purchaseOrderItems.purchaseOrderId, orderId));
-  const priced = db.select({ productId }).from(productSuppliers).where(eq(costOrderId, orderId));
-  const affected = or(inArray(products.id, lines), inArray(products.id, priced));
-  for (const product of db.select().from(products).where(affected).all()) {
+    .where(eq(purchaseOrderItems.purchaseOrderId, orderId))
+    .union(db.select({ productId }).from(productSuppliers).where(eq(costOrderId, orderId)));
+  for (const product of db.select().from(products).where(inArray(products.id, affected)).all()) {
     const prices = pricesOf(product);
     const costInvoiceDate = newestDate(prices.filter(({ quantityReceived }) => quantityReceived > 0));
     db.update(products).set({ costInvoiceDate }).where(eq(products.id, product.id)).run();
@@ -50,7 +49,8 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      const cost = costPer(stockUnit, line);
+      // Packets that somebody took in as they are count one each.
+      const cost = costPer(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });
 }
