@@ -453,6 +453,7 @@ describe('an invoice', () => {
   test.each([
     ['UNID', 'un'],
     ['UND', 'Unidade'],
+    ['Un.', 'un'],
     ['un', 'UNID'],
   ])('in %s tells the price of what is counted in %s, and in boxes nothing of it', (unit, stockUnit) => {
     const productId = addProduct('Cerveja', { stockUnit });

@@ -42,11 +42,14 @@ const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
  * know, as for the bottles in a box.
  */
 export function unitsIn(whole: string, part: string): number | undefined {
-  const [outer, inner] = [whole.toLowerCase(), part.toLowerCase()];
+  const [outer, inner] = [withoutDot(whole), withoutDot(part)];
   if (outer === inner) return 1;
   const [large, small] = [UNITS[outer], UNITS[inner]];
   return large && large.of === small?.of ? large.size / small.size : undefined;
 }
+
+/** As "Un." is written. */
+const withoutDot = (unit: string): string => unit.toLowerCase().replace(/\.$/, '');
 
 /** "1.234,5", as the fields for quantities have it: "2.500 kg" is two tons and a half to whoever reads it here. */
 export const formatDecimal = (quantity: number, decimals?: number): string =>
