@@ -129,6 +129,30 @@ test('forty orders at once are one notice, and no notice covers what is pressed'
   await page.setViewport({ width: 1440, height: 900 });
 });
 
+test('no notice covers what is pressed where the browser knows no anchors', async () => {
+  await page.evaluate(async () => {
+    const sheet = document.querySelector<HTMLLinkElement>('link[rel=stylesheet]')!;
+    const rules = await (await fetch(sheet.href)).text();
+    const style = document.createElement('style');
+    style.textContent = rules.replaceAll('anchor(', 'unknown(');
+    sheet.replaceWith(style);
+  });
+  await page.setViewport({ width: 390, height: 768 });
+  await send('notification:new', { type: 'print_failed', message: 'Pedido #93', sound: null, data: { orderId: 93 } });
+  await see('Pedido #93');
+  expect(await coveredControls()).toEqual([]);
+
+  await page.setViewport({ width: 1024, height: 768 });
+  await open('/kitchen');
+  await see('MONITOR DE COZINHA');
+  await sell(1);
+  await see('Novo pedido recebido!');
+  expect(await coveredControls()).toEqual([]);
+  await page.setViewport({ width: 1440, height: 900 });
+  await open('/customers');
+  await page.reload();
+});
+
 const pressWithControl = async (key: KeyInput) => {
   await page.keyboard.down('Control');
   await page.keyboard.press(key);

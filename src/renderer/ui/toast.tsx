@@ -70,6 +70,7 @@ function noteMoves(frame: HTMLElement | null) {
   if (!frame) return undefined;
   const edges = new WeakMap<HTMLElement, number>();
   const observer = new MutationObserver(() => {
+    measureRoom(frame);
     for (const notice of frame.querySelectorAll<HTMLElement>('[data-sonner-toast]')) {
       const edge = notice.offsetLeft + notice.offsetWidth;
       if (edges.has(notice) && edges.get(notice) !== edge) markAsMoved(notice);
@@ -79,6 +80,13 @@ function noteMoves(frame: HTMLElement | null) {
   const attributeFilter = ['data-visible', 'data-removed', 'data-front'];
   observer.observe(frame, { subtree: true, childList: true, characterData: true, attributeFilter });
   return () => observer.disconnect();
+}
+
+/** Older browsers know no anchors, and find the frame's room for notices by this. */
+function measureRoom(frame: HTMLElement) {
+  const room = document.querySelector('.notices-place')?.getBoundingClientRect();
+  const inset = room && `${room.top + 2}px ${innerWidth - room.right}px auto ${room.left}px`;
+  frame.style.setProperty('--notices-inset', inset ?? '');
 }
 
 const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
