@@ -28,6 +28,7 @@ import { CHANGED } from '@shared/types/values';
 import { and, asc, count, eq, getTableColumns, inArray, ne, type SQL, sql } from 'drizzle-orm';
 
 import { loggerService } from './logger.service';
+import type { Marketplace } from './marketplaces/catalogue/listed-menu';
 import { IFOOD, NINEFOOD } from './marketplaces/catalogue/marketplaces';
 import { isOffered } from './marketplaces/catalogue/offer';
 import { exportCatalog, importCatalog } from './menu/catalog-file';
@@ -309,7 +310,9 @@ function setAvailable(which: SQL, available: boolean): void {
 function deleteProducts(which: SQL): void {
   const deleted = db.select().from(products).where(which).all();
   const ids = deleted.map(({ id }) => id);
-  const items = deleted.flatMap((dish) => [IFOOD, NINEFOOD].flatMap(({ tieOf, itemOf = tieOf }) => itemOf(dish) || []));
+  const itemsAt = ({ tieOf, itemOf = tieOf, keyOf = String }: Marketplace) =>
+    deleted.flatMap((dish) => (itemOf(dish) ? keyOf(itemOf(dish)) : []));
+  const items = [IFOOD, NINEFOOD].flatMap(itemsAt);
   if (items.length > 0) writeSetting('deleted_items', [...readSetting('deleted_items'), ...items]);
   queue('Erro ao enfileirar sync de exclusão de produto', () => enqueueSync('product', ids, 'delete'));
   db.update(orderItems).set({ productId: null }).where(inArray(orderItems.productId, ids)).run();

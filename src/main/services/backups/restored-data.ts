@@ -10,14 +10,7 @@ import { eq, ne } from 'drizzle-orm';
 
 import { clearSession } from '../ai/session';
 import { isOnTheMenu } from '../menu/on-the-menu';
-import {
-  changesSince,
-  enqueueAtIfood,
-  enqueueImported,
-  enqueueMenu,
-  enqueueMenuFor,
-  enqueueSync,
-} from '../sync/sync-queue';
+import { changesSince, enqueueAt, enqueueImported, enqueueMenu, enqueueMenuFor, enqueueSync } from '../sync/sync-queue';
 import { findChat, handOver, markAnswered, unansweredChats } from '../whatsapp/chats';
 
 /**
@@ -42,7 +35,7 @@ function tellOfMenu(undone: Settings['undone_menu']): void {
   const changes = changesSince(undone.dishes, 'ifood');
   const dishes = db.select().from(products).where(isOnTheMenu).all();
   const changed = dishes.filter(({ id }) => changes.get(id) !== 0);
-  for (const { id } of changed) enqueueAtIfood(id, 'product', changes.get(id));
+  for (const { id } of changed) enqueueAt('ifood', id, 'product', changes.get(id));
   // 99Food's whole menu says nothing of them.
   const switched = changed.filter(({ id }) => (changes.get(id) ?? CHANGED.all) & CHANGED.status);
   enqueueSync(

@@ -130,17 +130,19 @@ export function enqueueListing(platform: SyncPlatform, changed = 0): void {
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now', changed });
 }
 
-/** 99Food takes them one by one. One that was paused there stays so until it is switched here. */
-export function enqueueSwitchedOptions(ids: number[]): void {
-  if (!getActivePlatforms().includes('ninefood')) return;
-  for (const entityId of ids)
-    pushToQueue('ninefood', { entityType: 'extraGroupItem', entityId }, 'upsert', { changed: CHANGED.status });
+/** For what is news to one place alone. */
+export function enqueueAt(
+  platform: SyncPlatform,
+  entityId: number,
+  entityType: SyncEntityType,
+  changed?: number,
+): void {
+  if (getActivePlatforms().includes(platform)) pushToQueue(platform, { entityType, entityId }, 'upsert', { changed });
 }
 
-/** For what is news to iFood alone. */
-export function enqueueAtIfood(entityId: number, entityType: SyncEntityType, changed?: number): void {
-  if (getActivePlatforms().includes('ifood')) pushToQueue('ifood', { entityType, entityId }, 'upsert', { changed });
-}
+/** 99Food takes them one by one: one that was paused there stays so until it is switched here. */
+export const enqueueSwitchedOptions = (ids: number[]): void =>
+  ids.forEach((id) => enqueueAt('ninefood', id, 'extraGroupItem', CHANGED.status));
 
 /** For a dish that is gone here, and may be on sale there again. */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {

@@ -635,12 +635,12 @@ test.each([
   },
 );
 
-test('the first dish that is changed after a pairing changes no other at iFood, but for a price that was set for it', async () => {
+test('the first dish that is changed after a pairing changes no other at iFood, but for one that is sold out and has a price for it', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);
   const [margherita] = [add('Margherita'), add('Calabresa')];
   const guarana = add('Guaraná 2L');
-  menuService.updateProduct({ id: guarana, ifoodPrice: 15 });
+  menuService.updateProduct({ id: guarana, ifoodPrice: 15, available: false });
   there.catalog.fillWithSample();
   pairAnew();
   add('Nova');
@@ -651,7 +651,7 @@ test('the first dish that is changed after a pairing changes no other at iFood, 
     { name: 'Margherita', optionGroups: [{ name: 'Borda' }, { name: 'Adicionais' }] },
     { name: 'Calabresa', status: 'UNAVAILABLE' },
     { name: 'Nova' },
-    { name: 'Guaraná 2L', price: { value: 15 } },
+    { name: 'Guaraná 2L', price: { value: 15 }, status: 'UNAVAILABLE' },
   ]);
 });
 

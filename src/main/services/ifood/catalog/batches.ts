@@ -13,7 +13,7 @@ import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
 import { ownCode } from '../../menu/external-code';
 import { letOthersFirst } from '../../sync/queued-changes';
-import { enqueueAtIfood, enqueueRemovalAtIfood } from '../../sync/sync-queue';
+import { enqueueAt, enqueueRemovalAtIfood } from '../../sync/sync-queue';
 import { path } from '../api';
 import { ask, availability, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
 import { readTiedDishes } from './ties';
@@ -116,7 +116,7 @@ function restoreChanged(field: Field, sent: Product[], codes: Map<string, string
   for (const dish of sent) {
     const tie = IFOOD.tieOf(dish);
     for (const now of [byTie.get(tie), byCode.get(codes.get(tie))]) {
-      if (now && readThere(now) !== readThere(dish)) enqueueAtIfood(now.id, 'product', CHANGED[field]);
+      if (now && readThere(now) !== readThere(dish)) enqueueAt('ifood', now.id, 'product', CHANGED[field]);
     }
     if (!byTie.has(tie) && !readOffer(dish.id)) enqueueRemovalAtIfood(dish);
   }

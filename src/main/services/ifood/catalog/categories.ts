@@ -6,7 +6,7 @@ import { CHANGED } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { hasDishes } from '../../menu/on-the-menu';
-import { enqueueAtIfood } from '../../sync/sync-queue';
+import { enqueueAt } from '../../sync/sync-queue';
 import {
   availability,
   createIfoodCategory,
@@ -28,7 +28,7 @@ export async function ensureCategory(categoryId: number, there: IfoodMenuThere):
   const id = listed?.id ?? (await createIfoodCategory(category.name, state));
   remember(categoryId, id);
   if (!listed) there.forget();
-  else if (listed.status !== state) enqueueAtIfood(categoryId, 'category', CHANGED.status);
+  else if (listed.status !== state) enqueueAt('ifood', categoryId, 'category', CHANGED.status);
   return id;
 }
 
@@ -67,7 +67,7 @@ export async function switchCategory(category: Category): Promise<boolean> {
   const answer = await patchCategory(found.id, { status: availability(category.active) }, false).finally(() => {
     // Switched again meanwhile, it may have been there as it is now, and this have undone it.
     if (readCategory(category.id)?.active !== category.active) {
-      enqueueAtIfood(category.id, 'category', CHANGED.status);
+      enqueueAt('ifood', category.id, 'category', CHANGED.status);
     }
   });
   if (!answer.ok) throw new Refusal(`Erro ao atualizar status da categoria no iFood: ${statusText(answer.status)}`);

@@ -19,6 +19,8 @@ export const NINEFOOD: Marketplace = {
   // Until our menu is there, the numbers there may be anybody's.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
+  // Two stores may number their dishes alike.
+  keyOf: (item) => `${ninefood.get()?.merchantId} ${item}`,
   knowsExtras: false,
 };
 

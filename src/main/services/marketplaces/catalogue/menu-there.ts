@@ -23,6 +23,11 @@ export class MenuThere<Menu> {
     return this.menu;
   }
 
+  /** As it was read last, if it was. */
+  get latest(): Promise<Menu> | undefined {
+    return this.menu;
+  }
+
   forget(): void {
     this.menu = undefined;
   }

@@ -11,10 +11,10 @@ import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { settlePrice } from '../../sync/queued-changes';
-import { enqueueAtIfood, enqueueMenuFor } from '../../sync/sync-queue';
+import { enqueueAt, enqueueMenuFor } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
-import { priceAt, readOffer } from './offer';
+import { isOffered, priceAt, readOffer } from './offer';
 import { bringPictures } from './pictures';
 import { findExtras, pairByName } from './product-writer';
 import { findSame } from './same-dishes';
@@ -48,14 +48,23 @@ export function recognise(
   for (const [entry, { id }] of news) {
     const dish = readOffer(id)!.product;
     if (priceAt(from, dish) === entry.price) settlePrice(from.platform, id);
-    else if (from.platform === 'ifood' && dish.ifoodPrice !== null) enqueueAtIfood(id, 'product', CHANGED.price);
+    else if (from.platform === 'ifood' && dish.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
   }
+  if (!(changed & CHANGED.status)) tellOfSoldOut(from, news);
   if (news.length > 0) {
     enqueueMenuFor('digital_menu');
     afterCommit(() => announce('menu:updated', null));
   }
   afterCommit(() => void bringPictures());
   return { ...others, matchedCount: tied.length + found.length };
+}
+
+/** What is sold out here goes off sale there, too, though that be long before the store was paired. */
+export function tellOfSoldOut({ platform }: Marketplace, pairs: [ListedProduct, Product][]): void {
+  for (const [{ isAvailable }, { id }] of pairs) {
+    const dish = readOffer(id)?.product;
+    if (isAvailable && dish && !isOffered(dish)) enqueueAt(platform, id, 'product', CHANGED.status);
+  }
 }
 
 /** From now on, the dish here is the one there, whatever either is called. */

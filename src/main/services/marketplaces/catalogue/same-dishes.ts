@@ -25,7 +25,8 @@ interface Options {
  * left there, nothing here has the name of an `unknown` one, and several may be an `unclear` one. Ingredients are never
  * sold, whatever their name or code.
  */
-export function findSame(menu: ListedCategory[], { tieOf, itemOf = tieOf, platform }: MenuSource, options: Options) {
+export function findSame(menu: ListedCategory[], source: MenuSource, options: Options) {
+  const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;
   const { deleted, inOrder, byNumber } = options;
   let listed = menu.flatMap(({ name: category, products: dishes }) =>
     dishes.map((product) => {
@@ -53,7 +54,7 @@ export function findSame(menu: ListedCategory[], { tieOf, itemOf = tieOf, platfo
   };
 
   const tied = match(({ tie }) => tie);
-  listed = listed.filter(({ signs }) => !deleted?.has(signs.tie));
+  listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
   // A former till's numbers say nothing of ours: they are ours where most of them have the right name.
   const codes = new Set(free.map(({ signs }) => signs.code));

@@ -256,7 +256,12 @@ describe('a store that sold there before it was paired', () => {
       modifier_groups: [],
     };
     announced = recordAnnouncements();
+    menuService.toggleProductAvailability({ id: calabresa, available: false });
+    db.delete(menuSyncQueue).run(); // that was before there was a store
     enqueueListing('ninefood');
+    for (const _pass of [1, 2]) await pass();
+    expect(itemAt('a').status).toBe(2);
+    menuService.toggleProductAvailability({ id: calabresa, available: true });
     await pass();
   });
 

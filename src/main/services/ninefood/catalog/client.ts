@@ -31,6 +31,10 @@ export async function sendStatus(itemId: string, status: 1 | 2): Promise<void> {
   if (reply.data?.failed.includes(itemId)) throw new Refusal('O 99Food não mudou a disponibilidade de um produto.');
 }
 
+export async function sendCategoryStatus(categoryId: string, status: 1 | 2): Promise<void> {
+  await sendChange('category/updateCategoryStatus', { app_category_id: categoryId, status });
+}
+
 const optional = z.string().nullish().catch(null);
 const count = z.coerce.number().int().nonnegative().nullish().catch(null);
 const cents = z.coerce.number().nonnegative().nullish().catch(null);

@@ -1,12 +1,13 @@
 import { transaction } from '@main/db';
 import { Refusal } from '@main/utils/errors';
 import { extraGroupItems, products } from '@shared/db/schema';
+import { CHANGED } from '@shared/types/values';
 
 import { takeFirstLook } from '../../marketplaces/catalogue/first-look';
 import type { ListedGroup, ListedOption } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { pairByName } from '../../marketplaces/catalogue/product-writer';
-import { tie } from '../../marketplaces/catalogue/recognise';
+import { tellOfSoldOut, tie } from '../../marketplaces/catalogue/recognise';
 import { lastNumber } from '../../menu/numbers';
 import { readExtraGroups } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
@@ -39,7 +40,10 @@ function refuseLosses(there: There): void {
   const listing = listingFor('ninefood');
   if (losses.length === 0 || !listing) return;
   // What goes off sale here does so there meanwhile.
-  transaction(() => there.known.forEach(tie));
+  transaction(() => {
+    there.known.forEach(tie);
+    if (listing.status !== 'undecided' && !(listing.changed & CHANGED.status)) tellOfSoldOut(NINEFOOD, there.known);
+  });
   leaveToPeople(listing, ONLY_THERE);
   if (listing.status !== 'undecided') {
     const lines = [`Até você escolher, lá só muda o que está à venda. ${WHAT_TO_PRESS}`, ...losses];

@@ -12,7 +12,13 @@ import { isRecord, recordsOf } from '@shared/utils/json';
 
 import { cloudAccountService } from '../../cloud-account.service';
 import { loggerService } from '../../logger.service';
-import { addressOf, keepAddress, type Picture, readPicture } from '../../marketplaces/catalogue/pictures';
+import {
+  addressOf,
+  isSentPicture,
+  keepAddress,
+  type Picture,
+  readPicture,
+} from '../../marketplaces/catalogue/pictures';
 import { changedOf } from '../../sync/queued-changes';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
 import type { There } from './there';
@@ -53,10 +59,14 @@ async function publishPicture({ id, name, imagePath }: Product): Promise<string 
   });
 }
 
-/** Somebody may have given a dish another picture there: it stays until there is a new one here, or ours `isWanted`. */
+/**
+ * Somebody may have given a dish another picture there: it stays until there is a new one here, or ours `isWanted`. One that
+ * came from here goes once it is removed here.
+ */
 export async function pictureFor(dish: Product, there: There, isWanted = false): Promise<string | undefined> {
   const shown = there.find(dish)?.head_img ?? undefined;
-  if (shown && !isWanted && !(changedOf('ninefood', dish.id) & CHANGED.photo)) return shown;
+  const isTheirs = !isWanted && !(changedOf('ninefood', dish.id) & CHANGED.photo);
+  if (shown && isTheirs && (dish.imagePath || !isSentPicture(shown))) return shown;
   return (await publishPicture(dish)) ?? (dish.imagePath ? shown : undefined);
 }
 

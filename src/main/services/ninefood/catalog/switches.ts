@@ -1,7 +1,7 @@
 import { db } from '@main/db';
 import { isRefusal, Refusal } from '@main/utils/errors';
 import { categories, extraGroupItems, productExtraGroups, products } from '@shared/db/schema';
-import { CHANGED } from '@shared/types/values';
+import { CHANGED, type SyncEntityType } from '@shared/types/values';
 import { eq, getTableColumns } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
@@ -12,7 +12,7 @@ import { hasDishes } from '../../menu/on-the-menu';
 import { dueChangesFor, listingFor, postpone, type QueuedChange, settle, settlePart } from '../../sync/queued-changes';
 import { ninefood } from '../access';
 import { isOutage } from '../api';
-import { sendChange, sendStatus } from './client';
+import { sendCategoryStatus, sendStatus } from './client';
 import { availability, optionId } from './payload';
 import { isSameName, type Look } from './there';
 
@@ -36,17 +36,16 @@ export async function sendSwitch(change: QueuedChange, look: Look): Promise<bool
   const isUndecided = listingFor('ninefood') !== undefined;
   const mayGoWhole = action === 'upsert' && !isUndecided;
   try {
-    if (id && entityType === 'category') await tellOfCategory(id, isOnSale);
-    else if (id) await sendStatus(id, availability(isOnSale));
+    if (id) await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));
     else if (mayGoWhole && isOnSale) return false;
-    else if (isUndecided && !isOnSale) await refuseUnclear(name, look);
+    else if (isUndecided && !isOnSale) await refuseUnclear(entityType, name, look);
   } catch (error) {
     if (isOutage(error) || !isRefusal(error)) throw error;
     if (mayGoWhole) return false;
     // What isn't there needn't go off sale.
     if (!id || (await look.read()).items.has(id)) throw error;
   }
-  look.forget();
+  if (id) await look.noteStatus(id, availability(isOnSale));
   if (action === 'upsert' && changed !== CHANGED.status) settlePart(change, CHANGED.status);
   return true;
 }
@@ -74,12 +73,15 @@ async function findTarget(change: QueuedChange, look: Look): Promise<Target | un
     return { id, name: option.name, isOnSale: option.available };
   }
   const dish = readOffer(entityId)?.product;
-  if (action !== 'delete')
-    return dish && { id: NINEFOOD.itemOf!(dish) || undefined, name: dish.name, isOnSale: isOffered(dish) };
+  if (action !== 'delete') {
+    const id = dish && (NINEFOOD.itemOf!(dish) || (await look.read()).find(dish)?.app_item_id);
+    return dish && { id, name: dish.name, isOnSale: isOffered(dish) };
+  }
   // Typed in again and brought here meanwhile, another dish may be the one there.
   const isAnothers = externalCode && db.select().from(products).where(eq(products.ninefoodItem, externalCode)).get();
   if (dish || isAnothers) return undefined;
-  return { id: externalCode ?? (isOurs ? String(entityId) : undefined), name: '', isOnSale: false };
+  const isNumbered = !externalCode && (isOurs || (await look.read()).isOurs);
+  return { id: isNumbered ? String(entityId) : (externalCode ?? undefined), name: '', isOnSale: false };
 }
 
 const readOption = (id: number) =>
@@ -90,11 +92,9 @@ const readOption = (id: number) =>
     .where(eq(extraGroupItems.id, id))
     .get();
 
-const tellOfCategory = (id: string, isOnSale: boolean) =>
-  sendChange('category/updateCategoryStatus', { app_category_id: id, status: availability(isOnSale) });
-
 /** It may go on selling there, and nobody knows which one it is. */
-async function refuseUnclear(name: string, look: Look): Promise<void> {
+async function refuseUnclear(type: SyncEntityType, name: string, look: Look): Promise<void> {
+  if (type === 'category') throw new Refusal(`O 99Food não lista a categoria ${name}. Tire de venda os pratos dela.`);
   const { others } = await look.read();
   if (others.some((dish) => dish.isAvailable && isSameName(dish.name, name)))
     throw new Refusal(explainUnclear({ name }));

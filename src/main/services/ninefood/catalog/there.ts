@@ -1,4 +1,6 @@
+import { db } from '@main/db';
 import { readSetting } from '@main/db/settings';
+import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { plain } from '@shared/utils/search';
 
@@ -6,6 +8,7 @@ import type { ListedCategory, ListedProduct } from '../../marketplaces/catalogue
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { MenuThere } from '../../marketplaces/catalogue/menu-there';
 import { findSame } from '../../marketplaces/catalogue/same-dishes';
+import { isOnTheMenu } from '../../menu/on-the-menu';
 import { fetchMenu, type NineFoodMenu } from './client';
 import { isMadeHere, isOurId, listMenu } from './listing';
 
@@ -35,23 +38,32 @@ export class There {
 
   constructor(menu: NineFoodMenu) {
     this.menu = menu;
-    this.listed = listMenu(menu, false);
+    this.isOurs = isMadeHere(menu);
+    const numbers = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
+    const dishes = new Set(numbers.map(({ id }) => String(id)));
+    // What goes by a number that no dish has any more is no dish that was made later.
+    const isLeft = ({ tie }: ListedProduct) => this.isOurs && isOurId(tie) && !dishes.has(tie);
+    const listed = listMenu(menu, false);
+    this.listed = listed.map((category) => ({
+      ...category,
+      products: category.products.filter((dish) => !isLeft(dish)),
+    }));
     const deleted = new Set(readSetting('deleted_items'));
     const { tied, found, unknown, unclear } = findSame(this.listed, NINEFOOD, { byNumber: true, deleted });
-    this.isOurs = isMadeHere(menu);
     this.known = [...tied, ...found];
-    this.others = [...unknown, ...unclear];
+    this.others = [...unknown, ...unclear, ...listed.flatMap((category) => category.products.filter(isLeft))];
     this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
-    this.itemOf = new Map(this.known.map(([listed, { id }]) => [id, this.items.get(listed.tie)!]));
+    this.itemOf = new Map(this.known.map(([{ tie }, { id }]) => [id, this.items.get(tie)!]));
   }
 
   find = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemOf.get(id);
 
-  /** By its name, or by its dishes, where it has none but ours. */
+  /** By its number, or else by its name or its dishes, where it has none but ours. */
   findCategory({ id, name }: Pick<ListedCategory, 'name'> & { id: number }): Category | undefined {
     const dishes = new Set(this.known.flatMap(([{ tie }, { categoryId }]) => (categoryId === id ? tie : [])));
     const { categories } = this.menu;
     return (
+      categories.find(({ app_category_id: listed }) => this.isOurs && listed === String(id)) ??
       categories.find(({ category_name: listed }) => isSameName(listed, name)) ??
       categories.find(({ app_item_ids: ids }) => ids.length > 0 && ids.every((each) => dishes.has(each)))
     );
@@ -122,6 +134,12 @@ export class There {
 export class Look extends MenuThere<There> {
   constructor() {
     super(async () => new There(await fetchMenu()));
+  }
+
+  /** An item was switched since. */
+  async noteStatus(id: string, status: 1 | 2): Promise<void> {
+    const item = (await this.latest)?.items.get(id);
+    if (item) item.status = status;
   }
 }
 

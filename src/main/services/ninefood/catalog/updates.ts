@@ -11,7 +11,7 @@ import { readExtraGroups } from '../../menu/product-options';
 import { changedOf } from '../../sync/queued-changes';
 import { ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
-import { NOT_THERE, sendChange, sendStatus } from './client';
+import { NOT_THERE, sendCategoryStatus, sendChange, sendStatus } from './client';
 import { availability, buildCategory, buildGroup, buildItem, buildOption } from './payload';
 import { pictureFor } from './pictures';
 import { Look, type There } from './there';
@@ -119,10 +119,8 @@ async function bringUpToDate(what: string, look: Look, send: () => Promise<void>
 }
 
 /** Whatever it is here. */
-export async function updateCategoryStatus(categoryId: number, status: number): Promise<void> {
-  const change = { app_category_id: String(categoryId), status: availability(status === 1) };
-  await sendChange('category/updateCategoryStatus', change);
-}
+export const updateCategoryStatus = (categoryId: number, status: number): Promise<void> =>
+  sendCategoryStatus(String(categoryId), availability(status === 1));
 
 export const updateItemStatusQuick = (productId: number, status: number): Promise<void> =>
   sendStatus(String(productId), availability(status === 1));
