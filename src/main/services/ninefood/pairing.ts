@@ -1,4 +1,5 @@
 import { db, transaction } from '@main/db';
+import { readSetting, writeSetting } from '@main/db/settings';
 import type { NineFoodBinding } from '@shared/channels/ninefood';
 import { products } from '@shared/db/schema';
 import { CHANGED } from '@shared/types/values';
@@ -8,7 +9,7 @@ import { z } from 'zod';
 import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { notePrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
-import { NINEFOOD } from '../marketplaces/catalogue/marketplaces';
+import { NINEFOOD, NINEFOOD_ITEM } from '../marketplaces/catalogue/marketplaces';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
@@ -94,8 +95,7 @@ function replaceStore(
   const known = ninefood.lostSettings(...ids);
   transaction(() => {
     noteWhatItAsks();
-    // Another store lists them otherwise.
-    if (!ninefood.isSameStore(...ids)) db.update(products).set({ ninefoodItem: null }).run();
+    if (ninefood.isSameStore(...ids) === false) forgetItems();
     welcomeStore(ninefood, NINEFOOD, ids);
     // The menu there may not be ours any more.
     if (known) rememberPrices('ninefood');
@@ -110,6 +110,13 @@ function replaceStore(
   void store.sign();
   loggerService.info('99Food', `99Food conectado com sucesso para a loja: ${merchantId}`);
   ordersPolling.start();
+}
+
+/** Another store lists its dishes otherwise. */
+function forgetItems(): void {
+  db.update(products).set({ ninefoodItem: null }).run();
+  const others = readSetting('deleted_items').filter((item) => !item.startsWith(NINEFOOD_ITEM));
+  writeSetting('deleted_items', others);
 }
 
 /** Of the store that is given up: the same one may be paired again. */

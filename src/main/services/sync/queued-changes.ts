@@ -15,19 +15,25 @@ const now = sql<string>`datetime('now')`;
  */
 export const changesFor = (platform: SyncPlatform): QueuedChange[] => select(eq(menuSyncQueue.platform, platform));
 
-/** Those of them whose wait is over. Until it is known what the platform lists, the others wait, but for what `goesFirst`. */
+/**
+ * Those of them whose wait is over. Until it is known what the platform lists, the others wait; while people are to choose
+ * what becomes of that, what `goesFirst` doesn't.
+ */
 export function dueChangesFor(
   platform: SyncPlatform,
   goesFirst: (change: QueuedChange) => boolean = () => false,
 ): QueuedChange[] {
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
-  return due.length > 0 && listingFor(platform) ? due.filter((change) => isListing(change) || goesFirst(change)) : due;
+  const listing = due.length > 0 ? listingFor(platform) : undefined;
+  if (!listing) return due;
+  return due.filter(
+    (change) => change.entityType === 'listing' || (listing.status === 'undecided' && goesFirst(change)),
+  );
 }
 
-const isListing = ({ entityType }: QueuedChange): boolean => entityType === 'listing';
-
 /** Waits while it isn't known here what the platform lists. */
-export const listingFor = (platform: SyncPlatform): QueuedChange | undefined => changesFor(platform).find(isListing);
+export const listingFor = (platform: SyncPlatform): QueuedChange | undefined =>
+  select(and(eq(menuSyncQueue.platform, platform), eq(menuSyncQueue.entityType, 'listing')))[0];
 
 const select = (condition: SQL | undefined) =>
   db

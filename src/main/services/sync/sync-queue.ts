@@ -13,7 +13,6 @@ import { loggerService } from '../logger.service';
 import { rememberPrices } from '../marketplaces/catalogue/former-prices';
 import { isOffered, priceAt } from '../marketplaces/catalogue/offer';
 import { isListedAtIfood, isOnTheMenu } from '../menu/on-the-menu';
-import { listingFor } from './queued-changes';
 
 interface Target {
   entityType: SyncEntityType;
@@ -172,7 +171,7 @@ function getActivePlatforms(): SyncPlatform[] {
   return [
     'digital_menu',
     ...(ifoodIsPaired || ifood?.isLost || (ifood && isListedAtIfood()) ? ['ifood' as const] : []),
-    ...(ninefoodIsKnown || ninefood?.isLost || (ninefood && !listingFor('ninefood')) ? ['ninefood' as const] : []),
+    ...(ninefoodIsKnown || ninefood ? ['ninefood' as const] : []),
   ];
 }
 

@@ -67,8 +67,11 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       await send(due[0]!);
       settle(batch);
     } catch (error) {
+      if (isRefusal(error, UNDECIDED)) {
+        failure ??= error;
+        continue;
+      }
       failure = error;
-      if (isRefusal(error, UNDECIDED)) continue;
       loggerService.error('SyncWorker', `${platform}: uma mudança do cardápio fica para depois`, error);
       const isOutage = adapter.isOutage(error);
       postpone(isOutage ? due : batch, error, { isRefused: !isOutage });

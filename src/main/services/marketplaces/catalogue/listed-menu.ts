@@ -58,7 +58,7 @@ export interface MenuSource {
   tieOf: (product: Product) => string;
   /** What it lists a product as, where that is known before it was told of ours. */
   itemOf?: (product: Product) => string;
-  /** What it lists a product as, told from other stores there. */
+  /** What it lists a product as, told from what others do. */
   keyOf?: (item: string) => string;
   /** Whether it gets a product's loose extras. Otherwise it has no say in them, and a group of that name is one like others. */
   knowsExtras: boolean;

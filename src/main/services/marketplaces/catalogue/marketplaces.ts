@@ -2,6 +2,9 @@ import { parseExternalCode } from '../../menu/external-code';
 import { ninefood } from '../../ninefood/access';
 import type { Marketplace, MenuSource } from './listed-menu';
 
+/** What it lists a dish as may be a mere number. */
+export const NINEFOOD_ITEM = '99food ';
+
 export const IFOOD: Marketplace = {
   name: 'iFood',
   platform: 'ifood',
@@ -19,8 +22,7 @@ export const NINEFOOD: Marketplace = {
   // Until our menu is there, the numbers there may be anybody's.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
-  // Two stores may number their dishes alike.
-  keyOf: (item) => `${ninefood.get()?.merchantId} ${item}`,
+  keyOf: (item) => NINEFOOD_ITEM + item,
   knowsExtras: false,
 };
 

@@ -11,7 +11,7 @@ import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { settlePrice } from '../../sync/queued-changes';
-import { enqueueAt, enqueueMenuFor } from '../../sync/sync-queue';
+import { enqueueAt, enqueueMenuFor, enqueueSwitchedOptions } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { isOffered, priceAt, readOffer } from './offer';
@@ -64,7 +64,12 @@ export function tellOfSoldOut({ platform }: Marketplace, pairs: [ListedProduct, 
   for (const [{ isAvailable }, { id }] of pairs) {
     const dish = readOffer(id)?.product;
     if (isAvailable && dish && !isOffered(dish)) enqueueAt(platform, id, 'product', CHANGED.status);
+    const options = readExtraGroups(id).flatMap(({ items }) => items);
+    if (platform === 'ninefood')
+      enqueueSwitchedOptions(options.flatMap((option) => (option.available ? [] : option.id)));
   }
+  for (const { id } of db.select().from(categories).where(eq(categories.active, false)).all())
+    enqueueAt(platform, id, 'category', CHANGED.status);
 }
 
 /** From now on, the dish here is the one there, whatever either is called. */

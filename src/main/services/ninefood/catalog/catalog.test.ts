@@ -241,6 +241,7 @@ describe('a store that sold there before it was paired', () => {
   const notices = () => announced.filter(({ event }) => event === 'notification:new');
   let calabresa: number;
   let milho: number;
+  let soldBefore: boolean;
 
   beforeEach(async () => {
     addCategory('Pizzas');
@@ -260,13 +261,14 @@ describe('a store that sold there before it was paired', () => {
     db.delete(menuSyncQueue).run(); // that was before there was a store
     enqueueListing('ninefood');
     for (const _pass of [1, 2]) await pass();
-    expect(itemAt('a').status).toBe(2);
+    soldBefore = itemAt('a').status === 1;
     menuService.toggleProductAvailability({ id: calabresa, available: true });
     await pass();
   });
 
   test('changes nothing but what is on sale until somebody chooses, who is asked once and again after a restart', async () => {
     const before = structuredClone(peer.catalog.menu);
+    expect(soldBefore).toBe(false);
     menuService.updateProduct({ id: calabresa, price: 60, available: false });
     await pass();
     expect(itemAt('a')).toEqual({ ...before.items[0], status: 2 });

@@ -1,6 +1,6 @@
 import { db } from '@main/db';
-import { categories, products } from '@shared/db/schema';
-import { asc } from 'drizzle-orm';
+import { categories, extraGroupItems, products } from '@shared/db/schema';
+import { asc, sql } from 'drizzle-orm';
 
 import type { ListedCategory, ListedGroup, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
 import { isOnTheMenu } from '../../menu/on-the-menu';
@@ -11,16 +11,24 @@ type Item = NineFoodMenu['items'][number];
 /** Whatever goes by another id was made on 99Food's own page. */
 export const isOurId = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
 
-/** Our numbers stand for our dishes there: most of them have the same name. */
-export function isMadeHere({ items }: NineFoodMenu): boolean {
-  const names = new Map(items.map((item) => [item.app_item_id, item.item_name]));
-  const numbered = db
-    .select({ id: products.id, name: products.name })
-    .from(products)
-    .where(isOnTheMenu)
-    .all()
-    .filter(({ id }) => names.has(String(id)));
-  return numbered.filter(({ id, name }) => names.get(String(id)) === name).length * 2 > numbered.length;
+/** Our numbers stand there for what they stand for here: most of it has the same name. */
+export function isMadeHere({ items, categories: listed }: NineFoodMenu): boolean {
+  const names = new Map([
+    ...items.map((item) => [item.app_item_id, item.item_name] as const),
+    ...listed.map((category) => [`category ${category.app_category_id}`, category.category_name] as const),
+  ]);
+  const ours = [
+    ...db.select({ id: products.id, name: products.name }).from(products).where(isOnTheMenu).all(),
+    ...db
+      .select({ id: sql<string>`'SUB_' || ${extraGroupItems.id}`, name: extraGroupItems.name })
+      .from(extraGroupItems)
+      .all(),
+    ...db
+      .select({ id: sql<string>`'category ' || ${categories.id}`, name: categories.name })
+      .from(categories)
+      .all(),
+  ].filter(({ id }) => names.has(String(id)));
+  return ours.filter(({ id, name }) => names.get(String(id)) === name).length * 2 > ours.length;
 }
 
 /** 99Food's menu, as every marketplace's is read here. `replace`: it is to take the place of ours. */
@@ -33,11 +41,11 @@ export function listMenu(menu: NineFoodMenu, replace: boolean): ListedCategory[]
     return item && unplaced.delete(id) ? [read(item)] : [];
   };
   const listed = menu.categories.map(
-    ({ app_category_id: tie, category_name: name, app_item_ids: ids }): ListedCategory => ({
+    ({ app_category_id: tie, category_name: name, app_item_ids: ids, status }): ListedCategory => ({
       tie,
       name,
-      // Only those on sale are listed. Where the menu is merely added to, one that is off here stays off.
-      isActive: replace || undefined,
+      // Where the menu is merely added to, one that is off here stays off.
+      isActive: replace ? status !== 2 : undefined,
       products: ids.flatMap(take),
     }),
   );

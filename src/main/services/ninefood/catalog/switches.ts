@@ -1,7 +1,7 @@
 import { db } from '@main/db';
 import { isRefusal, Refusal } from '@main/utils/errors';
 import { categories, extraGroupItems, productExtraGroups, products } from '@shared/db/schema';
-import { CHANGED, type SyncEntityType } from '@shared/types/values';
+import { CHANGED } from '@shared/types/values';
 import { eq, getTableColumns } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
@@ -38,7 +38,7 @@ export async function sendSwitch(change: QueuedChange, look: Look): Promise<bool
   try {
     if (id) await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));
     else if (mayGoWhole && isOnSale) return false;
-    else if (isUndecided && !isOnSale) await refuseUnclear(entityType, name, look);
+    else if (isUndecided && !isOnSale) await refuseUnclear(change, name, look);
   } catch (error) {
     if (isOutage(error) || !isRefusal(error)) throw error;
     if (mayGoWhole) return false;
@@ -93,10 +93,11 @@ const readOption = (id: number) =>
     .get();
 
 /** It may go on selling there, and nobody knows which one it is. */
-async function refuseUnclear(type: SyncEntityType, name: string, look: Look): Promise<void> {
-  if (type === 'category') throw new Refusal(`O 99Food não lista a categoria ${name}. Tire de venda os pratos dela.`);
-  const { others } = await look.read();
-  if (others.some((dish) => dish.isAvailable && isSameName(dish.name, name)))
+async function refuseUnclear({ entityType, entityId }: QueuedChange, name: string, look: Look): Promise<void> {
+  const { others, known } = await look.read();
+  if (entityType === 'category' && known.some(([dish, { categoryId }]) => dish.isAvailable && categoryId === entityId))
+    throw new Refusal(`O 99Food não lista a categoria ${name}. Tire de venda os pratos dela.`);
+  if (entityType === 'product' && others.some((dish) => dish.isAvailable && isSameName(dish.name, name)))
     throw new Refusal(explainUnclear({ name }));
 }
 

@@ -16,7 +16,7 @@ export interface Adapter {
    * here, or has no use for it.
    */
   startPass: () => (change: QueuedChange) => Promise<unknown>;
-  /** What is told even while the place's own menu isn't known here. */
+  /** What is told even while people are to choose what becomes of the place's own menu. */
   goesFirst?: (change: QueuedChange) => boolean;
   /** Whether a failure says nothing of the change itself: the next one would fare no better. */
   isOutage: (error: unknown) => boolean;

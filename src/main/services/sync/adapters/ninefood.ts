@@ -6,7 +6,7 @@ import { isOutage } from '../../ninefood/api';
 import { isSwitch, sendSwitch } from '../../ninefood/catalog/switches';
 import { Look } from '../../ninefood/catalog/there';
 import { ninefoodService } from '../../ninefood/ninefood.service';
-import { listingFor, type QueuedChange } from '../queued-changes';
+import type { QueuedChange } from '../queued-changes';
 import type { Adapter } from './adapter';
 
 const { catalog } = ninefoodService;
@@ -27,7 +27,7 @@ async function send(change: QueuedChange, look: Look): Promise<void> {
 export const ninefoodAdapter: Adapter = {
   provider: '99food',
   isConnected: () => ninefood.isActive(),
-  goesFirst: (change) => isSwitch(change) && listingFor('ninefood')?.status === 'undecided',
+  goesFirst: isSwitch,
   startPass: () => {
     const look = new Look();
     return (change) => {
