@@ -54,3 +54,12 @@ test('the first start opens one restaurant; later ones leave it alone', async ()
   expect(sqlite.prepare('SELECT count(*) FROM settings').pluck().get()).toBe(8);
   expect(readSetting('ai_provider')).toBe('outro');
 });
+
+test('a backup whose rows have kept their numbers beside another computer’s is told from one whose rows have others', async () => {
+  sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
+    INSERT INTO backup_marks (mark, numbers) VALUES
+      ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);
+  await runMigrations();
+  expect(sqlite.prepare("SELECT mark FROM backup_marks WHERE numbers = '{}'").pluck().all()).toEqual(['joined']);
+  expect(sqlite.prepare('SELECT mark FROM backup_marks WHERE numbers IS NULL').pluck().all()).toEqual(['untouched']);
+});

@@ -240,7 +240,7 @@ test('a chat that was read or taken over since the backup calls nobody after its
       SELECT id, 'in', 'Estão abertos?', '2026', 1 FROM conversations;`;
   const since = `
     UPDATE conversations SET unread_count = 0 WHERE id IN (1, 2);
-    UPDATE messages SET is_seen_to = 1 WHERE id = 1; -- the attendant is off
+    UPDATE messages SET is_seen_to = 1, is_for_people = 1 WHERE id = 1; -- the attendant is off
     UPDATE conversations SET status = 'active' WHERE id = 2;
     -- An earlier restore has called a person, who hasn't come yet.
     UPDATE conversations SET status = 'transferred', hand_over_reason = 'restored', unread_count = 1 WHERE id = 4;
@@ -254,6 +254,7 @@ test('a chat that was read or taken over since the backup calls nobody after its
     'transferred 1',
     'transferred 1',
   ]);
+  expect(restored.prepare('SELECT id FROM messages WHERE is_for_people').pluck().all()).toEqual([1]);
   restored.close();
 });
 

@@ -157,7 +157,8 @@ const TAKE_OVER_CHATS = `
   UPDATE main.conversations AS chat SET customer_id = later.customer_id,
     status = later.status, hand_over_reason = later.hand_over_reason, unread_count = later.unread_count
     FROM present.conversations AS later WHERE later.id = chat.id AND later.created_at = chat.created_at;
-  UPDATE main.messages AS message SET awaits_answer = later.awaits_answer, is_seen_to = later.is_seen_to
+  UPDATE main.messages AS message SET awaits_answer = later.awaits_answer, is_seen_to = later.is_seen_to,
+      is_for_people = later.is_for_people
     FROM present.messages AS later
     WHERE message.awaits_answer AND later.id = message.id AND later.sent_at = message.sent_at;
   CREATE TEMP TABLE talks AS SELECT DISTINCT conversation_id FROM present.messages

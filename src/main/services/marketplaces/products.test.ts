@@ -14,7 +14,7 @@ beforeAll(async () => {
     { id: 5, name: 'Pizza', externalCode: `${ITEM}:17:` },
     { id: 17, name: 'Esfiha', externalCode: '10%' },
     { id: 18, name: 'Suco', externalCode: 'X-1' },
-    { id: 19, name: 'Açaí' },
+    { id: 19, name: 'Açaí', ninefoodItem: '18' },
     { id: 20, name: 'Queijo', externalCode: '789', productType: 'ingredient' },
     { id: 21, name: 'Pastel', externalCode: '19' },
     { id: 22, name: 'Coxinha', externalCode: '18' },
@@ -28,6 +28,7 @@ beforeAll(async () => {
 test.each<[Partial<SoldItem>, number | null, string]>([
   [{ code: '17' }, 5, 'the code that ties a product to its item, before another one that has this number now'],
   [{ productId: '17' }, 17, 'our own number, where nothing else was ever given'],
+  [{ productId: '18', ninefoodItem: '18', name: 'Suco' }, 19, 'what the store’s own menu lists it as'],
   [{ productId: '17', name: 'suco' }, 18, 'unless another one has the very name'],
   [{ code: '19', name: 'Açaí grande' }, 19, 'a number, before a code that somebody typed'],
   [{ code: '23', name: 'Suco' }, 18, 'which may be a former till’s: the very name says more'],

@@ -9,17 +9,24 @@ import { ownCode, parseExternalCode } from '../menu/external-code';
 export interface SoldItem {
   /** The number that the product has here, where the marketplace was given that and nothing else. */
   productId?: string | null;
+  /** What 99Food lists it as, which somebody may have made there. */
+  ninefoodItem?: string | null;
   /** The code that it keeps for the item: our number, a person's own code, or the item's id there. */
   code?: string | null;
   name: string;
 }
 
-type Known = Pick<typeof products.$inferSelect, 'id' | 'name' | 'externalCode'>;
+type Known = Pick<typeof products.$inferSelect, 'id' | 'name' | 'externalCode' | 'ninefoodItem'>;
 
 /** Finds our product behind what was sold elsewhere. Ingredients may carry a supplier's code, and are never sold. */
-export function findProductId({ productId, code, name }: SoldItem): number | null {
+export function findProductId({ productId, ninefoodItem, code, name }: SoldItem): number | null {
   const menu = db
-    .select({ id: products.id, name: products.name, externalCode: products.externalCode })
+    .select({
+      id: products.id,
+      name: products.name,
+      externalCode: products.externalCode,
+      ninefoodItem: products.ninefoodItem,
+    })
     .from(products)
     .where(ne(products.productType, 'ingredient'))
     .orderBy(asc(products.id))
@@ -35,6 +42,7 @@ export function findProductId({ productId, code, name }: SoldItem): number | nul
   const isSecond = namesake && !ownCode(namesake.externalCode) && (isTied(namesake) || !(known && isTied(known)));
   const codeless = isSecond ? namesake : undefined;
   const found =
+    (ninefoodItem && menu.find((product) => product.ninefoodItem === ninefoodItem)) ||
     // Until our menu is there, its numbers may be anybody's.
     (numbered && !isNamed(numbered) && namesake) ||
     numbered ||

@@ -19,10 +19,17 @@ test.each([
 
 test('of a customer whom 99Food protects, only what they pay is known', () => {
   const price = { order_price: 5460, items_discount: 2488, delivery_discount: 400, shop_paid_money: 0 };
-  const receive_address = { name: 'privacy protection', phone: '000****1406' };
+  const [name, phone] = ['privacy protection', '000****1406'];
+  const receive_address = { name, phone, poi_address: name };
   const order = readNinefoodOrder('1', { order_info: { ...DETAILS, price, receive_address } });
-  expect(order.customer.phone).toBeNull();
-  expect(order.fields).toMatchObject({ subtotal: 54.6, deliveryFee: 0, discount: 24.88, total: 29.72 });
+  expect(order.customer).toMatchObject({ name: 'Cliente 99Food', phone: null });
+  expect(order.fields).toMatchObject({
+    subtotal: 54.6,
+    deliveryFee: 0,
+    discount: 24.88,
+    total: 29.72,
+    addressSnapshot: '{}',
+  });
 });
 
 test.each([

@@ -6,6 +6,7 @@ import { listOf, number, personName, quantity, record, someOf, text } from '../m
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
 const NAMELESS = 'Cliente 99Food';
+const unlessProtected = (value: string | null | undefined) => (value === 'privacy protection' ? null : value);
 
 const cents = number.transform((amount) => roundToCents(amount / 100));
 
@@ -40,7 +41,14 @@ const ninefoodOrder = z.object({
     }),
   ),
   receive_address: z
-    .object({ name: personName, phone: text, poi_address: text, city: text, poi_lat: text, poi_lng: text })
+    .object({
+      name: personName.transform(unlessProtected),
+      phone: text,
+      poi_address: text.transform(unlessProtected),
+      city: text,
+      poi_lat: text,
+      poi_lng: text,
+    })
     .nullish()
     .catch(null),
   /** Without these it is no order, whatever else came. */
@@ -91,7 +99,7 @@ function amountsOf({ price }: NineFoodOrder) {
 }
 
 const readLine = (line: z.output<typeof item>): IncomingLine => ({
-  item: { productId: line.app_item_id, name: line.name || 'Item sem nome' },
+  item: { productId: line.app_item_id, ninefoodItem: line.app_item_id, name: line.name || 'Item sem nome' },
   unitPrice: line.sku_price,
   quantity: line.amount,
   subtotal: line.total_price,

@@ -48,7 +48,10 @@ beforeEach(async () => {
   ninefood.replace({ status: 'active', merchantId: 'loja', ...storedForm({ accessToken, expiresAt }) });
 });
 
-afterEach(() => peer.close());
+afterEach(() => {
+  vi.restoreAllMocks();
+  return peer.close();
+});
 
 const addCategory = (name: string, active = true) => menuService.createCategory({ name, active }).id;
 const add = (product: Partial<NewProduct> = {}) =>
@@ -305,6 +308,8 @@ describe('a store that sold there before it was paired', () => {
     const imagePath = saveImageWithHash(Buffer.from('foto'), 'products');
     menuService.updateProduct({ id: milho, imagePath });
     meanwhile.set('/v3/image/image/uploadImage', () => {
+      const now = performance.now();
+      vi.spyOn(performance, 'now').mockReturnValue(now + 2000); // it takes that long
       menuService.toggleProductAvailability({ id: calabresa, available: false });
       db.update(menuSyncQueue).set({ scheduledFor: '2026-01-01 00:00:00' }).run();
     });
@@ -363,6 +368,30 @@ describe('once our menu is there', () => {
     await pass();
     expect(dishes().filter((dish) => dish.startsWith('Combo') && dish.endsWith('1'))).toEqual([]);
     expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
+  });
+
+  test('a category goes off sale and comes back, and the dish that has its number stays as it is', async () => {
+    const drinks = addCategory('Bebidas');
+    const salad = add({ name: 'Salada' }).id;
+    add({ name: 'Suco', categoryId: drinks });
+    await pass();
+    expect(salad).toBe(drinks);
+    menuService.updateProduct({ id: burger, price: 31 });
+    menuService.updateCategoryStatus({ categoryId: drinks, active: false });
+    menuService.updateProduct({ id: salad, price: 33 });
+    await pass();
+    expect(itemAt(salad)).toMatchObject({ price: 3300, status: 1 });
+    const category = () => {
+      const { menu } = peer.catalog;
+      const { category_name: name, status = 1 } = menu.categories.find(
+        (each) => each.app_category_id === String(drinks),
+      )!;
+      return `${name} ${status}`;
+    };
+    expect(category()).toBe('Bebidas 2');
+    menuService.updateCategory({ id: drinks, name: 'Sucos', active: true });
+    await pass();
+    expect(category()).toBe('Sucos 1');
   });
 
   test('what is paused there stays so while something else about it changes here', async () => {
@@ -430,6 +459,13 @@ test('the whole menu takes along what somebody has made of it on 99Food’s own 
   await pass();
   expect(itemAt(burger.id).status).toBe(1);
   await catalog.syncLocalToNinefood();
+  expect(itemAt('c')).toBeUndefined();
+
+  // 99Food takes its time to show it.
+  menu.items.push({ ...combo, app_modifier_group_ids: [] });
+  menuService.reorderProducts([burger, juice].map(({ id }, sortOrder) => ({ id, sortOrder })));
+  await pass();
+  expect(asked('item/upload')).toHaveLength(4);
   expect(itemAt('c')).toBeUndefined();
 });
 

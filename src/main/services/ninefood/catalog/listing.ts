@@ -1,5 +1,6 @@
 import { db } from '@main/db';
 import { categories, extraGroupItems, products } from '@shared/db/schema';
+import { plain } from '@shared/utils/search';
 import { asc, sql } from 'drizzle-orm';
 
 import type { ListedCategory, ListedGroup, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
@@ -7,6 +8,8 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import type { NineFoodMenu } from './client';
 
 type Item = NineFoodMenu['items'][number];
+
+export const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
 
 /** Whatever goes by another id was made on 99Food's own page. */
 export const isOurId = (id: string): boolean => /^(SUB_|MG_)?\d+$/.test(id);
@@ -28,7 +31,7 @@ export function isMadeHere({ items, categories: listed }: NineFoodMenu): boolean
       .from(categories)
       .all(),
   ].filter(({ id }) => names.has(String(id)));
-  return ours.filter(({ id, name }) => names.get(String(id)) === name).length * 2 > ours.length;
+  return ours.filter(({ id, name }) => isSameName(names.get(String(id))!, name)).length * 2 > ours.length;
 }
 
 /** 99Food's menu, as every marketplace's is read here. `replace`: it is to take the place of ours. */

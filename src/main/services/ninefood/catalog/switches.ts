@@ -13,8 +13,9 @@ import { dueChangesFor, listingFor, postpone, type QueuedChange, settle, settleP
 import { ninefood } from '../access';
 import { isOutage } from '../api';
 import { sendCategoryStatus, sendStatus } from './client';
+import { isSameName } from './listing';
 import { availability, optionId } from './payload';
-import { isSameName, type Look } from './there';
+import type { Look } from './there';
 
 /*
  * What goes on or off sale here does so there at once, whatever else waits: for somebody's choice between two menus, or for
@@ -33,19 +34,19 @@ export async function sendSwitch(change: QueuedChange, look: Look): Promise<bool
   if (!target) return true;
   const { id, name, isOnSale } = target;
   const { entityType, action, changed } = change;
-  const isUndecided = listingFor('ninefood') !== undefined;
-  const mayGoWhole = action === 'upsert' && !isUndecided;
+  const isUnknown = listingFor('ninefood') !== undefined;
+  const mayGoWhole = action === 'upsert' && !isUnknown;
   try {
     if (id) await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));
     else if (mayGoWhole && isOnSale) return false;
-    else if (isUndecided && !isOnSale) await refuseUnclear(change, name, look);
+    else if (isUnknown && !isOnSale) await refuseUnclear(change, name, look);
   } catch (error) {
     if (isOutage(error) || !isRefusal(error)) throw error;
     if (mayGoWhole) return false;
     // What isn't there needn't go off sale.
-    if (!id || (await look.read()).items.has(id)) throw error;
+    if (!id || (await look.read()).get(entityType, id)) throw error;
   }
-  if (id) await look.noteStatus(id, availability(isOnSale));
+  if (id) await look.noteStatus(entityType, id, availability(isOnSale));
   if (action === 'upsert' && changed !== CHANGED.status) settlePart(change, CHANGED.status);
   return true;
 }

@@ -2,7 +2,7 @@ import { db } from '@main/db';
 import { readSetting } from '@main/db/settings';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
-import { plain } from '@shared/utils/search';
+import type { SyncEntityType } from '@shared/types/values';
 
 import type { ListedCategory, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
@@ -10,9 +10,7 @@ import { MenuThere } from '../../marketplaces/catalogue/menu-there';
 import { findSame } from '../../marketplaces/catalogue/same-dishes';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { fetchMenu, type NineFoodMenu } from './client';
-import { isMadeHere, isOurId, listMenu } from './listing';
-
-export const isSameName = (one: string, other: string): boolean => plain(one.trim()) === plain(other.trim());
+import { isMadeHere, isOurId, isSameName, listMenu } from './listing';
 
 type Category = NineFoodMenu['categories'][number];
 type Item = NineFoodMenu['items'][number];
@@ -55,6 +53,10 @@ export class There {
     this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
     this.itemOf = new Map(this.known.map(([{ tie }, { id }]) => [id, this.items.get(tie)!]));
   }
+
+  /** A category may have a dish's number. */
+  get = (type: SyncEntityType, id: string): Category | Item | undefined =>
+    type === 'category' ? this.menu.categories.find((each) => each.app_category_id === id) : this.items.get(id);
 
   find = ({ id }: Pick<Product, 'id'>): Item | undefined => this.itemOf.get(id);
 
@@ -136,10 +138,9 @@ export class Look extends MenuThere<There> {
     super(async () => new There(await fetchMenu()));
   }
 
-  /** An item was switched since. */
-  async noteStatus(id: string, status: 1 | 2): Promise<void> {
-    const item = (await this.latest)?.items.get(id);
-    if (item) item.status = status;
+  async noteStatus(type: SyncEntityType, id: string, status: 1 | 2): Promise<void> {
+    const switched = (await this.latest)?.get(type, id);
+    if (switched) switched.status = status;
   }
 }
 

@@ -1,10 +1,13 @@
 import { db, transaction } from '@main/db';
+import { readSetting, writeSetting } from '@main/db/settings';
+import { steadyNow } from '@main/utils/clock';
 import { Refusal } from '@main/utils/errors';
 import { categories, products } from '@shared/db/schema';
 import { asc, eq } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { exchangeMenu, type Report } from '../../marketplaces/catalogue/exchange';
+import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { changesFor, settle } from '../../sync/queued-changes';
@@ -44,13 +47,14 @@ export async function uploadMenu({
   const pictures = await publishPictures(report, look, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   look.forget();
-  const there = isReplacing ? undefined : await look.read();
+  const listed = await look.read();
+  const there = isReplacing ? undefined : listed;
 
   const { lastSyncAt } = ninefood.get()!;
   const waiting = changesFor('ninefood').filter(({ entityType }) => entityType !== 'listing');
   const active = db.select().from(categories).where(eq(categories.active, true));
-  const listed = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
-  const menu = buildMenu(listed, readOffers(), pictures, there);
+  const ordered = active.orderBy(asc(categories.sortOrder), asc(categories.id)).all();
+  const menu = buildMenu(ordered, readOffers(), pictures, there);
   const { syncPending } = getSettings();
   ninefood.update({ settings: { syncPending: false } });
   try {
@@ -64,11 +68,16 @@ export async function uploadMenu({
   transaction(() => {
     db.update(products).set({ ninefoodItem: null }).run();
     ninefood.update({ lastSyncAt: new Date().toISOString() });
+    // 99Food may list them for a while.
+    const replaced = isReplacing ? listed.others.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
+    writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
     // Until 99Food shows our first menu, its numbers may still be anybody's.
     if (!lastSyncAt) settle(waiting);
   });
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');
 }
+
+const SWITCHES_EVERY_MS = 1000;
 
 /** What runs out in the meantime goes off sale there all the same. */
 async function publishPictures(report: Report, look: Look, isReplacing: boolean): Promise<Map<number, string>> {
@@ -76,12 +85,15 @@ async function publishPictures(report: Report, look: Look, isReplacing: boolean)
   const there = await look.read();
   const pictures = new Map<number, string>();
   const dishes = readOffers().map(({ product }) => product);
+  let switchedAt = steadyNow();
   for (const [index, dish] of dishes.entries()) {
     if (dish.imagePath)
       report({ step: 'Enviando as fotos para o 99Food...', current: index + 1, total: dishes.length });
     const address = await pictureFor(dish, there, isReplacing);
     if (address) pictures.set(dish.id, address);
+    if (steadyNow() - switchedAt < SWITCHES_EVERY_MS) continue;
     await sendSwitches(look);
+    switchedAt = steadyNow();
   }
   return pictures;
 }
