@@ -248,14 +248,16 @@ const dishesOf = (categoryId: number): number[] =>
     .all()
     .map(({ id }) => id);
 
-/** Answers those that stand elsewhere now. */
+/** Answers those that stand elsewhere now, and the first: until they are put in order, all stand at 0. */
 function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {
   const move = db
     .update(table)
     .set({ sortOrder: sql`${sql.placeholder('sortOrder')}` })
     .where(and(eq(table.id, sql.placeholder('id')), ne(table.sortOrder, sql.placeholder('sortOrder'))))
     .prepare();
-  return readInput(sortOrders, order).flatMap((row) => (move.run(row).changes > 0 ? row.id : []));
+  const rows = readInput(sortOrders, order);
+  const moved = new Set(rows.filter((row) => move.run(row).changes > 0));
+  return rows.filter((row) => moved.size > 0 && (moved.has(row) || row.sortOrder === 0)).map(({ id }) => id);
 }
 
 function insertProduct(columns: typeof products.$inferInsert): Product {

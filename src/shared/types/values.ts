@@ -99,9 +99,20 @@ export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGro
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
 /**
  * What of a dish or a category changed: each has a bit of its own, so that changes add up until they are sent. `place` is
- * its category, where it stands there and its code.
+ * where a dish stands in its category.
  */
-export const CHANGED = { price: 1, status: 2, options: 4, text: 8, photo: 16, place: 32, rest: 60, all: 63 } as const;
+export const CHANGED = {
+  price: 1,
+  status: 2,
+  options: 4,
+  text: 8,
+  photo: 16,
+  code: 32,
+  category: 64,
+  place: 128,
+  rest: 252,
+  all: 255,
+} as const;
 /** `undecided`: only people can say what becomes of it. */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided'] as const;
 

@@ -36,7 +36,7 @@ export function claimCode(typed: string | null | undefined, product?: Product): 
     throw new Refusal(`O Código PDV ${code} já é de ${owner.name}. Cada produto precisa do seu.`);
   const externalCode = linkCode({ ...parseExternalCode(owner.externalCode), externalCode: '' });
   db.update(products).set({ externalCode }).where(eq(products.id, owner.id)).run();
-  enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.place);
+  enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.code);
 }
 
 /** What marketplaces know a dish by: its own code or else its number. Undefined where another dish has that number for its code. */

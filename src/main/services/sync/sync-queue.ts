@@ -88,7 +88,8 @@ function changeOf(before: Product, now: Product, place: Parameters<typeof priceA
     difference(CHANGED.status, (dish) => [isOffered(dish)]) |
     difference(CHANGED.text, ({ name, description }) => [name, description || '']) |
     difference(CHANGED.photo, ({ imagePath }) => [imagePath || '']) |
-    difference(CHANGED.place, ({ categoryId, externalCode }) => [categoryId, externalCode])
+    difference(CHANGED.code, ({ externalCode }) => [externalCode]) |
+    difference(CHANGED.category, ({ categoryId }) => [categoryId])
   );
 }
 

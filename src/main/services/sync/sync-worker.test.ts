@@ -315,6 +315,7 @@ test('a bulk change is due at once, and comes before a menu from photos; what wa
   for (const id of ids) menuService.updateProduct({ id, imagePath });
   await after(5);
   there.requests.length = 0;
+  there.catalog.items[0]!.index = 2; // nobody has put them in order here
   const sent = () =>
     there.requests.flatMap(({ method, path, body }) =>
       method === 'PUT'
@@ -323,8 +324,8 @@ test('a bulk change is due at once, and comes before a menu from photos; what wa
     );
   menuService.reorderProducts(ids.map((id, sortOrder) => ({ id, sortOrder })).toReversed());
   await after(5);
-  expect(sent()).toEqual(['C', 'B']);
-  expect(there.catalog.items.map(({ name, index }) => `${name} ${index}`)).toEqual(['A 0', 'C 2', 'B 1']);
+  expect(sent()).toEqual(['C', 'B', 'A']);
+  expect(there.catalog.items.map(({ name, index }) => `${name} ${index}`)).toEqual(['C 2', 'B 1', 'A 0']);
   there.requests.length = 0;
 
   menuService.importSave({ items: ['D', 'E'].map((name) => ({ categoryName: 'Pizzas', name, price: 9 })) });
@@ -700,7 +701,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
       () => menuService.updateProduct({ id, name: 'Da casa' }),
       { name: 'Da casa', description: 'Molho, muçarela e manjericão' },
     ],
-    ['its category', () => menuService.updateProduct({ id, categoryId: 2 }), {}],
+    ['its category', () => menuService.updateProduct({ id, categoryId: 2 }), { index: 0 }],
     ['its place', () => menuService.reorderProducts([{ id, sortOrder: 7 }]), { index: 7 }],
     [
       'its options',
@@ -722,15 +723,19 @@ describe('a dish that somebody has made at iFood long before it was paired here'
   ])('keeps its offer, its pause, its photo and its options there when %s changes', async (_what, change, news) => {
     db.insert(categories).values({ id: 2, name: 'Especiais' }).run();
     const [item] = there.catalog.items;
+    item!.index = 5;
+    there.catalog.categories[0]!.name = 'Pizzas Tradicionais';
     item!.status = item!.optionGroups[0]!.options[1]!.status = 'UNAVAILABLE';
     await after(0);
     item!.description = 'Do portal';
-    const { price, status, description, imagePath, optionGroups } = structuredClone(item!);
+    const { price, status, description, imagePath, optionGroups, index } = structuredClone(item!);
     expect(menuService.getProduct(id)!.imagePath).toBeNull(); // nobody can fetch it from there
     change();
     await after(5);
     const itemNow = () => there.catalog.items.find((each) => each.id === item!.id);
-    expect(itemNow()).toMatchObject({ price, status, description, imagePath, optionGroups, ...news });
+    expect(itemNow()).toMatchObject({ price, status, description, imagePath, optionGroups, index, ...news });
+    const isAt = there.catalog.categories.find(({ items }) => items.includes(itemNow()!))!;
+    expect(isAt.name).toBe(menuService.getProduct(id)!.categoryId === 2 ? 'Especiais' : 'Pizzas Tradicionais');
 
     // What was ours goes with ours.
     menuService.updateProduct({ id, extraGroups: [] });

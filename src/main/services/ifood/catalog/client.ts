@@ -43,6 +43,7 @@ const item = z.object({
   externalCode: optional,
   productId: optional,
   imagePath: optional,
+  index: limit,
   price: z.object({ value: amount, originalValue: amount }).nullish().catch(null),
   optionGroups: wholeList(
     z.object({ id: ownId, name: z.string(), min: limit, max: limit, options: wholeList(option) }),

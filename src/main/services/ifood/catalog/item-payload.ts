@@ -66,7 +66,7 @@ export function buildIfoodPayload(
       // An offer has what the dish cost before beside it.
       price: price?.value ? price : { value: priceAt(IFOOD, product) },
       externalCode,
-      index: product.sortOrder,
+      index: unchanged(CHANGED.category | CHANGED.place)?.index ?? product.sortOrder,
       productId,
     },
     /** The item's own product comes first. */

@@ -1,4 +1,5 @@
 import { MenuThere } from '../../marketplaces/catalogue/menu-there';
+import { parseExternalCode } from '../../menu/external-code';
 import { fetchCatalogWithItems, type IFoodCategory, type IFoodItem } from './client';
 
 export class IfoodMenuThere extends MenuThere<IFoodCategory[]> {
@@ -12,9 +13,13 @@ export class IfoodMenuThere extends MenuThere<IFoodCategory[]> {
     });
   }
 
-  async find(itemId: string): Promise<IFoodItem | undefined> {
+  /** By its product where it has become another item there. */
+  async find(externalCode: string | null): Promise<(IFoodItem & { categoryId: string }) | undefined> {
+    const { itemId, productId } = parseExternalCode(externalCode);
     if (this.changed.has(itemId)) this.forget();
-    return (await this.read()).flatMap(({ items }) => items).find(({ id }) => id === itemId);
+    const menu = await this.read();
+    const items = menu.flatMap(({ id: categoryId, items }) => items.map((item) => ({ ...item, categoryId })));
+    return items.find(({ id }) => id === itemId) ?? items.find((item) => productId && item.productId === productId);
   }
 
   noteChange(itemId: string): void {

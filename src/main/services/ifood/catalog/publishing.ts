@@ -27,17 +27,20 @@ import { IfoodMenuThere } from './menu-there';
 const OPTIONS_AT_ONCE = 5;
 
 /**
- * Puts a dish there whole, as it is now, but for what nobody has changed here: its price with an offer, a pause, a photo
- * and options that only iFood has stay as they are there.
+ * Puts a dish there whole, as it is now, but for what nobody has changed here: its price with an offer, a pause, a photo,
+ * its place and options that only iFood has stay as they are there.
  */
 async function publish(id: number, changed: number, there: IfoodMenuThere): Promise<void> {
   // Pictures take long. What is sent after them is the product as it is by then.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
   const images = await uploadPictures(readValid(id));
-  const { name, categoryId } = readValid(id).product;
+  const { name, categoryId, externalCode } = readValid(id).product;
+  const item = await there.find(externalCode);
   const failure = `Falha ao garantir categoria para produto ${name}`;
-  const ifoodCategoryId = await explained(failure, () => ensureCategory(categoryId, there));
-  const item = await there.find(IFOOD.tieOf(readValid(id).product));
+  const ifoodCategoryId =
+    item && !(changed & CHANGED.category)
+      ? item.categoryId
+      : await explained(failure, () => ensureCategory(categoryId, there));
   const offer = readValid(id);
   const payload = buildIfoodPayload(offer, ifoodCategoryId, images, item, changed);
   // Kept before it is sent: if the answer gets lost, the next try must mean the same item.
@@ -117,7 +120,7 @@ async function syncOffer(productId: number, changed: number, there: IfoodMenuThe
   // What isn't there needn't go off sale there.
   if (!itemId) return product !== undefined && !isOffered(product);
   // A first try may have got lost.
-  if (changed === 0) return (await there.find(itemId)) !== undefined;
+  if (changed === 0) return (await there.find(product.externalCode))?.id === itemId;
   there.noteChange(itemId);
   const [status, value] = [availability(isOffered(product)), priceAt(IFOOD, product)];
   // One without a price isn't given away.
