@@ -91,8 +91,11 @@ export const SETTINGS = {
 
   /** What dishes and options cost here before any change was to reach a marketplace, which may still ask as much. */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
-  /** The options at iFood that aren't here, by their ids there. */
-  incomplete_dishes: setting(z.array(z.string()), []),
+  /**
+   * The options at iFood that aren't here, by their dish and their ids there: each with the number of the group here that it
+   * belongs to, if any.
+   */
+  incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
   /** What dishes that were deleted here are at the marketplaces: off sale there, and no dish that is made later. */
   deleted_items: setting(z.array(z.string()), []),
 

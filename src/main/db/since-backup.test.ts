@@ -70,6 +70,7 @@ test.each([false, true])(
     INSERT INTO products (id, category_id, name, price, external_code) VALUES (2, 1, 'Quibe', 6, 'other:2:prod');
     INSERT INTO products (id, category_id, name, price) VALUES (9, 1, 'Suco', 8);
     DELETE FROM products WHERE id = 9;
+    INSERT INTO settings (key, value) VALUES ('incomplete_dishes', '{"1":{"borda":null}}');
     INSERT INTO menu_sync_queue (platform, entity_type, action, scheduled_for) VALUES ('ninefood', 'listing', 'upsert', '')`,
     );
     if (isDamaged) writeFileSync(file, 'nada');
@@ -94,6 +95,7 @@ test.each([false, true])(
       "SELECT changed FROM menu_sync_queue WHERE platform || action = 'ifoodupsert' AND entity_type = 'product'";
     expect(read(whole)).toEqual(isDamaged ? [] : [CHANGED.price]);
     expect(read('SELECT external_code FROM products')).toEqual([isDamaged ? null : 'item:1:prod']);
+    expect(read("SELECT value FROM settings WHERE key = 'incomplete_dishes'")).toHaveLength(isDamaged ? 0 : 1);
     restored.exec(`INSERT INTO products (category_id, name, price) VALUES (1, 'Novo', 1)`);
     expect(read('SELECT max(id) FROM products')[0]).toBeGreaterThan(9);
     restored.close();

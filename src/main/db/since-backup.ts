@@ -97,6 +97,7 @@ const withOtherOptions = (optionsOf: (menu: string) => string): string => {
 
 /** A dish with other options is told as a whole, as one that wasn't there. */
 const TAKE_OVER_DISHES = `
+  REPLACE INTO main.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
   REPLACE INTO main.settings (key, value) SELECT 'undone_menu', json_object(
     'categories', (SELECT json_group_array(json_object(
       'id', id, 'name', name, 'active', json(iif(active, 'true', 'false')), 'sortOrder', sort_order

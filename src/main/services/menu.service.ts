@@ -154,8 +154,9 @@ export class MenuService {
       const product = changeProduct(id, columns, user);
       if (!product) return null;
       const groups = extraGroups === undefined ? undefined : saveExtraGroups(id, extraGroups ?? [], only);
-      const hasOtherExtras = extras !== undefined && saveExtras(id, extras ?? [], only);
-      const also = groups?.isChanged || hasOtherExtras ? CHANGED.options : 0;
+      const choices = extras === undefined ? undefined : saveExtras(id, extras ?? [], only);
+      const isChanged = groups?.isChanged || choices?.isChanged;
+      const also = (isChanged ? CHANGED.options : 0) | (choices?.isSwitched ? CHANGED.switched : 0);
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
       enqueueSwitchedOptions(groups?.switched ?? []);
       // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.

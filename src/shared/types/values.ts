@@ -99,7 +99,8 @@ export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGro
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
 /**
  * What of a dish or a category changed: each has a bit of its own, so that changes add up until they are sent. `place` is
- * where a dish stands in its category.
+ * where a dish stands in its category. `switched`: an option of it went on or off sale. `alone`: nothing stays that only
+ * the marketplace has.
  */
 export const CHANGED = {
   price: 1,
@@ -110,8 +111,10 @@ export const CHANGED = {
   code: 32,
   category: 64,
   place: 128,
-  rest: 252,
-  all: 255,
+  switched: 256,
+  rest: 508,
+  all: 511,
+  alone: 512,
 } as const;
 /** `undecided`: only people can say what becomes of it. */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided'] as const;

@@ -58,9 +58,8 @@ export function saveExtraGroups(
     isLess ||= items.gone.length > 0;
     isChanged ||= hasAny(items);
     if (items.gone.length > 0) db.delete(extraGroupItems).where(inArray(extraGroupItems.id, items.gone)).run();
+    switched.push(...items.switched);
     for (const { id, ...columns } of items.changed) {
-      const { available } = known!.items.find((item) => item.id === id)!;
-      if ((columns.available ?? available) !== available) switched.push(id);
       db.update(extraGroupItems).set(columns).where(eq(extraGroupItems.id, id)).run();
     }
     newItems.push(...items.added.map((item) => ({ ...readInput(extraGroupItemColumns, item), groupId })));
@@ -80,8 +79,8 @@ function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?:
   return known.id;
 }
 
-/** Answers whether that has changed any. */
-export function saveExtras(productId: number, extras: GivenExtra[], only?: Only): boolean {
+/** Answers whether that has changed any, and whether some were sold out or are back. */
+export function saveExtras(productId: number, extras: GivenExtra[], only?: Only) {
   const news = compare(readExtras(productId), extras, only);
   const { gone, changed, added } = news;
   if (gone.length > 0) db.delete(productExtras).where(inArray(productExtras.id, gone)).run();
@@ -90,12 +89,13 @@ export function saveExtras(productId: number, extras: GivenExtra[], only?: Only)
   }
   const newExtras = added.map((extra) => ({ ...readInput(extraColumns, extra), productId }));
   if (newExtras.length > 0) db.insert(productExtras).values(newExtras).run();
-  return hasAny(news);
+  return { isChanged: hasAny(news), isSwitched: news.switched.length > 0 };
 }
 
 const hasAny = (lists: Record<'gone' | 'changed' | 'added', unknown[]>): boolean =>
   lists.gone.length + lists.changed.length + lists.added.length > 0;
 
+type Switched = Pick<Product, 'available'>;
 type Given = { id?: number | null; removed?: true };
 
 function findGone(stored: { id: number }[], given: Given[], only?: Only): number[] {
@@ -108,19 +108,25 @@ function findGone(stored: { id: number }[], given: Given[], only?: Only): number
  * How the given list differs from the stored rows. An id that belongs elsewhere, to another product's group say, counts
  * as new. Most of what a dialog sends back is as it was, and costs no write.
  */
-function compare<Row extends Given & Partial<Priced>>(stored: (Priced & { id: number })[], given: Row[], only?: Only) {
+function compare<Row extends Given & Partial<Priced & Switched>>(
+  stored: (Priced & Switched & { id: number })[],
+  given: Row[],
+  only?: Only,
+) {
   const storedById = new Map(stored.map((row) => [row.id, row]));
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
+  const switched: number[] = [];
   for (const row of given) {
     const known = row.id ? storedById.get(row.id) : undefined;
     if (row.removed || (!known && row.id && only === 'changes')) continue;
     if (!known) added.push(row);
     else if (differs(known, row)) {
       changed.push({ ...(only === 'import' ? row : withNewPrice(known, row)), id: known.id });
+      if ((row.available ?? known.available) !== known.available) switched.push(known.id);
     }
   }
-  return { gone: findGone(stored, given, only), changed, added };
+  return { gone: findGone(stored, given, only), changed, added, switched };
 }
 
 const differs = (stored: object, given: object): boolean =>

@@ -140,9 +140,12 @@ export function enqueueAt(
   if (getActivePlatforms().includes(platform)) pushToQueue(platform, { entityType, entityId }, 'upsert', { changed });
 }
 
-/** 99Food takes them one by one: one that was paused there stays so until it is switched here. */
+/** One that was paused at a marketplace stays so until it is switched here. 99Food takes them one by one. */
 export const enqueueSwitchedOptions = (ids: number[]): void =>
-  ids.forEach((id) => enqueueAt('ninefood', id, 'extraGroupItem', CHANGED.status));
+  ids.forEach((id) => {
+    enqueueAt('ninefood', id, 'extraGroupItem', CHANGED.status);
+    for (const dish of getProductIdForExtraItem(id)) enqueueAt('ifood', dish.id, 'product', CHANGED.switched);
+  });
 
 /** For a dish that is gone here, and may be on sale there again. */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {

@@ -37,6 +37,7 @@ const { ifood } = await import('../ifood/access');
 const { exchangeMenu } = await import('../marketplaces/catalogue/exchange');
 const { storedForm } = await import('../marketplaces/integration');
 const { menuService } = await import('../menu.service');
+const { optionGroups } = await import('../menu/option-groups');
 const { ifoodService } = await import('../ifood/ifood.service');
 const { ninefood: ninefoodStore } = await import('../ninefood/access');
 const { ninefoodService } = await import('../ninefood/ninefood.service');
@@ -740,9 +741,41 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     // What was ours goes with ours.
     menuService.updateProduct({ id, extraGroups: [] });
     await after(5);
-    expect(itemNow()!.optionGroups.flatMap(({ options }) => options.map(({ name }) => name))).not.toContain(
-      'optionGroups' in news ? 'Sem borda' : '',
+    expect(itemNow()!.optionGroups.map(({ name }) => name)).toEqual(
+      'optionGroups' in news ? ['Adicionais'] : ['Borda', 'Adicionais'],
     );
+  });
+
+  test('what it has there in a group of ours stays in it, whatever that is called, and goes with it', async () => {
+    const items = [{ name: 'Sem borda' }, { name: 'Cheddar', price: 7 }];
+    const extraGroups = [{ name: 'BORDA', minSelections: 1, maxSelections: 3, items }];
+    menuService.updateProduct({ id, extraGroups });
+    const [group] = menuService.getProduct(id)!.extraGroups;
+    const groupsThere = () => there.catalog.items.find(({ name }) => name === 'Margherita')!.optionGroups;
+    const groups = () =>
+      groupsThere().map(({ name, max, options }) => {
+        const choices = options.map((option) => option.name + (option.status === 'AVAILABLE' ? '' : ' (off)'));
+        return [name, max, ...choices].join();
+      });
+    for (const _pass of [1, 2]) await after(5);
+    expect(groups()).toEqual(['BORDA,3,Sem borda,Cheddar,Catupiry', 'Adicionais,3,Bacon']);
+
+    groupsThere()[0]!.options[1]!.status = 'UNAVAILABLE';
+    optionGroups.updateGroup({ id: group!.id, name: 'Bordas', maxSelections: 2 });
+    await after(5);
+    expect(groups()).toEqual(['Bordas,2,Sem borda,Cheddar (off),Catupiry', 'Adicionais,3,Bacon']);
+
+    // An upload that breaks off has replaced nothing.
+    there.behave(`${CATALOGUE}/items`, 'fail');
+    await expect(catalog.syncLocalToIfood()).rejects.toThrow('O iFood não respondeu');
+    there.behave(`${CATALOGUE}/items`, 'ok');
+    for (const available of [false, true]) optionGroups.updateItem({ id: group!.items[1]!.id, available });
+    await after(5);
+    expect(groups()).toEqual(['Bordas,2,Sem borda,Cheddar,Catupiry', 'Adicionais,3,Bacon']);
+
+    optionGroups.deleteGroup(group!.id);
+    await after(5);
+    expect(groups()).toEqual(['Adicionais,3,Bacon']);
   });
 });
 

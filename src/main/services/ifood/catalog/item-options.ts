@@ -1,4 +1,5 @@
 import { readSetting } from '@main/db/settings';
+import { CHANGED } from '@shared/types/values';
 
 import { EXTRAS_GROUP } from '../../marketplaces/catalogue/listed-menu';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
@@ -8,29 +9,39 @@ import { availability, type IFoodItem } from './client';
 import { getDeterministicUUID } from './stable-id';
 
 type ListedGroup = IFoodItem['optionGroups'][number];
-type ListedOption = ListedGroup['options'][number];
 type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number];
 
 /** Where iFood keeps the photo that something shall have there; empty where it has none. */
 export type PhotoOf = (stored: string | null, there?: Pick<IFoodItem, 'imagePath'>) => string;
 
-/** A dish's options as they are here, with those that only iFood has. */
-export function groupsFor(offer: Offer, there: IFoodItem | undefined, photoOf: PhotoOf): ListedGroup[] {
-  const onlyThere = new Set(readSetting('incomplete_dishes'));
-  const theirs = (options: ListedOption[]) => options.filter(({ id }) => onlyThere.has(id));
+/**
+ * A dish's options as they are here, with those that only iFood has. What it has in a group of ours stays there, whatever the
+ * group is called by now, and goes with it.
+ */
+export function groupsFor(offer: Offer, there: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
+  const onlyThere = changed & CHANGED.alone ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
   const groups = compare(there?.optionGroups ?? [], offeredGroups(offer));
-  const ours = groups.ours.map(([group, known]) => {
+  const ours = groups.ours.map(([{ row, max, ...group }, namesake]): ListedGroup => {
+    const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyThere[id] === row);
+    const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
-    const others = theirs(options.others);
-    const chosen = options.ours.map(([{ choice, ...option }, same]) => ({
-      ...option,
-      status: availability(choice.available),
-      price: { value: priceAt(IFOOD, choice) },
-      imagePath: photoOf(choice.imagePath, same),
-    }));
-    return { ...group, max: Math.max(group.max, others.length && (known?.max ?? 1)), options: [...chosen, ...others] };
+    const others = options.others.filter(({ id }) => id in onlyThere);
+    const chosen = options.ours.map(([{ choice, ...option }, same]) => {
+      const isPaused = same?.status === 'UNAVAILABLE' && !(changed & CHANGED.switched);
+      return {
+        ...option,
+        status: availability(choice.available && !isPaused),
+        price: { value: priceAt(IFOOD, choice) },
+        imagePath: photoOf(choice.imagePath, same),
+      };
+    });
+    // Each loose extra allows so many of itself: those that only iFood has come on top.
+    return { ...group, max: row ? max : max + others.length, options: [...chosen, ...others] };
   });
-  const others = groups.others.map((group) => ({ ...group, options: theirs(group.options) }));
+  const others = groups.others.map((group) => {
+    const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
+    return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyThere[id] === null) };
+  });
   return [...ours, ...others.filter(({ options }) => options.length > 0)];
 }
 
@@ -45,13 +56,13 @@ function compare<Theirs extends { name: string }, Ours extends { name: string }>
 
 /** Groups and options have no ids of iFood's here: theirs follow from their names, and are the same each time. */
 function offeredGroups({ product, groups, extras }: Offer) {
-  const offered = withSeeds(groups).map(([{ name, minSelections: min, maxSelections: max, items }, groupSeed]) => {
-    const seed = `${product.id}-${groupSeed}`;
-    const options = optionsOf(items, 'option', seed);
-    return { id: getDeterministicUUID(`ifood-optiongroup-${seed}`), name, min, max, options };
+  const offered = withSeeds(groups).map(([{ id: row, name, minSelections: min, maxSelections: max, items }, seed]) => {
+    const options = optionsOf(items, 'option', `${product.id}-${seed}`);
+    return { row, id: groupIdFor(product, seed), name, min, max, options };
   });
   if (extras.length === 0) return offered;
   const extrasGroup = {
+    row: 0,
     id: getDeterministicUUID(`ifood-extragroup-${product.id}`),
     name: EXTRAS_GROUP,
     min: 0,
@@ -60,6 +71,8 @@ function offeredGroups({ product, groups, extras }: Offer) {
   };
   return [...offered, extrasGroup];
 }
+
+const groupIdFor = ({ id }: Offer['product'], seed: string) => getDeterministicUUID(`ifood-optiongroup-${id}-${seed}`);
 
 const optionsOf = (choices: Choice[], kind: 'option' | 'extra', groupSeed: string) =>
   withSeeds(choices).map(([choice, seed]) => ({

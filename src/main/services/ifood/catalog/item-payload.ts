@@ -50,7 +50,7 @@ export function buildIfoodPayload(
     const photo = listed?.imagePath ?? '';
     return images.get(stored ?? '') ?? (stored || !isSentPicture(photo) ? photo : '');
   };
-  const groups = unchanged(CHANGED.options)?.optionGroups ?? groupsFor(offer, there, photoOf);
+  const groups = unchanged(CHANGED.options)?.optionGroups ?? groupsFor(offer, there, photoOf, changed);
   const options = groups.flatMap((group) => group.options);
   const { itemId, productId } = idsFor(product, new Set(options.flatMap((option) => [option.id, option.productId])));
   const externalCode = codeOf(product) ?? itemId;

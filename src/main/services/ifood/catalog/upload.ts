@@ -1,7 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { db } from '@main/db';
-import { writeSetting } from '@main/db/settings';
 import { isRefusal, messageOf, Refusal, textFor } from '@main/utils/errors';
 import type { UploadedMenu } from '@shared/channels/ifood-catalog';
 import { categories, products } from '@shared/db/schema';
@@ -44,15 +43,13 @@ async function upload(report: Report): Promise<UploadedMenu> {
   const listed = new Set(before.flatMap(({ items }) => items.map(({ id }) => id)));
   untie(tied.filter((dish) => !listed.has(IFOOD.tieOf(dish))));
 
-  // Nor does it keep options that aren't here.
-  writeSetting('incomplete_dishes', []);
   const dishes = readDishesOnSale();
   const refusedProducts: string[] = [];
   let unanswered = 0;
   for (const [index, { id, name }] of dishes.entries()) {
     report({ step: `Enviando ${name}...`, current: index + 1, total: dishes.length });
     try {
-      await syncProduct(id, CHANGED.all, there);
+      await syncProduct(id, CHANGED.all | CHANGED.alone, there);
       unanswered = 0;
     } catch (error) {
       unanswered = isRefusal(error, UNREACHABLE) ? unanswered + 1 : 0;

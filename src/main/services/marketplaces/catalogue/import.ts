@@ -69,7 +69,7 @@ export function importMenu(
     clearMenu({ products: [...imported.products], categories: [...imported.categories], isOnlyHere: true });
   }
   settleCodes();
-  writeSetting('incomplete_dishes', [...writer.onlyThere]);
+  writeSetting('incomplete_dishes', writer.onlyThere);
   return counts;
 }
 

@@ -3,6 +3,7 @@ import { readSetting } from '@main/db/settings';
 import { extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
+import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
 import { parseExternalCode, tieTo } from '../../menu/external-code';
@@ -48,7 +49,7 @@ export class ProductWriter {
   /** Until then, what it costs there may be what it cost here before somebody changed it. */
   private isTied = false;
   /** Options at iFood that still aren't here. */
-  readonly onlyThere = new Set(readSetting('incomplete_dishes'));
+  readonly onlyThere = readSetting('incomplete_dishes');
 
   constructor(rules: Rules) {
     this.rules = rules;
@@ -67,7 +68,7 @@ export class ProductWriter {
     const groups = listed.groups.filter((group) => group !== extras);
     saveExtraGroups(id, this.mergeGroups(groups, stored), 'import');
     if (this.rules.from.knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'import');
-    for (const { tie } of listed.groups.flatMap(({ options }) => options)) this.onlyThere.delete(tie ?? '');
+    for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyThere[id]?.[tie ?? ''];
     return id;
   }
 
@@ -192,14 +193,14 @@ export function findExtras(
   return candidates.length > groups.length ? candidates.at(-1) : undefined;
 }
 
-/** Rows of the same name are the same, in their order where there are several. */
+/** Rows of the same name are the same, in whatever letters, and in their order where there are several. */
 export function pairByName<Listed extends { name: string }, Stored extends { name: string }>(
   listed: Listed[],
   stored: Stored[],
 ): [Listed, Stored | undefined][] {
   const free = [...stored];
   return listed.map((each) => {
-    const place = free.findIndex(({ name }) => name === each.name);
+    const place = free.findIndex(({ name }) => plain(name.trim()) === plain(each.name.trim()));
     return [each, place < 0 ? undefined : free.splice(place, 1)[0]];
   });
 }

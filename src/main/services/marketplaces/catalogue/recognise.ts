@@ -43,8 +43,9 @@ export function recognise(
   for (const pair of [...tied, ...found]) tie(pair);
   settleCodes();
   const formerPrice = readFormerPrices(from.platform);
-  const onlyThere = news.flatMap((pair) => takeOver(from, pair, { formerPrice, changed }));
-  if (from.platform === 'ifood') writeSetting('incomplete_dishes', [...readSetting('incomplete_dishes'), ...onlyThere]);
+  // With the options among what changed, it isn't known of any dish which ones are only there.
+  if (from.platform === 'ifood') noteIncomplete(from, changed & CHANGED.options ? [...tied, ...found] : news);
+  for (const pair of news) takeOver(from, pair, { formerPrice, changed });
   for (const [entry, { id }] of news) {
     const dish = readOffer(id)!.product;
     if (priceAt(from, dish) === entry.price) settlePrice(from.platform, id);
@@ -79,15 +80,14 @@ export function tie([{ externalCode, ninefoodItem }, { id, externalCode: stored 
     db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
 }
 
-/**
- * A price that was the same here goes on following the one here, which may have changed since. Answers the options that
- * are only there.
- */
+/** A price that was the same here goes on following the one here, which may have changed since. */
 function takeOver(
-  { priceColumn, knowsExtras }: Marketplace,
-  [entry, dish]: [ListedProduct, Product],
+  from: Marketplace,
+  pair: [ListedProduct, Product],
   { formerPrice, changed }: { formerPrice: ReturnType<typeof readFormerPrices>; changed: number },
-): string[] {
+): void {
+  const { priceColumn } = from;
+  const [entry, dish] = pair;
   const isOlder = (changed & CHANGED.status) !== 0;
   const columns = (table: PricedTable, there: ListedOption, here: Stored) => {
     const own = here[priceColumn];
@@ -106,26 +106,46 @@ function takeOver(
     .set({ ...columns(products, entry, dish), description: dish.description || entry.description })
     .where(eq(products.id, dish.id))
     .run();
+  for (const { table, option, known } of pairOptions(from, pair)) {
+    if (!known) continue;
+    db.update(table)
+      .set(columns(table, option, known))
+      .where(eq(table.id, known.id))
+      .run();
+  }
+}
 
+/** What only iFood has stays there when its dish is sent whole. */
+function noteIncomplete(from: Marketplace, pairs: [ListedProduct, Product][]): void {
+  const dishes = pairs.map((pair) => {
+    const onlyThere = pairOptions(from, pair).filter(({ known }) => !known);
+    return [pair[1].id, Object.fromEntries(onlyThere.map(({ option, group }) => [option.tie, group]))];
+  });
+  writeSetting('incomplete_dishes', { ...readSetting('incomplete_dishes'), ...Object.fromEntries(dishes) });
+}
+
+/** Each option there with its counterpart here, if any, and the group here that it belongs to. */
+function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: [ListedProduct, Product]) {
   const groups = readExtraGroups(dish.id);
   const extras = knowsExtras ? findExtras(entry.groups, groups) : undefined;
   const listed = entry.groups.filter((group) => group !== extras);
   const choices = [
-    ...pairByName(listed, groups).map(
-      ([{ options }, known]) => [extraGroupItems, options, known?.items ?? []] as const,
-    ),
-    [productExtras, extras?.options ?? [], readExtras(dish.id)] as const,
+    ...pairByName(listed, groups).map(([{ options }, group]) => ({ table: extraGroupItems, options, group })),
+    { table: productExtras, options: extras?.options ?? [], group: { id: null, items: readExtras(dish.id) } },
   ];
-  return choices.flatMap(([table, there, here]) =>
-    pairByName<ListedOption, Stored>(there, here).flatMap(([option, known]) => {
-      if (!known) return option.tie ?? [];
-      db.update(table)
-        .set(columns(table, option, known))
-        .where(eq(table.id, known.id))
-        .run();
-      return [];
-    }),
+  return choices.flatMap(({ table, options, group }) =>
+    pairByName<ListedOption, Stored>(options, group?.items ?? []).map(([option, known]) => ({
+      table,
+      option,
+      known,
+      group: group?.id ?? null,
+    })),
   );
 }
 
-type Stored = Priced & { id: number; name: string; imagePath: string | null; integrationsAvailable?: boolean };
+type Stored = Priced & {
+  id: number;
+  name: string;
+  imagePath: string | null;
+  integrationsAvailable?: boolean;
+};
