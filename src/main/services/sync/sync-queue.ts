@@ -137,7 +137,7 @@ export function enqueueAt(
   entityType: SyncEntityType,
   changed?: number,
 ): void {
-  if (getActivePlatforms().includes(platform)) pushToQueue(platform, { entityType, entityId }, 'upsert', { changed });
+  if (sellsAt(platform)) pushToQueue(platform, { entityType, entityId }, 'upsert', { changed });
 }
 
 /** One that was paused at a marketplace stays so until it is switched here. 99Food takes them one by one. */
@@ -149,8 +149,7 @@ export const enqueueSwitchedOptions = (ids: number[]): void =>
 
 /** For a dish that is gone here, and may be on sale there again. */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
-  if (getActivePlatforms().includes('ifood'))
-    pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
+  if (sellsAt('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
 }
 
 const tellScreens = () => afterCommit(() => announce('menu:updated', null));
@@ -162,6 +161,8 @@ const isIngredient = (productId: number): boolean =>
     .from(products)
     .where(and(eq(products.id, productId), not(isOnTheMenu)))
     .get() !== undefined;
+
+export const sellsAt = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
 /**
  * The web menu is always told: whether it is paused is its own matter. A lost pairing will be back. One that somebody has

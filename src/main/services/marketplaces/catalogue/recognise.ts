@@ -10,10 +10,11 @@ import { settleCodes } from '../../menu/codes';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
-import { settlePrice } from '../../sync/queued-changes';
-import { enqueueAt, enqueueMenuFor, enqueueSwitchedOptions } from '../../sync/sync-queue';
+import { changedOf, listingFor, settlePrice } from '../../sync/queued-changes';
+import { enqueueAt, enqueueMenuFor, enqueueSwitchedOptions, sellsAt } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
+import { othersThan } from './marketplaces';
 import { isOffered, priceAt, readOffer } from './offer';
 import { bringPictures } from './pictures';
 import { findExtras, pairByName } from './product-writer';
@@ -86,30 +87,38 @@ function takeOver(
   pair: [ListedProduct, Product],
   { formerPrice, changed }: { formerPrice: ReturnType<typeof readFormerPrices>; changed: number },
 ): void {
-  const { priceColumn } = from;
+  const { platform, priceColumn } = from;
   const [entry, dish] = pair;
   const isOlder = (changed & CHANGED.status) !== 0;
-  const columns = (table: PricedTable, there: ListedOption, here: Stored) => {
+  // What has changed here since is newer again.
+  const ahead = isOlder ? changedOf(platform, dish.id) : 0;
+  const isKnownElsewhere =
+    isOlder && othersThan(from).some((other) => sellsAt(other.platform) && !listingFor(other.platform));
+  const columns = (table: PricedTable, there: ListedOption, here: Stored, news: number) => {
     const own = here[priceColumn];
     // What somebody has set or emptied here for this marketplace stays.
     const isSet = changed & CHANGED.price && own !== (formerPrice(table, here.id, priceColumn) ?? null);
     const former = isOlder ? undefined : formerPrice(table, here.id);
+    // One that is kept off the marketplaces is off there whether or not the counter sells it.
+    const takesState = isOlder && !(news & CHANGED.status) && here.integrationsAvailable !== false;
+    // What another marketplace sells is only paused there. None but iFood knows loose extras.
+    const isSoldElsewhere = isKnownElsewhere && table !== productExtras && here.available;
     return {
-      [priceColumn]: isSet ? own : priceThere(table, there.price, here.price, former),
+      [priceColumn]: isSet || news & CHANGED.price ? own : priceThere(table, there.price, here.price, former),
       // What is sold out there doesn't wait for pictures: until they have come, they are shown from there.
       imagePath: here.imagePath || there.picture || null,
-      // One that is kept off the marketplaces is off there whether or not the counter sells it.
-      ...(isOlder && here.integrationsAvailable !== false && { available: there.isAvailable }),
+      ...(takesState && { available: there.isAvailable || isSoldElsewhere }),
     };
   };
   db.update(products)
-    .set({ ...columns(products, entry, dish), description: dish.description || entry.description })
+    .set({ ...columns(products, entry, dish, ahead), description: dish.description || entry.description })
     .where(eq(products.id, dish.id))
     .run();
+  const aheadInOptions = ahead & CHANGED.options ? CHANGED.all : 0;
   for (const { table, option, known } of pairOptions(from, pair)) {
     if (!known) continue;
     db.update(table)
-      .set(columns(table, option, known))
+      .set(columns(table, option, known, aheadInOptions))
       .where(eq(table.id, known.id))
       .run();
   }
@@ -147,5 +156,6 @@ type Stored = Priced & {
   id: number;
   name: string;
   imagePath: string | null;
+  available: boolean;
   integrationsAvailable?: boolean;
 };
