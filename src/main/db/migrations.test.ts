@@ -62,4 +62,24 @@ test('a backup whose rows have kept their numbers beside another computer’s is
   await runMigrations();
   expect(sqlite.prepare("SELECT mark FROM backup_marks WHERE numbers = '{}'").pluck().all()).toEqual(['joined']);
   expect(sqlite.prepare('SELECT mark FROM backup_marks WHERE numbers IS NULL').pluck().all()).toEqual(['untouched']);
+
+test('a path at iFood is no picture of ours, and what else it has of a dish is looked up there', async () => {
+  const ours = [
+    'media://images/products/a.jpg',
+    'https://example.com/a.jpg',
+    'C:\\dados\\products\\a.jpg',
+    '/dados/products/a.jpg',
+    '%APPDATA%/ZarnFood/products/a.jpg',
+    'images/products/a.jpg',
+    'products/a.jpg',
+  ];
+  const theirs = '2245a961-849d-443c-a434-0197a7b8116c/202309201054_160d.png';
+  sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0054_ifood_leftovers';
+    INSERT INTO categories (id, name) VALUES (1, 'Pizzas'); INSERT INTO settings (key, value) VALUES ('incomplete_dishes', '[1]')`);
+  const add = sqlite.prepare("INSERT INTO products (category_id, name, price, image_path) VALUES (1, 'Pizza', 1, ?)");
+  for (const path of [...ours, theirs]) add.run(path);
+  await runMigrations();
+  expect(sqlite.prepare('SELECT image_path FROM products ORDER BY id').pluck().all()).toEqual([...ours, null]);
+  const told = sqlite.prepare("SELECT platform || ' ' || entity_type FROM menu_sync_queue ORDER BY 1").pluck().all();
+  expect(told).toEqual(['digital_menu all', 'ifood listing']);
 });
