@@ -62,6 +62,7 @@ test('a backup whose rows have kept their numbers beside another computer’s is
   await runMigrations();
   expect(sqlite.prepare("SELECT mark FROM backup_marks WHERE numbers = '{}'").pluck().all()).toEqual(['joined']);
   expect(sqlite.prepare('SELECT mark FROM backup_marks WHERE numbers IS NULL').pluck().all()).toEqual(['untouched']);
+});
 
 test('a path at iFood is no picture of ours, and what else it has of a dish is looked up there', async () => {
   const ours = [

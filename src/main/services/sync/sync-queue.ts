@@ -141,11 +141,13 @@ export function enqueueAt(
 }
 
 /** One that was paused at a marketplace stays so until it is switched here. 99Food takes them one by one. */
-export const enqueueSwitchedOptions = (ids: number[]): void =>
-  ids.forEach((id) => {
-    enqueueAt('ninefood', id, 'extraGroupItem', CHANGED.status);
+export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] = ['ifood', 'ninefood']): void {
+  for (const id of ids) {
+    if (platforms.includes('ninefood')) enqueueAt('ninefood', id, 'extraGroupItem', CHANGED.status);
+    if (!platforms.includes('ifood')) continue;
     for (const dish of getProductIdForExtraItem(id)) enqueueAt('ifood', dish.id, 'product', CHANGED.switched);
-  });
+  }
+}
 
 /** For a dish that is gone here, and may be on sale there again. */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {

@@ -9,6 +9,7 @@ import { eq } from 'drizzle-orm';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { type Priced, readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { changesFor } from '../../sync/queued-changes';
+import { enqueueAt, enqueueSwitchedOptions } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import {
   EXTRAS_GROUP,
@@ -43,7 +44,7 @@ export class ProductWriter {
   private readonly rules: Rules;
   /** What has changed here and isn't there yet is newer than what is listed, as `CHANGED` counts it. */
   private readonly ahead: Map<number, number>;
-  /** Where else the product is sold that is being written: what it costs there is not for this marketplace to change. */
+  /** Where else the product is sold that is being written: this marketplace says what is on sale, and not what it costs there. */
   private elsewhere: Marketplace[] = [];
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
   /** Until then, what it costs there may be what it cost here before somebody changed it. */
@@ -59,14 +60,18 @@ export class ProductWriter {
   }
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
-    this.elsewhere = known ? othersThan(this.rules.from).filter(({ tieOf }) => tieOf(known)) : [];
+    this.elsewhere = known ? othersThan(this.rules.from).filter(({ tieOf, itemOf = tieOf }) => itemOf(known)) : [];
     this.isTied = known !== undefined && this.rules.from.tieOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     if (this.isTied && this.hasChanged(known!, CHANGED.options)) return id;
     const stored = readExtraGroups(id);
     const extras = listed.extras ?? (this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined);
     const groups = listed.groups.filter((group) => group !== extras);
-    saveExtraGroups(id, this.mergeGroups(groups, stored), 'import');
+    const { switched } = saveExtraGroups(id, this.mergeGroups(groups, stored), 'import');
+    enqueueSwitchedOptions(
+      switched,
+      this.elsewhere.map(({ platform }) => platform),
+    );
     if (this.rules.from.knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'import');
     for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyThere[id]?.[tie ?? ''];
     return id;
@@ -87,7 +92,7 @@ export class ProductWriter {
   }
 
   private change(known: Product, listed: ListedProduct, place: Place): number {
-    const { id, integrationsAvailable, available } = known;
+    const { id, integrationsAvailable } = known;
     const { priceColumn } = this.rules.from;
     // No screen sets one for an option.
     const isMerged = !this.rules.replace;
@@ -95,20 +100,23 @@ export class ProductWriter {
     const isAskedNow = this.isTied && this.hasChanged(known, CHANGED.price);
     const isSwitched = this.hasChanged(known, CHANGED.status);
     const hasNewText = this.isTied && this.hasChanged(known, CHANGED.text);
+    // One that is kept off the marketplaces is off there whether or not the counter sells it.
+    const available = integrationsAvailable && !isSwitched ? listed.isAvailable : known.available;
     db.update(products)
       .set({
         ...this.columnsOf(listed, known, products),
         ...((isSet || isAskedNow) && { [priceColumn]: known[priceColumn] }),
         ...(!isMerged && place),
         ...(hasNewText ? { name: known.name } : { description: listed.description || undefined }),
-        // One that is kept off the marketplaces is off there whether or not the counter sells it.
-        available: integrationsAvailable && !isSwitched ? listed.isAvailable : available,
+        available,
         ninefoodItem: listed.ninefoodItem,
         externalCode: listed.externalCode && tieTo(known.externalCode, parseExternalCode(listed.externalCode)),
         updatedAt: new Date().toISOString(),
       })
       .where(eq(products.id, id))
       .run();
+    if (available !== known.available)
+      for (const { platform } of this.elsewhere) enqueueAt(platform, id, 'product', CHANGED.status);
     return id;
   }
 

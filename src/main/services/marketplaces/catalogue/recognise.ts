@@ -66,9 +66,12 @@ export function tellOfSoldOut({ platform }: Marketplace, pairs: [ListedProduct, 
   for (const [{ isAvailable }, { id }] of pairs) {
     const dish = readOffer(id)?.product;
     if (isAvailable && dish && !isOffered(dish)) enqueueAt(platform, id, 'product', CHANGED.status);
+    if (platform !== 'ninefood') continue;
     const options = readExtraGroups(id).flatMap(({ items }) => items);
-    if (platform === 'ninefood')
-      enqueueSwitchedOptions(options.flatMap((option) => (option.available ? [] : option.id)));
+    enqueueSwitchedOptions(
+      options.flatMap((option) => (option.available ? [] : option.id)),
+      [platform],
+    );
   }
   for (const { id } of db.select().from(categories).where(eq(categories.active, false)).all())
     enqueueAt(platform, id, 'category', CHANGED.status);
