@@ -119,7 +119,10 @@ export const SETTINGS = {
   /** Its pictures are still to be looked for. */
   backup_lacks_pictures: setting(onOff, false),
   /** The menu of the time that was undone, where it went on from the backup. */
-  undone_menu: setting(z.custom<{ dishes: Product[]; categories: Category[] }>(isRecord).optional(), undefined),
+  undone_menu: setting(
+    z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),
+    undefined,
+  ),
   log_keep_days: setting(daysToKeep, 30),
   log_folder: setting(z.string(), ''),
 

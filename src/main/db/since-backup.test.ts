@@ -87,6 +87,7 @@ test.each([false, true])(
       'ifood product 2 delete',
       'ninefood all 0 upsert',
       'ninefood listing 0 upsert', // its menu isn't known here yet
+      'ninefood product 1 upsert',
     ];
     // Where nobody knows what has changed, marketplaces keep their menus.
     const listings = ['digital_menu all 0 upsert', 'ifood listing 0 upsert', 'ninefood listing 0 upsert'];
@@ -104,7 +105,23 @@ test.each([false, true])(
 
 test.each([
   ['a sale', 'UPDATE products SET stock_quantity = 1', []],
-  ['99Food’s own price', 'UPDATE products SET ninefood_price = 45', [`ninefood all 0 ${CHANGED.all}`]],
+  [
+    '99Food’s own price',
+    'UPDATE products SET ninefood_price = 45 WHERE id = 1',
+    [`ninefood all 0 ${CHANGED.all}`, `ninefood product 1 ${CHANGED.price}`],
+  ],
+  [
+    'a photo, and an option that was sold out',
+    `UPDATE products SET image_path = 'a.jpg' WHERE id = 2; UPDATE extra_group_items SET available = 0`,
+    [
+      `ifood product 1 ${CHANGED.options | CHANGED.switched}`,
+      `ifood product 2 ${CHANGED.photo}`,
+      `ninefood all 0 ${CHANGED.all}`,
+      `ninefood extraGroupItem 1 ${CHANGED.status}`,
+      `ninefood product 1 ${CHANGED.options | CHANGED.switched}`,
+      `ninefood product 2 ${CHANGED.photo}`,
+    ],
+  ],
   [
     'a category that was switched off',
     'UPDATE categories SET active = 0 WHERE id = 1',
@@ -113,11 +130,17 @@ test.each([
   [
     'another option',
     "INSERT INTO product_extras (product_id, name) VALUES (1, 'Ovo')",
-    [`ifood product 1 ${CHANGED.all}`, `ninefood all 0 ${CHANGED.all}`, `ninefood product 1 ${CHANGED.status}`],
+    [
+      `ifood product 1 ${CHANGED.options | CHANGED.switched}`,
+      `ninefood all 0 ${CHANGED.all}`,
+      `ninefood product 1 ${CHANGED.options | CHANGED.switched}`,
+    ],
   ],
 ])('marketplaces hear only what a restore changes of the menu: %s', async (_what, undone, told) => {
   const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas'), (2, 'Bebidas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40), (2, 2, 'Suco', 8);
+    INSERT INTO product_extra_groups (id, product_id, name) VALUES (1, 1, 'Borda');
+    INSERT INTO extra_group_items (id, group_id, name) VALUES (1, 1, 'Catupiry');
     INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
   write(file, menu + undone);

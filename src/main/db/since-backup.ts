@@ -1,3 +1,4 @@
+import { CHANGED } from '@shared/types/values';
 import { phoneDigits } from '@shared/utils/search';
 import Database from 'better-sqlite3';
 
@@ -95,7 +96,6 @@ const withOtherOptions = (optionsOf: (menu: string) => string): string => {
   return `SELECT product_id FROM (${earlier} EXCEPT ${later}) UNION SELECT product_id FROM (${later} EXCEPT ${earlier})`;
 };
 
-/** A dish with other options is told as a whole, as one that wasn't there. */
 const TAKE_OVER_DISHES = `
   REPLACE INTO main.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
   REPLACE INTO main.settings (key, value) SELECT 'undone_menu', json_object(
@@ -108,7 +108,8 @@ const TAKE_OVER_DISHES = `
       'price', price, 'ifoodPrice', ifood_price, 'ninefoodPrice', ninefood_price,
       'available', json(iif(available, 'true', 'false')),
       'integrationsAvailable', json(iif(integrations_available, 'true', 'false'))
-    )) FROM present.products WHERE product_type <> 'ingredient' AND id NOT IN (${withOtherOptions(
+    )) FROM present.products WHERE product_type <> 'ingredient'),
+    'withOtherOptions', (SELECT json_group_array(product_id) FROM (${withOtherOptions(
       (menu) => `${menu}.product_extra_groups AS choice LEFT JOIN ${menu}.extra_group_items ON group_id = choice.id`,
     )} UNION ${withOtherOptions((menu) => `${menu}.product_extras`)})));
   UPDATE main.products AS dish SET external_code = later.external_code
@@ -121,6 +122,10 @@ const TAKE_OVER_DISHES = `
   INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, external_code, scheduled_for)
     SELECT 'ifood', 'product', id, 'delete', external_code, datetime('now') FROM present.products
     WHERE instr(external_code, ':') > 0 AND id NOT IN (SELECT id FROM main.products);
+  INSERT OR REPLACE INTO main.menu_sync_queue (platform, entity_type, entity_id, action, changed, scheduled_for)
+    SELECT 'ninefood', 'extraGroupItem', choice.id, 'upsert', ${CHANGED.status}, datetime('now')
+    FROM main.extra_group_items AS choice JOIN present.extra_group_items AS later USING (id)
+    WHERE choice.available <> later.available AND EXISTS (SELECT 1 FROM main.integrations WHERE provider = 'ninefood');
 `;
 
 /** Messages would reach whoever has a customer's former number now. */

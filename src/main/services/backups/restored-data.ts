@@ -4,7 +4,6 @@ import { db, transaction } from '@main/db';
 import { deleteSettings, readSetting } from '@main/db/settings';
 import { aiSessions, categories, conversations, products } from '@shared/db/schema';
 import type { Settings } from '@shared/settings';
-import type { Product } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
 import { eq, ne } from 'drizzle-orm';
 
@@ -32,19 +31,18 @@ export function settleRestoredData(): void {
  */
 function tellOfMenu(undone: Settings['undone_menu']): void {
   if (!undone) return enqueueImported(undefined, CHANGED.status);
-  const changes = changesSince(undone.dishes, 'ifood');
-  const dishes = db.select().from(products).where(isOnTheMenu).all();
-  const changed = dishes.filter(({ id }) => changes.get(id) !== 0);
-  for (const { id } of changed) enqueueAt('ifood', id, 'product', changes.get(id));
-  // 99Food's whole menu says nothing of them.
-  const switched = changed.filter(({ id }) => (changes.get(id) ?? CHANGED.all) & CHANGED.status);
-  enqueueSync(
-    'product',
-    switched.map(({ id }) => id),
-    'upsert',
-    'soon',
-    CHANGED.status,
-  );
+  const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
+  const withOtherOptions = new Set(undone.withOtherOptions);
+  let isSame = dishes.length === undone.dishes.length;
+  for (const platform of ['ifood', 'ninefood'] as const) {
+    const changes = changesSince(undone.dishes, platform);
+    for (const { id } of dishes) {
+      const options = withOtherOptions.has(id) ? CHANGED.options | CHANGED.switched : 0;
+      const changed = (changes.get(id) ?? CHANGED.all) | options;
+      if (changed !== 0) enqueueAt(platform, id, 'product', changed);
+      isSame &&= changed === 0;
+    }
+  }
 
   const { id, name, active, sortOrder } = categories;
   const menu = db.select({ id, name, active, sortOrder }).from(categories).all();
@@ -56,15 +54,10 @@ function tellOfMenu(undone: Settings['undone_menu']): void {
     if (news !== 0) enqueueSync('category', category.id, 'upsert', 'soon', news);
   }
 
-  const isSame =
-    changed.length === 0 &&
-    isDeepStrictEqual(menu, undone.categories) &&
-    isDeepStrictEqual(pricesAtNinefood(dishes), pricesAtNinefood(undone.dishes));
+  isSame &&= isDeepStrictEqual(menu, undone.categories);
   if (isSame) enqueueMenuFor('digital_menu');
   else enqueueMenu();
 }
-
-const pricesAtNinefood = (dishes: Product[]) => new Map(dishes.map(({ id, ninefoodPrice }) => [id, ninefoodPrice]));
 
 /** Customers may have been answered, and what is in their carts been sold: whoever goes on with them asks first. */
 function leaveChatsToPeople(): void {

@@ -370,6 +370,17 @@ describe('once our menu is there', () => {
     expect(dishes().filter((dish) => dish.startsWith('Combo')).length).toBeLessThan(2);
   });
 
+  test('a dish has its new photo there though the whole menu follows at once', async () => {
+    const shown = new Set();
+    for (const [sortOrder, photo] of ['massa', 'massa e molho', 'pronta'].entries()) {
+      menuService.updateProduct({ id: burger, imagePath: saveImageWithHash(Buffer.from(photo), 'products') });
+      menuService.reorderProducts([{ id: burger, sortOrder: sortOrder + 1 }]);
+      await pass();
+      shown.add(itemAt(burger).head_img);
+    }
+    expect(shown.size).toBe(3);
+  });
+
   test('a category goes off sale and comes back, and the dish that has its number stays as it is', async () => {
     const drinks = addCategory('Bebidas');
     const salad = add({ name: 'Salada' }).id;

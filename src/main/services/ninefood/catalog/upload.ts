@@ -44,6 +44,7 @@ export async function uploadMenu({
 }: Upload = {}): Promise<void> {
   if (!ninefood.isActive()) throw new Refusal('Integração inativa ou token inválido', { code: NOT_PAIRED });
   await recogniseNinefoodMenu({ isGivenUp: isReplacing });
+  look.forget(); // dishes may have changed there since, by what was sent before
   const pictures = await publishPictures(report, look, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   look.forget();
