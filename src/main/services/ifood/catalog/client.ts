@@ -19,7 +19,7 @@ export const availability = (isAvailable: boolean): Availability => (isAvailable
 
 const optional = z.string().nullish().catch(null);
 const amount = z.number().nonnegative().nullish().catch(null);
-const limit = z.number().int().nonnegative().nullish().catch(null);
+const wholeNumber = z.number().int().nonnegative().nullish().catch(null);
 
 /** By which iFood takes it again. */
 const ownId = z
@@ -43,10 +43,10 @@ const item = z.object({
   externalCode: optional,
   productId: optional,
   imagePath: optional,
-  index: limit,
+  index: wholeNumber,
   price: z.object({ value: amount, originalValue: amount }).nullish().catch(null),
   optionGroups: wholeList(
-    z.object({ id: ownId, name: z.string(), min: limit, max: limit, options: wholeList(option) }),
+    z.object({ id: ownId, name: z.string(), min: wholeNumber, max: wholeNumber, options: wholeList(option) }),
   ),
 });
 const category = z.object({ id: z.string().min(1), name: z.string(), status: optional, items: wholeList(item) });

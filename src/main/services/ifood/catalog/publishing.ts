@@ -98,9 +98,17 @@ export async function syncChange(productId: number, there = new IfoodMenuThere()
   const known = readOffer(productId)?.product;
   if (!known) return;
   if (!IFOOD.tieOf(known)) await findNamesake(known, there);
-  const changed = changedOf('ifood', productId);
+  const waiting = changedOf('ifood', productId);
+  const changed = waiting & CHANGED.place && (await isInPlace(productId, there)) ? waiting & ~CHANGED.place : waiting;
   if (changed & CHANGED.rest || !(await syncOffer(productId, changed, there)))
     await syncProduct(productId, changed, there);
+}
+
+/** Of a menu that was never sorted, neither side may have said where the first one stands. */
+async function isInPlace(productId: number, there: IfoodMenuThere): Promise<boolean> {
+  const product = readOffer(productId)?.product;
+  const item = product && (await there.find(product.externalCode));
+  return item !== undefined && (item.index ?? 0) === product!.sortOrder;
 }
 
 /** Somebody may have typed it in there, too. */
