@@ -156,9 +156,10 @@ export class MenuService {
       const groups = extraGroups === undefined ? undefined : saveExtraGroups(id, extraGroups ?? [], only);
       const choices = extras === undefined ? undefined : saveExtras(id, extras ?? [], only);
       const isChanged = groups?.isChanged || choices?.isChanged;
-      const also = (isChanged ? CHANGED.options : 0) | (choices?.isSwitched ? CHANGED.switched : 0);
+      const isSwitched = groups?.switched.length || choices?.isSwitched;
+      const also = (isChanged ? CHANGED.options : 0) | (isSwitched ? CHANGED.switched : 0);
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
-      enqueueSwitchedOptions(groups?.switched ?? []);
+      enqueueSwitchedOptions(groups?.switched ?? [], ['ninefood']);
       // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
       if (groups?.isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
@@ -184,7 +185,13 @@ export class MenuService {
     transaction(() => {
       const moved = reorder(products, order);
       if (moved.length === 0) return;
-      queue('Erro ao enfileirar sync de reordenacao de produtos', () => enqueueMenu(moved, CHANGED.place));
+      const listed = readProducts(moved).filter(IFOOD.tieOf);
+      queue('Erro ao enfileirar sync de reordenacao de produtos', () =>
+        enqueueMenu(
+          listed.map(({ id }) => id),
+          CHANGED.place,
+        ),
+      );
     });
   }
 

@@ -13,6 +13,7 @@ import {
   newExtraGroupItem,
 } from '@shared/schemas/menu';
 import type { ExtraGroup, ExtraGroupItem } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { enqueueMenu, enqueueSwitchedOptions } from '../sync/sync-queue';
@@ -67,7 +68,8 @@ export const optionGroups = {
       if (!stored) return null;
       const change = withNewPrice(stored, columns);
       if (namesColumns(change)) db.update(extraGroupItems).set(change).where(eq(extraGroupItems.id, id)).run();
-      tellOfGroup(stored.groupId);
+      const { available: _switched, ...others } = change;
+      tellOfGroup(stored.groupId, namesColumns(others) ? CHANGED.options : CHANGED.switched);
       const item = readItem()!;
       if (item.available !== stored.available) enqueueSwitchedOptions([id]);
       return item;

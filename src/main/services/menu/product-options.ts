@@ -33,7 +33,7 @@ type Only = 'changes' | 'import';
 
 /**
  * Makes the stored groups what the list says; options come with their group, and stay where it brings no list. Answers
- * whether that has changed any, whether some are gone, and which were sold out or are back.
+ * which were sold out or are back, whether anything else has changed, and whether some are gone.
  */
 export function saveExtraGroups(
   productId: number,
@@ -56,7 +56,7 @@ export function saveExtraGroups(
     if (!givenItems) continue;
     const items = compare(known?.items ?? [], givenItems, known && only);
     isLess ||= items.gone.length > 0;
-    isChanged ||= hasAny(items);
+    isChanged ||= items.isOther;
     if (items.gone.length > 0) db.delete(extraGroupItems).where(inArray(extraGroupItems.id, items.gone)).run();
     switched.push(...items.switched);
     for (const { id, ...columns } of items.changed) {
@@ -79,7 +79,7 @@ function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?:
   return known.id;
 }
 
-/** Answers whether that has changed any, and whether some were sold out or are back. */
+/** Answers whether some were sold out or are back, and whether anything else has changed. */
 export function saveExtras(productId: number, extras: GivenExtra[], only?: Only) {
   const news = compare(readExtras(productId), extras, only);
   const { gone, changed, added } = news;
@@ -89,11 +89,8 @@ export function saveExtras(productId: number, extras: GivenExtra[], only?: Only)
   }
   const newExtras = added.map((extra) => ({ ...readInput(extraColumns, extra), productId }));
   if (newExtras.length > 0) db.insert(productExtras).values(newExtras).run();
-  return { isChanged: hasAny(news), isSwitched: news.switched.length > 0 };
+  return { isChanged: news.isOther, isSwitched: news.switched.length > 0 };
 }
-
-const hasAny = (lists: Record<'gone' | 'changed' | 'added', unknown[]>): boolean =>
-  lists.gone.length + lists.changed.length + lists.added.length > 0;
 
 type Switched = Pick<Product, 'available'>;
 type Given = { id?: number | null; removed?: true };
@@ -116,17 +113,21 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const storedById = new Map(stored.map((row) => [row.id, row]));
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
-  const switched: number[] = [];
+  const gone = findGone(stored, given, only);
+  // One that was sold out and is typed in again is back.
+  const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
+  let isOther = gone.length > 0;
   for (const row of given) {
     const known = row.id ? storedById.get(row.id) : undefined;
     if (row.removed || (!known && row.id && only === 'changes')) continue;
+    isOther ||= !known || differs({ ...known, available: row.available }, row);
     if (!known) added.push(row);
     else if (differs(known, row)) {
       changed.push({ ...(only === 'import' ? row : withNewPrice(known, row)), id: known.id });
       if ((row.available ?? known.available) !== known.available) switched.push(known.id);
     }
   }
-  return { gone: findGone(stored, given, only), changed, added, switched };
+  return { gone, changed, added, switched, isOther };
 }
 
 const differs = (stored: object, given: object): boolean =>

@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+
 import type { EventName } from '@shared/channels';
 import type { SyncProgress } from '@shared/channels/catalog-sync';
 import { categories, menuSyncQueue, products } from '@shared/db/schema';
@@ -5,7 +7,7 @@ import { SYNC_PLATFORMS } from '@shared/types/values';
 import { startCentralServer } from '@tests/peers/central-server';
 import { startIfood } from '@tests/peers/ifood';
 import { startNinefood } from '@tests/peers/ninefood';
-import { eq, sql } from 'drizzle-orm';
+import { eq, ne, sql } from 'drizzle-orm';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 
 import type { QueuedChange } from './queued-changes';
@@ -773,6 +775,50 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     expect(itemNow()!.optionGroups.map(({ name }) => name)).toEqual(
       'optionGroups' in news ? ['Adicionais'] : ['Borda', 'Adicionais'],
     );
+  });
+
+  test('an option that is sold out here is off there from the first look on, and goes off and on alone', async () => {
+    const items = [{ name: 'Sem borda' }, { name: 'Catupiry', price: 8, available: false }];
+    menuService.updateProduct({ id, extraGroups: [{ name: 'Borda', items }] });
+    db.delete(menuSyncQueue).where(ne(menuSyncQueue.entityType, 'listing')).run();
+    const before = structuredClone(there.catalog.items[0]!);
+    const catupiry = before.optionGroups[0]!.options[1]!;
+    for (const _pass of [1, 2]) await after(5);
+    catupiry.status = 'UNAVAILABLE';
+    expect(there.catalog.items[0]).toEqual(before);
+
+    // Somebody adds a choice in iFood's own app.
+    const cutlery = { ...before.optionGroups[1]!, id: randomUUID(), name: 'Talheres' };
+    there.catalog.items[0]!.optionGroups.push(cutlery);
+    optionGroups.updateItem({ id: menuService.getProduct(id)!.extraGroups[0]!.items[1]!.id, available: true });
+    await after(5);
+    catupiry.status = 'AVAILABLE';
+    expect(there.catalog.items[0]).toEqual({ ...before, optionGroups: [...before.optionGroups, cutlery] });
+  });
+
+  test('it goes off and on sale with its category here, in whatever category it stands there', async () => {
+    there.catalog.categories[0]!.name = 'Promoções';
+    await after(0);
+    const active = (isActive: boolean) => menuService.updateCategory({ id: 1, active: isActive });
+    for (const [change, status] of [
+      [() => active(false), 'UNAVAILABLE'],
+      [() => menuService.toggleProductAvailability({ id, available: true }), 'UNAVAILABLE'],
+      [() => active(true), 'AVAILABLE'],
+    ] as const) {
+      change();
+      for (const _pass of [1, 2]) await after(5);
+      expect(there.catalog.items[0]!.status).toBe(status);
+    }
+    expect(there.catalog.categories[0]!.status).toBe('AVAILABLE');
+  });
+
+  test('a dish that was never there stays out of it when the menu is sorted', async () => {
+    await after(0);
+    const onlyHere = add('Couvert');
+    db.delete(menuSyncQueue).run(); // it came from another marketplace
+    menuService.reorderProducts([onlyHere, id].map((dish, sortOrder) => ({ id: dish, sortOrder: sortOrder + 1 })));
+    await after(5);
+    expect(there.catalog.items.map(({ name }) => name)).not.toContain('Couvert');
   });
 
   test('what it has there in a group of ours stays in it, whatever that is called, and goes with it', async () => {

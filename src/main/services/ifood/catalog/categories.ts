@@ -1,10 +1,12 @@
 import { db } from '@main/db';
 import { Refusal, statusText } from '@main/utils/errors';
-import { categories } from '@shared/db/schema';
-import type { Category } from '@shared/types/records';
+import { categories, products } from '@shared/db/schema';
+import type { Category, Product } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
+import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { isOffered } from '../../marketplaces/catalogue/offer';
 import { hasDishes } from '../../menu/on-the-menu';
 import { enqueueAt } from '../../sync/sync-queue';
 import {
@@ -42,8 +44,15 @@ export async function syncCategory(
   if (!category || !changed || forgetIfEmpty(category)) return;
   await requireStore('Token iFood indisponível', 'Merchant ID indisponível');
   const { name, active } = category;
-  const listed = findListed(category, await there.read());
+  const menu = await there.read();
+  const listed = findListed(category, menu);
+  if (changed & CHANGED.status)
+    switchDishesElsewhere(
+      categoryId,
+      menu.filter((each) => each !== listed),
+    );
   if (!listed) return;
+  remember(categoryId, listed.id);
   const news = {
     ...(changed & CHANGED.rest && { name }),
     ...(changed & CHANGED.status && { status: availability(active) }),
@@ -51,6 +60,20 @@ export async function syncCategory(
   const answer = await patchCategory(listed.id, news);
   if (!answer.ok) throw refusedBy(answer, 'Falha ao atualizar categoria');
 }
+
+/** iFood may have them in a category that somebody has made there, and that sells on. */
+function switchDishesElsewhere(categoryId: number, others: IFoodCategory[]): void {
+  const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
+  for (const dish of db.select().from(products).where(eq(products.categoryId, categoryId)).all())
+    if (items.has(IFOOD.tieOf(dish))) enqueueAt('ifood', dish.id, 'product', CHANGED.status);
+}
+
+export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
+
+/** Whether a dish is to be on sale that stands there in this category: only our own is off there with ours. */
+export const isSoldIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
+  isOffered(product) &&
+  (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /** One without dishes is none there: what goes by its name, or once was it, may hold dishes of another one. */
 function forgetIfEmpty({ id }: Category): boolean {

@@ -45,6 +45,14 @@ export function groupsFor(offer: Offer, there: IFoodItem | undefined, photoOf: P
   return [...ours, ...others.filter(({ options }) => options.length > 0)];
 }
 
+/** Those of a dish's options that are on sale here and not there, or there and not here. */
+export const otherwiseOnSale = (offer: Offer, there: IFoodItem) =>
+  compare(there.optionGroups, offeredGroups(offer)).ours.flatMap(([{ options }, group]) =>
+    compare(group?.options ?? [], options).ours.flatMap(([{ choice }, option]) =>
+      option && (option.status !== 'UNAVAILABLE') !== choice.available ? option : [],
+    ),
+  );
+
 /** Each of ours with its counterpart there, and the `others` there. */
 function compare<Theirs extends { name: string }, Ours extends { name: string }>(there: Theirs[], here: Ours[]) {
   const pairs = pairByName(there, here);

@@ -4,10 +4,11 @@ import type { Product } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
 
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { isOffered, type Offer, priceAt } from '../../marketplaces/catalogue/offer';
+import { type Offer, priceAt } from '../../marketplaces/catalogue/offer';
 import { isSentPicture } from '../../marketplaces/catalogue/pictures';
 import { codeOf } from '../../menu/codes';
 import { parseExternalCode } from '../../menu/external-code';
+import { isSoldIn } from './categories';
 import { availability, type IFoodItem } from './client';
 import { groupsFor, type PhotoOf } from './item-options';
 
@@ -62,7 +63,7 @@ export function buildIfoodPayload(
       id: itemId,
       type: 'DEFAULT',
       categoryId,
-      status: availability(status ? status !== 'UNAVAILABLE' : isOffered(product)),
+      status: availability(status ? status !== 'UNAVAILABLE' : isSoldIn(product, categoryId)),
       // An offer has what the dish cost before beside it.
       price: price?.value ? price : { value: priceAt(IFOOD, product) },
       externalCode,

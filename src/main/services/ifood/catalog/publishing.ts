@@ -18,8 +18,9 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { changedOf } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { type IFoodAnswer, isNo } from '../api';
-import { ensureCategory } from './categories';
+import { ensureCategory, isCategoryOn, isSoldIn } from './categories';
 import { ask, availability, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
+import { otherwiseOnSale } from './item-options';
 import { buildIfoodPayload, type IFoodItemPayload, validateProductForIfood } from './item-payload';
 import { readListedMenu } from './listing';
 import { IfoodMenuThere } from './menu-there';
@@ -98,8 +99,10 @@ export async function syncChange(productId: number, there = new IfoodMenuThere()
   const known = readOffer(productId)?.product;
   if (!known) return;
   if (!IFOOD.tieOf(known)) await findNamesake(known, there);
-  const waiting = changedOf('ifood', productId);
-  const changed = waiting & CHANGED.place && (await isInPlace(productId, there)) ? waiting & ~CHANGED.place : waiting;
+  let changed = changedOf('ifood', productId);
+  if (changed & CHANGED.place && (await isInPlace(productId, there))) changed &= ~CHANGED.place;
+  if (changed & CHANGED.switched && !(changed & CHANGED.options))
+    changed = (await switchOptions(productId, there)) ? changed & ~CHANGED.switched : changed | CHANGED.options;
   if (changed & CHANGED.rest || !(await syncOffer(productId, changed, there)))
     await syncProduct(productId, changed, there);
 }
@@ -109,6 +112,19 @@ async function isInPlace(productId: number, there: IfoodMenuThere): Promise<bool
   const product = readOffer(productId)?.product;
   const item = product && (await there.find(product.externalCode));
   return item !== undefined && (item.index ?? 0) === product!.sortOrder;
+}
+
+/** Nothing else about them goes there. False where iFood takes that only with the whole dish. */
+async function switchOptions(productId: number, there: IfoodMenuThere): Promise<boolean> {
+  const offer = readOffer(productId);
+  const item = offer && (await there.find(offer.product.externalCode));
+  if (!item) return false;
+  for (const option of otherwiseOnSale(offer, item)) {
+    const status = availability(option.status === 'UNAVAILABLE');
+    if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
+    option.status = status;
+  }
+  return true;
 }
 
 /** Somebody may have typed it in there, too. */
@@ -129,13 +145,15 @@ async function syncOffer(productId: number, changed: number, there: IfoodMenuThe
   if (!itemId) return product !== undefined && !isOffered(product);
   // A first try may have got lost.
   if (changed === 0) return (await there.find(product.externalCode))?.id === itemId;
+  const standsIn = isCategoryOn(product) ? undefined : (await there.find(product.externalCode))?.categoryId;
+  const isSold = isSoldIn(product, standsIn);
   there.noteChange(itemId);
-  const [status, value] = [availability(isOffered(product)), priceAt(IFOOD, product)];
+  const [status, value] = [availability(isSold), priceAt(IFOOD, product)];
   // One without a price isn't given away.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // Off sale at once, and back only at its new price.
-  const steps = isOffered(product) ? (['price', 'status'] as const) : (['status', 'price'] as const);
+  const steps = isSold ? (['price', 'status'] as const) : (['status', 'price'] as const);
   for (const step of steps)
     if (changed & CHANGED[step] && !(await patch(`/items/${step}`, news[step])).ok) return false;
   return true;

@@ -49,6 +49,8 @@ export class ProductWriter {
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
   /** Until then, what it costs there may be what it cost here before somebody changed it. */
   private isTied = false;
+  /** What somebody has done here is newer than what is listed, and reaches it. */
+  private isRecognised = false;
   /** Options at iFood that still aren't here. */
   readonly onlyThere = readSetting('incomplete_dishes');
 
@@ -61,7 +63,9 @@ export class ProductWriter {
 
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
     this.elsewhere = known ? othersThan(this.rules.from).filter(({ tieOf, itemOf = tieOf }) => itemOf(known)) : [];
-    this.isTied = known !== undefined && this.rules.from.tieOf(known) !== '';
+    const { tieOf, itemOf = tieOf } = this.rules.from;
+    this.isTied = known !== undefined && tieOf(known) !== '';
+    this.isRecognised = known !== undefined && itemOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     if (this.isTied && this.hasChanged(known!, CHANGED.options)) return id;
     const stored = readExtraGroups(id);
@@ -93,15 +97,17 @@ export class ProductWriter {
 
   private change(known: Product, listed: ListedProduct, place: Place): number {
     const { id, integrationsAvailable } = known;
-    const { priceColumn } = this.rules.from;
+    const { platform, priceColumn } = this.rules.from;
     // No screen sets one for an option.
     const isMerged = !this.rules.replace;
     const isSet = isMerged && known[priceColumn] === listed.price;
-    const isAskedNow = this.isTied && this.hasChanged(known, CHANGED.price);
+    const isTypedFor = this.isRecognised && known[priceColumn] !== null;
+    const isAskedNow = (this.isTied || isTypedFor) && this.hasChanged(known, CHANGED.price);
     const isSwitched = this.hasChanged(known, CHANGED.status);
-    const hasNewText = this.isTied && this.hasChanged(known, CHANGED.text);
+    const hasNewText = this.isRecognised && this.hasChanged(known, CHANGED.text);
     // One that is kept off the marketplaces is off there whether or not the counter sells it.
-    const available = integrationsAvailable && !isSwitched ? listed.isAvailable : known.available;
+    const isSoldOut = isMerged && !this.isRecognised && !known.available;
+    const available = integrationsAvailable && !isSwitched && !isSoldOut ? listed.isAvailable : known.available;
     db.update(products)
       .set({
         ...this.columnsOf(listed, known, products),
@@ -115,8 +121,9 @@ export class ProductWriter {
       })
       .where(eq(products.id, id))
       .run();
+    if (isSoldOut && listed.isAvailable) enqueueAt(platform, id, 'product', CHANGED.status);
     if (available !== known.available)
-      for (const { platform } of this.elsewhere) enqueueAt(platform, id, 'product', CHANGED.status);
+      for (const other of this.elsewhere) enqueueAt(other.platform, id, 'product', CHANGED.status);
     return id;
   }
 

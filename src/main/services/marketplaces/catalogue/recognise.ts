@@ -4,14 +4,15 @@ import { announce } from '@main/events';
 import { categories, extraGroupItems, productExtras, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
-import { and, eq, inArray } from 'drizzle-orm';
+import { plain } from '@shared/utils/search';
+import { eq, inArray } from 'drizzle-orm';
 
 import { settleCodes } from '../../menu/codes';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { changedOf, listingFor, settlePrice } from '../../sync/queued-changes';
-import { enqueueAt, enqueueMenuFor, enqueueSwitchedOptions, sellsAt } from '../../sync/sync-queue';
+import { enqueueAt, enqueueMenuFor, sellsAt } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
@@ -34,10 +35,11 @@ export function recognise(
 ) {
   const deleted = new Set(readSetting('deleted_items'));
   const { tied, found, ...others } = findSame(menu, from, { deleted, byNumber });
-  const inUse = db.select({ id: products.categoryId }).from(products).where(isOnTheMenu);
-  for (const { name, ifoodCategoryId } of menu) {
-    const isSame = and(eq(categories.name, name), inArray(categories.id, inUse));
-    if (ifoodCategoryId) db.update(categories).set({ ifoodCategoryId }).where(isSame).run();
+  const dishes = db.select({ id: products.categoryId }).from(products).where(isOnTheMenu);
+  for (const { id, name } of db.select().from(categories).where(inArray(categories.id, dishes)).all()) {
+    const same = menu.find((category) => plain(category.name.trim()) === plain(name.trim()));
+    if (same?.ifoodCategoryId)
+      db.update(categories).set({ ifoodCategoryId: same.ifoodCategoryId }).where(eq(categories.id, id)).run();
   }
   const isNews = ([, dish]: (typeof tied)[number]) => changed & CHANGED.status || !from.tieOf(dish);
   const news = [...tied.filter(isNews), ...found];
@@ -52,7 +54,7 @@ export function recognise(
     if (priceAt(from, dish) === entry.price) settlePrice(from.platform, id);
     else if (from.platform === 'ifood' && dish.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
   }
-  if (!(changed & CHANGED.status)) tellOfSoldOut(from, news);
+  tellOfSoldOut(from, news);
   if (news.length > 0) {
     enqueueMenuFor('digital_menu');
     afterCommit(() => announce('menu:updated', null));
@@ -62,16 +64,18 @@ export function recognise(
 }
 
 /** What is sold out here goes off sale there, too, though that be long before the store was paired. */
-export function tellOfSoldOut({ platform }: Marketplace, pairs: [ListedProduct, Product][]): void {
-  for (const [{ isAvailable }, { id }] of pairs) {
+export function tellOfSoldOut(from: Marketplace, pairs: [ListedProduct, Product][]): void {
+  const { platform } = from;
+  for (const pair of pairs) {
+    const [{ isAvailable }, { id }] = pair;
     const dish = readOffer(id)?.product;
     if (isAvailable && dish && !isOffered(dish)) enqueueAt(platform, id, 'product', CHANGED.status);
-    if (platform !== 'ninefood') continue;
-    const options = readExtraGroups(id).flatMap(({ items }) => items);
-    enqueueSwitchedOptions(
-      options.flatMap((option) => (option.available ? [] : option.id)),
-      [platform],
+    const soldOut = pairOptions(from, pair).filter(
+      ({ option, known }) => option.isAvailable && known?.available === false,
     );
+    if (platform === 'ifood' && soldOut.length > 0) enqueueAt(platform, id, 'product', CHANGED.switched);
+    if (platform === 'ninefood')
+      for (const { known } of soldOut) enqueueAt(platform, known!.id, 'extraGroupItem', CHANGED.status);
   }
   for (const { id } of db.select().from(categories).where(eq(categories.active, false)).all())
     enqueueAt(platform, id, 'category', CHANGED.status);
@@ -96,7 +100,10 @@ function takeOver(
   // What has changed here since is newer again.
   const ahead = isOlder ? changedOf(platform, dish.id) : 0;
   const isKnownElsewhere =
-    isOlder && othersThan(from).some((other) => sellsAt(other.platform) && !listingFor(other.platform));
+    isOlder &&
+    othersThan(from).some(
+      ({ platform: other, tieOf, itemOf = tieOf }) => itemOf(dish) && sellsAt(other) && !listingFor(other),
+    );
   const columns = (table: PricedTable, there: ListedOption, here: Stored, news: number) => {
     const own = here[priceColumn];
     // What somebody has set or emptied here for this marketplace stays.

@@ -293,6 +293,15 @@ describe('a store that sold there before it was paired', () => {
     expect(ninefoodService.getStatus().isUndecided).toBe(true);
   });
 
+  test('keeps the price and the name that a dish was given here meanwhile when its menu is merged in', async () => {
+    menuService.updateProduct({ id: calabresa, ninefoodPrice: 55, name: 'Calabresa da casa' });
+    await pass();
+    await catalog.downloadCatalogFromNinefood({ wipeLocal: false });
+    await pass();
+    expect(stored(calabresa)).toMatchObject({ name: 'Calabresa da casa', ninefoodPrice: 55 });
+    expect(itemAt(calabresa)).toMatchObject({ item_name: 'Calabresa da casa', price: 5500 });
+  });
+
   test('gets every change once nothing there would be lost', async () => {
     db.update(products).set({ available: false }).where(eq(products.id, calabresa)).run(); // long before
     menuService.updateProduct({ id: milho, price: 41 });
