@@ -99,8 +99,8 @@ export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGro
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
 /**
  * What of a dish or a category changed: each has a bit of its own, so that changes add up until they are sent. `place` is
- * where a dish stands in its category. `switched`: an option of it went on or off sale. `alone`: nothing stays that only
- * the marketplace has.
+ * where a dish stands in its category. `switched`: an option of it went on or off sale. `soldOut`: those that are off
+ * here go off there, and none comes back. `alone`: nothing stays that only the marketplace has.
  */
 export const CHANGED = {
   price: 1,
@@ -115,6 +115,7 @@ export const CHANGED = {
   rest: 508,
   all: 511,
   alone: 512,
+  soldOut: 1024,
 } as const;
 /** `undecided`: only people can say what becomes of it. */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided'] as const;

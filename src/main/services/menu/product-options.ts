@@ -46,7 +46,8 @@ export function saveExtraGroups(
 
   let isLess = gone.length > 0;
   let isChanged = isLess;
-  const switched: number[] = [];
+  const lost = stored.flatMap(({ id, items }) => (gone.includes(id) ? items : []));
+  const switched = lost.flatMap(({ id, available }) => (available ? [] : id));
   const newItems: (typeof extraGroupItems.$inferInsert)[] = [];
   for (const { id, removed, items: givenItems, ...columns } of groups) {
     const known = stored.find((group) => group.id === id);

@@ -4,7 +4,14 @@ import { afterCommit, db } from '@main/db';
 import { isAmong } from '@main/db/conditions';
 import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
-import { extraGroupItems, integrations, menuSyncQueue, productExtraGroups, products } from '@shared/db/schema';
+import {
+  categories,
+  extraGroupItems,
+  integrations,
+  menuSyncQueue,
+  productExtraGroups,
+  products,
+} from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { CHANGED, type SyncAction, type SyncEntityType, type SyncPlatform } from '@shared/types/values';
 import { and, eq, not, sql } from 'drizzle-orm';
@@ -89,9 +96,14 @@ function changeOf(before: Product, now: Product, place: Parameters<typeof priceA
     difference(CHANGED.text, ({ name, description }) => [name, description || '']) |
     difference(CHANGED.photo, ({ imagePath }) => [imagePath || '']) |
     difference(CHANGED.code, ({ externalCode }) => [externalCode]) |
-    difference(CHANGED.category, ({ categoryId }) => [categoryId])
+    difference(CHANGED.category, ({ categoryId }) => [categoryId]) |
+    // It may have gone off sale with the one that it leaves.
+    (before.categoryId === now.categoryId || isActive(before.categoryId) ? 0 : CHANGED.status)
   );
 }
+
+const isActive = (categoryId: number): boolean =>
+  db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active !== false;
 
 /** For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of these dishes. */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {

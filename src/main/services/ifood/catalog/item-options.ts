@@ -45,12 +45,10 @@ export function groupsFor(offer: Offer, there: IFoodItem | undefined, photoOf: P
   return [...ours, ...others.filter(({ options }) => options.length > 0)];
 }
 
-/** Those of a dish's options that are on sale here and not there, or there and not here. */
-export const otherwiseOnSale = (offer: Offer, there: IFoodItem) =>
+/** Each of a dish's options, with its counterpart there, if any. */
+export const pairOptions = (offer: Offer, there: IFoodItem) =>
   compare(there.optionGroups, offeredGroups(offer)).ours.flatMap(([{ options }, group]) =>
-    compare(group?.options ?? [], options).ours.flatMap(([{ choice }, option]) =>
-      option && (option.status !== 'UNAVAILABLE') !== choice.available ? option : [],
-    ),
+    compare(group?.options ?? [], options).ours.map(([{ choice }, option]) => ({ choice, option })),
   );
 
 /** Each of ours with its counterpart there, and the `others` there. */

@@ -20,7 +20,7 @@ import { ifood } from '../access';
 import { type IFoodAnswer, isNo } from '../api';
 import { ensureCategory, isCategoryOn, isSoldIn } from './categories';
 import { ask, availability, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
-import { otherwiseOnSale } from './item-options';
+import { pairOptions } from './item-options';
 import { buildIfoodPayload, type IFoodItemPayload, validateProductForIfood } from './item-payload';
 import { readListedMenu } from './listing';
 import { IfoodMenuThere } from './menu-there';
@@ -86,7 +86,7 @@ export async function syncProduct(
     // What iFood can't take as it is now still goes on and off sale there.
     const current = readOffer(productId)?.product;
     const itemId = current && changed & CHANGED.status ? IFOOD.tieOf(current) : '';
-    if (itemId && !isRefusal(error, UNREACHABLE)) await switchItem(itemId, isOffered(current!));
+    if (itemId && !isRefusal(error, UNREACHABLE)) await switchItem(itemId, await isSold(current!, there));
     throw error;
   }
 }
@@ -101,8 +101,9 @@ export async function syncChange(productId: number, there = new IfoodMenuThere()
   if (!IFOOD.tieOf(known)) await findNamesake(known, there);
   let changed = changedOf('ifood', productId);
   if (changed & CHANGED.place && (await isInPlace(productId, there))) changed &= ~CHANGED.place;
-  if (changed & CHANGED.switched && !(changed & CHANGED.options))
-    changed = (await switchOptions(productId, there)) ? changed & ~CHANGED.switched : changed | CHANGED.options;
+  const switched = changed & (CHANGED.switched | CHANGED.soldOut);
+  if (switched && !(changed & CHANGED.options))
+    changed = (await switchOptions(productId, changed, there)) ? changed & ~switched : changed | CHANGED.options;
   if (changed & CHANGED.rest || !(await syncOffer(productId, changed, there)))
     await syncProduct(productId, changed, there);
 }
@@ -115,16 +116,20 @@ async function isInPlace(productId: number, there: IfoodMenuThere): Promise<bool
 }
 
 /** Nothing else about them goes there. False where iFood takes that only with the whole dish. */
-async function switchOptions(productId: number, there: IfoodMenuThere): Promise<boolean> {
+async function switchOptions(productId: number, changed: number, there: IfoodMenuThere): Promise<boolean> {
   const offer = readOffer(productId);
   const item = offer && (await there.find(offer.product.externalCode));
   if (!item) return false;
-  for (const option of otherwiseOnSale(offer, item)) {
-    const status = availability(option.status === 'UNAVAILABLE');
+  const pairs = pairOptions(offer, item);
+  const comeBack = (changed & CHANGED.switched) !== 0;
+  for (const { choice, option } of pairs) {
+    const status = availability(choice.available);
+    if (!option || availability(option.status !== 'UNAVAILABLE') === status || (choice.available && !comeBack))
+      continue;
     if (!(await patch('/options/status', { optionId: option.id, status })).ok) return false;
     option.status = status;
   }
-  return true;
+  return !comeBack || pairs.every(({ option }) => option);
 }
 
 /** Somebody may have typed it in there, too. */
@@ -145,18 +150,22 @@ async function syncOffer(productId: number, changed: number, there: IfoodMenuThe
   if (!itemId) return product !== undefined && !isOffered(product);
   // A first try may have got lost.
   if (changed === 0) return (await there.find(product.externalCode))?.id === itemId;
-  const standsIn = isCategoryOn(product) ? undefined : (await there.find(product.externalCode))?.categoryId;
-  const isSold = isSoldIn(product, standsIn);
+  const isOnSale = await isSold(product, there);
   there.noteChange(itemId);
-  const [status, value] = [availability(isSold), priceAt(IFOOD, product)];
+  const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
   // One without a price isn't given away.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
   // Off sale at once, and back only at its new price.
-  const steps = isSold ? (['price', 'status'] as const) : (['status', 'price'] as const);
+  const steps = isOnSale ? (['price', 'status'] as const) : (['status', 'price'] as const);
   for (const step of steps)
     if (changed & CHANGED[step] && !(await patch(`/items/${step}`, news[step])).ok) return false;
   return true;
+}
+
+/** iFood is asked only where the category is off here. */
+async function isSold(product: Product, there: IfoodMenuThere): Promise<boolean> {
+  return isSoldIn(product, isCategoryOn(product) ? undefined : (await there.find(product.externalCode))?.categoryId);
 }
 
 /** Answers what iFood says to it. Whatever is no word about the dish is an outage. */

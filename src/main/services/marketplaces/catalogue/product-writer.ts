@@ -67,7 +67,7 @@ export class ProductWriter {
     this.isTied = known !== undefined && tieOf(known) !== '';
     this.isRecognised = known !== undefined && itemOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
-    if (this.isTied && this.hasChanged(known!, CHANGED.options)) return id;
+    if (this.isTied && this.hasChanged(known!, CHANGED.options | CHANGED.switched | CHANGED.soldOut)) return id;
     const stored = readExtraGroups(id);
     const extras = listed.extras ?? (this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined);
     const groups = listed.groups.filter((group) => group !== extras);

@@ -73,7 +73,7 @@ export function tellOfSoldOut(from: Marketplace, pairs: [ListedProduct, Product]
     const soldOut = pairOptions(from, pair).filter(
       ({ option, known }) => option.isAvailable && known?.available === false,
     );
-    if (platform === 'ifood' && soldOut.length > 0) enqueueAt(platform, id, 'product', CHANGED.switched);
+    if (platform === 'ifood' && soldOut.length > 0) enqueueAt(platform, id, 'product', CHANGED.soldOut);
     if (platform === 'ninefood')
       for (const { known } of soldOut) enqueueAt(platform, known!.id, 'extraGroupItem', CHANGED.status);
   }
@@ -124,7 +124,7 @@ function takeOver(
     .set({ ...columns(products, entry, dish, ahead), description: dish.description || entry.description })
     .where(eq(products.id, dish.id))
     .run();
-  const aheadInOptions = ahead & CHANGED.options ? CHANGED.all : 0;
+  const aheadInOptions = ahead & (CHANGED.options | CHANGED.switched) ? CHANGED.all : 0;
   for (const { table, option, known } of pairOptions(from, pair)) {
     if (!known) continue;
     db.update(table)
