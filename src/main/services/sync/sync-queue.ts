@@ -20,6 +20,7 @@ import { loggerService } from '../logger.service';
 import { rememberPrices } from '../marketplaces/catalogue/former-prices';
 import { isOffered, priceAt } from '../marketplaces/catalogue/offer';
 import { isListedAtIfood, isOnTheMenu } from '../menu/on-the-menu';
+import { changedOf } from './queued-changes';
 
 interface Target {
   entityType: SyncEntityType;
@@ -98,12 +99,14 @@ function changeOf(before: Product, now: Product, place: Parameters<typeof priceA
     difference(CHANGED.code, ({ externalCode }) => [externalCode]) |
     difference(CHANGED.category, ({ categoryId }) => [categoryId]) |
     // It may have gone off sale with the one that it leaves.
-    (before.categoryId === now.categoryId || isActive(before.categoryId) ? 0 : CHANGED.status)
+    (before.categoryId !== now.categoryId && wasOff(before.categoryId) ? CHANGED.status : 0)
   );
 }
 
-const isActive = (categoryId: number): boolean =>
-  db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active !== false;
+/** Or is on again, and iFood hasn't heard of it. */
+const wasOff = (categoryId: number): boolean =>
+  (changedOf('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
+  db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;
 
 /** For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of these dishes. */
 export function enqueueMenu(productIds: readonly number[] = [], changed?: number): void {

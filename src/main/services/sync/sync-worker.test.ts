@@ -823,6 +823,16 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     expect(there.catalog.categories[0]!.status).toBe('AVAILABLE');
   });
 
+  test('it goes off sale at once when it is sold out and moved, though iFood’s menu can’t be read', async () => {
+    await after(0);
+    there.behave(`${CATALOGUE}/catalogs/*`, 'fail');
+    menuService.reorderProducts([{ id, sortOrder: 7 }]);
+    menuService.toggleProductAvailability({ id, available: false });
+    await after(5);
+    there.behave(`${CATALOGUE}/catalogs/*`, 'ok');
+    expect(there.catalog.items[0]!.status).toBe('UNAVAILABLE');
+  });
+
   test('a dish that was never there stays out of it when the menu is sorted', async () => {
     await after(0);
     const onlyHere = add('Couvert');

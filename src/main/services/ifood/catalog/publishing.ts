@@ -100,6 +100,11 @@ export async function syncChange(productId: number, there = new IfoodMenuThere()
   if (!known) return;
   if (!IFOOD.tieOf(known)) await findNamesake(known, there);
   let changed = changedOf('ifood', productId);
+  // What else changed may need pictures or iFood's menu: it goes off sale without waiting for them.
+  const isMore = (changed & ~(CHANGED.status | CHANGED.price)) !== 0;
+  const itemId = IFOOD.tieOf(known);
+  if (itemId && isMore && changed & CHANGED.status && !isOffered(known))
+    await patch('/items/status', { itemId, status: availability(false) });
   if (changed & CHANGED.place && (await isInPlace(productId, there))) changed &= ~CHANGED.place;
   const switched = changed & (CHANGED.switched | CHANGED.soldOut);
   if (switched && !(changed & CHANGED.options))
@@ -165,6 +170,7 @@ async function syncOffer(productId: number, changed: number, there: IfoodMenuThe
 
 /** iFood is asked only where the category is off here. */
 async function isSold(product: Product, there: IfoodMenuThere): Promise<boolean> {
+  if (!isOffered(product)) return false;
   return isSoldIn(product, isCategoryOn(product) ? undefined : (await there.find(product.externalCode))?.categoryId);
 }
 
