@@ -62,9 +62,11 @@ async function publish(id: number, changed: number, there: IfoodMenuThere): Prom
 
   if (item && !(changed & CHANGED.options)) return;
   // iFood keeps an option's state when its item is sent again. Waited for, or an older state could arrive last.
-  await inParallel(payload.options, OPTIONS_AT_ONCE, ({ id: optionId, status }) =>
-    patch('/options/status', { optionId, status }),
-  );
+  await inParallel(payload.options, OPTIONS_AT_ONCE, async ({ id: optionId, status }) => {
+    const answer = await patch('/options/status', { optionId, status });
+    const sellsOn = !answer.ok && answer.status !== 404 && status === availability(false);
+    if (sellsOn) throw refusedBy(answer, `O iFood não tirou de venda um opcional de ${name}`);
+  });
 }
 
 const linkOf = ({ item: { id: itemId, externalCode, productId } }: IFoodItemPayload): string =>
