@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { processorTimes } from '@tests/support/processor-time';
 
-// The database opens where this says, as soon as it is imported.
+// Must be set before the imports below: importing @main/db opens the database in this folder.
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
 process.env.ZARNFOOD_DATA = folder;
 process.env.LOG_LEVEL = 'silent';
@@ -41,7 +41,7 @@ await compare('lista de 1.000 produtos', 2, {
   bare: () => bareList.all(),
 });
 
-// The bare statements write the same rows, the note for the web menu included.
+// The plain SQL baseline writes the same rows as the program, including the queue entry for the web menu.
 const queue = sqlite.prepare(`
   INSERT INTO menu_sync_queue (platform, entity_type, entity_id, action, scheduled_for)
   VALUES ('digital_menu', 'product', ?, 'upsert', datetime('now', '+5 seconds'))

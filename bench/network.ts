@@ -37,7 +37,7 @@ const count = `${BROWSERS} navegadores, ${times.length} pedidos à rede, ${failu
 console.log(`${count}: o mais lento em cem ${(slow / median).toFixed(1)}x (${slow.toFixed(1)} ms) ${BOUND}x`);
 if (failures > 0 || slow / median > BOUND) process.exitCode = 1;
 
-/** A Friday night's menu, tables and people. */
+/** Creates a menu, tables and a team as large as on a busy Friday night. */
 async function openRestaurant(): Promise<void> {
   const { db, runMigrations, sqlite } = await import('@main/db');
   const { runSeed } = await import('@main/db/seed');
@@ -56,7 +56,7 @@ async function openRestaurant(): Promise<void> {
   sqlite.close();
 }
 
-/** One after another what the screens ask for from time to time, and an order now and then. */
+/** One phone's evening: the requests that its screens send regularly, one after another, and an order now and then. */
 async function work(token: string, browser: number): Promise<void> {
   const ask = async (path: string, body?: object) => {
     const start = performance.now();

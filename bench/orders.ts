@@ -4,7 +4,7 @@ import { join } from 'node:path';
 
 import { processorTimes } from '@tests/support/processor-time';
 
-// The database opens where this says, as soon as it is imported.
+// Must be set before the imports below: importing @main/db opens the database in this folder.
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
 process.env.ZARNFOOD_DATA = folder;
 const { db, runMigrations, sqlite } = await import('@main/db');
@@ -67,7 +67,9 @@ report('pos:finalize', ours, bare, 5);
 sqlite.close();
 rmSync(folder, { recursive: true, force: true });
 
-/** Four years of a busy house, in both forms in which times are stored. */
+/**
+ * Stores one order for every ten minutes of the last four years. Dates come in both formats that the database holds.
+ */
 function storeHistory(): void {
   sqlite.exec(`
     WITH RECURSIVE number(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM number WHERE n < ${HISTORY})
@@ -79,7 +81,7 @@ function storeHistory(): void {
     SELECT id, ${pizza.id}, 'Pizza', 40, 1, 40 FROM orders WHERE status IN ('delivered', 'cancelled')`);
 }
 
-/** The rows of one sale and nothing else. */
+/** Writes the same rows as a sale with plain SQL: the baseline that createOrder is compared with. */
 function bareSale(): () => unknown {
   const insertOrder = sqlite.prepare(`
     INSERT INTO orders (source, status, order_type, subtotal, total, payment_method, payment_status, customer_id, cash_session_id, confirmed_at)

@@ -6,7 +6,7 @@ import { setImmediate as immediate, setTimeout as wait } from 'node:timers/promi
 
 import type { CreateOrderRequest } from '@shared/channels/orders';
 
-// The database opens where this says, as soon as it is imported.
+// Must be set before the imports below: importing @main/db opens the database in this folder.
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-bench-'));
 process.env.ZARNFOOD_DATA = folder;
 process.env.LOG_LEVEL = 'error';
@@ -22,7 +22,7 @@ const { countSalesYear, storeSalesYear } = await import('@tests/support/sales-ye
 
 const YEAR = new Date().getFullYear() - 1;
 const ORDERS = 200_000;
-/** Short reports are read more often: each is soon over, and soon disturbed. */
+/** Each report is repeated for this long. A short one runs more often, because a single run varies too much. */
 const MS_FOR_EACH = 2000;
 const BOUND = 3;
 
@@ -42,7 +42,7 @@ const sale: CreateOrderRequest = {
   items: [{ productId: null, productName: 'Pizza', unitPrice: 40, quantity: 1 }],
 };
 
-/** Each report of the year, beside the least that SQLite must do for it. */
+/** Each report of the year, followed by the plain SQL queries that it is compared with. */
 const reports: Record<string, [report: () => Promise<unknown>, ...bare: string[]]> = {
   vendas: [
     () => reportsService.salesByPeriod(period),
@@ -109,7 +109,7 @@ print('venda durante todos eles', await sellDuring(readAll()), alone);
 sqlite.close();
 rmSync(folder, { recursive: true, force: true });
 
-/** How long nine in ten sales take at most, from the moment in which they are asked for. */
+/** Sells until `work` is done and returns the 90th percentile of how long a sale took, in milliseconds. */
 async function sellDuring(work: Promise<unknown>): Promise<number> {
   let isDone = false;
   void work.finally(() => (isDone = true));

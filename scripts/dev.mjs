@@ -7,7 +7,7 @@ import { installDependencies, root } from './setup.mjs';
 installDependencies();
 const vite = await import('vite');
 
-// The hub shows these pages on its own address, where they find the back end.
+// The hub fetches these pages from Vite and serves them at its own address, so that they can call the back end.
 const pages = await vite.createServer({
   configFile: join(root, 'vite.config.ts'),
   server: { ws: { clientPort: 5183 } },
@@ -17,7 +17,7 @@ await pages.listen();
 let hub;
 let restarting = Promise.resolve();
 
-// Beside the built program, which `npm start` may be running.
+// A folder of its own: `npm start` may be running the program in dist/main.
 const backEnd = await vite.build({
   configFile: join(root, 'vite.main.config.ts'),
   logLevel: 'warn',
@@ -28,7 +28,9 @@ backEnd.on('event', (event) => {
   if (event.code === 'BUNDLE_END') restarting = restarting.then(restart);
 });
 
-/** Open pages find the new one by themselves: while developing, the address and its key stay. */
+/**
+ * Restarts the back end. Open pages reconnect by themselves, because ZARNFOOD_KEEP_KEY keeps the address and its key.
+ */
 async function restart() {
   if (hub && hub.exitCode === null) {
     hub.kill();

@@ -5,11 +5,13 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 import { root } from './setup.mjs';
 
-/** Answers while a hub runs from this folder. The system closes it whichever way the hub ends. */
+/**
+ * A socket that accepts connections while a hub runs from this folder. The system closes it even if the hub crashes.
+ */
 const DOOR = process.platform === 'win32' ? join('\\\\?\\pipe', root, 'hub') : join(root, 'dist', 'hub');
 
 export async function isHubOpen() {
-  // One that restarts itself may still be ending.
+  // A hub that restarts itself may still be closing: it gets two seconds.
   for (let attempt = 1; attempt <= 20; attempt++) {
     if (!(await isAnswered())) return false;
     await wait(100);
@@ -26,10 +28,10 @@ const isAnswered = () =>
     call.on('error', () => answer(false));
   });
 
-/** A second hub, with data of its own, leaves the door to the first. */
+/** Opens the socket, unless another hub has opened it: two may run from this folder with different data folders. */
 export async function openDoor() {
   if (await isAnswered()) return;
-  if (process.platform !== 'win32') rmSync(DOOR, { force: true }); // a killed one leaves its name behind
+  if (process.platform !== 'win32') rmSync(DOOR, { force: true }); // a killed hub leaves its socket file behind
   const door = createServer((call) => call.on('error', () => {}).end());
   door.on('error', (error) => console.warn('Um segundo início não vai notar este:', error.message));
   door.listen(DOOR).unref();

@@ -1,5 +1,5 @@
-// Brings a fresh clone to the point where the program can run, and afterwards does only what a change calls for.
-// Nothing here may need a package: there may be none yet.
+// Installs and builds a fresh clone. Later calls only install or build what has changed since.
+// Import packages only inside functions that run after installDependencies(): a fresh clone has none.
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -19,13 +19,16 @@ const BUILDS = [
 ];
 const COMMON_SOURCES = ['package.json', 'package-lock.json', 'tsconfig.json'];
 
-// The database is compiled where no ready binary can be had; the headers that came with Node spare a download.
+// npm compiles better-sqlite3 if it can't download a ready binary. With Node's own headers, which may be beside it,
+// that needs no download either.
 const nodeFolder = resolve(process.execPath, '../..');
 if (existsSync(join(nodeFolder, 'include/node/node.h'))) {
   process.env.npm_package_config_node_gyp_nodedir ??= nodeFolder;
 }
 
-/** Runs a command in the project's folder and answers its exit code. npm is a .cmd file on Windows: only a shell runs it. */
+/**
+ * Runs a command in the project's folder and returns its exit code. It needs a shell: on Windows, npm is a .cmd file.
+ */
 export function run(command, options = {}) {
   return spawnSync(command, { cwd: root, stdio: 'inherit', shell: true, ...options }).status ?? 1;
 }
@@ -43,7 +46,7 @@ export function installDependencies() {
     process.exit(1);
   }
   const installed = readPackages('node_modules/.package-lock.json');
-  // With NODE_ENV=production npm would leave out what builds the program.
+  // `--include=dev`: with NODE_ENV=production, npm would leave out Vite, which builds the program.
   if (!installed) {
     console.log('Instalando as dependências (só na primeira vez, leva alguns minutos)...');
     mustRun('npm ci --include=dev --no-audit --no-fund');
@@ -54,7 +57,7 @@ export function installDependencies() {
   rebuildForThisNode();
 }
 
-/** Whether there is nothing to install nor to build. */
+/** True if `npm start` can run the program as it is, without installing or building anything. */
 export function isUpToDate() {
   const installed = readPackages('node_modules/.package-lock.json');
   return (
@@ -70,18 +73,18 @@ function readPackages(lockFile) {
   return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8')).packages : undefined;
 }
 
-/** Optional packages are those of other systems. */
+/** Optional packages may be missing: most are binaries for other operating systems. */
 const holdsAll = (installed, wanted) =>
   Object.entries(wanted).every(
     ([path, { version, optional }]) => path === '' || optional || installed[path]?.version === version,
   );
 
-/** The database's binary serves one major version of Node. */
+/** Rebuilds better-sqlite3 after an update of Node: its binary only works with one major version. */
 function rebuildForThisNode() {
   const abi = process.versions.modules;
   const builtFor = readBuiltAbi();
   if (builtFor === abi) return;
-  // Empty while another start is writing it.
+  // It is empty after a fresh install, whose binary is right already, and while another process is writing the file.
   if (builtFor) mustRun('npm rebuild better-sqlite3');
   writeFileSync(ABI_FILE, abi);
 }
@@ -96,14 +99,14 @@ export async function build({ only = BUILDS.map(({ name }) => name) } = {}) {
 
   const release = await takeTurn();
   try {
-    // Tests build too. What they leave behind is what `npm start` then runs, at its full speed.
+    // Tests set NODE_ENV=test and build, too, and `npm start` later runs that build: it must be the fast one.
     process.env.NODE_ENV = 'production';
     const vite = await import('vite');
     for (const part of wanted.filter(isStale)) {
       const { name, config, sources } = part;
       const state = fingerprint([...COMMON_SOURCES, config, ...sources]);
       const target = join(root, 'dist', name);
-      // Built beside the old one and then exchanged: a running program never finds half a folder.
+      // Vite builds into a second folder, which then replaces the first: a running hub never finds half a build.
       await vite.build({
         configFile: join(root, config),
         logLevel: 'warn',
@@ -134,7 +137,7 @@ function fingerprint(paths) {
   return lines.join('\n');
 }
 
-/** On Windows a virus scanner, or the running program, may hold a file for a moment. */
+/** Retries for five seconds: on Windows, a virus scanner or the running hub may lock a file for a moment. */
 async function replaceFolder(folder, successor) {
   for (let attempt = 1; ; attempt++) {
     try {
@@ -147,7 +150,10 @@ async function replaceFolder(folder, successor) {
   }
 }
 
-/** Test files start side by side; one builds and the others wait for it. The system takes a dead one's turn back. */
+/**
+ * Locks the build and returns what releases it: test files start side by side, so one builds while the others wait. The
+ * lock is a SQLite one, which the system releases even if the process is killed.
+ */
 async function takeTurn() {
   mkdirSync(join(root, 'dist'), { recursive: true });
   const { default: Database } = await import('better-sqlite3');
@@ -156,7 +162,7 @@ async function takeTurn() {
   return () => lock.close();
 }
 
-/** Builds a program that isn't part of the hub (stand-ins, sample restaurant, benchmarks); answers its file. */
+/** Builds a program that isn't part of the hub (stand-ins, sample restaurant, benchmarks) and returns its path. */
 export async function buildProgram(source) {
   const vite = await import('vite');
   const outDir = join(root, 'dist', 'tools', source.replace(/\W+/g, '-'));

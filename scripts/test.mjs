@@ -55,7 +55,7 @@ async function installSystemPackages() {
 
 function summary() {
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(REPORT, 'utf8'));
-  // A file that couldn't be loaded has no tests to count.
+  // A test file that couldn't be loaded has no failed tests, so the file itself counts as one.
   const brokenFiles = testResults.filter(
     ({ status, assertionResults }) =>
       status === 'failed' && !assertionResults.some((result) => result.status === 'failed'),

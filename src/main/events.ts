@@ -5,8 +5,8 @@ type Listener = <E extends EventName>(event: E, payload: Events[E]) => void;
 const listeners = new Set<Listener>();
 
 /**
- * Tells every open window, and whoever else listens, that something happened. Call it after the commit:
- * a listener's failure is logged and never reaches the caller.
+ * Sends an event to every open window and to the services that subscribed with onAnnounce. Call it after the commit, so
+ * that listeners read the new data. A listener's error is logged and doesn't reach the caller.
  */
 export function announce<E extends EventName>(event: E, payload: Events[E]): void {
   for (const listener of listeners) {
@@ -18,7 +18,7 @@ export function announce<E extends EventName>(event: E, payload: Events[E]): voi
   }
 }
 
-/** Returns what ends the subscription. */
+/** Returns a function that ends the subscription. */
 export function onAnnounce(listener: Listener): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);

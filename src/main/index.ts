@@ -2,20 +2,20 @@ import { join } from 'node:path';
 
 import { appFolder } from './config/app-folder';
 
-// Before anything that reads its configuration is loaded. Variables that are set already win. Windows starts the
-// program in a folder of its own choice.
+// Loads .env before any module that reads its variables is imported. Variables that are already set win. The program's
+// own folder is searched, too, because Windows may start the program in another one.
 for (const folder of [process.cwd(), appFolder]) {
   try {
     process.loadEnvFile(join(folder, '.env'));
   } catch {
-    // An installed copy has none.
+    // Most installations have no .env file.
   }
 }
 
 try {
   const { claimDataFolder } = await import('./shell/instance');
   if (await claimDataFolder()) {
-    // Opening would make an empty database where a restore was cut short.
+    // First, because a restore that was cut short may have left no database file: opening it would create an empty one.
     await (await import('./db/restore')).finishInterruptedRestore();
     const { start } = await import('./startup');
     await start();

@@ -22,18 +22,20 @@ import { openMainWindow, openSplash } from './shell/windows';
 import { isDamage, isStorageFailure, messageOf } from './utils/errors';
 
 /**
- * From a loaded program to a working one. A step that fails is logged, and the restaurant opens without it. Only a
- * database that can't be used ends the start: nobody could sign in to mend it.
+ * Starts the database, the window and the services. A step that fails is logged, and the restaurant opens without it.
+ * Only a database that can't be read stops the start, because nobody could even sign in.
  */
 export async function start(): Promise<void> {
-  // Once their reader is gone, telling of a line that can't be printed would print the next one, for ever.
+  // Printing fails once the terminal is closed. Unhandled, each such error would be printed, too, and fail again, in an
+  // endless loop.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   process.on('uncaughtException', (error) => reportFailure('uncaughtException', 'Exceção não capturada', error));
   process.on('unhandledRejection', (reason) => reportFailure('unhandledRejection', 'Promessa rejeitada', reason));
-  // The last one comes when the terminal is closed. A library would answer first, and end us on Windows at once.
+  // SIGHUP comes when the terminal is closed. A library listens to these signals, too, and on Windows it would kill the
+  // program before quit() has finished: its listeners are removed.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     const others = process.listeners(signal);
-    process.on(signal, () => void quit()); // first: with nobody listening, one that has just come would be lost
+    process.on(signal, () => void quit()); // before the others are removed, so that a signal always finds a listener
     for (const other of others) process.off(signal, other);
   }
 
@@ -45,7 +47,7 @@ export async function start(): Promise<void> {
   await startServices();
 }
 
-/** What nobody caught ends neither the sale at the counter nor the program. */
+/** Reports an error that nothing has caught. The program goes on running, so that the restaurant can sell. */
 function reportFailure(kind: 'uncaughtException' | 'unhandledRejection', action: string, reason: unknown): void {
   console.error(`[Main:${kind}]`, reason);
   const error = reason instanceof Error ? reason : undefined;
@@ -68,12 +70,12 @@ async function prepareDatabase(): Promise<void> {
   } catch (error) {
     console.error('[Main] FALHA CRÍTICA na inicialização do banco:', error);
     if (!isDamage(error) && !isStorageFailure(error)) return;
-    closeDatabase(); // a backup may take its place
+    closeDatabase(); // so that a backup can replace the damaged file
     throw error;
   }
 }
 
-/** Nobody waits for these. */
+/** Runs in the background: the start doesn't wait for it. */
 function startHousekeeping(): void {
   void attemptStart('[Main] Erro na limpeza de logs:', () => loggerService.cleanOldLogs());
   void attemptStart('[Main] Erro na limpeza de backup:', () => backupService.cleanOldBackups());
@@ -88,18 +90,18 @@ async function createWindow(): Promise<void> {
       onActivate: () => void openMainWindow(shell),
     });
     publishAddress(shell);
-    // The services start while the page loads.
+    // Not awaited, so that the services start while the page loads.
     void openMainWindow(shell);
   });
 }
 
-/** One after another: they share the database, and one that can't start doesn't keep the next from it. */
+/** Starts the services one after another. If one fails, the next ones still start. */
 async function startServices(): Promise<void> {
   console.log('[Main] Iniciando serviços de integração...');
   await attemptStart('[ZarnZap] Erro:', () => zarnZapService.start());
   await attemptStart('[Printer] Erro:', () => printerService.init());
   await attemptStart('[Waiter] Erro:', () => waiterService.start());
-  // Before those that ask for an answer from outside: the kitchen waits for its paper.
+  // Before the marketplaces, whose servers may answer slowly: the outbox prints the kitchen's tickets.
   await attemptStart('[Outbox] Erro ao iniciar:', () => startOutbox());
   await attemptStart('[IFood] Erro:', () => ifoodService.autoStart());
   await attemptStart('[99Food] Erro:', () => ninefoodService.autoStart());

@@ -9,10 +9,10 @@ import { reopeningPage, type Trouble, troublePage } from './shell/trouble-page';
 import { openMainWindow, openSplash } from './shell/windows';
 import { codeOf, isDamage, isStorageFailure, messageOf, textFor } from './utils/errors';
 
-/** The program can't open: its window says why, and offers what helps. */
+/** The program can't start: its window shows why, with buttons to try again or to restore a backup. */
 export async function explainTrouble(error: unknown): Promise<void> {
   console.error('[Main] O ZarnFood não pôde abrir:', error);
-  openSplash(); // looking for a whole backup may take a while
+  openSplash(); // diagnose() may take a while, as it looks for an undamaged backup
   const trouble = await diagnose(error).catch(describe);
   console.error(`${trouble.title}: ${trouble.text}`);
 
@@ -46,7 +46,9 @@ async function diagnose(error: unknown): Promise<Trouble> {
   return isDamage(error) ? offerBackup() : describe(error);
 }
 
-/** Tells a full disk and a folder out of reach from what is wrong with one file. */
+/**
+ * Throws if the disk is full or the folder can't be written to. Staff then read about that, not about the first error.
+ */
 function tryToWrite(): void {
   const file = join(userDataFolder, 'espaço.tmp');
   try {

@@ -5,7 +5,10 @@ import { writeFileSync } from 'atomically';
 
 import { userDataFolder } from '../config/paths';
 
-/** Where the running hub answers; kept after its end, so that the next one comes back on the same port. */
+/**
+ * The running hub's port, and the key that its windows send. The file stays, so that the next start takes the same
+ * port.
+ */
 export interface Address {
   port: number;
   key: string;
@@ -13,7 +16,10 @@ export interface Address {
 
 const addressFile = join(userDataFolder, 'shell.json');
 
-/** Where to answer again. A page that is open in a browser outlives a restart that the program itself asked for. */
+/**
+ * The last start's port, and its key if the program has restarted itself: pages that are still open in a browser then
+ * reconnect.
+ */
 export function addressToReclaim(): { preferredPort?: number; key?: string } {
   const last = readLastAddress();
   return { preferredPort: last?.port, key: process.env.ZARNFOOD_KEEP_KEY ? last?.key : undefined };
@@ -31,7 +37,7 @@ export function publishAddress({ port, key }: Address): void {
   try {
     writeFileSync(addressFile, JSON.stringify({ port, key }), { mode: 0o600 });
   } catch (error) {
-    // The window opens without it, and may be what tells of the full disk.
+    // Not fatal: the window opens without this file, and may be about to tell staff that the disk is full.
     console.warn('[Main] O endereço da janela não pôde ser guardado:', error);
   }
 }

@@ -12,10 +12,10 @@ interface Screen {
   availHeight: number;
 }
 
-/** Keeps the size and drops a position that no screen shows any more: its monitor was unplugged or moved. */
+/** The window's stored bounds, without the position if no monitor shows it any more (one was unplugged or moved). */
 export function inSight({ x, y, width, height }: WindowBounds, screens: Screen[]): WindowBounds {
   if (x === undefined || y === undefined) return { width, height };
-  // The middle of the title bar is what a person needs to pull the window elsewhere.
+  // A window counts as shown if the middle of its title bar is visible, where the user can grab and drag it.
   const middle = x + width / 2;
   const isShown = screens.some(
     ({ availLeft, availTop, availWidth, availHeight }) =>

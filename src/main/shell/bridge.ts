@@ -5,8 +5,8 @@ import type { PageMessage, ShellMessage } from './messages';
 type Callback = (payload: unknown) => void;
 
 /**
- * Places `window.desktop` in a page. The server hands this function's text to the browser, which runs it before the
- * page's own code: nothing outside the function exists there.
+ * Creates `window.desktop`, through which a page calls the back end. The server sends this function's source code to
+ * the browser, which runs it before the page's own scripts. So it can't use anything that is defined outside of it.
  */
 export function placeBridge(): void {
   const LARGEST_FILE = 90 * 1024 * 1024;
@@ -39,7 +39,7 @@ export function placeBridge(): void {
     return connection;
   }
 
-  /** A failed attempt is followed by the next one. */
+  /** Connects and ignores an error: the socket's close event calls this again a second later. */
   function keepConnected(): void {
     connect().catch(() => {});
   }
@@ -66,7 +66,7 @@ export function placeBridge(): void {
   }
 
   async function chooseFiles(chosen: string, accept: string[], multiple: boolean): Promise<void> {
-    // A browser opens the dialog only shortly after a click, and says nothing when it doesn't.
+    // Without a recent click, the browser wouldn't open the file dialog, and wouldn't report that either.
     if (!navigator.userActivation.isActive) return send({ chosen, error: 'Clique de novo para escolher o arquivo' });
     const input = document.createElement('input');
     input.type = 'file';
@@ -88,7 +88,7 @@ export function placeBridge(): void {
 
   function notify({ title, body }: { title: string; body: string }): void {
     if (Notification.permission !== 'granted') return;
-    // Every open page is told; the common tag makes the system show it once.
+    // Every open page gets this message. As their notifications have the same tag, the system shows only one.
     const notification = new Notification(title, { body, tag: `${title}\n${body}`, icon: '/logo-icon.png' });
     notification.addEventListener('click', () => window.focus());
   }
@@ -108,7 +108,8 @@ export function placeBridge(): void {
         );
       }),
     on: (event, callback) => {
-      // A wrapper of its own for each subscription: the same callback may be given twice.
+      // A new function for each subscription: a page may subscribe the same callback twice, and a Set would keep only
+      // one.
       const subscription: Callback = (payload) => (callback as Callback)(payload);
       const subscriptions = callbacks.get(event) ?? new Set();
       callbacks.set(event, subscriptions.add(subscription));
@@ -117,12 +118,12 @@ export function placeBridge(): void {
   };
   Object.defineProperty(window, 'desktop', { value: desktop });
 
-  // The program's own windows are allowed to already; any other browser asks its user, after a click.
+  // The program's own windows already have permission to notify. Other browsers ask the user, but only after a click.
   if (Notification.permission === 'default') {
     addEventListener('click', () => void Notification.requestPermission(), { once: true });
   }
 
-  // The key has done its work; it needn't stand in the address bar and in the history.
+  // The server has set a cookie with the key, so it is removed from the address bar and the history.
   history.replaceState(history.state, '', location.pathname + location.hash);
   keepConnected();
 }

@@ -20,7 +20,7 @@ const WINDOWS_PROGRAMS = [
   'BraveSoftware\\Brave-Browser\\Application\\brave.exe',
 ];
 
-/** The first browser of the Chromium family on this computer. */
+/** The path of the first Chrome, Edge or other Chromium browser that is installed. */
 export const findBrowser = (): string | undefined => candidates().find((path) => existsSync(path));
 
 function candidates(): string[] {
@@ -35,13 +35,13 @@ function candidates(): string[] {
   return LINUX_COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command)));
 }
 
-/** Chromium refuses its sandbox to root; `--test-type` keeps it from complaining about that in each window. */
+/** As root, Chromium only starts without its sandbox. `--test-type` hides its warning about that in each window. */
 export const sandboxArguments = (): string[] => (process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []);
 
-/** Not even a window without an address bar starts quickly while the browser prepares that bar's suggestions. */
+/** Turns off the address bar's suggestions. Preparing them slows down the start, even of a window without that bar. */
 export const WITHOUT_SUGGESTIONS = '--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup';
 
-/** The browser writes a drive as "C:", Node as it was given. */
+/** Compares two file URLs. On Windows, the browser writes the drive as "C:", and Node may write "c:". */
 export const isSameFile = (url: string, other: string): boolean => withoutDriveCase(url) === withoutDriveCase(other);
 
 const withoutDriveCase = (url: string): string =>

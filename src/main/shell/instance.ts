@@ -9,13 +9,14 @@ import { readLastAddress } from './address';
 let lock: Database.Database | undefined;
 
 /**
- * Two hubs on one database would both poll, print and number orders. The first one holds a lock that the system takes
- * back whichever way its process ends; a second one brings the first one's window forward and answers false.
+ * Makes sure that only one hub uses the data folder: two would both print and number the orders. The first one holds a
+ * lock, which the system releases even if the process is killed. A second one gets false, and the first one's window
+ * comes to the front.
  */
 export async function claimDataFolder(): Promise<boolean> {
   lock = new Database(join(userDataFolder, 'instance.lock'), { timeout: 1500 });
   try {
-    lock.pragma('journal_mode = MEMORY'); // it holds nothing, so it needs no file for undoing
+    lock.pragma('journal_mode = MEMORY'); // the lock's database stays empty, so it needs no journal file
     lock.exec('BEGIN EXCLUSIVE');
     return true;
   } catch (error) {
@@ -37,6 +38,6 @@ async function bringForward(): Promise<void> {
         signal: AbortSignal.timeout(2000),
       }).catch(() => undefined));
     if (answer?.ok) return;
-    await wait(500); // it may be starting itself
+    await wait(500); // the other hub may still be starting
   }
 }

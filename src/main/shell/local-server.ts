@@ -10,22 +10,25 @@ import { WebSocketServer } from 'ws';
 import type { Address } from './address';
 
 export interface ShellServer extends Address {
-  /** Admits whoever opens it; a route of the interface may follow as its hash. */
+  /**
+   * Opens the program in any browser on this computer, as it holds the key. A page's route can be appended
+   * (`#/kitchen`).
+   */
   url: string;
 }
 
 export interface ServerOptions {
-  /** Taken when it can be had: a page's local storage belongs to its address, the port included. */
+  /** Used if it is free. With another port, pages would lose their local storage, which belongs to host and port. */
   preferredPort?: number;
-  /** Left out, it is a new one. */
+  /** The secret that every window must send. By default a new random one. */
   key?: string;
-  /** A second start of the program asks for the window. */
+  /** Called when the program is started a second time: it should show the window. */
   onActivate: () => void;
 }
 
 /**
- * Serves the windows, and nobody else: it listens on this computer only and asks for a key that is new at each start,
- * because any web page and any program on this computer can call a loopback port.
+ * The HTTP server for the program's own windows. It listens on loopback only. Because any web page and any program on
+ * this computer can call a loopback port, it also checks the origin and a secret key.
  */
 export async function startLocalServer({
   preferredPort = 0,
@@ -39,7 +42,8 @@ export async function startLocalServer({
   });
   const port = await listen(server, preferredPort);
   const host = `127.0.0.1:${port}`;
-  // Cookies are shared by all ports of a host; the name keeps two hubs apart.
+  // Browsers share cookies between all ports of a host. With the port in its name, two hubs don't overwrite each
+  // other's.
   const cookie = `zarnfood_${port}`;
 
   app.use(async (c, next) => {
@@ -63,7 +67,7 @@ export async function startLocalServer({
 
 type Server = ReturnType<typeof createAdaptorServer>;
 
-/** Another program may have taken the port since, or Windows have reserved it for itself. */
+/** Listens on the preferred port, or on any free one if another program or Windows itself has taken it. */
 async function listen(server: Server, preferredPort: number): Promise<number> {
   try {
     return await listenOn(server, preferredPort);

@@ -1,16 +1,16 @@
-/** What a page and the shell say to each other over the page's connection, as JSON. */
+/** The messages between a page and the server in this folder, sent as JSON over the page's WebSocket. */
 
 export type PageMessage =
-  /** With the token of whoever is signed in. */
+  /** A request. `session` is the token of the signed-in user. */
   | { call: number; channel: string; args: unknown[]; session?: string }
-  /** The file's bytes follow as the next message, and further files after them. */
+  /** The user has chosen this file. Its bytes are the next message; `chosen` is the id of the `choose` message. */
   | { chosen: string; name: string }
-  /** That was all. */
+  /** All chosen files have been sent, or none could be: then `error` says why. */
   | { chosen: string; error?: string };
 
 export type ShellMessage =
   | { call: number; result?: unknown }
-  /** The code is there where the request was refused, and only there. */
+  /** The request failed. `code` is only set if a rule refused it, not after an internal error. */
   | { call: number; error: string; code?: string }
   | { event: string; payload: unknown }
   | { choose: string; accept: string[]; multiple?: boolean }

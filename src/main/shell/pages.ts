@@ -31,7 +31,7 @@ function tellEveryPage(message: ShellMessage): void {
   for (const page of pages) page.sendText(text);
 }
 
-/** One connected page of ours, in whatever window or browser it is open. */
+/** A page of the program that is connected to this server, in one of its windows or in a browser on this computer. */
 export class Page implements CallingWindow {
   private readonly choices = new Map<string, Choice>();
   private arrivingFile: { name: string; choice: Choice | undefined } | undefined;
@@ -66,7 +66,7 @@ export class Page implements CallingWindow {
     else this.takeChoice(message);
   }
 
-  /** The page was closed or reloaded: nobody will choose a file there any more. */
+  /** Call it when the page was closed or reloaded. Handlers that wait for a file from it get none. */
   forget(): void {
     pages.delete(this);
     for (const choice of this.choices.values()) choice.resolve([]);
@@ -108,7 +108,7 @@ export class Page implements CallingWindow {
   }
 }
 
-/** A window stays open for days: whoever signed in there stays signed in until it closes. */
+/** The user of a session token. An expired one counts, too: users stay signed in until they close the window. */
 async function holderOf(session: string | undefined): Promise<SessionUser | undefined> {
   const check = session ? await validateToken(session, { evenExpired: true }) : undefined;
   return check?.valid ? check.user : undefined;

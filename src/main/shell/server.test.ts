@@ -19,7 +19,7 @@ import { startShellServer } from './server';
 
 vi.setConfig({ testTimeout: 60_000 });
 
-// Channels and events of the test's own.
+// These two let the tests use channels and events that the program doesn't declare.
 const answer = (channel: string, handler: (caller: Caller, ...args: unknown[]) => unknown) =>
   handle(channel as ChannelName, handler as never);
 const tell = (event: string, payload: unknown) => announce(event as EventName, payload as never);
@@ -105,14 +105,14 @@ test('a dropped connection fails the calls that wait on it, and comes back', asy
 
 test('every open page hears an event, until it unsubscribes', async () => {
   const [first, second] = [await openPage(shell.url), await openPage(shell.url)];
-  for (const page of [first, second]) await invoke(page, 'test:nothing'); // it is connected
+  for (const page of [first, second]) await invoke(page, 'test:nothing'); // waits until the page is connected
   await first.evaluate(`const stop = desktop.on('test:event', () => received.push('also'))`);
   tell('test:event', { order: 1 });
   await first.waitForFunction('received.length === 2');
   await first.evaluate('stop()');
   tell('test:event', { order: 2 });
   await second.waitForFunction('received.length === 2');
-  await invoke(first, 'test:nothing'); // comes after what was told before
+  await invoke(first, 'test:nothing'); // its answer comes after all earlier events
   expect(await first.evaluate('received')).toEqual([{ order: 1 }, 'also', { order: 2 }]);
 });
 
@@ -126,7 +126,7 @@ test('a handler gets the file that was chosen in its window, or null', async () 
   await (await choose()).cancel();
   await page.waitForFunction('received.length === 2');
   expect(await page.evaluate('received')).toEqual(['prato do dia.png: bytes', null]);
-  // Without a click the browser opens no dialog; the call must not wait for one.
+  // Without a click the browser opens no file dialog: the call must fail instead of waiting for ever.
   const untouched = await (await openPage(shell.url)).createCDPSession();
   const expression = `desktop.invoke('test:choose').catch((error) => error.message)`;
   const { result } = await untouched.send('Runtime.evaluate', { expression, awaitPromise: true });
@@ -153,7 +153,7 @@ test.each([
   ['with a wrong key', { key: 'x' }, 403],
   ['from a foreign page', { origin: 'http://evil.example' }, 403],
   ['from a page of another port', { origin: 'http://127.0.0.1:1' }, 403],
-  ['under a foreign name', { host: 'evil.example' }, 403], // a name that was made to resolve to this computer
+  ['under a foreign name', { host: 'evil.example' }, 403], // DNS rebinding: the name resolves to this computer
   ['as it should be', {}, 101],
 ])(
   'a connection %s',

@@ -18,11 +18,11 @@ import { Page } from './pages';
 const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
 
 interface Options extends ServerOptions {
-  /** Where the built pages lie. */
+  /** The folder with the built pages. */
   pagesFolder?: string;
 }
 
-/** Serves the interface with its way to the back end, and the pictures. */
+/** Serves the program's pages, their WebSocket to the back end, and the pictures. */
 export async function startShellServer({
   pagesFolder = join(appFolder, 'dist', 'renderer'),
   ...options
@@ -61,13 +61,13 @@ const readInterface = (folder: string): Promise<string> =>
 
 async function readDevelopmentPage(): Promise<string> {
   const html = await (await fetch(DEVELOPMENT_PAGES)).text();
-  // The live reload has a connection of its own.
+  // Lets the page connect to Vite as well, for live reload.
   return html.replace("connect-src 'self'", `$& ${DEVELOPMENT_PAGES.replace('http', 'ws')}`);
 }
 
 const withBridge = (html: string): string => html.replace('<head>', '<head><script src="/shell/bridge.js"></script>');
 
-/** The pictures that the database refers to as "media://...". */
+/** Serves the pictures that the database refers to as "media://...". */
 const serveMedia: MiddlewareHandler = async (c, next) => {
   try {
     const path = resolvePhysicalPath(decodeURIComponent(new URL(c.req.url).pathname.slice('/media/'.length)));
@@ -75,7 +75,7 @@ const serveMedia: MiddlewareHandler = async (c, next) => {
       console.warn(`[Protocol] File not found: ${path} (Original URL: ${c.req.url})`);
       return c.text('File not found', 404);
     }
-    // Customers send files too: opened by itself, one of theirs must not run as a page of ours.
+    // Some files come from customers. The sandbox keeps scripts in them from calling the program when staff open one.
     c.header('Content-Security-Policy', "default-src 'none'; style-src 'unsafe-inline'; sandbox");
     return await serveStatic({ path })(c, next);
   } catch (error) {

@@ -21,14 +21,16 @@ export async function openPath(path: string): Promise<void> {
   await openWithSystem(path);
 }
 
-/** Opens the file's folder, the file chosen where the system can. */
+/** Opens the file's folder. On Windows and macOS the file is selected there. */
 export async function showInFolder(file: string): Promise<void> {
   if (process.platform === 'win32') await runScript(runProgram, WINDOWS_SHOWER, { target: file });
   else if (process.platform === 'darwin') await runProgram('open', ['-R', file]);
   else await openPath(dirname(file));
 }
 
-/** It may have been moved to another disk or into a cloud's folder. */
+/**
+ * The user's documents folder. Windows is asked for it, because users may have moved it to another disk or to a cloud.
+ */
 export async function documentsFolder(): Promise<string> {
   if (process.platform !== 'win32') return join(homedir(), 'Documents');
   return (await runScript(runProgram, WINDOWS_DOCUMENTS, {})).trim();
@@ -50,7 +52,7 @@ async function openWithSystem(target: string): Promise<void> {
   }
 }
 
-/** `xdg-open` may stay until the program that it opened ends; a failure shows at once. */
+/** Doesn't wait for `xdg-open` to end, as it may run until the opened program is closed. It fails within a moment. */
 function startLinuxOpener(target: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const opener = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });
@@ -66,12 +68,12 @@ function startLinuxOpener(target: string): Promise<void> {
 const farewells: (() => Promise<void>)[] = [];
 let ending = false;
 
-/** What must happen before the program ends. A step that hangs or fails doesn't keep it from ending. */
+/** Registers a step that runs before the program ends. If it hangs or fails, the program still ends after 5 seconds. */
 export function beforeQuit(farewell: () => Promise<void>): void {
   farewells.push(farewell);
 }
 
-/** Ends the program, its windows closed. The database closes itself at the very end. */
+/** Runs the steps of beforeQuit(), such as closing the windows, and ends the program. */
 export async function quit(): Promise<void> {
   if (ending) return;
   ending = true;
@@ -79,7 +81,7 @@ export async function quit(): Promise<void> {
   process.exit();
 }
 
-/** Ends the program and starts it anew, as the same command. */
+/** Ends the program and starts it again with the same command line. */
 async function relaunch(): Promise<void> {
   process.once('exit', () => {
     const args = [...process.execArgv, ...process.argv.slice(1)];
@@ -89,10 +91,9 @@ async function relaunch(): Promise<void> {
   await quit();
 }
 
-/** The delay lets the answer reach the window first. */
 const RELAUNCH_DELAY_MS = 500;
 
-/** For requests whose answer the window still waits for. */
+/** Restarts the program after half a second, so that the request that asked for it still gets its response. */
 export const relaunchSoon = (): void => void setTimeout(() => void relaunch(), RELAUNCH_DELAY_MS);
 
 const AUTO_START_ARGUMENT = '--autostart';

@@ -3,9 +3,9 @@ import { html } from 'hono/html';
 export interface Trouble {
   title: string;
   text: string;
-  /** What a press does about it. */
+  /** A button that may solve the problem, such as restoring a backup. */
   remedy?: { label: string; apply: () => Promise<void> };
-  /** For whoever is asked for help. */
+  /** The technical error message, shown in small print for the support. */
   detail?: string;
 }
 
@@ -99,7 +99,7 @@ const page = (content: unknown) =>
       </body>
     </html>`;
 
-/** Says why the program can't open. `failure` is what became of the last press. */
+/** Shows why the program can't start. `failure` is the error of the remedy that was just tried. */
 export const troublePage = ({ title, text, remedy, detail }: Trouble, failure?: string) =>
   page(html`
     <h1>${title}</h1>
@@ -115,7 +115,7 @@ export const troublePage = ({ title, text, remedy, detail }: Trouble, failure?: 
     ${detail && html`<small>Para o suporte: ${detail}</small>`}
   `);
 
-/** Finds the program again once it has started anew; its own window is closed before that. */
+/** Shown while the program restarts. In a browser, the page opens the program as soon as it answers again. */
 export const reopeningPage = () =>
   page(html`
     <h1>Abrindo o ZarnFood...</h1>

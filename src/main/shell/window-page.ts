@@ -1,10 +1,10 @@
-/** What the shell places in the pages of its own windows, for `prepareWindowPage` to call. */
+// Functions that windows.ts adds to the pages of the program's own windows.
 declare function zarnfoodOpenOutside(url: string): void;
 declare function zarnfoodKeepBounds(bounds: { x: number; y: number; width: number; height: number }): void;
 
 /**
- * Runs in each page of the program's own windows. The partner portal keeps its sign-in in the user's own browser, so
- * links to it go there; every other link may open a window here.
+ * Runs in each page of the program's own windows. Links to iFood's partner portal open in the user's usual browser,
+ * where the user is signed in to it. Other links open a window of the program.
  */
 export function prepareWindowPage(): void {
   const belongsOutside = (url: string): boolean => {
@@ -29,7 +29,7 @@ export function prepareWindowPage(): void {
     true,
   );
 
-  // Once the window is closed there is nobody left to ask.
+  // The window's position is sent just before it closes, as it can't be read afterwards.
   addEventListener('beforeunload', () =>
     zarnfoodKeepBounds({ x: screenX, y: screenY, width: outerWidth, height: outerHeight }),
   );

@@ -5,12 +5,12 @@ export interface ChosenFile {
   bytes: Buffer;
 }
 
-/** A page that holds the bridge object: what a handler knows of the window that called it. */
+/** The window that sent a request, as the request's handler sees it. */
 export interface CallingWindow {
   /** Sends an event to this window alone. */
   send<E extends EventName>(event: E, payload: Events[E]): void;
-  /** Opens the system's file dialog in the window; null when nothing was chosen. */
+  /** Opens the system's file dialog in the window. Null if the user chose nothing. */
   chooseFile(options: { accept: string[] }): Promise<ChosenFile | null>;
-  /** The same for several at once. */
+  /** Lets the user choose several files. Empty if none was chosen. */
   chooseFiles(options: { accept: string[] }): Promise<ChosenFile[]>;
 }

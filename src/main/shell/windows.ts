@@ -19,7 +19,7 @@ const SPLASH_SIZE = { width: 400, height: 500 };
 const KITCHEN_BOUNDS = 'kitchenWindowState';
 const KITCHEN_SIZE = { width: 1280, height: 800 };
 
-/** What a crash of the browser may cost at most: after a shorter life its window isn't opened again. */
+/** If the browser crashes sooner than this after its start, its window isn't opened again: it might crash in a loop. */
 const SHORTEST_LIFE_MS = 30_000;
 
 let server: ShellServer | undefined;
@@ -31,7 +31,7 @@ let kitchenWindow: ShellWindow | undefined;
 export const getMainWindow = (): ShellWindow | undefined => mainWindow;
 export const getKitchenWindow = (): ShellWindow | undefined => kitchenWindow;
 
-/** A window of the program, from the moment it was asked for. */
+/** A window of the program. The object exists as soon as the window is requested, while its page is still opening. */
 export class ShellWindow {
   private readonly page: Promise<Page>;
 
@@ -54,15 +54,15 @@ export class ShellWindow {
   }
 }
 
-/** Shows that the program is starting. The window that holds it becomes the main window. */
+/** Shows the splash page while the program starts. Its window later becomes the main window. */
 export function openSplash(): void {
   if (splash || !canOpenWindows()) return;
   splash = openBlankWindow().then(centre);
-  // Whoever needs the window hears of it too.
+  // Logged here, so that the rejection is handled. openMainWindow awaits the same promise and gets the error, too.
   splash.catch((error) => console.error('[Main] Erro ao abrir a janela:', error));
 }
 
-/** Opens the interface, or brings it to the front. Without a window, it says where a browser finds it. */
+/** Opens the main window or brings it to the front. If there can be no window, prints the address for a browser. */
 export async function openMainWindow(shell: ShellServer): Promise<void> {
   server = shell;
   try {
@@ -76,7 +76,7 @@ export async function openMainWindow(shell: ShellServer): Promise<void> {
   } catch (error) {
     console.error('[Main] Erro ao abrir a janela:', error);
   }
-  // Not by the console: the key has no place in the log.
+  // Not with console.log, which also writes to the log file: the address holds the secret key.
   process.stdout.write(`Janela: ${shell.url}\n`);
 }
 
@@ -109,7 +109,7 @@ async function preparePage(page: Page, keepBounds: (bounds: WindowBounds) => voi
   await page.exposeFunction('zarnfoodKeepBounds', keepBounds);
   await page.exposeFunction('zarnfoodOpenOutside', openExternal);
   await page.evaluateOnNewDocument(prepareWindowPage);
-  page.on('error', () => void page.reload()); // its process crashed
+  page.on('error', () => void page.reload()); // the page's process has crashed
 }
 
 async function showRoute(page: Page, route: string): Promise<void> {
@@ -136,13 +136,15 @@ async function placeWindow(page: Page, { x, y, width, height }: WindowBounds): P
   await page.browser().setWindowBounds(await page.windowId(), { left: x, top: y, width, height });
 }
 
-/** The browser on this computer, as a window without tabs and address. */
+/**
+ * The program's windows are those of an installed browser, without tabs and address bar. On Linux they need a display.
+ */
 const canOpenWindows = (): boolean =>
   process.env.ZARNFOOD_WINDOW !== 'off' &&
   (process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)) &&
   findBrowser() !== undefined;
 
-/** Where the data folder can't be used, a window must open all the same to say so. */
+/** The browser's profile. If the data folder can't be written to, a temporary one: a window must open to tell staff. */
 function findProfileFolder(): string {
   const folder = join(userDataFolder, 'browser');
   try {
@@ -157,9 +159,10 @@ function findProfileFolder(): string {
 const windowArguments = (): string[] => [
   `--app=${SPLASH_PAGE.href}`,
   `--user-data-dir=${findProfileFolder()}`,
-  // From an administrator's console it would start itself anew, and leave us without a connection to it.
+  // Started by an administrator, the browser would restart itself without those rights, and we would lose the
+  // connection.
   '--do-not-de-elevate',
-  // What it says in English about a full disk would stand in front of what we say.
+  // Hides the browser's own error dialogs, for example about a full disk: the program's page says it in Portuguese.
   '--noerrdialogs',
   ...sandboxArguments(),
 ];
@@ -170,11 +173,12 @@ async function openBlankWindow(): Promise<Page> {
   const running = await browser;
   const known = new Set(isFirst ? [] : running.targets());
   const arrival = running.waitForTarget((target) => isSameFile(target.url(), SPLASH_PAGE.href) && !known.has(target));
-  // A second start with the same profile hands its wish to the first, and ends.
+  // The browser already runs: a second one with the same profile asks it to open the window, and ends.
   if (!isFirst) spawn(findBrowser()!, windowArguments(), { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
   if (!page) throw new Refusal('O navegador não abriu a janela');
-  // Until then the browser is still on its way to this page, and would leave any other for it.
+  // Waits until the blank page has loaded. If the program opened another page before that, the browser would replace
+  // it.
   await page.waitForFunction(() => document.readyState === 'complete');
   return page;
 }
@@ -198,7 +202,7 @@ async function launchBrowser(): Promise<Browser> {
       '--disable-background-networking',
       '--disable-component-update',
       '--disable-sync',
-      // A new order must be heard also before the first click.
+      // Browsers normally play no sound before the first click, but a new order must always ring.
       '--autoplay-policy=no-user-gesture-required',
     ],
   });
@@ -216,7 +220,7 @@ function followBrowser(launched: Browser): void {
     browser = mainWindow = kitchenWindow = undefined;
     if (code === 0 || !server) return void quit();
     console.error('[Main] O navegador da janela caiu; código:', code);
-    // The restaurant works on meanwhile: the phones and the printers don't need the window.
+    // The hub itself goes on running, as phones and printers don't need the window.
     if (Date.now() - start > SHORTEST_LIFE_MS) void openMainWindow(server);
     else process.stdout.write(`Janela: ${server.url}\n`);
   });
