@@ -6,9 +6,9 @@ import type { ReactNode } from 'react';
 export type Tone = 'neutral' | 'brand' | 'success' | 'warning' | 'danger' | 'info';
 
 export interface BadgeProps {
-  /** A meaning, or an order status: each has its own colour everywhere. */
+  /** Picks the colour: a meaning such as `danger`, or an order status. Each has the same colour on every screen. */
   tone?: Tone | OrderStatus;
-  /** Filled with the colour, for what must be seen across the room. */
+  /** Fills the whole badge with the colour, so that it can be seen across the room. */
   solid?: boolean;
   icon?: LucideIcon;
   className?: string;

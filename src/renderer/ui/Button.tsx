@@ -9,12 +9,12 @@ export type ButtonVariant = 'primary' | 'secondary' | 'ghost' | 'success' | 'war
 export type ButtonSize = 'sm' | 'md' | 'lg';
 
 export interface ButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'onClick'> {
-  /** `primary` for the one thing a person came to do, `danger` for what can't be undone. */
+  /** `primary` for the main action of a page or dialog, `danger` for actions that can't be undone. */
   variant?: ButtonVariant;
-  /** `lg` for counters and phones in a hurry; `sm` is drawn small but answers to a whole finger. */
+  /** `lg` for actions that are pressed in a hurry. `sm` looks small, but its touch area is as large as a finger. */
   size?: ButtonSize;
   icon?: LucideIcon;
-  /** Shows a spinner and ignores presses. A promise returned by `onClick` does the same until it settles. */
+  /** Shows a spinner and ignores presses. The button also does so while a promise returned by `onClick` is pending. */
   loading?: boolean;
   fullWidth?: boolean;
   onClick?: (event: MouseEvent<HTMLButtonElement>) => unknown;
@@ -54,7 +54,7 @@ export function Button({
     <button
       {...rest}
       type={type}
-      // Not `disabled` while busy: the focus would be lost, and with it the place of whoever works by keyboard.
+      // Not `disabled` while busy: a disabled button loses the focus, and keyboard users would lose their place.
       aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
       onClick={(event) => (busy ? event.preventDefault() : run(event))}
@@ -66,7 +66,7 @@ export function Button({
         className,
       )}
     >
-      {/* The label keeps its room, so that nothing beside the button moves. */}
+      {/* While busy, the label is invisible but keeps its width, so that nothing beside the button moves. */}
       <span className={cn('inline-flex min-w-0 items-center gap-[inherit]', busy && 'opacity-0')}>
         {Icon && <Icon aria-hidden className={size === 'sm' ? 'size-4' : 'size-5'} />}
         {children}

@@ -6,7 +6,7 @@ export interface CardProps {
   description?: ReactNode;
   /** Buttons beside the title. */
   actions?: ReactNode;
-  /** Lets the content reach the edges: a list, a table, a chart. */
+  /** Removes the padding around the content, so that a list, a table or a chart reaches the card's edges. */
   flush?: boolean;
   className?: string;
   children?: ReactNode;
@@ -22,7 +22,8 @@ export function Card({ title, description, actions, flush, className, children }
             {title && <h2 className="text-lg font-bold">{title}</h2>}
             {description && <p className="text-muted text-sm">{description}</p>}
           </div>
-          {/* Beside a button or not, the titles of neighbouring cards stand on one line. */}
+          {/* The negative margin keeps buttons from making the header taller: neighbouring cards' titles stay
+              aligned. */}
           {actions && <div className="-my-2.5 flex min-h-11 flex-wrap items-center gap-2 self-start">{actions}</div>}
         </header>
       )}

@@ -7,9 +7,9 @@ export interface CheckboxProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   label: ReactNode;
-  /** For a box in a table's row, whose column says what it means. */
+  /** Shows the label only to screen readers: for a box in a table row, where the column's heading explains it. */
   hideLabel?: boolean;
-  /** Some of what the box stands for is chosen. */
+  /** Shows a dash instead of a tick: some, but not all, of the entries that the box stands for are checked. */
   indeterminate?: boolean;
   disabled?: boolean;
   name?: string;

@@ -13,11 +13,11 @@ export interface ComboboxProps<Value> {
   /** null when the choice was cleared. */
   onChange: (value: Value | null) => void;
   placeholder?: string;
-  /** Shown when nothing fits what was typed. */
+  /** Shown when no option matches the typed text. */
   emptyText?: string;
   /**
-   * Hands out what is typed, for options that the back end looks up; they are then shown as given. Keep the chosen one
-   * among them, or its name is lost.
+   * Called with the typed text when the back end does the search. All `options` are then shown without filtering. They
+   * must always include the chosen option, or the field can't show its name.
    */
   onSearch?: (typed: string) => void;
   loading?: boolean;
@@ -25,15 +25,15 @@ export interface ComboboxProps<Value> {
   name?: string;
   onBlur?: () => void;
   ref?: Ref<HTMLInputElement>;
-  /** Needed outside a Field. */
+  /** The input's name for screen readers. Required outside a Field, whose label names it otherwise. */
   'aria-label'?: string;
   className?: string;
 }
 
-/** As many as people scroll through. Thousands of products would hold up the screen each time that the list opens. */
+/** The list shows at most this many options: drawing thousands of products would freeze the screen on each opening. */
 const MOST_SHOWN = 500;
 
-/** One of many things, found by typing a part of its name. */
+/** A field to choose one of many options by typing a part of its name. */
 export function Combobox<Value>({
   options,
   value,
@@ -69,7 +69,7 @@ export function Combobox<Value>({
           ref={ref}
           onBlur={onBlur}
           onKeyDown={(event) => {
-            // With its list closed it would forget the choice; Escape is for what surrounds it.
+            // With the list closed, Escape would clear the choice. The key is meant for the dialog around the field.
             if (event.key === 'Escape' && event.currentTarget.ariaExpanded === 'false') event.preventBaseUIHandler();
           }}
           aria-label={label}

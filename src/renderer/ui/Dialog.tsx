@@ -9,31 +9,33 @@ import { IconButton } from './IconButton';
 export interface DialogProps {
   title: ReactNode;
   description?: ReactNode;
-  /** Escape, the X, the backdrop. Not called while `busy`. */
+  /** Called when the user presses Escape, the X or the backdrop, but never while `busy`. */
   onClose: () => void;
   children?: ReactNode;
-  /** Buttons, in reading order: the one that goes on comes last. */
+  /** The dialog's buttons. The one that continues, such as "Salvar", comes last. */
   footer?: ReactNode;
   size?: 'sm' | 'md' | 'lg' | 'xl' | 'full';
-  /** Makes a short question of the dialog: a badge above centred text, no X, buttons of equal width. */
+  /** Turns the dialog into a short question: the icon in a badge, centred text, no X, and buttons of equal width. */
   icon?: LucideIcon;
-  /** The badge's colour. */
+  /** The colour of the icon's badge. */
   tone?: Tone;
   /**
-   * Makes a form of the dialog, sent by Enter and by the footer's `type="submit"` button. A press beside such a dialog
-   * doesn't close it: what was typed would be gone.
+   * Turns the dialog into a form, which Enter and the footer's `type="submit"` button send. A press on the backdrop
+   * doesn't close a form by default, because what was typed would be lost.
    */
   onSubmit?: () => unknown;
-  /** Something is under way that must not be left halfway: the dialog stays. */
+  /** True while a request that must not be interrupted is running: the dialog can't be closed. */
   busy?: boolean;
   closeOnBackdrop?: boolean;
-  /** Switched off where one key would throw away what took minutes to count. */
+  /** False for long forms, such as a cash count, where one press of Escape would lose minutes of work. */
   closeOnEscape?: boolean;
-  /** Where Escape has another use first, as to leave a list for the search above it; `onClose` otherwise. */
+  /**
+   * Called by Escape instead of `onClose`, for example to move the focus from a list back to the search field first.
+   */
   onEscape?: () => void;
-  /** Where the focus starts, if not on the first control. */
+  /** The element that gets the focus when the dialog opens. By default, this is the first control. */
   initialFocus?: ComponentProps<typeof Base.Popup>['initialFocus'];
-  /** Draw the dialog only while it is needed, or keep it and say so here. */
+  /** Only needed if the dialog stays mounted while it is closed. A dialog that is mounted on demand is always open. */
   open?: boolean;
 }
 
@@ -45,7 +47,7 @@ const SIZES = {
   full: 'h-full max-w-none',
 };
 
-/** The window above the page. Traps the focus and gives it back. */
+/** A modal window above the page. It traps the focus and returns it to the former element when it closes. */
 export function Dialog({ size = 'md', ...props }: DialogProps) {
   return (
     <Overlay
@@ -63,7 +65,7 @@ export interface DrawerProps extends Omit<DialogProps, 'size' | 'icon' | 'tone'>
   size?: 'md' | 'lg';
 }
 
-/** Slides in from the right with the details of something that stays in view on the left. */
+/** A modal panel that slides in from the right, for the details of an entry in the list on the left. */
 export function Drawer({ size = 'md', ...props }: DrawerProps) {
   return (
     <Overlay
@@ -133,7 +135,7 @@ function Overlay({
           {footer}
         </footer>
       )}
-      {/* Last, so that the focus starts on the first field instead. */}
+      {/* The X comes last in the document, so that the focus starts on the dialog's first field. */}
       {!Icon && (
         <IconButton icon={X} label="Fechar" onClick={onClose} disabled={busy} className="absolute top-2.5 right-3" />
       )}
@@ -142,7 +144,7 @@ function Overlay({
 
   function submit(event: FormEvent) {
     event.preventDefault();
-    // A form within a dialog that was opened from another form belongs to itself alone.
+    // React events bubble out of portals: without this, the form that opened this dialog would be submitted, too.
     event.stopPropagation();
     if (!busy) onSubmit?.();
   }
@@ -160,10 +162,10 @@ function Overlay({
       <Base.Portal>
         <Base.Backdrop
           data-backdrop
-          forceRender // also above another dialog
+          forceRender // by default, a dialog above another one has no backdrop
           className="bg-backdrop fixed inset-0 z-50 transition-opacity duration-150 data-ending-style:opacity-0 data-starting-style:opacity-0"
         />
-        {/* The strip at the top belongs to notices. */}
+        {/* The padding at the top keeps a strip free for toasts. */}
         <Base.Viewport className={cn('fixed inset-0 z-50 overflow-hidden pt-14', viewport)}>
           <Base.Popup
             initialFocus={initialFocus}
@@ -187,7 +189,10 @@ function Overlay({
 const openOverlays: symbol[] = [];
 const handledEscapes = new WeakSet<Event>();
 
-/** Dialogs opened by different parts of the page don't know of each other; one press of Escape closes the top one only. */
+/**
+ * Returns a function that is true if this dialog may handle an Escape event. Dialogs opened by different parts of the
+ * page all receive the event, but only the top one may close.
+ */
 function useEscapeOrder(open: boolean) {
   const [self] = useState(() => Symbol('overlay'));
   useEffect(() => {

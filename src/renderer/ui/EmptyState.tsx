@@ -4,10 +4,10 @@ import type { ReactNode } from 'react';
 
 export interface EmptyStateProps {
   title: string;
-  /** What will stand here, or what to do for it. */
+  /** Says what will be listed in this place, or how to add the first entry. */
   description?: ReactNode;
   icon?: LucideIcon;
-  /** The Button that makes the first one. */
+  /** A Button that adds the first entry. */
   action?: ReactNode;
   className?: string;
 }

@@ -4,13 +4,13 @@ import { CloudOff, RotateCw } from 'lucide-react';
 import { Button } from './Button';
 
 export interface ErrorStateProps {
-  /** What could not be shown, and why if it is known. */
+  /** Says what could not be loaded, and the reason if it is known. */
   message: string;
   onRetry?: () => unknown;
   className?: string;
 }
 
-/** Takes the place of what one failed request left empty; the rest of the screen stays. */
+/** Stands in for the one part of a screen whose request failed. The rest of the screen stays usable. */
 export function ErrorState({ message, onRetry, className }: ErrorStateProps) {
   return (
     <div

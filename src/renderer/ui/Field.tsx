@@ -4,15 +4,15 @@ import type { ReactNode } from 'react';
 
 export interface FieldProps {
   label: string;
-  /** Keeps the label for screen readers only, where the place already says what is asked for. */
+  /** Shows the label only to screen readers: for fields that are clear from what surrounds them. */
   hideLabel?: boolean;
   hint?: ReactNode;
-  /** Takes the hint's place, and marks the control inside as wrong. */
+  /** Shown instead of the hint. It also marks the input inside as invalid. */
   error?: string;
   required?: boolean;
-  /** Layout only: its width or place in a grid. */
+  /** Only for layout: the field's width or its place in a grid. */
   className?: string;
-  /** One input of this folder: it is named by the label by itself. */
+  /** One input component from `ui`. The label is connected to it automatically. */
   children: ReactNode;
 }
 

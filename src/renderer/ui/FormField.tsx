@@ -19,7 +19,7 @@ export interface FormFieldProps<Values extends FieldValues, Name extends FieldPa
   children: (field: ControllerRenderProps<Values, Name>) => ReactElement;
 }
 
-/** A Field of a react-hook-form form: shows the schema's message, and takes the focus when it is the first wrong one. */
+/** A Field for react-hook-form. It shows the schema's message, and gets the focus if it is the first invalid field. */
 export function FormField<Values extends FieldValues, Name extends FieldPath<Values>>({
   control,
   name,

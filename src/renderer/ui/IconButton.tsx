@@ -8,12 +8,12 @@ import { usePending } from './usePending';
 
 export interface IconButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'onClick' | 'children'> {
   icon: LucideIcon;
-  /** What the button does: read out, and shown when the pointer rests on it. */
+  /** Says what the button does, for screen readers and in the tooltip. */
   label: string;
   variant?: 'ghost' | 'secondary' | 'primary' | 'danger';
-  /** `sm` is drawn small but answers to a whole finger. */
+  /** `sm` looks small, but its touch area is as large as a finger. */
   size?: 'sm' | 'md' | 'lg';
-  /** As with Button, a promise returned by `onClick` does the same until it settles. */
+  /** Shows a spinner and ignores presses. The button also does so while a promise returned by `onClick` is pending. */
   loading?: boolean;
   onClick?: (event: MouseEvent<HTMLButtonElement>) => unknown;
 }

@@ -7,13 +7,13 @@ import { SkeletonRows } from './Skeleton';
 export interface LoadedProps<Data> {
   /** What `useRequest` returned. */
   request: RequestState<Data>;
-  /** Stands in while the first answer is on its way, in the size of what will come. */
+  /** Shown until the first response arrives. It should be as large as the data, so that nothing moves then. */
   skeleton?: ReactNode;
-  /** Draws the data. A later reading that fails leaves it on the screen. */
+  /** Draws the data. If a later reload fails, the last data stays on the screen. */
   children: (data: Data) => ReactNode;
 }
 
-/** The three faces of something that is loaded: on its way, failed, there. */
+/** Draws a request's data, or a skeleton while it is loading, or an error with a retry button if it failed. */
 export function Loaded<Data>({ request, skeleton = <SkeletonRows />, children }: LoadedProps<Data>) {
   if (request.data !== undefined) return children(request.data);
   if (request.error) return <ErrorState message={request.error} onRetry={request.reload} />;

@@ -1,22 +1,22 @@
 import { type FocusEvent, Fragment, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 
-/** Rows beyond the window's edges, so that fast scrolling and the Tab key find them there. */
+/** Rows that are drawn above and below the visible ones, so that fast scrolling and the Tab key reach them at once. */
 const SPARE_ROWS = 6;
 
 export interface LongTableBodyProps<Row> {
   rows: readonly Row[];
   rowKey: (row: Row) => string | number;
-  /** In pixels; every row has it. */
+  /** The height in pixels, which must be the same for all rows. */
   rowHeight: number;
-  /** One that must stay while it is out of sight: it is being dragged. */
+  /** The index of the row that is being dragged. It stays drawn even while it is scrolled out of sight. */
   heldIndex?: number;
-  /** Draws a TableRow that carries its place as `data-index`. */
+  /** Draws a TableRow, which must have its index in the attribute `data-index`. */
   children: (row: Row, index: number) => ReactNode;
 }
 
 /**
- * The `<tbody>` of a TableFrame for hundreds of rows: only those in view are drawn, whatever scrolls them, and the one
- * that holds the focus. Give the head's cells widths and the table a fixed layout, or the columns move.
+ * The `<tbody>` for a TableFrame with hundreds of rows. It draws only the visible rows and the row with the focus. Give
+ * the table a fixed layout and its head cells widths, or the columns change their width while scrolling.
  */
 export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, children }: LongTableBodyProps<Row>) {
   const body = useRef<HTMLTableSectionElement>(null);
@@ -31,7 +31,7 @@ export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, ch
       setRange((last) => (last.first === first && last.end === end ? last : { first, end }));
     }
     update();
-    // Scrolling doesn't bubble, but it can be seen on its way down.
+    // Scroll events don't bubble: only a capturing listener hears those of any element around the table.
     document.addEventListener('scroll', update, { capture: true, passive: true });
     addEventListener('resize', update);
     return () => {
@@ -45,7 +45,7 @@ export function LongTableBody<Row>({ rows, rowKey, rowHeight, heldIndex = -1, ch
   for (const index of [focused, heldIndex]) if (index >= 0 && index < rows.length) drawn.add(index);
 
   const indexes = [...drawn].sort((a, b) => a - b);
-  /** As high as the rows that are left out between two. */
+  /** An empty row, as high as all the rows between `last` and `next` that aren't drawn. */
   const gap = (last: number, next: number) =>
     next - last > 1 && <tr aria-hidden style={{ height: (next - last - 1) * rowHeight }} />;
   const followFocus = {

@@ -14,9 +14,9 @@ export interface MenuAction {
 }
 
 export interface MenuProps {
-  /** The button that opens it: a Button or an IconButton. */
+  /** The Button or IconButton that opens the menu. */
   trigger: ReactElement<Record<string, unknown>>;
-  /** 'separator' draws a line; false is left out, for actions that aren't always there. */
+  /** `'separator'` draws a line. `false` is skipped, so that callers can write `isOpen && { label: … }`. */
   actions: readonly (MenuAction | 'separator' | false)[];
   align?: 'start' | 'center' | 'end';
 }
@@ -30,7 +30,7 @@ export function Menu({ trigger, actions, align = 'end' }: MenuProps) {
           <Base.Popup className={cn(POPUP, 'max-h-(--available-height) min-w-52 overflow-y-auto p-1')}>
             {actions.map((action, index) => {
               if (!action) return null;
-              // eslint-disable-next-line react/no-array-index-key -- separators have nothing else to be told apart by
+              // eslint-disable-next-line react/no-array-index-key -- a separator has no id of its own
               if (action === 'separator') return <Base.Separator key={index} className="border-line my-1 border-t" />;
               const { label, icon: Icon, onSelect, danger, disabled } = action;
               return (

@@ -6,18 +6,18 @@ import { type BadgeProps, TINTS } from './Badge';
 
 export interface MetricProps {
   label: string;
-  /** Already formatted: "R$ 1.234,50". */
+  /** The formatted number, such as "R$ 1.234,50". */
   value: ReactNode;
-  /** What it is compared with, or made of. */
+  /** A smaller text below the number that explains it, for example what it is compared with. */
   hint?: ReactNode;
   icon?: LucideIcon;
   tone?: BadgeProps['tone'];
-  /** Stands beside the label: how the figure has changed. */
+  /** Shown beside the label, for example how much the number has changed. */
   badge?: ReactNode;
   className?: string;
 }
 
-/** One figure that matters, for the head of a report. */
+/** A tile with one important number, for the top of a report. */
 export function Metric({ label, value, hint, icon: Icon, tone = 'brand', badge, className }: MetricProps) {
   return (
     <div className={cn('flex min-w-0 gap-3 rounded-lg border border-line bg-surface p-4', TINTS[tone], className)}>
@@ -31,7 +31,7 @@ export function Metric({ label, value, hint, icon: Icon, tone = 'brand', badge, 
           {label}
           {badge}
         </dt>
-        {/* A figure is read whole: millions are written smaller instead of cut. */}
+        {/* The font shrinks with the tile's width, so that a number in the millions isn't cut off. */}
         <dd className="text-[clamp(1.125rem,9.4cqi,1.375rem)] leading-7 font-bold wrap-break-word">{value}</dd>
         {hint && <dd className="text-muted text-sm">{hint}</dd>}
       </dl>

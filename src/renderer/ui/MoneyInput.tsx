@@ -7,7 +7,7 @@ import { CONTROL, CONTROL_LARGE } from './styles';
 
 type Amount =
   | { value: number; onChange: (reais: number) => void; nullable?: false }
-  /** An emptied field is null: "no price of its own", which is something else than free. */
+  /** When the field is emptied, `onChange` gets null: "no price" isn't the same as a price of 0. */
   | { value: number | null; onChange: (reais: number | null) => void; nullable: true };
 
 export type MoneyInputProps = Omit<
@@ -18,7 +18,7 @@ export type MoneyInputProps = Omit<
 
 const MOST_DIGITS = 10;
 
-/** Money in reais. Digits enter from the right, as on a cash register: 1, 2, 9, 0 makes 12,90. */
+/** A field for an amount in reais. Digits enter from the right, as on a cash register: typing 1290 gives 12,90. */
 export function MoneyInput({
   value,
   onChange,
@@ -33,7 +33,7 @@ export function MoneyInput({
   function type(text: string) {
     const digits = text.replace(/\D/g, '');
     if (digits.replace(/^0+/, '').length > MOST_DIGITS) return;
-    // One more deletion when only zeros are left empties the field.
+    // Deleting a digit of "0,00" empties the field.
     const emptied = digits === '' || (value === 0 && text.length === shown.length - 1);
     const change = onChange as (reais: number | null) => void;
     change(nullable && emptied ? null : parseTypedMoney(digits));
@@ -64,7 +64,9 @@ export function MoneyInput({
   );
 }
 
-/** A digit typed in the middle would change the amount in a way that nobody expects. Selected text may be replaced. */
+/**
+ * Moves the caret to the end, because a digit typed in the middle would shift the others. A selection is left alone.
+ */
 function keepCaretAtEnd({ currentTarget: input }: SyntheticEvent<HTMLInputElement>) {
   const end = input.value.length;
   if (input.selectionStart === input.selectionEnd && input.selectionEnd !== end) input.setSelectionRange(end, end);

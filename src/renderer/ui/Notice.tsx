@@ -8,7 +8,7 @@ export interface NoticeProps {
   tone?: Tone;
   title?: string;
   children?: ReactNode;
-  /** A Button that does something about it. */
+  /** A Button that solves the problem or leads to its solution. */
   action?: ReactNode;
   className?: string;
 }
@@ -22,7 +22,7 @@ const ICONS: Record<Tone, LucideIcon> = {
   danger: CircleAlert,
 };
 
-/** Something to know, within the page, for as long as it is true. What has just happened is a toast. */
+/** A message within the page that stays as long as it is true. For something that has just happened, use `toast`. */
 export function Notice({ tone = 'info', title, children, action, className }: NoticeProps) {
   const Icon = ICONS[tone];
   return (

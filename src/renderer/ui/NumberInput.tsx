@@ -7,7 +7,7 @@ import { CONTROL, CONTROL_LARGE } from './styles';
 import { withOneMark } from './typed-number';
 
 type Value =
-  /** An emptied field is `min`, or 0. */
+  /** When the field is emptied, `onChange` gets `min`, or 0 if there is no `min`. */
   | { value: number; onChange: (value: number) => void; nullable?: false }
   | { value: number | null; onChange: (value: number | null) => void; nullable: true };
 
@@ -15,13 +15,13 @@ export type NumberInputProps = Value & {
   min?: number;
   max?: number;
   step?: number;
-  /** How many decimals may be typed; whole numbers by default. */
+  /** How many decimal places may be typed. By default 0: whole numbers only. */
   decimals?: number;
-  /** Stands at the right end: "kg", "min", "%". */
+  /** Shown at the field's right end, such as "kg", "min" or "%". */
   unit?: string;
-  /** Buttons for one less and one more, for quantities that are tapped. */
+  /** Adds a minus and a plus button, for quantities that are changed by tapping. */
   stepper?: boolean;
-  /** `sm` for steppers in long lists. */
+  /** `sm` is for inputs with minus and plus buttons in long lists. */
   size?: 'sm' | 'md' | 'lg';
   placeholder?: string;
   disabled?: boolean;
@@ -29,7 +29,7 @@ export type NumberInputProps = Value & {
   name?: string;
   id?: string;
   onBlur?: () => void;
-  /** The value is typed in full, and within its limits: for what is saved at once. */
+  /** Called when the user has finished typing, with a value between `min` and `max`: the moment to save it. */
   onCommit?: (value: number | null) => void;
   ref?: Ref<HTMLInputElement>;
   'aria-label'?: string;
@@ -48,13 +48,13 @@ export function NumberInput(props: NumberInputProps) {
   const wasTyped = useRef(false);
 
   function change(value: number | null, { reason, cancel }: NumberField.Root.ChangeEventDetails) {
-    // Its text may show fewer decimals than it has: passing through with the Tab key rounds nothing.
+    // The field may show fewer decimals than the value has. Leaving it without typing must not round the value.
     if (reason === 'input-blur' && !wasTyped.current) return cancel();
     if (props.nullable) props.onChange(value);
     else props.onChange(value ?? min ?? 0);
   }
 
-  /** Runs before the field reads its text. */
+  /** Corrects the typed text. It runs before the library parses that text. */
   function tidy({ currentTarget: input }: ChangeEvent<HTMLInputElement>) {
     wasTyped.current = true;
     const text = withOneMark(input.value, decimals);
@@ -70,7 +70,7 @@ export function NumberInput(props: NumberInputProps) {
       onFocus={() => (wasTyped.current = false)}
       onBlur={onBlur}
       onChange={tidy}
-      // Pasted text then arrives like typed one.
+      // Without the library's own handler, pasted text causes a change event, and `tidy` corrects it, too.
       onPaste={(event) => event.preventBaseUIHandler()}
       aria-label={props['aria-label']}
       placeholder={placeholder}
@@ -91,7 +91,7 @@ export function NumberInput(props: NumberInputProps) {
       max={max}
       step={step}
       locale="pt-BR"
-      // Without marks for the thousands: in a text that is being changed, theirs would be taken for the decimal one.
+      // No thousands separators: while a number is edited, one of them could be read as the decimal separator.
       format={{ maximumFractionDigits: decimals, useGrouping: false }}
       disabled={props.disabled}
       readOnly={props.readOnly}

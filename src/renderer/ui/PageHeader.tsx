@@ -3,9 +3,9 @@ import type { ReactNode } from 'react';
 export interface PageHeaderProps {
   title: string;
   description?: ReactNode;
-  /** Buttons at the right; the most used one comes last. */
+  /** Buttons at the right end. The most used one comes last. */
   actions?: ReactNode;
-  /** Filters and searches, on a line of their own. */
+  /** Filters and search fields, shown on a separate line below the title. */
   children?: ReactNode;
 }
 

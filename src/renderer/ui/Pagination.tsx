@@ -4,16 +4,16 @@ import { useEffect } from 'react';
 import { IconButton } from './IconButton';
 
 export interface PaginationProps {
-  /** Starts at 1. */
+  /** The current page. The first one is 1. */
   page: number;
   pageCount: number;
   onChange: (page: number) => void;
 }
 
-/** Draws nothing when everything fits on one page. */
+/** Buttons for the previous and the next page. Nothing is drawn if there is only one page. */
 export function Pagination({ page, pageCount, onChange }: PaginationProps) {
   const lastPage = Math.max(1, pageCount);
-  // Its last entry may be gone by now: the list goes on with what is left.
+  // The last page may have become empty, for example after a deletion: then the new last page is shown.
   useEffect(() => {
     if (page > lastPage) onChange(lastPage);
   });

@@ -5,18 +5,18 @@ import type { ReactElement, ReactNode } from 'react';
 import { POPUP } from './styles';
 
 export interface PopoverProps {
-  /** The button that opens it: a Button or an IconButton. */
+  /** The Button or IconButton that opens the popover. */
   trigger: ReactElement<Record<string, unknown>>;
   title?: string;
-  /** What it is, for screen readers, where it has no title. */
+  /** The popover's name for screen readers, if it has no title. */
   label?: string;
   children: ReactNode;
   side?: 'top' | 'right' | 'bottom' | 'left';
   align?: 'start' | 'center' | 'end';
-  /** Only where something else than the trigger opens or closes it. */
+  /** Only needed if something other than the trigger opens or closes the popover. */
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
-  /** Its width, if 320 px don't fit. */
+  /** A class with another width than the default 320 px. */
   className?: string;
 }
 

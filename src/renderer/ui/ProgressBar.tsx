@@ -2,9 +2,9 @@ import { Progress } from '@base-ui/react/progress';
 import { cn } from '@renderer/lib/cn';
 
 export interface ProgressBarProps {
-  /** What advances, for screen readers. */
+  /** Says what is in progress, for screen readers. */
   label: string;
-  /** 0 to 100; null while nobody knows how far it is. */
+  /** Percent, from 0 to 100. Null while the progress is unknown. */
   value: number | null;
   className?: string;
 }

@@ -7,12 +7,12 @@ import type { Option } from './Select';
 
 export interface RadioGroupProps<Value> {
   options: readonly (Option<Value> & { icon?: LucideIcon })[];
-  /** null when nothing is chosen yet. */
+  /** Null while nothing is chosen. */
   value: Value | null;
   onChange: (value: Value) => void;
-  /** The question, for screen readers. */
+  /** The question that the options answer, for screen readers. */
   label: string;
-  /** Options beside each other, as many as there is room for. */
+  /** How many options stand side by side on a wide screen. A phone shows two at most. */
   columns?: 1 | 2 | 3 | 4;
   disabled?: boolean;
   className?: string;
@@ -20,7 +20,7 @@ export interface RadioGroupProps<Value> {
 
 const COLUMNS = { 1: '', 2: 'grid-cols-2', 3: 'grid-cols-2 sm:grid-cols-3', 4: 'grid-cols-2 sm:grid-cols-4' };
 
-/** Large tiles, each with a text and maybe an icon: payment methods, order types. */
+/** Large tiles of which one can be chosen, for example a payment method or an order type. */
 export function RadioGroup<Value>({
   options,
   value,
@@ -46,7 +46,7 @@ export function RadioGroup<Value>({
           aria-label={option.label}
           className="border-line-strong bg-surface hover:bg-sunken data-checked:border-brand data-checked:bg-brand/8 data-checked:ring-brand flex min-h-14 cursor-pointer items-center gap-2.5 rounded-md border px-3 py-2 text-left transition-colors select-none data-checked:ring-1 data-disabled:pointer-events-none data-disabled:opacity-45 sm:px-4"
         >
-          {/* Beside each other on a phone, the texts need its room. */}
+          {/* On a phone, tiles side by side have no room for an icon. */}
           {Icon && <Icon aria-hidden className={cn('text-brand size-5 shrink-0', columns > 1 && 'max-sm:hidden')} />}
           <span className="min-w-0 flex-1">
             <span className="block font-semibold">{option.label}</span>

@@ -4,7 +4,7 @@ import { IconButton } from './IconButton';
 import { TextInput, type TextInputProps } from './TextInput';
 
 export interface SearchInputProps extends Omit<TextInputProps, 'type' | 'icon' | 'trailing'> {
-  /** What is searched, for screen readers: "Buscar produtos". Also the placeholder, unless there is one. */
+  /** The name for screen readers, such as "Buscar produtos". It is also the default placeholder. */
   label: string;
 }
 

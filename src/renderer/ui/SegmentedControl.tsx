@@ -8,7 +8,7 @@ export interface Segment<Value> {
   value: Value;
   label: string;
   icon?: LucideIcon;
-  /** A count behind the label. */
+  /** Shown after the label, usually a count. */
   badge?: ReactNode;
 }
 
@@ -16,14 +16,14 @@ export interface SegmentedControlProps<Value> {
   segments: readonly Segment<Value>[];
   value: Value;
   onChange: (value: Value) => void;
-  /** What is chosen here, for screen readers. */
+  /** The control's name for screen readers, such as "Período". */
   label: string;
   fullWidth?: boolean;
   disabled?: boolean;
   className?: string;
 }
 
-/** Two to six short choices in one bar: a filter, a period, a way to show a list. */
+/** A bar with two to six short options, of which one is chosen: for example a filter or a period. */
 export function SegmentedControl<Value>({
   segments,
   value,

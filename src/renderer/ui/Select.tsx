@@ -8,14 +8,14 @@ import { CONTROL, LIST_ITEM, POPUP } from './styles';
 export interface Option<Value> {
   value: Value;
   label: string;
-  /** A second, quieter line. */
+  /** A second, paler line below the label. */
   description?: string;
   disabled?: boolean;
 }
 
 export interface SelectProps<Value> {
   options: readonly Option<Value>[];
-  /** null shows the placeholder. */
+  /** The chosen option's value. Null shows the placeholder. */
   value: Value | null;
   onChange: (value: Value) => void;
   placeholder?: string;
@@ -23,12 +23,12 @@ export interface SelectProps<Value> {
   name?: string;
   onBlur?: () => void;
   ref?: Ref<HTMLButtonElement>;
-  /** Needed outside a Field. */
+  /** The name for screen readers. Required outside a Field, whose label names the control otherwise. */
   'aria-label'?: string;
   className?: string;
 }
 
-/** One of a few known things. For a long list that wants searching there is Combobox. */
+/** A drop-down list with a few options. For long lists that need a search, use Combobox. */
 export function Select<Value>({
   options,
   value,

@@ -1,11 +1,14 @@
 import { cn } from '@renderer/lib/cn';
 
-/** Stands where content will be, in its size, so that nothing moves when it comes: `className="h-14 w-full"`. */
+/**
+ * A grey placeholder for content that is still loading. Give it the content's size, such as `className="h-14 w-full"`,
+ * so that nothing moves when the content appears.
+ */
 export function Skeleton({ className }: { className?: string }) {
   return <span aria-hidden className={cn('block h-5 animate-pulse rounded-md bg-ink/8', className)} />;
 }
 
-/** A list on its way. */
+/** The placeholder for a list that is still loading. */
 export function SkeletonRows({ rows = 6, className }: { rows?: number; className?: string }) {
   return (
     <output className="flex flex-col gap-2">

@@ -4,20 +4,20 @@ import { cn } from '@renderer/lib/cn';
 export interface SliderProps {
   label: string;
   value: number;
-  /** Follows the thumb while it moves. */
+  /** Called continuously while the thumb is dragged. */
   onChange: (value: number) => void;
-  /** Called once, where the thumb is let go: the moment to save. */
+  /** Called once when the thumb is released: the moment to save the value. */
   onCommit?: (value: number) => void;
   min?: number;
   max?: number;
   step?: number;
-  /** Stands behind the value: "%". */
+  /** Shown after the value, such as "%". */
   unit?: string;
   disabled?: boolean;
   className?: string;
 }
 
-/** A value that is judged by feel, such as a volume. What is known exactly is typed into a NumberInput. */
+/** A slider for values that are set by feel, such as a volume. For exact numbers, use NumberInput. */
 export function Slider({ label, value, onChange, onCommit, unit = '', className, ...range }: SliderProps) {
   return (
     <Base.Root

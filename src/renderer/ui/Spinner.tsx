@@ -1,7 +1,7 @@
 import { cn } from '@renderer/lib/cn';
 import { LoaderCircle } from 'lucide-react';
 
-/** `label` is read out; leave it away where a text beside the spinner says the same. */
+/** `label` is only for screen readers. Omit it if a visible text beside the spinner says the same. */
 export function Spinner({ label, className }: { label?: string; className?: string }) {
   return (
     <span role={label ? 'status' : undefined} className="inline-flex">
@@ -11,7 +11,7 @@ export function Spinner({ label, className }: { label?: string; className?: stri
   );
 }
 
-/** Fills the window or the area while the first data is on its way. */
+/** A spinner that fills the window, or the area around it, while the first data is loading. */
 export function LoadingScreen({ label = 'Carregando…' }: { label?: string }) {
   return (
     <div className="text-brand flex h-full min-h-60 w-full items-center justify-center">

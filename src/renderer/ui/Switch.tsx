@@ -5,7 +5,7 @@ import type { Ref } from 'react';
 export interface SwitchProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
-  /** What is switched. A row of settings with its own text is ToggleRow. */
+  /** Says what is switched, for screen readers only. For a switch with a visible text, use ToggleRow. */
   label: string;
   disabled?: boolean;
   name?: string;
@@ -14,7 +14,7 @@ export interface SwitchProps {
   className?: string;
 }
 
-/** Takes effect at once. What is saved later with a form is a Checkbox. */
+/** An on/off switch that takes effect immediately. In a form that is saved later, use Checkbox. */
 export function Switch({ checked, onChange, label, className, ...rest }: SwitchProps) {
   return (
     <Base.Root

@@ -2,13 +2,13 @@ import { cn } from '@renderer/lib/cn';
 import type { ComponentPropsWithRef, KeyboardEvent, ReactNode } from 'react';
 
 export interface Column<Row> {
-  /** Tells the columns apart. */
+  /** The column's React key, unique within the table. */
   key: string;
   header: ReactNode;
   cell: (row: Row) => ReactNode;
-  /** Numbers and money stand at the right, so that their digits line up. */
+  /** Use `right` for numbers and money, so that their digits line up. */
   align?: 'left' | 'center' | 'right';
-  /** Classes for the column's cells: a width, or "max-md:hidden" for what a phone can do without. */
+  /** Classes for the column's cells, such as a width, or "max-md:hidden" for a column that phones don't show. */
   className?: string;
 }
 
@@ -16,18 +16,18 @@ export interface TableProps<Row> {
   columns: readonly Column<Row>[];
   rows: readonly Row[];
   rowKey: (row: Row) => string | number;
-  /** What the table lists, for screen readers. */
+  /** The table's name for screen readers, such as "Clientes". */
   label: string;
   onRowClick?: (row: Row) => void;
-  /** Shown in place of the rows when there are none: an EmptyState. */
+  /** Replaces the whole table when there are no rows: usually an EmptyState. */
   empty?: ReactNode;
-  /** Layout only. A height makes the rows scroll under the head. */
+  /** Only for layout. With a fixed height, the rows scroll and the head stays in view. */
   className?: string;
 }
 
 const ALIGN = { left: 'text-left', center: 'text-center', right: 'text-right whitespace-nowrap' };
 
-/** Rows of one kind. A table whose rows are dragged or edited is put together from TableFrame and its parts. */
+/** A simple table of `rows`. If rows can be dragged or edited, build it from TableFrame, TableHead and TableRow. */
 export function Table<Row>({ columns, rows, rowKey, label, onRowClick, empty, className }: TableProps<Row>) {
   if (rows.length === 0 && empty) return empty;
   return (
@@ -54,15 +54,16 @@ export function Table<Row>({ columns, rows, rowKey, label, onRowClick, empty, cl
   );
 }
 
-/** The scrolling frame with its `<table>`; put a TableHead and a `<tbody>` of TableRow inside. */
+/** A scrolling frame with a `<table>` in it. Its children are a TableHead and a `<tbody>` of TableRows. */
 export function TableFrame({ label, className, children }: { label: string; className?: string; children: ReactNode }) {
   return (
     <section
       aria-label={label}
-      // What scrolls must be reachable for those who scroll by keyboard.
+      // The frame must be focusable, so that the arrow keys can scroll it.
       // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
       tabIndex={0}
-      // Relative: hidden texts and inputs of the rows scroll with them. Measured from the window, they would lengthen it.
+      // `relative` makes the rows' absolutely positioned texts and inputs scroll with them. Without it, they would make
+      // the whole page taller.
       className={cn('relative overflow-auto rounded-lg border border-line bg-surface', className)}
     >
       <table className="w-full border-separate border-spacing-0 text-base">{children}</table>
@@ -98,7 +99,7 @@ export function HeadCell({ align = 'left', className, ...rest }: CellProps) {
 }
 
 interface TableRowProps extends ComponentPropsWithRef<'tr'> {
-  /** Makes the whole row a target, by finger and by Enter. */
+  /** Called when the row is clicked, or when Enter is pressed while the row has the focus. */
   onOpen?: () => void;
 }
 

@@ -7,7 +7,7 @@ export interface Tab<Value extends string> {
   value: Value;
   label: string;
   icon?: LucideIcon;
-  /** A count or a mark behind the label. */
+  /** Shown after the label: a count or a small icon. */
   badge?: ReactNode;
 }
 
@@ -15,11 +15,11 @@ export interface TabsProps<Value extends string> {
   tabs: readonly Tab<Value>[];
   value: Value;
   onChange: (value: Value) => void;
-  /** What the tabs divide, for screen readers. */
+  /** The tab list's name for screen readers, such as "Configurações". */
   label: string;
-  /** `vertical` puts them on the left, for long lists such as the settings; on a phone they lie on top all the same. */
+  /** `vertical` puts the tabs on the left, for long lists such as the settings. On phones they are always on top. */
   orientation?: 'horizontal' | 'vertical';
-  /** The content of the chosen tab. */
+  /** The content of the selected tab. */
   children: ReactNode;
   className?: string;
 }

@@ -11,11 +11,11 @@ export interface TextInputProps extends Omit<
 > {
   value: string;
   onChange: (value: string) => void;
-  /** Dates are "2026-12-25", times "18:30", months "2026-12". */
+  /** The value of a `date` is "2026-12-25", of a `time` "18:30" and of a `month` "2026-12". */
   type?: 'text' | 'email' | 'password' | 'tel' | 'url' | 'search' | 'date' | 'time' | 'datetime-local' | 'month';
   size?: 'md' | 'lg';
   icon?: LucideIcon;
-  /** Stands at the right end, inside the field: a unit, or an IconButton of size "sm". */
+  /** Shown inside the field at its right end: a unit, or an IconButton of size `sm`. */
   trailing?: ReactNode;
 }
 
@@ -35,7 +35,7 @@ export function TextInput({
         <Icon aria-hidden className="text-muted pointer-events-none absolute top-1/2 left-3 size-5 -translate-y-1/2" />
       )}
       <Input
-        // Otherwise a browser goes on to years of six digits.
+        // Without a maximum, browsers accept years with six digits.
         max={type === 'date' ? '9999-12-31' : undefined}
         {...rest}
         type={type}

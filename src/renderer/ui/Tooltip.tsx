@@ -6,7 +6,7 @@ import { POPUP_MOTION } from './styles';
 export interface TooltipProps {
   label: ReactNode;
   side?: 'top' | 'right' | 'bottom' | 'left';
-  /** The one element that the hint belongs to. It must be named without it: a finger never sees a tooltip. */
+  /** The element that shows the tooltip. It must be clear without it, because touch screens never show tooltips. */
   children: ReactElement<Record<string, unknown>>;
 }
 

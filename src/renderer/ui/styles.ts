@@ -1,4 +1,4 @@
-/** Classes that several primitives share. Screens use the primitives, not these. */
+/** Class names that several components of `ui` share. Pages use those components instead of these classes. */
 
 export const POPUP_MOTION =
   'origin-(--transform-origin) transition-[opacity,transform] duration-100 data-ending-style:scale-97 data-ending-style:opacity-0 data-starting-style:scale-97 data-starting-style:opacity-0';

@@ -7,22 +7,22 @@ import { TINTS, type Tone } from './Badge';
 
 export interface ToastOptions {
   description?: string;
-  /** Milliseconds on show. */
+  /** How long the toast stays on the screen, in milliseconds. */
   duration?: number;
   action?: { label: string; onClick: () => void };
-  /** A toast with the same id takes the place of the earlier one. */
+  /** A new toast replaces the one that is shown with the same id. */
   id?: string;
-  /** Called once it is off the screen, whoever took it off. */
+  /** Called when the toast disappears, whether the user closed it or its time was up. */
   onGone?: () => unknown;
 }
 
 /**
- * The toasts that bear an id. One that is already leaving doesn't any more: it would take whatever came in its place
- * with it.
+ * The visible toast for each id. A toast that is fading out is removed from this map at once, or a new toast with the
+ * same id would disappear together with it.
  */
 const bearers = new Map<string, string | number>();
 
-/** The id of what `toast.invalid` shows. */
+/** The id that all toasts of `toast.invalid` share. */
 export const INVALID = 'invalid';
 
 const show =
@@ -34,7 +34,7 @@ const show =
     };
     const shown = sonner[kind](title, {
       duration,
-      // Left out, they would stay as the earlier toast had them.
+      // Without these two lines, the new toast would keep the description and the action of the one that it replaces.
       description: undefined,
       action: undefined,
       ...options,
@@ -45,16 +45,18 @@ const show =
     if (id !== undefined) bearers.set(id, shown);
   };
 
-/** What has just happened, in the room that the frame keeps for it. */
+/** Shows short messages about what has just happened, in the strip that each page keeps free for them. */
 export const toast = {
   message: show('message'),
   success: show('success', 2500),
   info: show('info'),
   warning: show('warning'),
   error: show('error', 7000),
-  /** What has yet to be entered or chosen, until the next request succeeds. */
+  /**
+   * Says what the user must still enter or choose. The toast disappears early if a request succeeds (see `orToast`).
+   */
   invalid: (title: string) => show('error', 7000)(title, { id: INVALID }),
-  /** Stays until another toast with its id comes, or `dismiss`. */
+  /** Stays until another toast with the same id replaces it, or until `dismiss` is called. */
   loading: show('loading'),
   dismiss: (id: string) => {
     const shown = bearers.get(id);
@@ -63,8 +65,8 @@ export const toast = {
 };
 
 /**
- * Notices stand side by side: when one comes, goes or says something else, the others slide, and with them the buttons
- * at their right edges.
+ * Calls `markAsMoved` for each toast that slides sideways. Toasts stand side by side: when one appears, disappears or
+ * changes its text, the buttons of the others move under the user's finger.
  */
 function noteMoves(frame: HTMLElement | null) {
   if (!frame) return undefined;
@@ -82,7 +84,7 @@ function noteMoves(frame: HTMLElement | null) {
   return () => observer.disconnect();
 }
 
-/** Older browsers know no anchors, and find the frame's room for notices by this. */
+/** Sets the toasts' position for older browsers, which don't support the CSS anchors that theme.css uses for it. */
 function measureRoom(frame: HTMLElement) {
   const room = document.querySelector('.notices-place')?.getBoundingClientRect();
   const inset = room && `${room.top + 2}px ${innerWidth - room.right}px auto ${room.left}px`;
@@ -92,8 +94,9 @@ function measureRoom(frame: HTMLElement) {
 const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
 
 /**
- * Drawn once, by App. `notices` in styles.css says where: in a line of its own, side by side, because a notice must
- * never lie over a button that somebody is about to press. It stands beside the page, so that open dialogs don't hide it.
+ * The container of all toasts, which App draws once. The class `notices` in theme.css places them side by side on a
+ * separate line, so that no toast covers a button that somebody is about to press. The portal puts them outside
+ * `#root`, so that they are drawn above an open dialog.
  */
 export function Toaster() {
   return createPortal(
@@ -110,7 +113,7 @@ export function Toaster() {
             toast:
               'group flex min-h-10 items-center gap-2.5 rounded-lg border border-line-strong bg-surface pr-11 pl-3 text-ink shadow-md',
             icon: 'shrink-0',
-            // Two lines at most; the pointer or a finger on it shows the rest.
+            // Long texts are cut after two lines. Hovering or touching the toast shows the rest.
             content: 'line-clamp-2 min-w-0 flex-1 leading-5 group-hover:line-clamp-none',
             title: 'inline font-semibold',
             description: "inline text-sm text-muted before:content-['_']",

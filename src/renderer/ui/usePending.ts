@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 
 /**
- * Runs an action and knows whether it still works: true until the promise that it returned settles. A second press in
- * that time does nothing, so nobody pays twice by tapping twice.
+ * Wraps an action. `pending` is true until the promise that the action returned settles. Calling `run` in that time
+ * does nothing, so that a double tap doesn't pay twice.
  */
 export function usePending<Args extends unknown[]>(
   action: ((...args: Args) => unknown) | undefined,
@@ -20,7 +20,7 @@ export function usePending<Args extends unknown[]>(
     if (!(result instanceof Promise)) return;
     running.current = true;
     setPending(true);
-    // A rejection is left unhandled on purpose: the error tracker hears of it.
+    // Rejections aren't handled on purpose: the error tracker reports every unhandled one.
     void result.finally(() => {
       running.current = false;
       setPending(false);
