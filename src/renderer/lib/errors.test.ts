@@ -2,7 +2,7 @@ import { toast as notices } from '@renderer/ui/toast';
 import { toast } from 'sonner';
 import { expect, test, vi } from 'vitest';
 
-import { errorText, introducedBy, orReason, orThrow, orToast } from './errors';
+import { errorText, rethrowWithPrefix, orReason, orThrow, orToast } from './errors';
 
 test('an error is shown without what the shell puts before it', () => {
   expect(errorText(new Error("Error invoking remote method 'auth:login': Error: Senha incorreta"))).toBe(
@@ -29,7 +29,7 @@ test('a try that works takes away the notice of the one that failed, and no othe
 test('a refusal that is introduced is still one: nobody is told of a fault', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue();
   const refused = Promise.resolve({ success: false, error: 'Há estoque registrado.' } as const);
-  await orReason(orThrow(refused).catch(introducedBy('Erro ao excluir.')), 'Erro ao excluir.');
+  await orReason(orThrow(refused).catch(rethrowWithPrefix('Erro ao excluir.')), 'Erro ao excluir.');
   expect(toast.getToasts().at(-1)).toMatchObject({ title: 'Erro ao excluir. Há estoque registrado.' });
   expect(logged.mock.calls[0]).toContainEqual(expect.objectContaining({ code: 'refused' }));
 });

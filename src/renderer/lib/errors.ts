@@ -19,7 +19,7 @@ export async function orThrow<Answer>(request: Promise<Answer>): Promise<Succeed
 }
 
 /** For a request that may fail: this text, and then the reason where we know it. A refusal stays one: it is no fault. */
-export const introducedBy =
+export const rethrowWithPrefix =
   (text: string) =>
   (error: unknown): never => {
     const words = `${text} ${errorText(error, '')}`.trim();

@@ -1,7 +1,7 @@
 export { useAuthStore } from '../stores/auth-store';
 export { cn, joinClasses } from './cn';
 export { isDesktop } from './desktop';
-export { errorText, introducedBy, orReason, orThrow, orToast } from './errors';
+export { errorText, rethrowWithPrefix, orReason, orThrow, orToast } from './errors';
 export {
   formatCurrency,
   formatDate,

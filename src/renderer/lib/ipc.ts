@@ -23,12 +23,12 @@ const createInvoke =
 const SILENCE_MS = 10_000;
 
 /** Reads a whole answer. Some take minutes, so what ends the wait is that the computer answers nothing else either. */
-async function reach(request: RequestInit): Promise<{ response: Response; text: string }> {
+async function send(request: RequestInit): Promise<{ response: Response; text: string }> {
   const silence = new AbortController();
-  const lookAround = () => {
+  const checkHub = () => {
     fetch('/status', { cache: 'no-store', signal: abortAfter(SILENCE_MS) }).catch(() => silence.abort());
   };
-  const timer = setInterval(lookAround, SILENCE_MS);
+  const timer = setInterval(checkHub, SILENCE_MS);
   try {
     const response = await fetch('/api/kitchen-ipc', { ...request, signal: silence.signal });
     return { response, text: await response.text() };
@@ -40,13 +40,13 @@ async function reach(request: RequestInit): Promise<{ response: Response; text: 
 }
 
 async function post(token: string | null, channel: string, args: unknown[]) {
-  const { response, text } = await reach({
+  const { response, text } = await send({
     method: 'POST',
     headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${token ?? ''}` },
     body: JSON.stringify({ channel, args }),
   });
   const next = response.headers.get(NEXT_TOKEN);
-  if (next) goOnWith(next, token);
+  if (next) renewSession(next, token);
   // A handler that returns nothing may answer with an empty body.
   if (response.ok) return text ? JSON.parse(text) : undefined;
   // Expired, or somebody was dismissed: the page asked for comes back after the next sign-in.
@@ -59,7 +59,7 @@ async function post(token: string | null, channel: string, args: unknown[]) {
 const sessionToken = () => useAuthStore.getState().token;
 
 /** Somebody else may have signed in meanwhile, here or to the waiters' app in this browser. */
-function goOnWith(next: string, last: string | null): void {
+function renewSession(next: string, last: string | null): void {
   const { user, token } = useAuthStore.getState();
   if (!user || token !== last) return;
   useAuthStore.setState({ token: next });

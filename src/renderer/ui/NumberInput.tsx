@@ -4,7 +4,7 @@ import { Minus, Plus } from 'lucide-react';
 import { type ChangeEvent, type Ref, useRef } from 'react';
 
 import { CONTROL, CONTROL_LARGE } from './styles';
-import { withOneMark } from './typed-number';
+import { normalizeTypedNumber } from './typed-number';
 
 type Value =
   /** When the field is emptied, `onChange` gets `min`, or 0 if there is no `min`. */
@@ -57,7 +57,7 @@ export function NumberInput(props: NumberInputProps) {
   /** Corrects the typed text. It runs before the library parses that text. */
   function tidy({ currentTarget: input }: ChangeEvent<HTMLInputElement>) {
     wasTyped.current = true;
-    const text = withOneMark(input.value, decimals);
+    const text = normalizeTypedNumber(input.value, decimals);
     if (text === input.value) return;
     const afterCaret = input.value.length - (input.selectionEnd ?? 0);
     input.value = text;

@@ -20,7 +20,7 @@ export interface ToastOptions {
  * The visible toast for each id. A toast that is fading out is removed from this map at once, or a new toast with the
  * same id would disappear together with it.
  */
-const bearers = new Map<string, string | number>();
+const shownById = new Map<string, string | number>();
 
 /** The id that all toasts of `toast.invalid` share. */
 export const INVALID = 'invalid';
@@ -29,7 +29,7 @@ const show =
   (kind: 'message' | 'success' | 'info' | 'warning' | 'error' | 'loading', duration?: number) =>
   (title: string, { id, onGone, ...options }: ToastOptions = {}) => {
     const leave = () => {
-      if (id !== undefined && bearers.get(id) === shown) bearers.delete(id);
+      if (id !== undefined && shownById.get(id) === shown) shownById.delete(id);
       onGone?.();
     };
     const shown = sonner[kind](title, {
@@ -38,11 +38,11 @@ const show =
       description: undefined,
       action: undefined,
       ...options,
-      id: id === undefined ? undefined : bearers.get(id),
+      id: id === undefined ? undefined : shownById.get(id),
       onDismiss: leave,
       onAutoClose: leave,
     });
-    if (id !== undefined) bearers.set(id, shown);
+    if (id !== undefined) shownById.set(id, shown);
   };
 
 /** Shows short messages about what has just happened, in the strip that each page keeps free for them. */
@@ -59,7 +59,7 @@ export const toast = {
   /** Stays until another toast with the same id replaces it, or until `dismiss` is called. */
   loading: show('loading'),
   dismiss: (id: string) => {
-    const shown = bearers.get(id);
+    const shown = shownById.get(id);
     if (shown !== undefined) sonner.dismiss(shown);
   },
 };
@@ -68,7 +68,7 @@ export const toast = {
  * Calls `markAsMoved` for each toast that slides sideways. Toasts stand side by side: when one appears, disappears or
  * changes its text, the buttons of the others move under the user's finger.
  */
-function noteMoves(frame: HTMLElement | null) {
+function markMovedToasts(frame: HTMLElement | null) {
   if (!frame) return undefined;
   const edges = new WeakMap<HTMLElement, number>();
   const observer = new MutationObserver(() => {
@@ -100,7 +100,7 @@ const look = (tone: Tone) => cn(TINTS[tone], '[&>[data-icon]]:text-(--tint)');
  */
 export function Toaster() {
   return createPortal(
-    <div ref={noteMoves} data-theme="dark">
+    <div ref={markMovedToasts} data-theme="dark">
       <Sonner
         position="top-center"
         className="notices"

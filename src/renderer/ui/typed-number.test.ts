@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 
-import { withOneMark } from './typed-number';
+import { normalizeTypedNumber } from './typed-number';
 
 test.each([
   ['0.150', 3, '0.150'],
@@ -15,5 +15,5 @@ test.each([
   ['12,5.', 2, '12,5'],
   ['-2.5', 1, '-2.5'],
 ])('"%s" with %i decimals is "%s"', (typed, decimals, text) => {
-  expect(withOneMark(typed, decimals)).toBe(text);
+  expect(normalizeTypedNumber(typed, decimals)).toBe(text);
 });

@@ -1,19 +1,19 @@
 /** Numbers with thousands separators: "1.234,56" is the Brazilian form, and some price lists have "1,234.56". */
 const GROUPED = [
-  { mark: '.', form: /^-?[1-9]\d{0,2}(\.\d{3})+(,\d*)?$/ },
-  { mark: ',', form: /^-?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/ },
+  { separator: '.', form: /^-?[1-9]\d{0,2}(\.\d{3})+(,\d*)?$/ },
+  { separator: ',', form: /^-?[1-9]\d{0,2}(,\d{3})+(\.\d+)?$/ },
 ];
 
 /**
  * Removes all characters from a typed or pasted number but its digits, its sign and its decimal separator, which may be
  * a dot or a comma. A second separator that isn't for thousands is a typing mistake: "12,5," becomes "12,5", not "125".
  */
-export function withOneMark(typed: string, decimals: number): string {
+export function normalizeTypedNumber(typed: string, decimals: number): string {
   const text = typed.replace(/[^\d.,-]/g, '');
-  const hasOneMark = !/[.,].*[.,]/.test(text);
+  const hasOneSeparator = !/[.,].*[.,]/.test(text);
   // A single separator is the decimal one: "1.500" is one and a half, unless the field allows no decimals.
-  const grouped = hasOneMark && decimals > 0 ? undefined : GROUPED.find(({ form }) => form.test(text));
-  if (grouped) return text.replaceAll(grouped.mark, '');
+  const grouped = hasOneSeparator && decimals > 0 ? undefined : GROUPED.find(({ form }) => form.test(text));
+  if (grouped) return text.replaceAll(grouped.separator, '');
   const decimalsStart = text.search(/[.,]/) + 1;
   return text.slice(0, decimalsStart) + text.slice(decimalsStart).replace(/[.,]/g, '');
 }

@@ -1,4 +1,4 @@
-import { introducedBy, orReason, orThrow, useIpc } from '@renderer/lib';
+import { rethrowWithPrefix, orReason, orThrow, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { CategorySummary } from '@shared/channels/menu';
 import type { CategoryFormValues } from '@shared/schemas/menu';
@@ -37,7 +37,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
     });
     if (!confirmed) return;
     const failure = 'Erro ao excluir categoria.';
-    const deletion = orThrow(invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id)).catch(introducedBy(failure));
+    const deletion = orThrow(invoke(IpcChannel.MENU_DELETE_CATEGORY, category.id)).catch(rethrowWithPrefix(failure));
     if (!(await orReason(deletion, failure))) return;
     void (category.id === selectedCategory?.id ? reloadWithoutSelection() : reload());
     say('Categoria excluída');
@@ -53,7 +53,7 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
     });
     if (!confirmed) return;
     const change = invoke(IpcChannel.IFOOD_UPDATE_CATEGORY_STATUS, { categoryId: id, active }).catch(
-      introducedBy('Erro de conexão ao atualizar categoria.'),
+      rethrowWithPrefix('Erro de conexão ao atualizar categoria.'),
     );
     if (await orReason(change, 'Erro ao alterar status da categoria.')) {
       say(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);

@@ -1,4 +1,4 @@
-import { introducedBy, orReason, orThrow, orToast, useIpc } from '@renderer/lib';
+import { rethrowWithPrefix, orReason, orThrow, orToast, useIpc } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import type { ProductDetails } from '@shared/channels/menu';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -55,7 +55,7 @@ export function useProductActions(reload: () => Promise<void>) {
     });
     if (!confirmed) return false;
     const failure = 'Erro ao excluir produto.';
-    const deletion = orThrow(invoke(IpcChannel.MENU_DELETE_PRODUCT, id)).catch(introducedBy(failure));
+    const deletion = orThrow(invoke(IpcChannel.MENU_DELETE_PRODUCT, id)).catch(rethrowWithPrefix(failure));
     if (!(await orReason(deletion, failure))) return false;
     forgetProduct(id);
     void reload();
@@ -75,7 +75,7 @@ export function useProductActions(reload: () => Promise<void>) {
     if (!confirmed) return false;
     const failure = 'Erro ao atualizar produtos.';
     const request = invoke(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, { productIds, active });
-    const done = await orReason(request.catch(introducedBy(failure)), failure);
+    const done = await orReason(request.catch(rethrowWithPrefix(failure)), failure);
     if (done) say(`Produtos ${active ? 'disponibilizados' : 'indisponibilizados'} com sucesso!`);
     // Also after a failure: somebody may have deleted it.
     void reload();
@@ -85,7 +85,7 @@ export function useProductActions(reload: () => Promise<void>) {
   async function move(productIds: number[], categoryId: number): Promise<boolean> {
     const changes = productIds.map((id) => ({ id, categoryId }));
     const request = invoke(IpcChannel.MENU_BATCH_QUICK_UPDATE, changes).catch(
-      introducedBy('Erro ao conectar para alterar categoria.'),
+      rethrowWithPrefix('Erro ao conectar para alterar categoria.'),
     );
     if (!(await orReason(request, 'Erro ao alterar categoria dos produtos.'))) return false;
     say('Categoria dos produtos alterada com sucesso!');

@@ -1,4 +1,4 @@
-import { introducedBy, orReason } from '@renderer/lib/errors';
+import { rethrowWithPrefix, orReason } from '@renderer/lib/errors';
 import { useIpc } from '@renderer/lib/ipc';
 import { useRequest } from '@renderer/lib/useRequest';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
@@ -29,7 +29,7 @@ export function useWebMenuLink() {
     const id = 'menu-link';
     toast.loading('Atualizando link do cardápio...', { id });
     const request = invoke(IpcChannel.LICENSE_UPDATE_SLUG, { restaurantName }).catch(
-      introducedBy('Erro de conexão ao atualizar link.'),
+      rethrowWithPrefix('Erro de conexão ao atualizar link.'),
     );
     if (!(await orReason(request, 'Erro ao atualizar link do cardápio', { id }))) return;
     toast.success('Link do cardápio atualizado com sucesso!', { id });
