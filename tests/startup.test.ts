@@ -14,26 +14,26 @@ vi.setConfig({ testTimeout: 60_000 });
 const newFolder = () => mkdtempSync(join(userDataFolder, 'hub-'));
 const reachServices = { timeout: 20_000 };
 
-/** Runs in the hub before it does. */
+/** Environment that makes Node run a script before the hub's own code. */
 const beforehand = (script: string) => ({
   NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(script)}"`,
 });
 
-test('one data folder has one hub, however the last one ended', async () => {
+test('a second hub on the same data folder is refused, and a killed one leaves the folder free for the next', async () => {
   const dataFolder = newFolder();
   const first = await startHub({ dataFolder });
   await expect(startHub({ dataFolder })).rejects.toThrow('já está aberto');
   await first.kill();
-  // On Windows, a library that sends the signal on ends the process there and then.
+  // On Windows, process.kill() ends the process at once: the hub must not let a library pass the signal on with it.
   const next = await startHub({ dataFolder, env: beforehand('process.kill = () => process.exit(1)') });
-  expect(new URL(next.url).port).toBe(new URL(first.url).port); // the pages' local storage belongs to it
+  expect(new URL(next.url).port).toBe(new URL(first.url).port); // another port would lose the pages' local storage
   expect(next.url).not.toBe(first.url);
   await next.stop();
   expect(next.process.exitCode).toBe(0);
   expect(existsSync(join(dataFolder, 'restaurante.db-wal'))).toBe(false);
 });
 
-test('a migration that fails keeps neither the window nor the services from starting', async () => {
+test('after a failed migration, the window and the services still start', async () => {
   const dataFolder = newFolder();
   new Database(join(dataFolder, 'restaurante.db')).exec('CREATE VIEW restaurants AS SELECT 1').close();
   const hub = await startHub({ dataFolder });
@@ -44,7 +44,7 @@ test('a migration that fails keeps neither the window nor the services from star
   await hub.stop();
 });
 
-test('a damaged database is replaced by the newest whole backup at a press, and kept', async () => {
+test('with a damaged database, the window offers to restore the newest undamaged backup, and keeps the damaged file', async () => {
   const dataFolder = newFolder();
   const { hub: yesterday, ask } = await openRestaurant({ dataFolder });
   await ask('backup:create');
@@ -63,7 +63,7 @@ test('a damaged database is replaced by the newest whole backup at a press, and 
   expect(readFileSync(join(dataFolder, damaged!), 'utf8')).toContain('the power went');
 });
 
-test('a data folder that can’t be used, or is gone with its disk, is named in the window', async () => {
+test('if the data folder can’t be written to, or its disk is missing, the window says so and names the folder', async () => {
   const file = join(newFolder(), 'a-file');
   writeFileSync(file, '');
   const unplugged = join(newFolder(), 'disk');
@@ -77,7 +77,7 @@ test('a data folder that can’t be used, or is gone with its disk, is named in 
   }
 });
 
-test('an exception that nobody caught is reported, and the hub works on, also without its terminal', async () => {
+test('an uncaught exception is reported and the hub goes on running, even after its terminal was closed', async () => {
   const central = await startCentralServer();
   const fault = "process.on('SIGUSR2', () => setTimeout(() => { throw new RangeError('perdida') }))";
   const hub = await startHub({

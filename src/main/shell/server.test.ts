@@ -58,7 +58,7 @@ beforeAll(async () => {
 const invoke = (page: Page, ...call: unknown[]) =>
   page.evaluate(`desktop.invoke(...${JSON.stringify(call)}).catch((error) => error.message)`);
 
-test('a page calls the back end, before and after a reload', async () => {
+test('a page gets answers and errors from the back end, also after a reload', async () => {
   const page = await openPage(shell.url);
   expect(page.url()).not.toContain(shell.key);
   for (const visit of ['first', 'reloaded']) {
@@ -70,7 +70,7 @@ test('a page calls the back end, before and after a reload', async () => {
   }
 });
 
-test('a refusal carries a code, a fault of ours neither a code nor its own words', async () => {
+test('a refused request returns its text and a code; an internal error returns a general text without a code', async () => {
   const page = await openPage(shell.url);
   const failureOf = (channel: string) =>
     page.evaluate(`desktop.invoke('${channel}').catch(({ message, code }) => [message, code])`);
@@ -78,7 +78,7 @@ test('a refusal carries a code, a fault of ours neither a code nor its own words
   expect(await failureOf('test:breaks')).toEqual([expect.stringContaining('Algo deu errado'), null]);
 });
 
-test('a port that can’t be had again is replaced by a free one', async () => {
+test('if the preferred port is taken or invalid, the server listens on a free one', async () => {
   for (const preferredPort of [shell.port, 70_000]) {
     const { port } = await startShellServer({ preferredPort, onActivate: () => {} });
     expect((await fetch(`http://127.0.0.1:${port}/`)).status).toBe(403);
@@ -86,7 +86,7 @@ test('a port that can’t be had again is replaced by a free one', async () => {
   }
 });
 
-test('a dropped connection fails the calls that wait on it, and comes back', async () => {
+test('when the connection drops, waiting requests fail and the page reconnects by itself', async () => {
   const page = await openPage('about:blank');
   await page.evaluateOnNewDocument(`
     const sockets = [];
@@ -103,7 +103,7 @@ test('a dropped connection fails the calls that wait on it, and comes back', asy
   expect(await page.evaluate('received')).toEqual(['back', 'again']);
 });
 
-test('every open page hears an event, until it unsubscribes', async () => {
+test('every open page receives an event, and a callback no longer runs once it has unsubscribed', async () => {
   const [first, second] = [await openPage(shell.url), await openPage(shell.url)];
   for (const page of [first, second]) await invoke(page, 'test:nothing'); // waits until the page is connected
   await first.evaluate(`const stop = desktop.on('test:event', () => received.push('also'))`);
@@ -116,7 +116,7 @@ test('every open page hears an event, until it unsubscribes', async () => {
   expect(await first.evaluate('received')).toEqual([{ order: 1 }, 'also', { order: 2 }]);
 });
 
-test('a handler gets the file that was chosen in its window, or null', async () => {
+test('a handler receives the file that the user chose in the window, or null after a cancelled dialog', async () => {
   const page = await openPage(shell.url);
   const file = join(userDataFolder, 'prato do dia.png');
   writeFileSync(file, 'bytes');
@@ -133,7 +133,7 @@ test('a handler gets the file that was chosen in its window, or null', async () 
   expect(result.value).toContain('Clique de novo');
 });
 
-test('a desktop notification reaches the system through the open page', async () => {
+test('a desktop notification is shown by the open page', async () => {
   const page = await openPage('about:blank');
   await page.evaluateOnNewDocument(`
     const shown = [];
@@ -151,12 +151,12 @@ test('a desktop notification reaches the system through the open page', async ()
 test.each([
   ['without the key', {}, 403],
   ['with a wrong key', { key: 'x' }, 403],
-  ['from a foreign page', { origin: 'http://evil.example' }, 403],
-  ['from a page of another port', { origin: 'http://127.0.0.1:1' }, 403],
-  ['under a foreign name', { host: 'evil.example' }, 403], // DNS rebinding: the name resolves to this computer
-  ['as it should be', {}, 101],
+  ['from another website', { origin: 'http://evil.example' }, 403],
+  ['from a page on another port', { origin: 'http://127.0.0.1:1' }, 403],
+  ['for another host name', { host: 'evil.example' }, 403], // DNS rebinding: the name resolves to this computer
+  ['with the key and from our own page', {}, 101],
 ])(
-  'a connection %s',
+  'the server accepts a WebSocket only with its key, its host name and from its own page: %s',
   async (_case, { key, origin, host }: { key?: string; origin?: string; host?: string }, status) => {
     const admitted = status === 101 || origin || host;
     const address = `127.0.0.1:${shell.port}`;
@@ -182,7 +182,7 @@ test.each([
   ['images/..%2F..%2F..%2Fetc%2Fhostname', 404, 'File not found'],
   ['%2Fetc%2Fhostname', 404, 'File not found'],
   ['images/%E7.png', 400, 'Invalid Request'],
-])('media/%s answers %i', async (path, status, body) => {
+])('the picture at media/%s is requested: the server answers %i', async (path, status, body) => {
   mkdirSync(join(userDataFolder, 'images/products'), { recursive: true });
   writeFileSync(join(userDataFolder, 'images/products/açaí 100% #1.png'), 'picture');
   const response = await fetch(`http://127.0.0.1:${shell.port}/media/${path}?chave=${shell.key}`);

@@ -5,7 +5,7 @@ import { prepareWindowPage } from './window-page';
 
 vi.setConfig({ testTimeout: 60_000 });
 
-test("links to the partner portal go to the user's own browser, others open a window here", async () => {
+test("links to iFood's partner portal open in the user's usual browser, other links in a window of the program", async () => {
   const outside: string[] = [];
   const page = await openPage('about:blank');
   await page.exposeFunction('zarnfoodOpenOutside', (url: string) => outside.push(url));
