@@ -1,7 +1,7 @@
 /**
- * Every outside address that the hub calls, as built in. Each has an override in the environment,
- * read in main/config/app.config.ts. The central server has no public name yet: a reserved one
- * never resolves, and the hub works on as with a server out of reach.
+ * The default addresses of the servers that ZarnFood calls. Environment variables can replace each of them: see
+ * main/config/app.config.ts. Those that end in ".example" don't exist yet. ZarnFood then works as if that server were
+ * offline.
  */
 export const SHARED_CONFIG = {
   LICENSE_SERVER_URL: 'https://central.zarnfood.example/api',

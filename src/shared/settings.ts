@@ -10,45 +10,53 @@ import type { Category, Product } from './types/records';
 import { ORDER_STATUSES } from './types/values';
 import { isRecord } from './utils/json';
 
-/** What is stored under a key, and what holds while nothing is, or nothing that fits. */
+/** Declares a setting: the schema of its stored value, and the default that counts if nothing valid is stored. */
 const setting = <Schema extends z.ZodType, Default extends z.output<Schema> | undefined>(
   schema: Schema,
   byDefault: Default,
 ) => ({ schema, byDefault, isPlainText: false });
 
-/** These few are stored as they are, without JSON's quotes. */
+/** Declares a setting whose text is stored as it is. All other settings are stored as JSON. */
 const plainText = <Schema extends z.ZodType<string>, Default extends z.output<Schema> | undefined>(
   schema: Schema,
   byDefault: Default,
 ) => ({ schema, byDefault, isPlainText: true });
 
-/** Earlier versions stored the words. */
+/** True or false. Earlier versions stored the texts 'true' and 'false'. */
 const onOff = z.boolean().or(z.enum(['true', 'false']).transform((word) => word === 'true'));
 
-/** Which orders print their receipt by themselves. The header's switch stores on or off. */
+/**
+ * Which orders print their receipt automatically. The switch in the header of the screens sends true or false. These
+ * count as 'all' and 'none'.
+ */
 const receiptPrinting = z.enum(['none', 'delivery', 'all']).or(onOff.transform((on) => (on ? 'all' : 'none')));
 
 const copies = z.coerce.number().int().positive();
 
+/** What ZarnFood keeps of the restaurant's store at a marketplace after their connection has ended. */
 const formerStore = z.object({
   merchantId: z.string().nullable(),
   settings: z.record(z.string(), z.unknown()),
+  /** True if the connection was lost without the staff's doing, false if staff disconnected the store. */
   isLost: z.boolean(),
-  /** Of its orders, since somebody disconnected it. */
+  /**
+   * Status changes of the store's orders since staff disconnected it. They are sent if the same store is connected
+   * again.
+   */
   missedSteps: z.array(z.object({ externalId: z.string(), status: z.enum(ORDER_STATUSES) })).default([]),
 });
 
-/** A number of days that can't be read deletes nothing: whoever clears up refuses it. */
+/** How many days backups or logs are kept. An invalid value becomes NaN, and then nothing is deleted. */
 const daysToKeep = z.number().nonnegative().catch(Number.NaN);
 
-/** Its fields are read one by one where paper is printed: any of them may be missing. */
+/** A printer's settings. Any field may be missing: the code that prints has a default for each. */
 const printerConfig = z.custom<PrinterConfig>(isRecord);
 
-/** Everything that is kept in the settings table. A new setting is a line here. */
+/** All settings that are stored in the table `settings`. To add one, add a line to this list. */
 export const SETTINGS = {
   global_auto_confirm: setting(onOff, false),
   global_auto_print: setting(receiptPrinting, 'none'),
-  /** Which they were when that was last on. */
+  /** What `global_auto_print` was before it was switched off. Switching it on again restores this value. */
   last_receipt_printing: setting(z.enum(['delivery', 'all']), 'all'),
   global_auto_print_kitchen: setting(onOff, false),
   global_delivery_print_copies: setting(copies, 1),
@@ -58,7 +66,10 @@ export const SETTINGS = {
   notifications_config: setting(notificationsConfig, DEFAULT_NOTIFICATIONS_CONFIG),
   kitchen_alert_minutes: setting(z.number().positive(), 20),
 
-  /** Whether somebody switched the network's server on. It starts with the program all the same. */
+  /**
+   * True if staff last switched the server for the waiters' phones on, false if off. Either way, the server starts with
+   * the program.
+   */
   comanda_active: setting(onOff, false),
 
   cash_blind_mode: setting(onOff, true),
@@ -74,8 +85,12 @@ export const SETTINGS = {
 
   digital_menu_paused: setting(onOff, false),
   digital_menu_sync_pending: setting(onOff, false),
+  /** When the web menu's server last answered, in milliseconds since 1970. */
   digital_menu_answered_at: setting(z.number().optional(), undefined),
-  /** Orders that couldn't be taken in yet, by their number there, and after when each was made. */
+  /**
+   * Web menu orders that couldn't be stored yet, because of an error. The key is the web menu's id of the order. The
+   * value is the earliest time at which the customer can have sent it, in milliseconds since 1970.
+   */
   digital_menu_waiting_orders: setting(z.record(z.string(), z.number()), {}),
   digital_menu_coupons: setting(z.array(z.unknown()), []),
   digital_menu_notifications: setting(z.array(z.unknown()), []),
@@ -86,39 +101,52 @@ export const SETTINGS = {
   saved_email: plainText(z.string(), undefined),
   saved_password_encrypted: plainText(z.string(), undefined),
 
-  /** Where the central server still keeps the tokens of a marketplace that was disconnected. */
+  /**
+   * Addresses at the central server that still hold the tokens of a disconnected marketplace. ZarnFood retries until
+   * they are deleted.
+   */
   marketplace_removals: setting(z.array(z.string()), []),
 
-  /** What dishes and options cost here before any change was to reach a marketplace, which may still ask as much. */
+  /**
+   * By marketplace: what our dishes and options cost before price changes that the marketplace may not have yet. If it
+   * still has such an old price, it isn't a price that the restaurant has set for that marketplace alone.
+   */
   former_prices: setting(z.record(z.string(), z.record(z.string(), z.number())), {}),
   /**
-   * The options at iFood that aren't here, by their dish and their ids there: each with the number of the group here that it
-   * belongs to, if any.
+   * Options of our dishes that exist only at iFood. They are sent back with each change of their dish, or iFood would
+   * delete them. The keys are our dish's id and iFood's id of the option. The value is the id of our option group that
+   * the option belongs to, or null.
    */
   incomplete_dishes: setting(z.record(z.string(), z.record(z.string(), z.number().nullable())), {}),
-  /** What dishes that were deleted here are at the marketplaces: off sale there, and no dish that is made later. */
+  /**
+   * The marketplaces' ids of dishes that were deleted in ZarnFood. If a marketplace still lists one of them, it isn't
+   * matched with a newer dish that has the same name.
+   */
   deleted_items: setting(z.array(z.string()), []),
 
-  /** What was known of a store when its pairing ended, by marketplace. `isLost`: nobody here wanted that. */
+  /** By marketplace: the restaurant's store that was last connected, and isn't any more. */
   marketplace_former_stores: setting(z.record(z.string(), formerStore), {}),
 
-  /** The latest version that the central server has told of. */
+  /** The newest version of ZarnFood, as the central server last reported it. */
   latest_version: plainText(z.string(), ''),
 
-  /** Where customers find the web menu, if not where their account has it. */
+  /** The web menu's address for customers. If it is empty, the address from the restaurant's cloud account is used. */
   cardapio_url: setting(z.string(), ''),
 
   backup_auto: setting(onOff, true),
   backup_schedule: setting(z.string(), '0 3 * * *'),
   backup_keep_days: setting(daysToKeep, 30),
   backup_folder: setting(z.string(), ''),
-  /** When the data were last brought back from a backup, in milliseconds since 1970. */
+  /** When a backup was last restored, in milliseconds since 1970. 0 if never. */
   backup_restored_at: setting(z.number(), 0),
-  /** They were, and the services haven't seen to them yet. */
+  /** True after a restore, until `settleRestoredData` has dealt with the open chats and the menu at the next start. */
   backup_is_new: setting(onOff, false),
-  /** Its pictures are still to be looked for. */
+  /** True after a restore, until missing pictures were fetched from the web menu: backups hold no pictures. */
   backup_lacks_pictures: setting(onOff, false),
-  /** The menu of the time that was undone, where it went on from the backup. */
+  /**
+   * Our menu just before a restore. The marketplaces still have that menu, so they are sent only what the restore
+   * changed. Undefined if the replaced database had not gone on from the restored backup.
+   */
   undone_menu: setting(
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),
     undefined,
@@ -128,22 +156,25 @@ export const SETTINGS = {
 
   ai_provider: setting(z.string(), 'gemini'),
   ai_bot_name: setting(z.string(), ''),
-  /** What its tone is made of, by the names that the settings screen gives. */
+  /** The attendant's traits, such as friendly or brief, by the names that the settings screen gives them. */
   ai_bot_personalities: setting(z.array(z.string()), []),
   ai_bot_description: setting(z.string(), ''),
   ai_menu_images: setting(z.array(z.string()), []),
-  /** Whether the service was on when somebody last switched it. It starts with the program all the same. */
+  /** True if the WhatsApp connection was last switched on, false if off. Either way, it starts with the program. */
   zarnzap_active: setting(onOff, false),
-  /** When somebody last switched the attendant on, in milliseconds since 1970. */
+  /** When staff last switched the attendant on, in milliseconds since 1970. It doesn't answer older messages. */
   attendant_on_since: setting(z.number(), 0),
   zarnzap_token: setting(z.string(), ''),
   zarnzap_receive_port: setting(z.number(), 3001),
   zarnzap_send_port: setting(z.number(), 8008),
 
-  /** When WhatsApp ended the pairing: null again once a phone is linked, or somebody here disconnects it. */
+  /**
+   * When WhatsApp ended the connection with the restaurant's phone, as ISO text. Null again once a phone is connected,
+   * or staff disconnect WhatsApp themselves.
+   */
   whatsapp_unlinked_at: setting(z.string().nullable(), null),
 
-  /** Nothing goes by these two: earlier versions read them. */
+  /** These two settings have no effect any more. They are still stored because earlier versions read them. */
   auto_print_on_confirm: setting(onOff, false),
   notification_sounds: setting(onOff, true),
 };
@@ -154,9 +185,12 @@ export type Settings = {
     | z.output<(typeof SETTINGS)[Key]['schema']>
     | Extract<(typeof SETTINGS)[Key]['byDefault'], undefined>;
 };
-/** What may be stored: the earlier forms too. */
+/**
+ * The values that may be written to a setting. These include the forms that earlier versions stored, such as 'true'.
+ */
 export type SettingInput<Key extends SettingKey> = z.input<(typeof SETTINGS)[Key]['schema']>;
 
 export const isSettingKey = (key: string): key is SettingKey => Object.hasOwn(SETTINGS, key);
 
+/** The settings whose keys begin with a prefix, such as `stock`. */
 export type SettingsNamed<Prefix extends string> = Pick<Settings, Extract<SettingKey, `${Prefix}_${string}`>>;

@@ -3,40 +3,45 @@ import type { NewOrderLine } from './channels/orders';
 import type { CloseBillRequest, TableOrderDetails, TableSummary } from './channels/tables';
 import type { Category, DiningTable, ExtraGroup, ExtraGroupItem, Product } from './types/records';
 
-/** Under the address that the pages came from. */
+/** The path of the waiters' API, on the server that the phone has loaded its page from. */
 export const COMANDA_API_BASE = '/comanda/api';
 
-/** The answer's header with the token to go on with, for the screens that are open day and night. */
+/**
+ * A response header with a new session token. The screen must use it from then on. This keeps screens signed in that
+ * are open day and night.
+ */
 export const NEXT_TOKEN = 'X-Next-Token';
 
 /**
- * What the waiters' phones send and are answered, as JSON under /comanda/api, on the address that their pages came
- * from. Every path but the sign-in needs the header "Authorization: Bearer <token>". A refusal has the status 400,
- * 401 (sign in again) or 404 and an `ApiError` whose text is for the waiter.
+ * The requests of the waiters' phones and their answers, as JSON under `COMANDA_API_BASE`. Every request except the
+ * sign-in needs the header "Authorization: Bearer <token>". A refused request gets the status 400, 401 (sign in again)
+ * or 404, and an `ApiError` with a text for the waiter.
  */
 export interface WaiterApi {
   'POST /auth': (signIn: { pin: string }) => SignedInWaiter;
 
   'GET /tables': () => WaiterTable[];
   'GET /tables/:number': () => WaiterTableDetails;
-  /** The open bill, newest first. */
+  /** The table's unpaid orders, newest first. */
   'GET /tables/:number/orders': () => TableOrderDetails[];
-  /** The table was cleaned. */
+  /** Marks the table as free again after it was cleaned. */
   'POST /tables/:number/release': () => Done;
   'POST /tables/:number/close-bill': (payment: WaiterPayment) => Done;
-  /** Asks for the bill at the counter. */
+  /** Tells the counter that the guests want their bill. */
   'POST /tables/:number/bill-request': () => Done;
 
   'GET /menu': () => MenuCategory[];
-  /** Or where its guests sit by now: nothing was ordered. */
+  /**
+   * Sends an order to the kitchen. If the guests have moved to another table meanwhile, nothing is ordered, and
+   * `movedTo` is the number of their new table.
+   */
   'POST /orders': (order: WaiterOrder) => { success: true; orderId: number } | { movedTo: number };
-  /** The order has reached its table. */
   'POST /orders/:id/serve': () => Done;
 }
 
 export interface ApiError {
   error: string;
-  /** Which refusal it is, where programs tell them apart. */
+  /** Set only for refusals that a program must recognise, as `register_closed`. */
   code?: string;
 }
 
@@ -53,19 +58,21 @@ export interface WaiterTable extends Omit<TableSummary, 'occupiedSince'> {
   hasReadyOrders: boolean;
 }
 
-/** Its `status` is the stored one: `cleaning` shows even when somebody has ordered already. */
+/**
+ * A table with its open orders. `status` is the stored one, so it may still be `cleaning` although guests have ordered.
+ */
 export interface WaiterTableDetails extends DiningTable {
   orders: TableOrderDetails[];
-  /** What is to be paid: the orders' own discounts are taken off already. */
+  /** What the guests have to pay, in reais, after the discounts of the single orders and before the service fee. */
   totalAmount: number;
   serviceFeePercent: number;
-  /** No order is taken before somebody opens it. */
+  /** True while no register is open. Waiters can't send orders then. */
   isRegisterClosed: boolean;
 }
 
 export interface WaiterPayment extends Omit<CloseBillRequest, 'tableNumber'> {
   requestId?: string;
-  /** What the waiter asked the guests for. Refused when they have ordered, or paid, meanwhile. */
+  /** The sum that the waiter's phone showed. If the bill has changed since, the payment is refused. */
   billTotal?: number;
 }
 
@@ -79,10 +86,13 @@ export interface MenuProduct extends Product {
 
 export interface WaiterOrder {
   tableNumber: number;
-  /** The open orders that its guests had when it was taken: they say whose it is, wherever they sit by now. */
+  /**
+   * The ids of the guests' open orders when the waiter took this one. With them, ZarnFood notices that the guests have
+   * moved to another table.
+   */
   bill?: number[];
   items: NewOrderLine[];
   notes?: string;
-  /** New for each order, the same when it is sent again after a lost answer: the kitchen gets it once. */
+  /** A new id for each order. A retry sends the same id, so that the kitchen gets the order only once. */
   requestId?: string;
 }

@@ -33,9 +33,15 @@ export type RegisteredCustomer = Customer & {
 export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
-  /** Whoever has this phone already is changed to what is given, and keeps their other addresses. With 'name' nobody is renamed. */
+  /**
+   * Whoever has this phone already is changed to what is given, and keeps their other addresses. With 'name' nobody is
+   * renamed.
+   */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
-  /** `addresses` takes the place of the stored list; with 'changes' it names the changed ones alone: the new, and the `removed`. */
+  /**
+   * `addresses` takes the place of the stored list; with 'changes' it names the changed ones alone: the new, and the
+   * `removed`.
+   */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };
   'customers:block': (block: CustomerBlock) => Customer | undefined;

@@ -1,7 +1,10 @@
 import type { orderDisputeEvents, orderDisputes } from '../db/schema';
 import type { Order } from '../types/records';
 
-/** A customer's complaint or wish that a marketplace has the restaurant answer. `shared/utils/disputes` reads what it holds as JSON. */
+/**
+ * A customer's complaint or wish that a marketplace has the restaurant answer. `shared/utils/disputes` reads what it
+ * holds as JSON.
+ */
 export type Dispute = typeof orderDisputes.$inferSelect & { order?: Order | null };
 
 export type DisputeEvent = typeof orderDisputeEvents.$inferSelect;
@@ -34,6 +37,9 @@ export type DisputeAnswer = {
 } & (
   | { action: 'accept'; payload?: { reason?: string; detailReason?: string } }
   | { action: 'reject'; payload: { reason: string } }
-  /** iFood only, with one of the alternatives that the dispute names. It takes no `message`: that one stays in the history. */
+  /**
+   * iFood only, with one of the alternatives that the dispute names. It takes no `message`: that one stays in the
+   * history.
+   */
   | { action: 'alternative'; payload: { alternativeId: string; body: DisputeProposal; message?: string } }
 );

@@ -27,8 +27,8 @@ import type { TablesChannels, TablesEvents } from './tables';
 import type { ZarnZapChannels, ZarnZapEvents } from './zarnzap';
 
 /**
- * Every request that a screen may send: its arguments and its answer, under the channel's name. An area declares
- * its own; `handle` and `invoke` take their types from here.
+ * Every request that a screen may send: its arguments and its answer, under the channel's name. An area declares its
+ * own; `handle` and `invoke` take their types from here.
  */
 export interface Channels
   extends

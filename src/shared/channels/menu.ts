@@ -50,8 +50,8 @@ export interface MenuChannels {
   'menu:getProduct': (productId: number) => ProductDetails | null;
   'menu:createProduct': (product: NewProduct) => Product;
   /**
-   * Columns and lists that aren't given stay as they are. A list takes the place of the stored one, unless it holds `only`
-   * the changes of it. Null when no product has that id.
+   * Columns and lists that aren't given stay as they are. A list takes the place of the stored one, unless it holds
+   * `only` the changes of it. Null when no product has that id.
    */
   'menu:updateProduct': (change: ProductWithOptionsChange, only?: 'changes') => Product | null;
   'menu:deleteProduct': (productId: number) => Outcome;

@@ -81,7 +81,9 @@ export interface OrdersChannels extends IFoodOrderChannels {
 }
 
 export interface OrdersEvents {
-  /** A marketplace changed something about orders besides their status: what they cost, or what their customers want. */
+  /**
+   * A marketplace changed something about orders besides their status: what they cost, or what their customers want.
+   */
   'orders:updated': null;
   'order:new': IncomingOrderNews & { orderId: number | string };
   /** Something about the order changed. Without a status it was rewritten or an alert was acknowledged. */

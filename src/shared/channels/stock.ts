@@ -161,7 +161,9 @@ export interface StockChannels {
   'stock:getSettings': () => StockSettings;
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];
-  /** The whole recipe, or with 'changes' only its lines that changed: a new one has no id, one that goes is `removed`. */
+  /**
+   * The whole recipe, or with 'changes' only its lines that changed: a new one has no id, one that goes is `removed`.
+   */
   'stock:saveRecipe': (
     recipe: { productId: number; items: EntryChange<RecipeItem>[] },
     only?: 'changes',

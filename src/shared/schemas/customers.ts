@@ -2,7 +2,10 @@ import { z } from 'zod';
 
 import { flag, jsonList, recordId, text, time, wholeNumber } from './fields';
 
-/** What a caller may write of a customer; what is left out stays as it is. Blocking is a request of its own, for managers. */
+/**
+ * What a caller may write of a customer; what is left out stays as it is. Blocking is a request of its own, for
+ * managers.
+ */
 const customerFields = z.object({
   name: text('Nome').optional(),
   phone: text('Telefone').regex(/\S/, 'Informe o telefone').optional(),

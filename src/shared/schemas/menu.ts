@@ -151,7 +151,9 @@ export const extraGroupItemChange = changeOf(extraGroupItemColumns);
 export const newExtraGroup = extraGroupColumns.extend({ productId: id });
 export const newExtraGroupItem = extraGroupItemColumns.extend({ groupId: id });
 
-/** What comes with a product: a stored row carries its id, a new one none. What a change doesn't name stays as it is. */
+/**
+ * What comes with a product: a stored row carries its id, a new one none. What a change doesn't name stays as it is.
+ */
 const removed = z.literal(true).optional();
 const nestedLists = {
   extraGroups: z

@@ -1,4 +1,7 @@
-/** The name of every request channel. TABLES_UPDATED and STOCK_UPDATED are events; what `Channels` doesn't declare, nobody can ask. */
+/**
+ * The name of every request channel. TABLES_UPDATED and STOCK_UPDATED are events; what `Channels` doesn't declare,
+ * nobody can ask.
+ */
 export const IpcChannel = {
   AUTH_LOGIN: 'auth:login',
   AUTH_LOGOUT: 'auth:logout',

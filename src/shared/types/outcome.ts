@@ -1,5 +1,7 @@
-/** `code` is there where a screen treats one refusal apart. */
+/**
+ * `error` is a text for the user. `code` is set only for failures that a screen must recognise, as `register_closed`.
+ */
 export type Failure = { success: false; error: string; code?: string };
 
-/** What most requests answer: the caller must look at `success` before it can read the rest. */
+/** The answer of most requests. TypeScript lets the caller read `Data` only after checking `success`. */
 export type Outcome<Data extends object = object> = ({ success: true } & Data) | Failure;

@@ -1,4 +1,7 @@
-/** What a postal code says about an address. A town with a single code has neither street nor neighbourhood: ''. */
+/**
+ * The address that belongs to a postal code. In a town with a single postal code, `street` and `neighborhood` are empty
+ * texts.
+ */
 export interface PostalAddress {
   street: string;
   neighborhood: string;

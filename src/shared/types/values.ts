@@ -1,4 +1,4 @@
-/** The closed word lists of the database's text columns, in the order in which screens offer them. */
+/** The values that text columns of the database may hold, such as an order's status. */
 
 export const USER_ROLES = ['admin', 'operator', 'kitchen', 'cashier'] as const;
 export const STAFF_ROLES = ['operator', 'cashier', 'admin'] as const;
@@ -15,14 +15,14 @@ export const ORDER_STATUSES = [
   'delivered',
   'cancelled',
 ] as const;
-/** Who may call an order off. */
+/** Who cancelled an order. `platform` is the marketplace itself. */
 export type Canceller = 'restaurant' | 'customer' | 'platform';
 export const ORDER_TYPES = ['delivery', 'pickup', 'table'] as const;
-/** An order prints as its receipt or as the kitchen's ticket. */
+/** The two papers that an order can print: `full` is the customer's receipt, `kitchen` the kitchen's ticket. */
 export const ORDER_PAPERS = ['full', 'kitchen'] as const;
 /**
- * The place that an order came from is asked to confirm it, and told its status; its customer gets a message; its papers
- * print.
+ * What may still have to be done for an order: ask its marketplace to confirm it, send the marketplace its status,
+ * write to the customer, or print one of its papers.
  */
 export const OUTBOX_KINDS = ['confirmation', 'status', 'message', ...ORDER_PAPERS] as const;
 export const PAYMENT_STATUSES = ['pending', 'paid'] as const;
@@ -51,20 +51,16 @@ export const TABLE_SHAPES = ['square', 'round', 'horizontal', 'vertical'] as con
 
 export const CONVERSATION_STATUSES = ['bot', 'active', 'transferred', 'resolved'] as const;
 
-/**
- * Why a person was called to a chat: its customer asked for one, wants to be forgotten, or wrote too late for the
- * attendant; what was said there was undone by a restore; the attendant owed an answer, or was off and nobody had read
- * it; it couldn't answer, or answered without end.
- */
+/** Why staff were called to a WhatsApp chat that the attendant had answered until then, or should have answered. */
 export const HAND_OVER_REASONS = [
-  'asked',
-  'forget',
-  'late',
-  'restored',
-  'unanswered',
-  'unread',
-  'failed',
-  'endless',
+  'asked', // the customer asked for a person
+  'forget', // the customer wants their data deleted
+  'late', // the message arrived so late that the attendant must not answer it any more
+  'restored', // the customer wrote, or filled a cart, before a backup was restored
+  'unanswered', // the attendant should have answered, and didn't
+  'unread', // the customer wrote while the attendant was off, and no staff have read it
+  'failed', // the attendant couldn't answer, because of an error
+  'endless', // the attendant has answered dozens of times in a few minutes: the customer may be a robot
 ] as const;
 export type HandOverReason = (typeof HAND_OVER_REASONS)[number];
 export const MESSAGE_DIRECTIONS = ['in', 'out'] as const;
@@ -98,26 +94,27 @@ export const SYNC_PLATFORMS = ['ifood', 'ninefood', 'digital_menu'] as const;
 export const SYNC_ENTITY_TYPES = ['product', 'category', 'extraGroup', 'extraGroupItem', 'all', 'listing'] as const;
 export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
 /**
- * What of a dish or a category changed: each has a bit of its own, so that changes add up until they are sent. `place` is
- * where a dish stands in its category. `switched`: an option of it went on or off sale. `soldOut`: those that are off
- * here go off there, and none comes back. `alone`: nothing stays that only the marketplace has.
+ * Which parts of a dish or category a marketplace must still be told. Each part is one bit, so that several changes add
+ * up to one number until they are sent.
  */
 export const CHANGED = {
   price: 1,
-  status: 2,
-  options: 4,
-  text: 8,
+  status: 2, // on sale or not
+  options: 4, // its options and extras
+  text: 8, // name and description
   photo: 16,
   code: 32,
-  category: 64,
-  place: 128,
-  switched: 256,
-  rest: 508,
-  all: 511,
-  alone: 512,
-  soldOut: 1024,
+  category: 64, // a dish moved to another category
+  place: 128, // a dish's position in its category
+  switched: 256, // an option of the dish went on sale or off sale
+  rest: 508, // all of the parts above except price and status
+  all: 511, // all of the parts above
+  alone: 512, // also delete the dish's options that exist only at iFood
+  soldOut: 1024, // take the options off sale that are off sale in ZarnFood, but put none back on sale
 } as const;
-/** `undecided`: only people can say what becomes of it. */
+/**
+ * How far a queued menu change is. `undecided`: it waits until staff decide what to do with the marketplace's own menu.
+ */
 export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided'] as const;
 
 export type UserRole = (typeof USER_ROLES)[number];

@@ -1,6 +1,6 @@
 /**
- * Money is a number of reais. Reals can't hold most cents exactly, so a half cent may arrive as 1.00499999:
- * the small nudge rounds it the way a person would.
+ * Money is a number of reais. Reals can't hold most cents exactly, so a half cent may arrive as 1.00499999: the small
+ * nudge rounds it the way a person would.
  */
 export function roundToCents(reais: number): number {
   const cents = Math.round(Math.abs(reais) * 100 + 1e-6);

@@ -34,8 +34,8 @@ export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: 
   Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
 
 /**
- * What an order's goods come to before its fees and discount. A marketplace's total also holds fees and benefits of
- * the platform's own, so there it is worked out from the total, which is what the customer owes.
+ * What an order's goods come to before its fees and discount. A marketplace's total also holds fees and benefits of the
+ * platform's own, so there it is worked out from the total, which is what the customer owes.
  */
 export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' | 'total'>): number {
   if (!isMarketplace(order.source)) return order.subtotal;

@@ -10,7 +10,7 @@ import {
 import { now } from './now';
 import { orders } from './orders';
 
-/** What a shift sold in one way through one channel. */
+/** A shift's sales with one payment method through one channel, such as all Pix payments at the counter. */
 export interface ShiftSales {
   method: string;
   source: string;
@@ -33,7 +33,10 @@ export const cashSessions = sqliteTable('cash_sessions', {
   countedCard: real('counted_card'),
   countedPix: real('counted_pix'),
   difference: real(),
-  /** As they stood when the drawer was counted: its orders may be cancelled afterwards. */
+  /**
+   * The shift's sales at the moment when its drawer was counted. They are kept because orders may be cancelled
+   * afterwards. Null while the shift is open, and for shifts of earlier versions.
+   */
   countedSales: text('counted_sales', { mode: 'json' }).$type<ShiftSales[]>(),
   notes: text(),
   reconciledAt: text('reconciled_at'),
@@ -53,7 +56,7 @@ export const cashCategories = sqliteTable('cash_categories', {
   parentId: integer('parent_id').references((): AnySQLiteColumn => cashCategories.id),
   showInPos: integer('show_in_pos', { mode: 'boolean' }).notNull().default(false),
   active: integer({ mode: 'boolean' }).notNull().default(true),
-  /** The program made it for its own entries. */
+  /** True if ZarnFood created this category itself, for entries that it makes without the staff. */
   automatic: integer({ mode: 'boolean' }).notNull().default(false),
   createdAt: text('created_at').notNull().default(now),
 });
@@ -73,9 +76,11 @@ export const cashMovements = sqliteTable('cash_movements', {
   categoryId: integer('category_id').references(() => cashCategories.id),
   cancelled: integer({ mode: 'boolean' }).notNull().default(false),
   cancelReason: text('cancel_reason'),
-  /** The screen's own mark for one movement: sent again after a lost answer, it isn't recorded twice. */
+  /**
+   * An id that the screen gives to each new movement. A retry sends the same id, so the movement is recorded only once.
+   */
   requestId: text('request_id').unique(),
-  /** The marketplace's dispute that a refund settled, where it has named one. */
+  /** For a refund that settled a dispute: the dispute's id at the marketplace. Otherwise null. */
   disputeId: text('dispute_id'),
 });
 

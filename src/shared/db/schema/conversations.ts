@@ -32,13 +32,19 @@ export const conversations = sqliteTable('conversations', {
     .notNull()
     .references(() => customers.id),
   status: text({ enum: CONVERSATION_STATUSES }).notNull().default('bot'),
-  /** Why a person was called, until one has come or the attendant goes on. */
+  /**
+   * Why staff were called to this chat. Null again once one of them has answered, or the attendant has taken over
+   * again.
+   */
   handOverReason: text('hand_over_reason', { enum: HAND_OVER_REASONS }),
   provider: text().notNull().default('whatsapp'),
-  /** The chat's address at WhatsApp, as the customer wrote from it: answers go there. */
+  /** The WhatsApp address that the customer last wrote from. Answers are sent to it. Null if they never wrote. */
   externalId: text('external_id'),
   lastMessageAt: text('last_message_at'),
-  /** Chats stand in this order: a clock may be put back between two messages. */
+  /**
+   * The list of chats is sorted by this id, not by `lastMessageAt`: the computer's clock may be set back between
+   * messages.
+   */
   lastMessageId: integer('last_message_id'),
   unreadCount: integer('unread_count').notNull().default(0),
   createdAt: text('created_at').notNull().default(now),
@@ -56,13 +62,16 @@ export const messages = sqliteTable('messages', {
   sentAt: text('sent_at').notNull().default(now),
   readAt: text('read_at'),
   sentBy: text('sent_by', { enum: MESSAGE_SENDERS }).notNull().default('human'),
-  /** The chat's address and its number there: WhatsApp delivers some messages twice. */
+  /**
+   * The customer's WhatsApp address and WhatsApp's id of the message. It is unique, so that a message that WhatsApp
+   * delivers twice is stored once. Null for messages to the customer.
+   */
   externalId: text('external_id').unique(),
-  /** A customer's message that neither the attendant nor a person has answered yet. */
+  /** True for a customer's message that neither the attendant nor the staff have answered yet. */
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
-  /** The attendant was off, or was switched off before it had answered: what it needs is people's to do. */
+  /** True if staff must answer this message: the attendant was off, or was switched off before it had answered. */
   isForPeople: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
-  /** One of them has read it. */
+  /** True once staff have read the message. Set only for messages that are `isForPeople`. */
   isSeenTo: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
 });
 

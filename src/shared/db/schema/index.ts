@@ -1,4 +1,4 @@
-/** Every table of the restaurant, one record each, for queries on both sides of the migrations. */
+/** All tables of the database, for use in queries. The SQL files in the folder `migrations` create them. */
 export * from './restaurant';
 export * from './menu';
 export * from './conversations';

@@ -26,13 +26,17 @@ export const products = sqliteTable('products', {
   imagePath: text('image_path'),
   available: integer({ mode: 'boolean' }).notNull().default(true),
   /**
-   * Off the menu because it ran out: goods that come in bring it back. A trigger ends it when somebody switches the
-   * product on, so that one switched off by hand afterwards stays off.
+   * True if the product went off sale because its stock ran out. It then goes on sale again when goods arrive. A
+   * database trigger clears this mark when the product goes on sale, so that a product that staff switch off later
+   * stays off.
    */
   soldOut: integer('sold_out', { mode: 'boolean' }).notNull().default(false),
   integrationsAvailable: integer('integrations_available', { mode: 'boolean' }).notNull().default(true),
   externalCode: text('external_code'),
-  /** What 99Food lists it as, where that isn't its number here: somebody has made it on 99Food's own page. */
+  /**
+   * The dish's id at 99Food, if staff created the dish on 99Food's own page. Null if 99Food uses the id from this
+   * table.
+   */
   ninefoodItem: text('ninefood_item'),
   sortOrder: integer('sort_order').notNull().default(0),
   preparationTimeMin: integer('preparation_time_min').notNull().default(15),
@@ -43,7 +47,9 @@ export const products = sqliteTable('products', {
   stockUnit: text('stock_unit').notNull().default('un'),
   costPrice: real('cost_price').notNull().default(0),
   avgCostPrice: real('avg_cost_price').notNull().default(0),
-  /** Of the newest invoice whose goods have come in. */
+  /**
+   * The date of the newest invoice whose goods have arrived. Older invoices that arrive later don't change the cost.
+   */
   costInvoiceDate: text('cost_invoice_date'),
   minStockThreshold: real('min_stock_threshold').notNull().default(0),
   maxStockThreshold: real('max_stock_threshold').notNull().default(0),
@@ -97,15 +103,21 @@ export const menuSyncQueue = sqliteTable(
   {
     id: integer().primaryKey({ autoIncrement: true }),
     platform: text({ enum: SYNC_PLATFORMS }).notNull(),
-    /** `listing`: what the place lists is first to be recognised here. Nothing else is sent until then. */
+    /**
+     * What changed. `listing` is no change: it means that the marketplace's menu must first be matched with ours. The
+     * other changes for that marketplace wait until then.
+     */
     entityType: text('entity_type', { enum: SYNC_ENTITY_TYPES }).notNull(),
     entityId: integer('entity_id').notNull().default(0),
     action: text({ enum: SYNC_ACTIONS }).notNull(),
-    /** As `CHANGED` counts it: marketplaces hear of nothing else. Where it is 0, only of what they don't have. */
-    changed: integer().notNull().default(7), // only deletions leave it out
-    /** What a deleted product was tied to outside: nothing else here knows it any more. */
+    /**
+     * Which parts changed, as the sum of `CHANGED`'s bits. Marketplaces are told only these. With 0, a dish is sent
+     * only if the marketplace doesn't have it yet.
+     */
+    changed: integer().notNull().default(7), // the default is only used for deletions, which don't need it
+    /** The product's id at the marketplace. After the product is deleted, only this entry still knows that id. */
     externalCode: text('external_code'),
-    /** Nobody orders anything wrongly until it is told. */
+    /** True for a change that is sent after all others: no customer orders anything wrong because it is late. */
     canWait: integer('can_wait', { mode: 'boolean' }).notNull().default(false),
     status: text({ enum: SYNC_STATUSES }).notNull().default('pending'),
     attempts: integer().notNull().default(0),
@@ -116,11 +128,11 @@ export const menuSyncQueue = sqliteTable(
   (table) => [uniqueIndex('unq_sync_target').on(table.platform, table.entityType, table.entityId)],
 );
 
-/** Where the marketplaces keep our pictures: none is sent there twice. */
+/** The pictures that marketplaces already have, with their addresses. This avoids uploading a picture twice. */
 export const sentPictures = sqliteTable(
   'sent_pictures',
   {
-    /** A store at one of them. */
+    /** Which marketplace has the picture: "99food", or "ifood" with the id of the restaurant's store at iFood. */
     store: text().notNull(),
     picture: text().notNull(),
     address: text().notNull(),

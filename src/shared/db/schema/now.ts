@@ -1,4 +1,4 @@
 import { sql } from 'drizzle-orm';
 
-/** UTC in the form "YYYY-MM-DD HH:MM:SS". */
+/** The default of date columns: the present time in UTC, as "YYYY-MM-DD HH:MM:SS". */
 export const now = sql`(datetime('now'))`;

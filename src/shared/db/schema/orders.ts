@@ -38,7 +38,7 @@ export const orders = sqliteTable('orders', {
   total: real().notNull().default(0),
   paymentMethod: text('payment_method'),
   paymentStatus: text('payment_status', { enum: PAYMENT_STATUSES }).notNull().default('pending'),
-  /** What the marketplace has taken already of an order whose rest is paid at the door. */
+  /** In reais: the part that the customer paid at the marketplace, if they pay the rest on delivery. Otherwise 0. */
   paidOnline: real('paid_online').notNull().default(0),
   changeFor: real('change_for'),
   pickupCode: text('pickup_code'),
@@ -69,13 +69,18 @@ export const orders = sqliteTable('orders', {
   deliveringAt: text('delivering_at'),
   deliveredAt: text('delivered_at'),
   cashSessionId: integer('cash_session_id').references(() => cashSessions.id),
-  /** The screen's own mark for one sale: sent again after a lost answer, it isn't sold twice. */
+  /** An id that the screen gives to each new sale. A retry sends the same id, so the sale is stored only once. */
   requestId: text('request_id').unique(),
-  /** Money taken for some of a table's bill: what was sold stands with the table's orders. */
+  /**
+   * True if this row isn't an order, but a payment for part of a table's bill. The dishes belong to the table's orders.
+   */
   isBillPayment: integer('is_bill_payment', { mode: 'boolean' }).notNull().default(false),
-  /** A table has paid for it before it was ready, which closed the order: the kitchen still has it to do. */
+  /**
+   * True if the guests paid before the food was ready. The order then counts as delivered, but the kitchen still cooks
+   * it.
+   */
   isPaidAhead: integer('is_paid_ahead', { mode: 'boolean' }).notNull().default(false),
-  /** Paid together with others: the first of them, which has none itself. */
+  /** If several orders were paid together: the id of the first one. Null for that first order, and for all others. */
   paymentId: integer('payment_id'),
 });
 
@@ -105,20 +110,26 @@ export const orderItemExtras = sqliteTable('order_item_extras', {
   quantity: integer().notNull().default(1),
 });
 
-/** What must still be told outside of an order, or printed. A row goes once it is done, or no longer holds. */
+/**
+ * What must still be sent or printed for orders. The service deletes a row when the work is done or no longer needed.
+ * Rows survive a restart.
+ */
 export const outbox = sqliteTable('outbox', {
   id: integer().primaryKey({ autoIncrement: true }),
   orderId: integer('order_id')
     .notNull()
     .references(() => orders.id, { onDelete: 'cascade' }),
   kind: text({ enum: OUTBOX_KINDS }).notNull(),
-  /** The status that the order had taken. */
+  /** The order's status when this row was added. For the kind `status`, this is what the marketplace is told. */
   status: text({ enum: ORDER_STATUSES }).notNull(),
   attempts: integer().notNull().default(0),
   notedAt: integer('noted_at').notNull(),
-  /** Not to be tried before, in milliseconds since 1970. */
+  /** When to try next, in milliseconds since 1970. 0 means at once. */
   dueAt: integer('due_at').notNull().default(0),
-  /** A paper that has begun to come out never does again by itself; a status may be there, though no answer came. */
+  /**
+   * When printing or sending began, in milliseconds since 1970; null before. A paper that has begun to print isn't
+   * printed again automatically. A status may have reached the marketplace although no answer came.
+   */
   startedAt: integer('started_at'),
 });
 
@@ -150,13 +161,13 @@ export const orderDisputeEvents = sqliteTable('order_dispute_events', {
   createdAt: text('created_at').notNull().default(now),
 });
 
-/** What a marketplace has told and was dealt with: it may tell it again, and is then only thanked. */
+/** Marketplace events that were already processed. If one arrives again, it is only acknowledged. */
 export const handledEvents = sqliteTable(
   'handled_events',
   {
     provider: text({ enum: INTEGRATION_PROVIDERS }).notNull(),
     eventId: text('event_id').notNull(),
-    /** In milliseconds since 1970. */
+    /** When the event was processed, in milliseconds since 1970. */
     handledAt: integer('handled_at').notNull(),
   },
   (table) => [primaryKey({ columns: [table.provider, table.eventId] })],

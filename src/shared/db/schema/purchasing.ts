@@ -41,9 +41,9 @@ export const productSuppliers = sqliteTable('product_suppliers', {
   supplierProductCode: text('supplier_product_code'),
   supplierProductName: text('supplier_product_name'),
   unitCost: real('unit_cost').notNull().default(0),
-  /** Of the newest invoice that has set the cost. */
+  /** The date of the newest invoice that has set `unitCost`. Older invoices don't change it. Null if no invoice has. */
   costInvoiceDate: text('cost_invoice_date'),
-  /** That the present cost came with; none where somebody has typed it. */
+  /** The purchase that set the present `unitCost`. Null if staff typed the cost. */
   costOrderId: integer('cost_order_id').references(() => purchaseOrders.id),
   minOrderQuantity: real('min_order_quantity'),
   leadTimeDays: integer('lead_time_days'),

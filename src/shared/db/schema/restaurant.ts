@@ -63,15 +63,17 @@ export const settings = sqliteTable('settings', {
 });
 
 /**
- * Each backup leaves its mark here before it is made: a database that has a backup's latest one has gone on from it.
+ * One row for each backup, added just before the backup is made, so that the backup has it, too. A restore looks in
+ * this table for the latest mark of the backup. If it is there, the present database has gone on from that backup.
  */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
   mark: text().notNull().unique(),
   /**
-   * Null where all of that backup's rows still have their numbers, and nothing came in beside them; empty where another
-   * computer's did. Where they got other numbers then, by table: those after the first one here are those after the
-   * second one there.
+   * How the ids of rows in this database differ from their ids in that backup. Null: they are the same. `{}`: they are
+   * the same, but another computer's rows were added since. Otherwise there is an entry for each table: with
+   * `{ orders:
+[10, 15] }`, order 11 of this database is order 16 of the backup, order 12 is order 17, and so on.
    */
   numbers: text({ mode: 'json' }).$type<Record<string, [here: number, there: number]>>(),
 });

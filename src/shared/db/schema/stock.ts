@@ -69,7 +69,10 @@ export const stockAlerts = sqliteTable('stock_alerts', {
   createdAt: text('created_at').notNull().default(now),
 });
 
-/** Each is the mark of a screen for what it books once, however often it asks after a lost answer. */
+/**
+ * The ids of requests that were already carried out. A screen that gets no answer sends its request again under the
+ * same id, and ZarnFood then doesn't book it a second time.
+ */
 export const handledRequests = sqliteTable('handled_requests', {
   requestId: text('request_id').primaryKey(),
   handledAt: text('handled_at').notNull().default(now),
