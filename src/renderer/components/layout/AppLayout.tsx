@@ -28,7 +28,7 @@ import { useUpdateCheck } from './useUpdateCheck';
 
 type OpenDialog = StoreName | 'profile' | 'search';
 
-/** The frame of every page: where one can go, how the channels stand, and what has just come in. */
+/** The frame around every page: the sidebar, the status of all sales channels, and notifications. */
 export function AppLayout() {
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [dialog, setDialog] = useState<OpenDialog | null>(null);
@@ -97,7 +97,7 @@ function Header({ digitalMenu, onOpenMenu, onOpenDialog }: HeaderProps) {
         </span>
       </Link>
       <div className="bg-line h-6 w-px shrink-0 max-lg:hidden" />
-      {/* On a phone the chips get a line of their own, and slide. */}
+      {/* On a phone, the status chips have a line of their own, which scrolls sideways. */}
       <section
         aria-label="Status dos canais"
         className="flex min-w-0 flex-1 [scrollbar-width:none] items-center gap-2 overflow-x-auto py-1 max-md:order-last max-md:-mx-3 max-md:basis-full max-md:px-3 max-md:pb-2"
@@ -118,7 +118,7 @@ function Header({ digitalMenu, onOpenMenu, onOpenDialog }: HeaderProps) {
   );
 }
 
-/** Orders that don't arrive are worse than any that do: nobody may overlook this. */
+/** A red bar at the top of the page while iFood, 99Food or WhatsApp is disconnected, because no orders arrive then. */
 function ConnectionWarning() {
   const ifood = useIfoodStore((state) => state.offlineSince);
   const ninefood = useNineFoodStore((state) => state.offlineSince);

@@ -1,7 +1,7 @@
 import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useEffect } from 'react';
 
-/** What iFood's script places in the page. */
+/** The object `window.iFoodWidget`, which iFood's script creates. */
 interface Widget {
   init?: (options: { widgetId: string; merchantIds: string[] }) => void;
   show?: () => void;
@@ -15,10 +15,12 @@ declare global {
 }
 
 const SCRIPT = 'https://widgets.ifood.com.br/widget.js';
-/** Names this program to iFood. The final one comes with its registration there. */
+/** The id of this program at iFood. This one is provisional: iFood assigns the final id when ZarnFood is registered. */
 const WIDGET_ID = '5f0a6c1e-8d43-4b7e-9c52-2e7b1f3d6a90';
 
-/** Shows iFood's own chat and notices in a corner of the window while the store is connected. */
+/**
+ * Shows iFood's own widget, with its chat and notices, in a corner of the window while the iFood store is connected.
+ */
 export function IFoodWidget() {
   const isEnabled = useIfoodStore((state) => state.isWidgetEnabled);
   const merchantId = useIfoodStore((state) => state.connectionStatus?.merchantId);
@@ -28,7 +30,7 @@ export function IFoodWidget() {
       window.iFoodWidget?.hide?.();
       return;
     }
-    // Added once: it outlives a sign-out.
+    // The script stays in the page after a sign-out, so it is only added if it isn't there yet.
     const script = document.querySelector<HTMLScriptElement>(`script[src="${SCRIPT}"]`) ?? addScript();
     const start = () => startWidget(merchantId);
     if (window.iFoodWidget) start();

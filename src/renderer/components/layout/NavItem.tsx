@@ -7,10 +7,10 @@ export interface NavItemProps {
   icon: LucideIcon;
   label: string;
   href: string;
-  /** A counter or a mark; 0 isn't shown. */
+  /** A count or a short text beside the label. A count of 0 isn't shown. */
   badge?: number | string;
   isExpanded: boolean;
-  /** Something waits, and not for long. */
+  /** Makes the icon pulse, for something urgent such as a guest who calls a waiter. */
   pulse?: boolean;
   pulseColor?: 'red' | 'green';
   onClick?: () => void;

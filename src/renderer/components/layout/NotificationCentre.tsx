@@ -3,7 +3,7 @@ import { useNotificationStore } from '@renderer/stores/notification-store';
 import { Button, IconButton, Popover } from '@renderer/ui';
 import { Bell, BellOff } from 'lucide-react';
 
-/** The bell: what has come in lately. Looking at the list is reading it. */
+/** The bell in the header, with the list of recent notifications. Opening the list marks all of them as read. */
 export function NotificationCentre() {
   const { notifications, markAllAsRead, clearAll, unreadCount } = useNotificationStore();
   const unread = unreadCount();

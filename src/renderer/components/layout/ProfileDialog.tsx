@@ -17,7 +17,10 @@ const TABS = [
 
 const SHORTEST_PASSWORD = 6;
 
-/** The signed-in person's account. A team member has none here: their id means another row, and they can only sign out. */
+/**
+ * Edits the account of a user who signed in with an e-mail address. Staff who signed in with a PIN can only sign out
+ * here: their id belongs to another table, so saving would change the wrong account.
+ */
 export function ProfileDialog({ onClose }: { onClose: () => void }) {
   const { user, logout } = useAuthStore();
   const navigate = useNavigate();
@@ -63,7 +66,7 @@ export function ProfileDialog({ onClose }: { onClose: () => void }) {
 }
 
 interface ProfileFormProps {
-  /** Says what is wrong, or nothing. */
+  /** Returns the message to show if the form can't be sent yet, otherwise false. */
   check: () => string | false;
   change: ProfileChange;
   texts: { submit: string; done: string; failed: string };
@@ -111,7 +114,8 @@ function DataForm({
 }: FormProps<{ name: string; email: string }> & { data: { name: string; email: string } }) {
   const name = data.name.trim();
   const email = data.email.trim();
-  // Another window may have changed the address since: the old one would no longer let its owner in.
+  // The e-mail is only sent if it was edited in this form. Another window may have changed it meanwhile, and writing
+  // the old one back would lock the owner out.
   const changes = changesOf(user, { name, email });
   return (
     <ProfileForm

@@ -34,7 +34,7 @@ interface SidebarProps {
 
 type Entry = Omit<NavItemProps, 'isExpanded' | 'onClick'>;
 
-/** A rail of icons at the window's edge. Expanded, it lies over the page, which keeps its place. */
+/** A narrow column of icons at the left edge. When expanded, it covers a part of the page, which doesn't move. */
 export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: SidebarProps) {
   const user = useAuthStore((state) => state.user);
   const mayManage = useMayManage();
@@ -44,7 +44,7 @@ export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: Sid
   return (
     <aside
       ref={sidebar}
-      // The frame steps back behind the page by being dark; its colours are those of the dark screens.
+      // The sidebar always uses the dark theme, so that the page beside it stands out.
       data-theme="dark"
       className={cn(
         'fixed inset-y-0 left-0 z-30 flex flex-col bg-surface text-ink transition-[width,transform,visibility] duration-200',
@@ -105,7 +105,7 @@ export function Sidebar({ isExpanded, onToggle, onCollapse, onOpenProfile }: Sid
   );
 }
 
-/** Where one can go, and what waits there. */
+/** The sidebar's entries by group, each with the number of things that need attention on its page. */
 function useEntries(): { group: string; entries: Entry[] }[] {
   const { activeOrdersCount, openTablesCount, stockAlertCount } = useSidebarCounts();
   const tableCalls = useTableCallStore(({ calls }) => calls.filter(({ acknowledged }) => !acknowledged).length);

@@ -55,16 +55,18 @@ function Chip({ icon: Icon, tone, text, tooltip, pulse, onClick }: ChipProps) {
 type DigitalMenuStatus = ReturnType<Channels['digitalMenu:getStatus']>;
 
 export interface StatusChipsProps {
-  /** Whether the attendant is switched on. */
+  /** True if the AI attendant is switched on. */
   aiEnabled: boolean;
   printer: ReturnType<typeof usePrinter>;
-  /** Undefined while nobody has read it. */
+  /** The status of the web menu. Undefined until its first response. */
   digitalMenu: DigitalMenuStatus | undefined;
-  /** Left out, the chips only show how things stand. */
+  /**
+   * Opens the dialog of a sales channel. Without this function, the chips only show the status and can't be pressed.
+   */
   onOpenStore?: (store: StoreName) => void;
 }
 
-/** How the printer and each way of selling stand, in words and colour. */
+/** Small coloured labels with the status of the attendant, the printer and each sales channel. */
 export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: StatusChipsProps) {
   const open = (store: StoreName) => onOpenStore && (() => onOpenStore(store));
   return (
@@ -86,7 +88,7 @@ export function StatusChips({ aiEnabled, printer, digitalMenu, onOpenStore }: St
 
 type Look = Pick<ChipProps, 'tone' | 'text' | 'tooltip'>;
 
-/** It answers customers only where they can write to it. */
+/** The attendant shows as active only while WhatsApp is connected, because it can't answer any customer otherwise. */
 function useBotLook(aiEnabled: boolean): Look {
   const whatsapp = useRequest(IpcChannel.ZARNZAP_GET_SESSION_STATUS, [], {
     reloadOn: ['zarnzap:connected'],

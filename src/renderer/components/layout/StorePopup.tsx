@@ -23,7 +23,7 @@ interface StoreDialogProps extends PopupProps {
   action: { label: string; variant: ButtonVariant; run: () => unknown };
 }
 
-/** Says how one channel stands and offers the one thing to do about it. */
+/** A dialog with the status of one sales channel and a single button, for example to pause or to reconnect it. */
 function StoreDialog({ title, subtitle, children, action, onClose }: StoreDialogProps) {
   return (
     <Dialog

@@ -9,7 +9,7 @@ export interface NoticeToast extends Pick<ToastOptions, 'description' | 'duratio
   kind: keyof Pick<typeof toast, 'success' | 'info' | 'error'>;
   title: string;
   action: string;
-  /** Where the action leads. */
+  /** The page that the toast's button opens. */
   path: string;
 }
 
@@ -20,7 +20,7 @@ const TITLES: Partial<Record<NotificationKind, string>> = {
   dispute: 'Nova Disputa',
 };
 
-/** What the notification centre keeps of a notice. */
+/** The texts of a notification in the list under the bell. */
 export function describeNotice(notice: Notice): { title: string; description: string | undefined } {
   return {
     title: notice.title ?? TITLES[notice.type] ?? 'Notificação',
@@ -28,7 +28,9 @@ export function describeNotice(notice: Notice): { title: string; description: st
   };
 }
 
-/** What it keeps of many orders at once, which would push everything else out of it. */
+/**
+ * One entry for many orders that came at once. Separate entries would push all others out of the list under the bell.
+ */
 export const describeOrders = (count: number, first: number | string, last: number | string) => ({
   title: `${count} Novos Pedidos`,
   description: `Pedidos #${first} a #${last}`,
@@ -54,7 +56,10 @@ function describeCancellation({ id, source, cancelledBy }: NoticeData['order_can
 
 const PLATFORMS: Record<string, string> = { ifood: 'pelo iFood', '99food': 'pelo 99Food' };
 
-/** What pops up, for the few kinds that call somebody away from what they do. Of a burst, the last one speaks for all. */
+/**
+ * The toast for a notification, or undefined for kinds that aren't worth interrupting staff. If several of one kind
+ * come at once, `count` says how many: one toast with the last one's details then stands for all of them.
+ */
 export function toastOf(notice: Notice, count = 1): NoticeToast | undefined {
   const last = toastOfOne(notice);
   if (!last || count === 1) return last;
@@ -135,10 +140,10 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
     case 'backup_failed':
       return {
         kind: 'error',
-        title: 'O backup falhou', // the bell has the reason: this one stays, and must cover nothing
+        title: 'O backup falhou', // kept short because this toast stays: the reason is in the list under the bell
         action: 'Ver Backups',
         path: tabPath('Backup e Manutenção'),
-        duration: Infinity, // it fails at night, when nobody looks
+        duration: Infinity, // backups run at night, when nobody would see a short toast
       };
     case 'menu_differs':
       return {
@@ -165,7 +170,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         description: message,
         action: 'Ver Pedidos',
         path: '/orders',
-        duration: Infinity, // whoever called an order off believes that nobody cooks it
+        duration: Infinity, // iFood refused to cancel an order: staff who cancelled it believe that it is cancelled
       };
     case 'order_to_check':
       return {
@@ -191,7 +196,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         title: notice.title ?? 'Caixa aberto',
         description: message,
         action: 'Ver Caixa',
-        path: '/orders', // where a float is added
+        path: '/orders', // the page where cash can be added to the register
         duration: 30_000,
       };
     case 'order_waiting':
@@ -199,8 +204,8 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
         kind: 'error',
         title: notice.title ?? 'Pedido em espera',
         description: message,
-        action: 'Ver Pedidos', // where the register is opened
-        path: '/orders',
+        action: 'Ver Pedidos',
+        path: '/orders', // the page where the register can be opened, which lets the order in
         duration: 30_000,
       };
     default:

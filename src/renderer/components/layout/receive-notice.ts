@@ -8,16 +8,18 @@ import type { NotificationsConfig } from '@shared/schemas/notifications';
 import { describeNotice, describeOrders, toastOf } from './notices';
 import { playSound } from './sounds';
 
-/** The notices of one kind that came while the first of them was still on show: together they are one. */
+/** Notifications of one kind that arrived while the toast of the first one was still visible. They share one toast. */
 interface Burst {
   count: number;
-  /** Of new orders: the first one's number, and what stands for all of them under the bell. */
+  /** Only for new orders: the first order's number, and the id of their common entry in the list under the bell. */
   entry?: { firstOrder: number | string; id: string };
 }
 
 const bursts = new Map<NotificationKind, Burst>();
 
-/** Lets a notice be heard and seen as the user wants, and kept under the bell. */
+/**
+ * Plays a notification's sound, shows its toast and adds it to the list under the bell, as the user's settings allow.
+ */
 export function receiveNotice(notice: Notice, preferences: NotificationsConfig, open: (path: string) => void): void {
   const { type, sound } = notice;
   if (type === 'new_order' && !preferences.events.newOrder) return;
@@ -35,7 +37,7 @@ export function receiveNotice(notice: Notice, preferences: NotificationsConfig, 
   if (type === 'dispute') void useIfoodStore.getState().countPendingDisputes();
 }
 
-/** Whoever has the conversation on the screen sees the message itself. */
+/** True for a message in the conversation that is open on the screen: the user sees it without a notification. */
 const isBeingRead = ({ type, data }: Notice): boolean =>
   type === 'new_message' &&
   location.hash.startsWith('#/conversations') &&
@@ -44,7 +46,7 @@ const isBeingRead = ({ type, data }: Notice): boolean =>
 
 function keep(notice: Notice, burst: Burst): void {
   const { type, data } = notice;
-  // What the attendant answers is nobody's task.
+  // Messages that the AI attendant answers need no one's attention.
   if (type === 'new_message' && data.conversation.isAttended) return;
   const { addNotification } = useNotificationStore.getState();
   if (type !== 'new_order') {
@@ -72,7 +74,7 @@ function popUp(notice: Notice, burst: Burst, open: (path: string) => void): void
 const HEARD_MS = 1500;
 const playing = new Set<string>();
 
-/** Of forty orders at once, one is heard: forty sounds over each other are noise. */
+/** Plays a sound, unless the same one started a moment ago: forty orders at once must not play forty sounds. */
 function playOnce(sound: string, volume: number): void {
   if (playing.has(sound)) return;
   playing.add(sound);

@@ -1,16 +1,19 @@
 const FOLDER = 'assets/sounds';
-/** Milliseconds after which an alert isn't worth hearing. */
+/** An alert that the browser holds back for more than this many milliseconds is skipped. */
 const LATEST = 3000;
 
 let context: AudioContext | undefined;
 
-/** The window's one audio context; a new one when the last was closed. */
+/** Returns the audio context that all sounds of this window share. It is created again if it was closed. */
 export function getAudioContext(): AudioContext {
   if (!context || context.state === 'closed') context = new AudioContext();
   return context;
 }
 
-/** Plays an alert by its name, with or without ".wav". `volume` goes from 0 to 1. What can't play never stops the caller. */
+/**
+ * Plays an alert sound by its name, with or without ".wav", at a volume from 0 to 1. It never rejects: if the file is
+ * missing, a synthetic sound is played instead.
+ */
 export async function playSound(name: string, volume = 0.8): Promise<void> {
   if (!name) return;
   const sound = name.replace(/\.wav$/, '');
@@ -30,7 +33,7 @@ function playFile(source: string, volume: number): Promise<void> {
 
 interface Tone {
   frequency: number;
-  /** Seconds. */
+  /** When the tone starts, in seconds after the first one. `length` is in seconds, too. */
   start: number;
   length: number;
 }
@@ -46,7 +49,7 @@ const DOUBLE_CALL: Tone[] = [
 ];
 const SHORT_TONE: Tone[] = [{ frequency: 440, start: 0, length: 0.3 }];
 
-/** Stands in for a sound that has no file. */
+/** Plays a synthetic sound in place of a missing sound file. */
 export async function playSynthSound(name: string, volume = 0.5): Promise<void> {
   const isOrder = name.includes('order');
   const others = name.includes('message') ? DOUBLE_CALL : SHORT_TONE;
@@ -60,7 +63,7 @@ export async function playSynthSound(name: string, volume = 0.5): Promise<void> 
   });
 }
 
-/** Three quick steps up: a guest at a table calls. */
+/** Plays three rising tones, which mean that a guest calls a waiter to the table. */
 export const playTableChime = (): Promise<void> =>
   play((audio, now) => {
     const { frequency, gain } = addVoice(audio, 'sine', now, now + 0.8);
@@ -75,7 +78,8 @@ async function play(tones: (audio: AudioContext, now: number) => void): Promise<
   try {
     const audio = getAudioContext();
     const asked = Date.now();
-    // Until somebody clicks, the browser may hold it back: an alert of half an hour ago is then no news.
+    // Browsers play no sound until the user's first click, which may come half an hour later. Then it is too late for
+    // this alert.
     if (audio.state === 'suspended') await audio.resume();
     if (Date.now() - asked < LATEST) tones(audio, audio.currentTime);
   } catch (error) {

@@ -9,7 +9,7 @@ import { useNavigate } from 'react-router';
 
 import { receiveNotice } from './receive-notice';
 
-/** Hears what the back end tells, whatever page is shown: notices, and how the marketplaces stand. */
+/** Listens to the back end's notifications and to status changes of the marketplaces, whatever page is open. */
 export function useNotices(): void {
   const { invoke, on } = useIpc();
   const navigate = useNavigate();
@@ -21,9 +21,9 @@ export function useNotices(): void {
       preferences.stop,
       on('notification:new', (notice) => receiveNotice(notice, preferences.current(), (path) => void navigate(path))),
       on('system:reconnected', readAll),
-      // The attendant has handed a customer to a person, on whatever page that person is.
+      // The attendant may have handed a customer over to staff: the sidebar shows the number of waiting chats.
       on('conversation:updated', readChats),
-      // Switched off, it leaves them all.
+      // When the attendant is switched off, the chats that it hasn't answered wait for staff.
       on('restaurant:updated', readChats),
       on('disputes:updated', () => void useIfoodStore.getState().countPendingDisputes()),
       on('ifood:statusChanged', () => void useIfoodStore.getState().fetchStatus()),
@@ -41,14 +41,14 @@ export function useNotices(): void {
   }, [invoke, on, navigate]);
 }
 
-/** The alerts that the user wants, as they are now. */
+/** Keeps the user's notification settings up to date: `current` returns them, `stop` ends the updates. */
 function followPreferences({ invoke, on }: IpcClient) {
   let current: NotificationsConfig = DEFAULT_NOTIFICATIONS_CONFIG;
   const take = (config: NotificationsConfig | undefined) => {
     if (config?.events) current = config;
   };
   const stop = on('notifications_config:updated', take);
-  // Without an answer, every alert stays on.
+  // If the request fails, the default settings stay, with all alerts switched on.
   invoke(IpcChannel.NOTIFICATIONS_GET_CONFIG).then(take, () => {});
   return { current: () => current, stop };
 }

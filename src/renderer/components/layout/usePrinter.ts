@@ -6,7 +6,7 @@ import { useRef, useState } from 'react';
 
 const CHECKED_EVERY = 15_000;
 
-/** Whether the main printer is there, and the way to get it back. */
+/** The status of the main printer, and a function to reconnect it. */
 export function usePrinter() {
   const { invoke } = useIpc();
   const status = useRequest(IpcChannel.PRINTER_STATUS, [], { every: CHECKED_EVERY });

@@ -7,20 +7,20 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect, useState } from 'react';
 
 export interface QuickConfig {
-  /** The attendant answers customers on WhatsApp. */
+  /** The AI attendant answers customers on WhatsApp. */
   aiEnabled: boolean;
-  /** New orders of every channel start confirmed. */
+  /** New orders of all sales channels are confirmed automatically. */
   autoConfirm: boolean;
   autoPrint: boolean;
   autoPrintKitchen: boolean;
 }
 
-/** The header's switches: what they show is what the back end goes by. */
+/** The switches of the quick settings in the header. They show the settings as the back end has stored them. */
 export function useQuickConfig() {
   const { invoke } = useIpc();
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
   const configuration = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'] });
-  // What was just switched, until the back end has it.
+  // Switches that were just pressed show their new state at once, until the back end has stored it.
   const [switched, setSwitched] = useState<Partial<QuickConfig>>({});
 
   const { reload: reloadRestaurant } = restaurant;
@@ -47,12 +47,13 @@ export function useQuickConfig() {
         return orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
       case 'autoConfirm':
         await configure({ global_auto_confirm: value });
-        // Refused where iFood isn't connected, and there it doesn't matter.
+        // This request is refused if iFood isn't connected. The result is ignored, because the setting has no effect
+        // then.
         await invoke(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: { autoConfirm: value } });
         return;
       case 'autoPrint':
         await configure({ global_auto_print: value });
-        // The counter sale looks there.
+        // A copy in the printer's own settings. Printing itself only depends on `global_auto_print`.
         return orThrow(invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: value }));
       case 'autoPrintKitchen':
         return configure({ global_auto_print_kitchen: value });
@@ -60,14 +61,14 @@ export function useQuickConfig() {
   }
 
   async function toggleSetting(key: keyof QuickConfig): Promise<void> {
-    // Before the first answer nobody knows what the opposite is.
+    // Until the settings are loaded, the current state is unknown, and so is its opposite.
     if (!ready || key in switched) return;
     const value = !quickConfig[key];
     setSwitched((last) => ({ ...last, [key]: value }));
     const id = 'quick-config';
     const answer = await orToast(write(key, value), 'Erro ao atualizar configuração', { id });
     if (answer !== false) toast.success('Configuração atualizada', { id });
-    // After a failure too: a part of it may have been written.
+    // Also after a failure: one of two settings may have been stored.
     await Promise.all([reloadRestaurant(), reloadConfiguration()]);
     setSwitched(({ [key]: _written, ...others }) => others);
   }

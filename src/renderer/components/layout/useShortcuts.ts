@@ -1,13 +1,17 @@
 import { isOverlayOpen } from '@renderer/lib/overlays';
 import { useEffect } from 'react';
 
-/** Answers Ctrl with a letter, wherever the focus is, unless something lies over the page: `useShortcuts({ k: openSearch })` */
+/**
+ * Runs an action when Ctrl and its letter are pressed, unless a dialog or a menu is open. For Ctrl+K:
+ *
+ *     useShortcuts({ k: openSearch });
+ */
 export function useShortcuts(actions: Record<string, () => void>): void {
   useEffect(() => {
     function onKeyDown(event: KeyboardEvent) {
       const action = event.ctrlKey && Object.hasOwn(actions, event.key) ? actions[event.key] : undefined;
       if (!action) return;
-      // Ignored or not, the browser must not open a window of its own.
+      // Also while a dialog is open: otherwise the browser's own shortcut would run, and Ctrl+N opens a new window.
       event.preventDefault();
       if (!isOverlayOpen()) action();
     }

@@ -4,10 +4,12 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { OrderStatus } from '@shared/types/values';
 
 const IN_PROGRESS: OrderStatus[] = ['new', 'confirmed', 'preparing', 'ready'];
-/** Browsers hear no events. */
+/**
+ * In milliseconds. Browsers on the restaurant's network receive no events from the back end, so the counts are polled.
+ */
 const EVERY = 30_000;
 
-/** What waits for somebody, for the sidebar's badges. */
+/** The numbers of open orders, occupied tables and stock alerts for the sidebar. */
 export function useSidebarCounts() {
   const mayManage = useMayManage();
   const orders = useRequest(IpcChannel.ORDERS_COUNT, [{ status: IN_PROGRESS }], {

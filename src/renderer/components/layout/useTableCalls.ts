@@ -8,7 +8,7 @@ import { useNavigate } from 'react-router';
 
 import { playTableChime } from './sounds';
 
-/** Lets everybody know that a guest at a table asks for somebody. */
+/** Shows a toast and plays a chime when a guest at a table calls a waiter or asks for the bill. */
 export function useTableCalls(): void {
   const { on } = useIpc();
   const navigate = useNavigate();

@@ -5,7 +5,9 @@ import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useEffect } from 'react';
 
-/** Looks for a newer version of the program as soon as one may be known, and follows its download. */
+/**
+ * Checks for a new version of the program at the start and whenever one is announced, and shows its download progress.
+ */
 export function useUpdateCheck(): void {
   const { invoke, on } = useIpc();
 
@@ -13,7 +15,7 @@ export function useUpdateCheck(): void {
     const { setStatus, setLatestVersion, setProgress, setIgnored } = useUpdateStore.getState();
     const check = (tell?: (version: string) => void) => {
       const { status } = useUpdateStore.getState();
-      // Only the hub's own window can install anything.
+      // Only the program's own window can install an update, not a browser on the network.
       if (!isDesktop() || status === 'downloading' || status === 'ready') return;
       setStatus('checking');
       invoke(IpcChannel.SYSTEM_CHECK_UPDATE).then(
@@ -25,7 +27,9 @@ export function useUpdateCheck(): void {
         () => setStatus('error'),
       );
     };
-    /** Somebody may be in the middle of a sale: the dialog opens when they want it. */
+    /**
+     * Shows a toast instead of the update dialog, which could interrupt a sale. The toast's button opens the dialog.
+     */
     const tell = (version: string) => {
       setIgnored(true);
       const action = { label: 'Atualizar', onClick: () => setIgnored(false) };

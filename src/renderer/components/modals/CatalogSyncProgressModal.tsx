@@ -12,8 +12,9 @@ import { followSync, SYNC_PROVIDERS, type SyncEntries } from './sync-progress';
 const UNKNOWN_ERROR = 'Erro interno desconhecido na comunicação com os servidores da API.';
 
 /**
- * A card in the corner that shows how the menu's changes travel to each place that sells it. Not in the right one: there
- * people press "pay" and "save", and it lasts for minutes. What lies under it can be pressed all the same.
+ * A card that shows the progress of sending menu changes to iFood, 99Food and the web menu. It stands in the left
+ * corner because it may stay for minutes, and buttons such as "save" are at the right. Clicks pass through it to the
+ * page.
  */
 export function CatalogSyncProgressModal() {
   const entries = useSyncProgress();

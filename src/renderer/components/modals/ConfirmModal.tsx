@@ -9,7 +9,7 @@ const LOOKS = {
   success: { icon: CircleCheck, tone: 'success' },
 } as const;
 
-/** The one question dialog of the interface; `confirm` of `useConfirmStore` opens it from anywhere. */
+/** The confirmation dialog that all pages share. `confirm` of `useConfirmStore` opens it. */
 export function ConfirmModal() {
   const { options, handleConfirm, handleCancel } = useConfirmStore();
   if (!options) return null;

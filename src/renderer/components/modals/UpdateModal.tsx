@@ -7,7 +7,7 @@ import { Download } from 'lucide-react';
 
 const INSTALLER_NOTICE = 3000;
 
-/** Offers a newer version over whatever page is open, until it is installed or put off. */
+/** Offers a new version of the program on every page, until the user installs or postpones it. */
 export function UpdateModal() {
   const { status, isIgnored, latestVersion, progress, setIgnored, setStatus, setProgress, setDownloadPath } =
     useUpdateStore();
@@ -20,7 +20,7 @@ export function UpdateModal() {
     setStatus('downloading');
     const failure = 'Ocorreu um erro no download da atualização.';
     const download = await orReason(invoke(IpcChannel.SYSTEM_DOWNLOAD_UPDATE), failure);
-    // After a failure the dialog offers the download again.
+    // If the download failed, the dialog goes back to its first state and offers it again.
     if (!download) return setStatus('available');
     setDownloadPath(download.path);
     setStatus('ready');

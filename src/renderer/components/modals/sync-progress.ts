@@ -13,7 +13,10 @@ export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: str
 
 export type SyncEntries = Partial<Record<SyncProviderName, SyncProgress>>;
 
-/** Keeps the latest report of each provider. One that has ended leaves a little later, unless a new pass took its place. */
+/**
+ * Listens to the progress of the menu synchronization and keeps the latest report of each provider in `entries`. A
+ * finished one is removed five seconds later, unless the provider has started again by then.
+ */
 export function followSync(
   on: IpcClient['on'],
   setEntries: (change: (entries: SyncEntries) => SyncEntries) => void,
@@ -47,7 +50,10 @@ export function followSync(
   };
 }
 
-/** The one notice of how a pass ended. Whoever asked for it may put a better one in its place. */
+/**
+ * The toast id for the result of a provider's synchronization. A page can replace the toast by showing one with this
+ * id.
+ */
 export const syncNotice = (provider: SyncProviderName) => ({ id: `sync-${provider}` });
 
 function announceEnd(provider: SyncProviderName, { success, error }: SyncProgress): void {

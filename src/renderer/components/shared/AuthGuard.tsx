@@ -9,12 +9,12 @@ import { type ReactNode, useEffect, useState } from 'react';
 import { Navigate, useLocation } from 'react-router';
 
 interface AuthGuardProps {
-  /** Whom the pages are for; everybody who is signed in, by default. */
+  /** The roles that may open the pages. By default, all signed-in users may. */
   allowedRoles?: readonly string[];
   children: ReactNode;
 }
 
-/** Draws its pages only for somebody whom the back end knows; everybody else signs in first, and comes back here. */
+/** Shows its pages only if the back end accepts the session. Otherwise the user must sign in, and then returns here. */
 export function AuthGuard({ allowedRoles, children }: AuthGuardProps) {
   const { user, token, initialized, initialize } = useAuthStore();
   const [checking, setChecking] = useState(true);
@@ -40,14 +40,14 @@ export function AuthGuard({ allowedRoles, children }: AuthGuardProps) {
   return children;
 }
 
-/** Leaves in the session store a user whom the back end has just confirmed, or nobody. */
+/** Validates the stored session. Afterwards the session store has either a user confirmed by the back end, or none. */
 async function checkSession(): Promise<void> {
   const { token, user, logout } = useAuthStore.getState();
   if (!token) {
     if (isDesktop()) await signInSilently('Sem token local');
     return;
   }
-  // Without a user's id, a browser's kept session is of no use.
+  // A browser's stored session is invalid if its user has no id.
   if (!isDesktop() && !user?.id) return logout();
   try {
     const check = await ipcClient.invoke(IpcChannel.AUTH_VALIDATE_TOKEN, { token });
@@ -59,7 +59,7 @@ async function checkSession(): Promise<void> {
   logout();
 }
 
-/** The back end signs in with the password it has kept, if there is one. */
+/** Signs in without asking the user, if the back end has a stored password. Returns true if that worked. */
 async function signInSilently(reason: string): Promise<boolean> {
   console.info(`[AuthGuard] ${reason}. Tentando login silencioso...`);
   try {
@@ -74,7 +74,7 @@ async function signInSilently(reason: string): Promise<boolean> {
   }
 }
 
-/** The session is kept for the next start only if it was before. */
+/** Updates the session's user. The session stays stored for the next start only if it was stored before. */
 function confirmSession(user: SessionUser, token: string): void {
   const { setAuth, persisted } = useAuthStore.getState();
   setAuth(user, token, persisted);

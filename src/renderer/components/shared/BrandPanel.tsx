@@ -3,13 +3,13 @@ import { cn } from '@renderer/lib/cn';
 import type { ReactNode } from 'react';
 
 interface BrandPanelProps {
-  /** A line under the product's name. */
+  /** A line below the name "ZarnFood". */
   caption?: string;
   className?: string;
   children: ReactNode;
 }
 
-/** The coloured side of the screens that come before the sign-in. */
+/** The coloured panel beside the forms of the sign-in page and the setup wizard. */
 export function BrandPanel({ caption, className, children }: BrandPanelProps) {
   return (
     <div

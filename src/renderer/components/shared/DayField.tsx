@@ -2,14 +2,14 @@ import { TextInput } from '@renderer/ui';
 import { useState } from 'react';
 
 interface DayFieldProps {
-  /** For screen readers; the place says the rest. */
+  /** The field's name for screen readers and the tooltip. There is no visible label. */
   label: string;
   /** "2026-12-25" */
   value: string;
   onChange: (day: string) => void;
 }
 
-/** A day that always is one: an emptied field, or a year half typed, changes nothing. */
+/** A date field that is never empty: `onChange` isn't called while the field is empty or the year is incomplete. */
 export function DayField({ label, value, onChange }: DayFieldProps) {
   const [typed, setTyped] = useState<string | null>(null);
   return (

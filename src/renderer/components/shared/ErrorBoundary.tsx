@@ -5,7 +5,7 @@ import { Component, type ErrorInfo, type ReactNode } from 'react';
 
 interface ErrorBoundaryProps {
   children: ReactNode;
-  /** Drawn in place of the default screen. */
+  /** Shown instead of the default error screen. */
   fallback?: ReactNode | ((error: Error, reset: () => void) => ReactNode);
   fallbackTitle?: string;
 }
@@ -17,7 +17,10 @@ interface ErrorBoundaryState {
 
 const isUnloaded = ({ message }: Error): boolean => message.includes('dynamically imported module');
 
-/** After an update of the program its pages have other names, which only a fresh document knows. */
+/**
+ * True if the program was updated while this window was open. The files of its pages have new names since, so the
+ * window must be reloaded to find them.
+ */
 async function isOutdated(): Promise<boolean> {
   const script = document.querySelector('script[type=module]')?.getAttribute('src') ?? '';
   const page = await fetch(location.href)
@@ -26,7 +29,7 @@ async function isOutdated(): Promise<boolean> {
   return !page.includes(script);
 }
 
-/** Keeps a part that fails while it is drawn from taking the rest of the interface with it. */
+/** Shows an error screen in place of its children if rendering them fails. The rest of the window keeps working. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
   override state: ErrorBoundaryState = { hasError: false, error: null };
 

@@ -4,12 +4,14 @@ import type { ReactNode } from 'react';
 
 interface FiguresProps<Data> {
   request: RequestState<Data>;
-  /** What has failed when they can't be read. */
+  /** The beginning of the error message, such as "Erro ao carregar histórico". */
   failure: string;
   children: (data: Data) => ReactNode;
 }
 
-/** Loads what somebody relies on. Older figures stay when they can't be read again, but never pass for new ones. */
+/**
+ * Draws a request's data. If a reload fails, the old data stays on the screen with a warning that it may be outdated.
+ */
 export function Figures<Data>({ request: { data, error, reload }, failure, children }: FiguresProps<Data>) {
   if (data === undefined) {
     return error ? <ErrorState message={`${failure}: ${error}`} onRetry={reload} /> : <SkeletonRows />;

@@ -47,9 +47,9 @@ interface GlobalSearchProps {
   onClose: () => void;
 }
 
-/** Jumps from anywhere to a page, an order, a customer or a product, by keyboard alone if need be. */
+/** A search dialog (Ctrl+K) that finds pages, orders, customers and products, and opens the chosen one. */
 export function GlobalSearch({ isOpen, onClose }: GlobalSearchProps) {
-  // Drawn anew each time, so that it opens empty.
+  // The dialog is mounted anew each time, so that its search field is empty.
   return isOpen && <Palette onClose={onClose} />;
 }
 
@@ -85,7 +85,7 @@ function Palette({ onClose }: { onClose: () => void }) {
         items={results}
         itemToStringValue={({ title }) => title}
         value={query}
-        // Choosing a row would write its title into the field.
+        // By default, the library writes the chosen result into the search field.
         onValueChange={(typed, { reason }) => reason !== 'item-press' && setQuery(typed)}
       >
         <div className="relative">
@@ -96,7 +96,7 @@ function Palette({ onClose }: { onClose: () => void }) {
             className={cn(CONTROL, 'h-14 pl-12 text-ellipsis')}
           />
         </div>
-        {/* Its height stays, whatever is found. */}
+        {/* A fixed height, so that the dialog doesn't change its size with the number of results. */}
         <div className="mt-3 h-80 overflow-y-auto">
           <Autocomplete.Empty className="text-muted not-empty:py-12 not-empty:text-center">
             {searching ? 'Buscando…' : `Nenhum resultado encontrado para "${query}"`}
@@ -133,9 +133,9 @@ const Hint = ({ keys, children }: { keys: string; children: ReactNode }) => (
 
 function useResults(typed: string): { results: Result[]; searching: boolean } {
   const query = useDeferredValue(typed.trim());
-  // People type an order's number as it is shown: "Pedido #12".
+  // Users also type an order number as the screens show it, "Pedido #12": only the number is searched.
   const order = query.replace(/^(pedido)?\s*#?(?=\d)/i, '');
-  // What has been delivered is no longer on the board.
+  // Only active orders: a result opens the order board, which doesn't show delivered ones.
   const orders = useRequest(
     IpcChannel.ORDERS_LIST,
     query ? [{ search: order, status: [...ACTIVE_STATUSES], limit: FOUND_OF_EACH }] : null,

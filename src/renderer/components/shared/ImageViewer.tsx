@@ -8,7 +8,7 @@ interface ImageLightboxProps {
   onClose: () => void;
 }
 
-/** A photo as large as the window allows, above whatever it was opened from. */
+/** Shows a photo as large as the window allows, above the page or the dialog from which it was opened. */
 export function ImageLightbox({ src, alt, onClose }: ImageLightboxProps) {
   return (
     <Dialog.Root open onOpenChange={(open) => !open && onClose()}>
@@ -19,7 +19,7 @@ export function ImageLightbox({ src, alt, onClose }: ImageLightboxProps) {
         />
         <Dialog.Popup
           aria-label={alt}
-          // What dialog it was opened from is none of this key's business.
+          // Escape closes only the photo, not the dialog behind it.
           onKeyDown={(event) => {
             if (event.key !== 'Escape') return;
             event.stopPropagation();

@@ -4,13 +4,13 @@ import { Button } from '@renderer/ui';
 import { ChefHat } from 'lucide-react';
 import type { ReactNode } from 'react';
 
-/** Shows the kitchen display beside this window: it hangs there all evening, and has no way back. */
+/** Opens the kitchen display in a window of its own, because it stays open all evening and has no link back. */
 export function OpenKitchenButton({ children, className }: { children: ReactNode; className?: string }) {
   const { invoke } = useIpc();
 
   async function openKitchen() {
     const isOpen = isDesktop() && (await invoke('kitchen:open').catch(() => false));
-    // Without a window of the program's own, the browser opens a page.
+    // In a browser on the network, or if the program couldn't open a window, the display opens in a new tab.
     if (!isOpen) window.open('#/kitchen', 'zarnfood-kitchen');
   }
 

@@ -16,12 +16,12 @@ const DAY_LABELS: Record<Weekday, string> = {
 };
 
 interface OpeningHoursEditorProps {
-  /** All seven days, as `readWeek` returns them. */
+  /** The hours of all seven days, as `readWeek` returns them. */
   value: WeekHours;
   onChange: (week: WeekHours) => void;
 }
 
-/** One row for each day: open or closed, and from when until when. */
+/** One row for each weekday, with a switch for open or closed and the opening hours. */
 export function OpeningHoursEditor({ value, onChange }: OpeningHoursEditorProps) {
   return (
     <ul className="divide-line border-line divide-y rounded-lg border">

@@ -6,13 +6,13 @@ interface PanelProps {
   title: string;
   description: ReactNode;
   icon?: LucideIcon;
-  /** Takes the icon's place. */
+  /** Shown instead of the icon. */
   picture?: ReactNode;
   tone?: 'neutral' | 'success';
   children?: ReactNode;
 }
 
-/** How something stands, in the middle of the screen. Its height stays while what it says changes. */
+/** A large status message, for example of a connection. It has a minimum height, so that new texts don't resize it. */
 export function Panel({ title, description, icon: Icon, picture, tone = 'neutral', children }: PanelProps) {
   return (
     <div

@@ -6,16 +6,16 @@ import { Check, Copy, RefreshCw } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
 interface QRCodeDisplayProps {
-  /** Empty while it isn't known yet. */
+  /** The address in the QR code. Empty until it is known. */
   url: string;
   label?: string;
-  /** Of the picture, in pixels. */
+  /** The width and height of the QR code, in pixels. */
   size?: number;
-  /** Also shows the address, to be copied. */
+  /** Also shows the address as text, with a button to copy it. */
   showUrl?: boolean;
 }
 
-/** An address for phones to scan. */
+/** Shows an address as a QR code, for phones to scan. */
 export function QRCodeDisplay({ url, label, size = 200, showUrl = true }: QRCodeDisplayProps) {
   const picture = useRequest(IpcChannel.NETWORK_GENERATE_QR_CODE, url ? [{ url }] : null, { keepPrevious: true });
   return (
@@ -59,7 +59,7 @@ function CopyButton({ text }: { text: string }) {
       await navigator.clipboard.writeText(text);
       setIsCopied(true);
     } catch {
-      // Browsers on the restaurant's network aren't allowed to.
+      // Browsers only allow this on HTTPS pages, and the restaurant's network uses plain HTTP.
       toast.error('Não foi possível copiar. Selecione o endereço e copie com Ctrl+C.');
     }
   }

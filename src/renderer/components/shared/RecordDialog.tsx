@@ -6,23 +6,25 @@ interface RecordDialogProps extends Pick<
   DialogProps,
   'title' | 'description' | 'size' | 'initialFocus' | 'onClose' | 'closeOnEscape'
 > {
-  /** Nothing can be saved before all of these are there: what the form lacks would be wiped from the record. */
+  /**
+   * The requests whose data the form shows. It can't be saved until all are loaded, or missing fields would be erased.
+   */
   needs?: readonly Pick<RequestState<unknown>, 'data' | 'loading' | 'reload'>[];
-  /** What has failed when they aren't. */
+  /** The error message if one of the `needs` couldn't be loaded. */
   failure?: string;
   submitLabel: string;
-  /** While it is saved. */
+  /** The submit button's label while the record is being saved. */
   savingLabel: string;
   disabled?: boolean;
-  /** Waits until all is saved, or refused. */
+  /** Saves the record. The dialog can't be closed until the returned promise settles. */
   onSubmit: () => unknown;
-  /** Stands at the left of the buttons. */
+  /** A short text at the left of the buttons. */
   note?: ReactNode;
-  /** Drawn once everything is there. */
+  /** Draws the form's fields, once all `needs` are loaded. */
   children: () => ReactNode;
 }
 
-/** A form about one record: a new one, or one that is read first. */
+/** A dialog with a form that creates a record, or loads and edits an existing one. */
 export function RecordDialog({
   needs = [],
   failure = 'Erro ao carregar dados.',
@@ -39,7 +41,7 @@ export function RecordDialog({
   const isReady = missing.length === 0;
   const hasFailed = missing.some(({ loading }) => !loading);
 
-  // The dialog has looked for its first field before there was any.
+  // The dialog focuses its first field when it opens, but the fields may appear only after loading.
   const fields = useRef<HTMLDivElement>(null);
   const wasReady = useRef(isReady);
   useEffect(() => {

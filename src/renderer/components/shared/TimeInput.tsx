@@ -7,18 +7,18 @@ interface TimeInputProps {
   /** "18:30" */
   value: string;
   onChange: (time: string) => void;
-  /** What an emptied field stands for. */
+  /** The time that `onChange` gets when the field is emptied. */
   fallback: string;
 }
 
 /**
- * A time of day, typed without its colon: "1830", "930" or just "9". The browser's own field shows "06:30 PM" wherever
- * the computer speaks English.
+ * A field for a time of day. The colon isn't needed: "1830", "930" and "9" are times, too. The browser's own time field
+ * isn't used because it shows "06:30 PM" on a computer that is set to English.
  */
 export function TimeInput({ label, value, onChange, fallback }: TimeInputProps) {
   const [draft, setDraft] = useState<{ typed: string; before: string }>();
 
-  // Every key counts, so that a form sent by Enter has the time that is seen.
+  // `onChange` is called on every key, not only on blur: Enter may send the form while this field has the focus.
   function type(typed: string) {
     const before = draft?.before ?? value;
     setDraft({ typed, before });

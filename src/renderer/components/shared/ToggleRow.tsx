@@ -6,11 +6,11 @@ interface ToggleRowProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   disabled?: boolean;
-  /** The row answers, too: for where nobody scrolls by finger and would change what they touch. */
+  /** A press anywhere on the row switches. Don't use this in scrolling lists, where a swipe could change a setting. */
   wholeRow?: boolean;
 }
 
-/** One setting that is on or off. */
+/** A row with a setting's name, its description and a switch. */
 export function ToggleRow({ label, sublabel, checked, onChange, disabled, wholeRow }: ToggleRowProps) {
   const Row = wholeRow ? 'label' : 'div';
   return (
