@@ -10,7 +10,9 @@ import { useIpc } from './lib/ipc';
 import { useAuthStore } from './stores/auth-store';
 import { LoadingScreen, Toaster } from './ui';
 
-/** What every page has around it, the wizard and the kitchen display too. */
+/**
+ * Contains every page, including the setup wizard and the kitchen display, and the dialogs and toasts that all share.
+ */
 export function App() {
   const [isFirstRun, setIsFirstRun] = useFirstRun();
   const { pathname } = useLocation();
@@ -21,7 +23,7 @@ export function App() {
       <ConfirmModal />
       <CatalogSyncProgressModal />
       {isFirstRun && pathname !== '/onboard' && pathname !== '/login' ? (
-        // Until somebody can sign in, only the wizard and the sign-in page are there.
+        // Before the restaurant has an account, only the setup wizard and the sign-in page can be opened.
         <Navigate to="/onboard" replace />
       ) : !isFirstRun && pathname === '/onboard' ? (
         <Navigate to="/login" replace />
@@ -38,7 +40,7 @@ export interface AppContext {
   endFirstRun: () => void;
 }
 
-/** Whether the wizard is due; undefined while nobody knows yet. */
+/** True if the setup wizard must run first. Undefined until the back end has answered that question. */
 function useFirstRun() {
   const { user, initialize } = useAuthStore();
   const { invoke } = useIpc();
@@ -46,7 +48,7 @@ function useFirstRun() {
 
   useEffect(() => {
     void initialize()
-      // A browser can't run the wizard, and may not ask before its sign-in.
+      // Browsers on the network can't run the wizard, and this request would be refused before their sign-in.
       .then(() => isDesktop() && invoke(IpcChannel.AUTH_CHECK_ONBOARD))
       .then(setIsFirstRun)
       .catch((error: unknown) => {
@@ -55,7 +57,7 @@ function useFirstRun() {
       });
   }, [initialize, invoke]);
 
-  // Whoever is signed in has the first run behind them.
+  // As soon as a user signs in, the first run is over.
   const [greeted, setGreeted] = useState(user);
   if (user !== greeted) {
     setGreeted(user);

@@ -8,7 +8,7 @@ import { ROUTES } from './routes';
 
 errorTracker.init();
 stopStrayPresses();
-// The boundary that catches a failure reports it, with the components that were being drawn. A line of React's own would
-// come first, without them, and that report would pass for a repeat.
+// ErrorBoundary reports rendering errors together with the component stack. React's own console line is switched off,
+// because the error tracker would report it first, without the stack, and then skip the better report as a repetition.
 const root = createRoot(document.getElementById('root')!, { onCaughtError: () => {} });
 root.render(<RouterProvider router={createHashRouter(ROUTES)} />);

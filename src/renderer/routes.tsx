@@ -16,7 +16,7 @@ const OnboardPage = lazy(() => import('./pages/Onboard')) as ComponentType<{ onC
 const KitchenPage = lazy(() => import('./pages/Kitchen'));
 const RemotePosLoginPage = lazy(() => import('./pages/PDVRemoto'));
 
-/** What the layout shows, each page loaded when it is first opened. */
+/** The pages inside AppLayout. Each page's code is loaded when the page is first opened. */
 const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
   '/': () => import('./pages/Orders'),
   '/orders': () => import('./pages/Orders'),
@@ -32,13 +32,16 @@ const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
   '/financial': () => import('./pages/Financial'),
 };
 
-// The page that the address asks for is on its way while the session is still being checked.
+// Start loading the requested page at once, while the session is still being checked.
 const [askedPath = ''] = location.hash.slice(1).split('?');
 void LOADERS[askedPath || '/']?.().catch(() => {});
 
 const to = (path: string) => <Navigate to={path} replace />;
 
-/** Where each address leads. Made by the library from this list, `navigate` stays one function on every page. */
+/**
+ * The page for each address. The routes are this list for `createHashRouter`, not `<Routes>` elements, because only
+ * then does `useNavigate` return the same function after every navigation, and effects that use it don't run again.
+ */
 export const ROUTES: RouteObject[] = [
   {
     element: <App />,
@@ -63,7 +66,7 @@ export const ROUTES: RouteObject[] = [
   },
 ];
 
-/** A page that fails leaves the sidebar and the header in use. */
+/** Wraps a page in an ErrorBoundary, so that the sidebar and the header still work if the page fails. */
 function inBoundary(path: string, Page: ComponentType): ReactNode {
   return (
     <ErrorBoundary key={path}>
@@ -92,7 +95,7 @@ function FirstRun() {
   return <OnboardPage onComplete={endFirstRun} />;
 }
 
-/** The kitchen's window needs no sign-in; a browser's requests are refused without one. */
+/** The program's own kitchen window needs no sign-in. In a browser it does, because requests would be refused. */
 function KitchenDisplay() {
   if (isDesktop()) return <KitchenPage />;
   return (
@@ -102,7 +105,7 @@ function KitchenDisplay() {
   );
 }
 
-/** Keeps in mind which page was asked for. */
+/** Sends browsers on the network to their own sign-in page, and passes on which page was requested. */
 function RemoteSignIn() {
   const { state } = useLocation() as { state: unknown };
   return <Navigate to={signInPath()} replace state={state} />;

@@ -1,4 +1,4 @@
-/** What `AbortSignal.timeout` does, which iOS 15 hasn't. */
+/** Returns a signal that aborts after `ms`. It replaces `AbortSignal.timeout`, which iOS 15 doesn't have. */
 export function abortAfter(ms: number): AbortSignal {
   const controller = new AbortController();
   setTimeout(() => controller.abort(), ms);

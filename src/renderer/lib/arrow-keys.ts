@@ -7,7 +7,10 @@ const DIRECTIONS: Record<string, { x: number; y: number }> = {
   ArrowRight: { x: 1, y: 0 },
 };
 
-/** For a `data-tile` within `data-tiles`: an arrow moves the focus to the nearest tile that lies that way. */
+/**
+ * Moves the focus to the nearest tile in the direction of the pressed arrow key. Use it as `onKeyDown` of elements with
+ * `data-tile` inside an element with `data-tiles`.
+ */
 export function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const direction = DIRECTIONS[event.key];
   const from = event.currentTarget;
@@ -21,7 +24,7 @@ export function moveFocus(event: KeyboardEvent<HTMLElement>): void {
     const { x, y } = centre(tile);
     const ahead = (x - start.x) * direction.x + (y - start.y) * direction.y;
     const aside = Math.abs((x - start.x) * direction.y) + Math.abs((y - start.y) * direction.x);
-    // Straight on before round the corner.
+    // Sideways distance counts three times, so that a tile straight ahead wins over a closer one to the side.
     const distance = ahead + 3 * aside;
     if (ahead < 1 || distance >= shortest) continue;
     nearest = tile;

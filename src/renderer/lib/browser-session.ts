@@ -1,13 +1,13 @@
 /**
- * Where a browser keeps its session. The waiters' app and the remote counter come from one address, so whoever signs in
- * to one is known to the other.
+ * The `localStorage` keys of a browser's session. The waiters' app and the remote counter have the same origin, so a
+ * sign-in to one of them is valid in the other, too.
  */
 const TOKEN_KEY = 'zarnfood_token';
 const USER_KEY = 'zarnfood_user';
 
 export const browserSession = {
   token: (): string | null => localStorage.getItem(TOKEN_KEY),
-  /** JSON text. */
+  /** The signed-in user as JSON, or null. */
   user: (): string | null => localStorage.getItem(USER_KEY),
 
   keep(user: object, token: string): void {
@@ -15,7 +15,7 @@ export const browserSession = {
     localStorage.setItem(USER_KEY, JSON.stringify(user));
   },
 
-  /** The token is worth nothing any more; whose it was may still be shown. */
+  /** Removes the expired token, but keeps the user, so that the waiters' app still knows who was signed in. */
   expire: (): void => localStorage.removeItem(TOKEN_KEY),
 
   forget(): void {

@@ -4,7 +4,7 @@ import { cn } from './cn';
 
 test.each([
   [['h-8 w-8', 'size-11'], 'size-11'],
-  [['size-8', 'w-11'], 'size-8 w-11'], // the height is still wanted
+  [['size-8', 'w-11'], 'size-8 w-11'], // `size-8` stays, because it also sets the height
   [['px-4 py-2', 'p-0'], 'p-0'],
   [['p-4', 'px-2'], 'p-4 px-2'],
   [['text-sm text-muted', 'text-danger'], 'text-sm text-danger'],

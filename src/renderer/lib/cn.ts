@@ -2,15 +2,17 @@ import { extendTailwindMerge } from 'tailwind-merge';
 
 export { twJoin as joinClasses } from 'tailwind-merge';
 
-/** A record's names apply where their values do. */
+/** In a record, the keys with a truthy value are class names: `{ hidden: isEmpty }`. */
 type ClassName = string | number | bigint | boolean | null | undefined | ClassName[] | Record<string, unknown>;
 
-/** The library knows Tailwind's own vocabulary; `tint-*` is ours. */
+/** tailwind-merge only knows Tailwind's own classes, so it must be told that `tint-*` classes override each other. */
 const merge = extendTailwindMerge<'tint'>({
   extend: { classGroups: { tint: [{ tint: [() => true] }] } },
 });
 
-/** Joins class names; of two that set the same property, the later one stays, so a caller can override a default. */
+/**
+ * Joins class names. If two set the same CSS property, only the later one is kept, so callers can override defaults.
+ */
 export const cn = (...names: ClassName[]): string => merge(names.map(toText));
 
 function toText(name: ClassName): string {

@@ -2,10 +2,10 @@ import type { DesktopBridge } from '@shared/channels';
 
 declare global {
   interface Window {
-    /** Placed by the shell in its own windows. A browser on the network has none. */
+    /** Connects the page to the back end in the program's own windows. Undefined in a browser on the network. */
     desktop?: DesktopBridge;
   }
 }
 
-/** Whether this page runs in a window of the program, rather than in a browser on the restaurant's network. */
+/** True in a window of the program itself, false in a browser on the restaurant's network. */
 export const isDesktop = (): boolean => Boolean(window.desktop);

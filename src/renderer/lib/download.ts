@@ -1,9 +1,9 @@
-/** Offers a file that was made here to be saved. */
+/** Saves a file that this page has created, as if the user had clicked a download link. */
 export function download(content: Blob, fileName: string): void {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(content);
   link.download = fileName;
   link.click();
-  // The browser has its own copy by then.
+  // Free the memory after a minute. By then, the browser has saved the file.
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }

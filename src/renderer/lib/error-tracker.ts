@@ -11,14 +11,17 @@ interface Breadcrumb {
 
 type ReportRequest = ErrorReport & { extraData?: Record<string, unknown> };
 
-/** What the back end refuses is its answer, not a failure, and it knows of it already. Only refusals carry such a code. */
+/**
+ * True for requests that the back end has refused, for example because of a wrong password. They aren't reported again:
+ * the back end has already reported real faults. Only these errors have a `code` that is a string.
+ */
 const isRefusal = (value: unknown): boolean =>
   value instanceof Error && typeof (value as { code?: unknown }).code === 'string';
 
 const PRESSABLE = 'button, a, [role="button"], input[type="submit"], input[type="button"]';
 const REPEAT_AFTER = 10_000;
 
-/** Reports every failure of this window to the back end, with the last steps that led to it. */
+/** Reports all errors of this window to the back end, together with the user's last clicks and pages. */
 export class ErrorTracker {
   private readonly maxBreadcrumbs = 15;
   private readonly breadcrumbs: Breadcrumb[] = [];
@@ -43,7 +46,7 @@ export class ErrorTracker {
     if (this.breadcrumbs.length > this.maxBreadcrumbs) this.breadcrumbs.shift();
   }
 
-  /** A named step that counts as the person's last action. */
+  /** Records a step of the program that error reports show as the user's last action. */
   recordAction(message: string, metadata?: Record<string, unknown>): void {
     this.addBreadcrumb('routine', message, metadata);
   }
@@ -56,7 +59,7 @@ export class ErrorTracker {
     return this.breadcrumbs.filter(({ type }) => type === 'click' || type === 'routine').at(-1)?.message ?? 'Navegação';
   }
 
-  /** Never fails. The same failure on the same screen is sent once in ten seconds. */
+  /** Sends an error report. It never rejects. The same error on the same page is sent at most once in ten seconds. */
   async report(request: ReportRequest): Promise<void> {
     try {
       const screen = request.screen || this.getCurrentScreen();
@@ -76,7 +79,7 @@ export class ErrorTracker {
         extraData: { ...request.extraData, breadcrumbs: [...this.breadcrumbs] },
       });
     } catch (error) {
-      // A warning: an error line would be reported in its turn.
+      // Not `console.error`, because its lines are reported, too: that would never end.
       console.warn('[ErrorTracker] Não foi possível reportar o erro automaticamente:', error);
     }
   }
@@ -123,7 +126,7 @@ export class ErrorTracker {
   }
 
   private reportUncaught({ message, error }: ErrorEvent): void {
-    // The browser's harmless notice about elements that keep resizing each other.
+    // A harmless message of the browser, which appears when elements resize each other.
     if (message.includes('ResizeObserver loop')) return;
     const { name, stack } = readError(error);
     void this.report({
@@ -143,7 +146,7 @@ export class ErrorTracker {
     });
   }
 
-  /** Screens log their failed requests; each such line is a report. */
+  /** Reports everything that is written to `console.error`, because pages log their failed requests there. */
   private watchConsole(): void {
     const write = console.error;
     console.error = (...line: unknown[]) => {
@@ -159,7 +162,7 @@ export class ErrorTracker {
           stackTrace: error?.stack ?? null,
         });
       } catch {
-        // Logging must never be what breaks a screen.
+        // An error in this function must not break the page that wanted to log something.
       }
     };
   }

@@ -5,20 +5,23 @@ import { errorText, RequestRefused } from './refusals';
 
 export { errorText, RequestRefused };
 
-/** An answer without its failures. */
+/** The type of a response without the variant `{ success: false }`. */
 export type Succeeded<Answer> = Exclude<Answer, Failure>;
 
 export const isFailure = (answer: unknown): answer is Failure =>
   typeof answer === 'object' && answer !== null && 'success' in answer && answer.success === false;
 
-/** Waits for a request. An answer that reports a failure fails like a request that got none. */
+/** Waits for a request, and also throws if its response is `{ success: false }`. */
 export async function orThrow<Answer>(request: Promise<Answer>): Promise<Succeeded<Answer>> {
   const answer = await request;
   if (isFailure(answer)) throw new RequestRefused(answer);
   return answer as Succeeded<Answer>;
 }
 
-/** For a request that may fail: this text, and then the reason where we know it. A refusal stays one: it is no fault. */
+/**
+ * For the `catch` of a request: throws the error again with `text` before its message. A RequestRefused stays one, so
+ * that the error tracker still knows that it needn't be reported.
+ */
 export const rethrowWithPrefix =
   (text: string) =>
   (error: unknown): never => {
@@ -29,7 +32,7 @@ export const rethrowWithPrefix =
   };
 
 /**
- * Waits for a request, and if it fails in either way, by an answer or by an error, says so in a toast:
+ * Waits for a request. If it throws or returns `{ success: false }`, a toast shows the reason, and the result is false:
  *
  *     const answer = await orToast(invoke(IpcChannel.TABLES_PAY_ITEMS, payment), 'Erro ao receber');
  *     if (answer === false) return;
@@ -40,7 +43,9 @@ export const orToast = <Answer>(
   options?: ToastOptions,
 ): Promise<Succeeded<Answer> | false> => orShow(request, title, (error) => `${title}: ${errorText(error)}`, options);
 
-/** The same with the reason alone, where it needs no introduction. `fallback` stands in for a reason without words. */
+/**
+ * Like `orToast`, but the toast only shows the reason, without a title. `fallback` is shown if the reason is unknown.
+ */
 export const orReason = <Answer>(
   request: Promise<Answer>,
   fallback: string,
@@ -53,7 +58,8 @@ async function orShow<Answer>(
   describe: (error: unknown) => string,
   options?: ToastOptions,
 ): Promise<Succeeded<Answer> | false> {
-  // What failed until now has worked: its notice goes. A list whose entries fail one by one names each of them.
+  // A request that succeeds removes the toast of its earlier failure, which has the same id. Pass an id of your own if
+  // several requests with the same title may fail and each needs its own toast.
   const id = options?.id ?? what;
   try {
     const answer = await orThrow(request);

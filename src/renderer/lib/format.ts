@@ -7,12 +7,12 @@ export { orderPaymentLabel, PAYMENT_METHOD_LABELS, paymentMethodLabel } from '@s
 
 /** "R$ 1.234,50" */
 export const formatCurrency = formatMoney;
-/** The typed digits are cents. */
+/** Reads the typed digits as cents: "1290" is 12.9 reais. */
 export const parseCurrencyInput = parseTypedMoney;
 
 type StoredDate = string | number | Date | null | undefined;
 
-/** A stored time, which is UTC unless it says otherwise; null when there is none or it can't be read. */
+/** Parses a stored date. Without a time zone it is UTC. Null if there is no date or it is invalid. */
 export function parseDbDate(value: StoredDate): Date | null {
   if (!value) return null;
   const date = typeof value === 'string' ? parseUtc(value) : new Date(value);
@@ -39,9 +39,9 @@ export const formatDateTime = inLocalTime(
   '--/--/----',
 );
 
-/** "(11) 98765-4321"; a number of another form is shown as it is. */
+/** "(11) 98765-4321". Numbers that aren't Brazilian numbers with an area code are returned unchanged. */
 export function formatPhone(phone: string | null | undefined): string {
-  // No area begins with 0: "0800" numbers stay whole.
+  // Area codes don't begin with 0, so toll-free "0800" numbers stay unchanged.
   const parts = /^([1-9]\d)(\d{4,5})(\d{4})$/.exec(dialledDigits(phone ?? ''));
   return parts ? `(${parts[1]}) ${parts[2]}-${parts[3]}` : (phone ?? '');
 }

@@ -3,8 +3,9 @@ import { isDesktop } from './desktop';
 const MEDIA_SCHEME = 'media://';
 
 /**
- * The address at which this page finds a stored picture: "media://images/products/a.jpg", a path of older data, or
- * something that is an address already. Empty text when there is none.
+ * Returns the URL at which this page can load a stored picture. The stored `reference` is
+ * "media://images/products/a.jpg", in older data a file path, or already a URL. Without a reference, the result is an
+ * empty string.
  */
 export function resolveImageUrl(reference: string | null | undefined): string {
   if (!reference) return '';

@@ -56,7 +56,7 @@ test('a browser waits for a long answer, but not for a computer that has fallen 
   isSilent = true;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(failed).toHaveBeenCalledWith(new Error('Sem conexão com o ZarnFood'));
-  // The last look around has a limit of its own.
+  // The last request to /status has its own timeout, which must not stay behind.
   await vi.advanceTimersByTimeAsync(10_000);
   expect(vi.getTimerCount()).toBe(0);
   vi.useRealTimers();

@@ -9,9 +9,12 @@ import { browserSession } from './browser-session';
 import { RequestRefused } from './errors';
 
 export interface IpcClient {
-  /** Sends a request to the back end. Rejects with the handler's error; `errorText` makes it readable. */
+  /** Sends a request to the back end. It rejects with the handler's error, which `errorText` turns into a message. */
   invoke: Invoke;
-  /** Hears an event of the back end until the returned function is called. Browsers hear none: they must poll. */
+  /**
+   * Listens to an event of the back end until the returned function is called. In a browser on the network no events
+   * arrive: it must poll instead.
+   */
   on: Subscribe;
 }
 
@@ -22,7 +25,10 @@ const createInvoke =
 
 const SILENCE_MS = 10_000;
 
-/** Reads a whole answer. Some take minutes, so what ends the wait is that the computer answers nothing else either. */
+/**
+ * Sends a request over the network and reads its whole response. Some requests take minutes, so they have no timeout.
+ * Instead, `/status` is requested every ten seconds, and the request is aborted when that fails, too.
+ */
 async function send(request: RequestInit): Promise<{ response: Response; text: string }> {
   const silence = new AbortController();
   const checkHub = () => {
@@ -47,9 +53,9 @@ async function post(token: string | null, channel: string, args: unknown[]) {
   });
   const next = response.headers.get(NEXT_TOKEN);
   if (next) renewSession(next, token);
-  // A handler that returns nothing may answer with an empty body.
+  // The body is empty if the handler returns nothing.
   if (response.ok) return text ? JSON.parse(text) : undefined;
-  // Expired, or somebody was dismissed: the page asked for comes back after the next sign-in.
+  // The session has expired, or the user was removed from the team. After the next sign-in, the same page opens again.
   if (response.status === 401 && token && token === sessionToken()) useAuthStore.getState().logout();
   const answer = parseJson(text) as Partial<Failure> | null;
   const error = answer?.error || 'IPC Web Fallback falhou';
@@ -58,7 +64,10 @@ async function post(token: string | null, channel: string, args: unknown[]) {
 
 const sessionToken = () => useAuthStore.getState().token;
 
-/** Somebody else may have signed in meanwhile, here or to the waiters' app in this browser. */
+/**
+ * Replaces the token `last` by the newer one that came with a response. Nothing happens if another user has signed in
+ * meanwhile, in this tab or in the waiters' app in the same browser.
+ */
 function renewSession(next: string, last: string | null): void {
   const { user, token } = useAuthStore.getState();
   if (!user || token !== last) return;
@@ -66,9 +75,9 @@ function renewSession(next: string, last: string | null): void {
   if (browserSession.token() === last) browserSession.keep(user, next);
 }
 
-/** For code outside components: stores, listeners. */
+/** The client for code outside components, such as stores. Components use `useIpc`. */
 export const ipcClient: IpcClient = {
-  // A session that isn't kept is known to the session store alone.
+  // If the user didn't want to stay signed in, the token is only in the session store.
   invoke: createInvoke(() => browserSession.token() ?? sessionToken()),
   on(event, callback) {
     if (window.desktop) return window.desktop.on(event, callback);
@@ -82,5 +91,5 @@ const componentClient: IpcClient = {
   on: (event, callback) => window.desktop?.on(event, callback) ?? (() => {}),
 };
 
-/** For components. What it returns never changes, so effects may depend on it. */
+/** The client for components. It always returns the same object, so effects may list it as a dependency. */
 export const useIpc = (): IpcClient => componentClient;

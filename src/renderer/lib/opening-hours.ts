@@ -2,10 +2,10 @@ import { type DayHours, type OpeningHours, WEEKDAYS, type Weekday } from '@share
 
 export type WeekHours = Record<Weekday, DayHours>;
 
-/** What a day shows until somebody sets it. */
+/** The hours that a day shows until staff set them. */
 export const DEFAULT_DAY: DayHours = { open: '11:00', close: '22:00', active: true };
 
-/** All seven days of the stored hours; days and times that are missing there get the default ones. */
+/** Reads the stored opening hours, which are JSON. Missing days and missing times are filled from `DEFAULT_DAY`. */
 export function readWeek(stored: string | null | undefined): WeekHours {
   const hours = parseHours(stored);
   const days = WEEKDAYS.map((day) => {
@@ -23,7 +23,7 @@ function parseHours(stored: string | null | undefined): OpeningHours {
   }
 }
 
-/** "1830", "18:30", "930" and "9" are times; "25" and "1890" are none. */
+/** Returns "18:30" for "1830" or "18:30", and "09:00" for "9". Undefined if the text is no time, such as "25". */
 export function parseTime(typed: string): string | undefined {
   const [, hours, minutes = '00'] = /^(\d{1,2}):?(\d\d)?$/.exec(typed.trim()) ?? [];
   if (!hours || Number(hours) > 23 || Number(minutes) > 59) return undefined;

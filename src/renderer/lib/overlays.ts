@@ -1,4 +1,7 @@
 const OVERLAYS = '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]';
 
-/** Whatever lies over the page takes the keys: one of the page's own would throw away what is half typed there. */
+/**
+ * True while a dialog, a menu or a list is open above the page. Keyboard shortcuts of the page must then do nothing:
+ * one that opens another page would lose a half-filled form.
+ */
 export const isOverlayOpen = (): boolean => document.querySelector(OVERLAYS) !== null;

@@ -3,10 +3,10 @@ import { dayOf, startOfDay } from '@shared/utils/dates';
 
 export const today = (): string => dayOf(new Date());
 
-/** The day so many days after another, or before it. */
+/** Adds days to a date such as "2026-12-25". A negative number gives an earlier day. */
 export const dayAfter = (day: string, days: number): string => dayOf(startOfDay(day, days));
 
-/** The whole month in which a day lies, or so many months later. */
+/** The first and the last day of the month that contains `day`, or of the month `monthsLater` months after it. */
 export function monthOf(day: string, monthsLater = 0): ReportPeriod {
   const date = startOfDay(day);
   const first = (month: number) => new Date(date.getFullYear(), month, 1);

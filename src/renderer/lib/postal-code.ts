@@ -3,19 +3,19 @@ import { useRef, useState } from 'react';
 
 import { ipcClient } from './ipc';
 
-/** The digits of what was typed, eight at most. */
+/** The first eight digits of the typed text. */
 export const postalCodeDigits = (typed: string | null | undefined): string =>
   (typed ?? '').replace(/\D/g, '').slice(0, 8);
 
-/** "01310-100"; also while it is being typed. */
+/** Formats a postal code as "01310-100", also while it is only partly typed. */
 export const formatPostalCode = (typed: string | null | undefined): string =>
   postalCodeDigits(typed).replace(/^(\d{5})(?=\d)/, '$1-');
 
 type AddressField = 'addressZip' | 'addressStreet' | 'addressNeighborhood' | 'addressCity' | 'addressState';
 
 /**
- * A postal code that fills in the rest of a form's address once all its digits are typed. `onAnswer` gets null when no
- * such code is known, and undefined when the public directories can't be reached.
+ * Looks up a postal code as soon as its eight digits are typed, and fills in the other address fields of the form.
+ * `onAnswer` gets null if the code doesn't exist, and undefined if the postal-code services can't be reached.
  */
 export function usePostalCode(
   setField: (name: AddressField, text: string) => void,
@@ -36,11 +36,11 @@ export function usePostalCode(
       console.error('Erro ao buscar CEP:', error);
       return undefined;
     });
-    // Another code stands there by now, and has a search of its own.
+    // The user has typed another code meanwhile, which is looked up separately.
     if (typed.current !== postalCode) return;
     setSearching(false);
     if (address) {
-      // The code of a whole town knows no street: what was typed stays.
+      // A small town has one postal code for all its streets. The typed street then stays.
       if (address.street) setField('addressStreet', address.street);
       if (address.neighborhood) setField('addressNeighborhood', address.neighborhood);
       if (address.city) setField('addressCity', address.city);

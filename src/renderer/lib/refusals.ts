@@ -1,6 +1,9 @@
 import type { Failure } from '@shared/types/outcome';
 
-/** What the back end answered instead of doing what it was asked. */
+/**
+ * Thrown when the back end answers a request with `{ success: false }`, for example because the register is closed. If
+ * the cause was a fault of the program, the back end has already reported it.
+ */
 export class RequestRefused extends Error {
   override readonly name = 'RequestRefused';
   readonly code: string;
@@ -11,7 +14,7 @@ export class RequestRefused extends Error {
   }
 }
 
-/** Refusals whose own words are for programs. */
+/** Texts for refusals by their `code`. The messages that come with these codes are in English, for other programs. */
 const TEXTS: Readonly<Record<string, string>> = {
   order_not_found: 'O pedido não existe mais.',
   status_not_allowed: 'O pedido já tinha mudado de situação.',
@@ -19,8 +22,8 @@ const TEXTS: Readonly<Record<string, string>> = {
 };
 
 /**
- * What a failed request says to a person: the shell puts the channel's name before the message. What the browser itself
- * throws (a TypeError, a DOMException) is in English, and for the log.
+ * The message of a failed request for the screen, without the channel name that may stand before it. Errors of the
+ * browser itself, such as a TypeError, are in English and only for the log: for them, the result is `unknown`.
  */
 export function errorText(error: unknown, unknown = 'Erro desconhecido'): string {
   const { code } = (error ?? {}) as { code?: unknown };

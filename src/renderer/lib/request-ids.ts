@@ -1,6 +1,6 @@
 /**
- * Names each request, so that the same one sent again after a lost answer is recorded once. One that was changed in
- * between is another request.
+ * Returns a function that gives each request an id, by which the back end recognises a repeated one. If the response
+ * was lost and the same request is sent again, it has the same id and counts once. A changed request gets a new id.
  */
 export function requestIds(): (request: object) => string {
   let content = '';
@@ -15,5 +15,5 @@ export function requestIds(): (request: object) => string {
   };
 }
 
-/** `crypto.randomUUID` is missing where the page comes over the restaurant's network. */
+/** A random id. `crypto.randomUUID` can't be used, because browsers only offer it on HTTPS pages and on localhost. */
 export const newId = () => crypto.getRandomValues(new Uint32Array(4)).join('-');

@@ -2,10 +2,10 @@ import { type Location, useLocation } from 'react-router';
 
 import { isDesktop } from './desktop';
 
-/** Staff sign in with their PIN where the program isn't at hand: a browser can't use the e-mail sign-in. */
+/** The address of the sign-in page. Browsers on the network have their own one, where staff enter their PIN. */
 export const signInPath = (): string => (isDesktop() ? '/login' : '/pdvremoto/login');
 
-/** Where a sign-in page goes when it has done its work: the page that was asked for. */
+/** The page to open after the sign-in: the one that the user had requested before, or the start page. */
 export function useReturnPath(): string {
   const from = (useLocation().state as { from?: Pick<Location, 'pathname' | 'search'> } | null)?.from;
   if (!from || from.pathname === '/onboard') return '/';

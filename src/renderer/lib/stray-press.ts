@@ -1,7 +1,9 @@
-/** For so long a press may still be meant for what was there before. */
+/**
+ * After an element has moved, presses on it are ignored for this many milliseconds: they may be meant for another one.
+ */
 const SETTLING_MS = 700;
 
-/** To be called for what takes the place of something else, or means something else from now on. */
+/** Call this for an element that has moved, has replaced another one, or now does something else when it is pressed. */
 export function markAsMoved(element: HTMLElement | null): void {
   if (element) element.dataset.movedAt = String(performance.now());
 }
@@ -12,34 +14,36 @@ const isSettling = (control: Element): boolean =>
   );
 
 /**
- * A press does nothing where it wasn't meant for what it falls on: on a card that has only just slid under the finger,
- * or on a button that has become the next step. Whoever presses everything twice means one thing, too: the second press
- * may fall on what came in the place of the first, as "Cancelar" does in that of "Edição Rápida", or on what a dialog
- * uncovered as it closed: another dish, another order.
+ * Ignores presses that were meant for something else:
+ * - on an element that has just moved under the finger (see `markAsMoved`),
+ * - the second click of a double click, if it hits another control than the first one. Some users double-click
+ *   everything, and the first click may have replaced the button or closed a dialog above another order.
  */
 export function stopStrayPresses(): void {
   let last: { control: Element; name: string | null } | undefined;
   const check = (event: MouseEvent) => {
-    // A key means the control that has the focus. The press that a label passes on counts as none, too.
+    // `detail` is 0 for clicks by keyboard, and for the click that a label passes on to its input. Both are intended.
     if (event.detail === 0) return;
     const target = event.target as Element;
     const control = target.closest('button, a, label, tr') ?? target;
     const name = control.ariaLabel ?? control.textContent;
     const isSecond = event.detail > 1 && !(control === last?.control && name === last.name);
-    // One that was too early counts, too: whoever tries again on the same button means it.
+    // Remember a press even if it is ignored because the element has just moved: a second one on the same button
+    // counts.
     if (event.type === 'click' && !isSecond) last = { control, name };
     if (!isSecond && (event.type === 'mousedown' || !isSettling(target))) return;
     event.preventDefault();
     event.stopPropagation();
   };
-  // A key that is held down presses once, not also what comes next.
+  // Holding Enter down presses a button only once, and not also the next button that gets the focus.
   const checkKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || !event.repeat || event.target instanceof HTMLTextAreaElement) return;
     event.preventDefault();
     event.stopPropagation();
   };
   addEventListener('keydown', checkKey, { capture: true });
-  // The cursor stays in the first field of a dialog that has just opened.
+  // A stray second press is stopped at `mousedown` already. Otherwise it would take the focus from the first field of a
+  // dialog that the first press has opened.
   addEventListener('mousedown', check, { capture: true });
   addEventListener('click', check, { capture: true });
 }

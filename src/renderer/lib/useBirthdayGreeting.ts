@@ -6,7 +6,7 @@ import { useNavigate } from 'react-router';
 import { useAuthStore } from '../stores/auth-store';
 import { type IpcClient, useIpc } from './ipc';
 
-/** Says after a sign-in how many customers have their birthday today. */
+/** Shows a toast after the sign-in with the number of customers whose birthday is today. */
 export function useBirthdayGreeting(): void {
   const user = useAuthStore((state) => state.user);
   const { invoke } = useIpc();
@@ -40,7 +40,7 @@ async function countBirthdays(invoke: IpcClient['invoke'], today: Date): Promise
   let totalPages: number;
   do {
     page += 1;
-    // The list comes in pages.
+    // The back end returns the customers in pages of 100.
     const list = await invoke(IpcChannel.CUSTOMERS_LIST, { birthdayMonth: month, page, limit: 100 });
     count += list.data.filter((customer) => customer.birthday?.endsWith(day)).length;
     totalPages = list.totalPages;

@@ -2,8 +2,9 @@ import { type Changes, changesOf, withChanges } from '@shared/utils/changes';
 import { useState } from 'react';
 
 /**
- * A form about a record that others may change meanwhile. It shows the record as it is now, with what was changed here
- * on top of it; `changes` is all that a save sends.
+ * The state of a form about a record that other windows may change at the same time. `values` are the stored fields
+ * with this form's edits on top. Saving sends only `changes`, so that it doesn't overwrite fields that others have
+ * changed.
  */
 export function useChanges<Fields extends object>(stored: Fields) {
   const [changes, setChanges] = useState({} as Changes<Fields>);
@@ -11,10 +12,10 @@ export function useChanges<Fields extends object>(stored: Fields) {
     values: withChanges(stored, changes),
     changes,
     hasChanged: Object.keys(changes).length > 0,
-    /** What is back at what it was is no change. */
+    /** Edits some fields. A field that gets its stored value back no longer counts as changed. */
     change: (fields: Partial<Fields>) =>
       setChanges((last) => changesOf(stored, { ...withChanges(stored, last), ...fields })),
-    /** Once they are saved, and read again. What was changed meanwhile waits for the next save. */
+    /** Call this after saving, when `stored` is loaded again. Edits made during the save stay for the next one. */
     forget: () => setChanges((last) => changesOf(withChanges(stored, changes), withChanges(stored, last))),
   };
 }

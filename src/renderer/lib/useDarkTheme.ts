@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 
-/** Turns the whole window dark, popups included, for as long as the calling screen is shown. */
+/** Switches the whole window to the dark theme, including its popups, while the calling page is shown. */
 export function useDarkTheme(): void {
   useEffect(() => {
     document.documentElement.dataset.theme = 'dark';

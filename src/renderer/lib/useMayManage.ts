@@ -1,12 +1,14 @@
 import { useAuthStore } from '../stores/auth-store';
 import { isDesktop } from './desktop';
 
-/** They change how the restaurant works, or tell how it does. */
+/**
+ * Pages that only managers may open in a browser: they change settings and prices, or show the restaurant's results.
+ */
 export const MANAGEMENT_PAGES = ['/menu', '/stock', '/financial', '/reports', '/settings'];
 
 /**
- * Whether the back end lets whoever sits here change how the restaurant works. In the program's own window everybody
- * may; over the network only a manager, and others are shown none of what would be refused.
+ * True if the user may open `MANAGEMENT_PAGES`. In the program's own window everybody may. In a browser on the network
+ * only managers may: the back end refuses such requests from others, so screens hide the pages and buttons for them.
  */
 export function useMayManage(): boolean {
   const role = useAuthStore((state) => state.user?.role);

@@ -22,8 +22,8 @@ function subscribe(listener: () => void): () => void {
 }
 
 /**
- * The time, for what must grow old on the screen: one clock for all of it, so that only the small part redraws, and
- * only every so many milliseconds.
+ * The current time, for texts such as "há 5 min" that must be updated. The calling component renders again only every
+ * `everyMs`. All components share one timer.
  */
 export function useNow(everyMs = 15_000): Date {
   const time = useSyncExternalStore(subscribe, () => Math.floor(now / everyMs) * everyMs);

@@ -6,26 +6,32 @@ import { errorText, orThrow, type Succeeded } from './errors';
 import { useIpc } from './ipc';
 
 export interface RequestState<Data> {
-  /** Undefined until the first answer for the present arguments. A later failure leaves it as it was. */
+  /** Undefined until the first response for the current arguments. If a later reload fails, the last data stays. */
   data: Data | undefined;
-  /** Why the last attempt failed, in readable words. */
+  /** The message to show if the last attempt failed. Undefined if it succeeded. */
   error: string | undefined;
   loading: boolean;
   reload: () => Promise<void>;
-  /** Shows a change before the back end has answered it. */
+  /** Changes the shown data at once, while the request that changes the stored data is still running. */
   setData: (change: (data: Data) => Data) => void;
 }
 
 export interface RequestOptions {
-  /** Asks again whenever one of these events arrives. */
+  /** Loads again whenever one of these events arrives. */
   reloadOn?: readonly EventName[];
-  /** Asks again after so many milliseconds. Browsers on the network hear no events: they ask every minute in their place. */
+  /**
+   * Loads again after each such interval, in milliseconds. Browsers on the network receive no events, so a request with
+   * `reloadOn` is repeated there every minute by default.
+   */
   every?: number;
-  /** Shows the last answer while other arguments load: pages and filters of one list, never another customer's data. */
+  /**
+   * Keeps showing the former arguments' data while the new ones load. Use it for the pages and filters of one list, but
+   * never if the old data would belong to another customer.
+   */
   keepPrevious?: boolean;
 }
 
-/** What follows an event so closely belongs to it. */
+/** Events that arrive within this many milliseconds cause only one reload. */
 const GATHERED_MS = 40;
 
 interface Answer<Data> {
@@ -39,7 +45,7 @@ interface Answer<Data> {
  *
  *     const orders = useRequest(IpcChannel.ORDERS_LIST, [{ status }], { reloadOn: ['order:new'] });
  *
- * With null for the arguments nothing is asked yet.
+ * While the arguments are null, no request is sent.
  */
 export function useRequest<C extends ChannelName>(
   channel: C,
@@ -52,7 +58,10 @@ export function useRequest<C extends ChannelName>(
   return useLoad<Parameters<Channels[C]>, Data>(channel, args, ask, options);
 }
 
-/** The same for what several requests make up. `ask` depends on nothing but the name and the arguments. */
+/**
+ * Like `useRequest`, for data that needs several requests, which `ask` sends. The result of `ask` must depend only on
+ * `name` and `args`, because only their changes load it again.
+ */
 export function useLoad<Args extends unknown[], Data>(
   name: string,
   args: Args | null,
@@ -85,7 +94,7 @@ export function useLoad<Args extends unknown[], Data>(
       console.error(`Erro ao carregar ${name}:`, error);
       outcome = { error: errorText(error) };
     }
-    // A slow answer never replaces a newer one, nor one to another question.
+    // Drop this response if a later request has already been answered, or if the arguments have changed since.
     if (turn < answered.current) return;
     answered.current = turn;
     setAnswer((last) =>
@@ -96,7 +105,7 @@ export function useLoad<Args extends unknown[], Data>(
     if (turn === asked.current) setReloading(false);
   }, [name, key]);
 
-  // An action may end after the screen has turned to something else: then that is what gets loaded again.
+  // `reload` always uses the current arguments: an action may call it after the user has switched to another record.
   const latestLoad = useRef(load);
   const reload = useCallback(() => {
     setReloading(true);
@@ -107,6 +116,7 @@ export function useLoad<Args extends unknown[], Data>(
     latestLoad.current = load;
     void load();
     return () => {
+      // Responses that are still to come belong to the former arguments: `load` drops them.
       answered.current = asked.current + 1;
       asked.current += 1;
     };
@@ -115,7 +125,7 @@ export function useLoad<Args extends unknown[], Data>(
   const events = ['system:reconnected', ...reloadOn].join(' ');
   useEffect(() => {
     let gathering: ReturnType<typeof setTimeout> | undefined;
-    // Forty orders at once are read once or twice, not forty times.
+    // Forty new orders at once cause one or two reloads, not forty.
     const gather = () => {
       gathering ??= setTimeout(() => {
         gathering = undefined;

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-/** Whether something has been going on for so long that people want to know why. */
+/** True once `busy` has been true for 2.5 seconds: the moment to explain to the user why it takes so long. */
 export function useTakesLong(busy: boolean): boolean {
   const [takesLong, setTakesLong] = useState(false);
   useEffect(() => {

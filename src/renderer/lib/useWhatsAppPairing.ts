@@ -10,20 +10,22 @@ const POLL_MS = 3_000;
 
 interface Pairing {
   status: WhatsAppStatus | 'NOT_RUNNING';
-  /** The code to be scanned, as an image. */
+  /** The QR code to scan with the restaurant's phone, as an image URL. */
   qrCode?: string;
-  /** WhatsApp has ended the last one, and nobody here has seen to it. */
+  /** True if WhatsApp has disconnected the restaurant's phone from ZarnFood, and staff haven't connected it again. */
   isUnlinked?: boolean;
 }
 
 const isDown = (pairing: Pairing | undefined) =>
   pairing?.status === 'DISCONNECTED' || pairing?.status === 'NOT_RUNNING';
 
-/** Watches the connection to WhatsApp, and starts the client once by itself if it doesn't answer. */
+/**
+ * Polls the status of the WhatsApp connection. If the WhatsApp client isn't running, it is started once automatically.
+ */
 export function useWhatsAppPairing() {
   const { invoke } = useIpc();
   const [pairing, setPairing] = useState<Pairing>();
-  // Each look makes it try again: only a second one that finds it down says that it can't be had now.
+  // Asking for the status makes the hub reconnect. So the connection has only failed if it is down twice in a row.
   const [failed, setFailed] = useState(false);
   const [starting, start] = usePending(() => startClient(invoke));
   const [round, setRound] = useState(0);
@@ -52,7 +54,7 @@ export function useWhatsAppPairing() {
     };
   }, [invoke, start, round]);
 
-  /** Looks again at once. */
+  /** Asks for the status at once, without waiting for the next poll. */
   function reload() {
     setPairing(undefined);
     setRound(round + 1);
@@ -61,7 +63,7 @@ export function useWhatsAppPairing() {
   return { ...pairing, failed, starting, start, reload };
 }
 
-/** Undefined when nothing can be said about it now. */
+/** Asks the back end for the connection's status and its QR code. Undefined if the status is unknown at the moment. */
 async function readPairing(invoke: IpcClient['invoke'], last: Pairing | undefined): Promise<Pairing | undefined> {
   try {
     const access = await invoke(IpcChannel.ZARNZAP_GET_TOKEN);
@@ -84,7 +86,7 @@ async function readPairing(invoke: IpcClient['invoke'], last: Pairing | undefine
   }
 }
 
-/** Whether it worked shows in the status. */
+/** Starts the WhatsApp client. A toast shows a failure, and the polled status shows whether the client is running. */
 async function startClient(invoke: IpcClient['invoke']): Promise<void> {
   await orToast(invoke(IpcChannel.ZARNZAP_DOWNLOAD_AND_OPEN), 'Erro ao iniciar WhatsApp');
 }

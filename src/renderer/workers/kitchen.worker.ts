@@ -1,7 +1,7 @@
-/** What the worker posts once a second. */
+/** The message that the worker posts once a second. */
 export interface Tick {
   type: 'tick';
-  /** ISO-8601 */
+  /** The current time in ISO 8601. */
   timestamp: string;
 }
 
