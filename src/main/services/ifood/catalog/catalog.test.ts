@@ -396,6 +396,22 @@ describe('single products', () => {
     }
   });
 
+  test('a dish whose text is too long for iFood keeps its place there when the menu is sorted, and gets its new price', async () => {
+    const { id } = add();
+    await catalog.syncProduct(id);
+    const tooLong = 'a'.repeat(501);
+    db.update(products).set({ description: tooLong }).run(); // it came from another marketplace
+    db.delete(menuSyncQueue).run();
+    menuService.reorderProducts([{ id, sortOrder: 7 }]);
+    menuService.updateProduct({ id, price: 60 });
+    await catalog.syncChange(id);
+    expect(peer.catalog.items).toMatchObject([{ index: 0, price: { value: 60 } }]);
+
+    menuService.updateProduct({ id, price: 70, description: 'b'.repeat(501) });
+    await expect(catalog.syncChange(id)).rejects.toThrow('excedeu 500');
+    expect(peer.catalog.items).toMatchObject([{ index: 0, price: { value: 70 } }]);
+  });
+
   test.each([
     ['is gone there', () => (peer.catalog.categories[0]!.items = []), 'PUT'],
     ['is refused', () => peer.behave(`${CATALOGUE}/items/price`, { status: 400 }, 1), 'PUT'],

@@ -85,10 +85,13 @@ export async function syncProduct(
   try {
     await publish(productId, changed, there);
   } catch (error) {
-    // What iFood can't take as it is now still goes on and off sale there.
+    // A dish that iFood can't take whole still gets its new price there, and goes on and off sale.
     const current = readOffer(productId)?.product;
-    const itemId = current && changed & CHANGED.status ? IFOOD.tieOf(current) : '';
-    if (itemId && !isRefusal(error, UNREACHABLE)) await switchItem(itemId, await isSold(current!, there));
+    const itemId = current && !isRefusal(error, UNREACHABLE) ? IFOOD.tieOf(current) : '';
+    if (!itemId) throw error;
+    const value = priceAt(IFOOD, current!);
+    if (changed & CHANGED.price && value > 0) await patch('/items/price', { itemId, price: { value } });
+    if (changed & CHANGED.status) await switchItem(itemId, await isSold(current!, there));
     throw error;
   }
 }
@@ -107,7 +110,9 @@ export async function syncChange(productId: number, there = new IfoodMenuThere()
   const itemId = IFOOD.tieOf(known);
   if (itemId && isMore && changed & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
-  if (changed & CHANGED.place && (await isInPlace(productId, there))) changed &= ~CHANGED.place;
+  // Only a whole dish can be moved. One that iFood can't take whole, such as with too long a text, keeps its place there.
+  const canMove = validateProductForIfood(known).valid;
+  if (changed & CHANGED.place && (!canMove || (await isInPlace(productId, there)))) changed &= ~CHANGED.place;
   const switched = changed & (CHANGED.switched | CHANGED.soldOut);
   if (switched && !(changed & CHANGED.options))
     changed = (await switchOptions(productId, changed, there)) ? changed & ~switched : changed | CHANGED.options;
