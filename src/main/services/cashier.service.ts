@@ -99,7 +99,7 @@ export class CashierService {
    * shift follows its orders by itself. One that was counted keeps what it had, and the money leaves the drawer that is
    * open now. With none open it leaves before the next one is counted.
    */
-  giveBack(orderId: number, amount?: number, disputeId?: string): void {
+  bookRefund(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
       const paid = db
         .select({ order: orders, session: cashSessions })

@@ -21,7 +21,7 @@ import { statementPage } from './finance/statement-page';
 import { loggerService } from './logger.service';
 
 /** Somebody wrote into the books by hand: whoever else has them open sees it. */
-const seenByAll =
+const withAnnouncement =
   <Args extends unknown[]>(write: (...args: Args) => void) =>
   (...args: Args): void => {
     write(...args);
@@ -35,13 +35,13 @@ const seenByAll =
 export class FinancialService {
   readonly getOrCreateCategory = getOrCreateCategory;
   readonly listCategories = listCategories;
-  readonly upsertCategory = seenByAll(upsertCategory);
-  readonly deleteCategory = seenByAll(deleteCategory);
+  readonly upsertCategory = withAnnouncement(upsertCategory);
+  readonly deleteCategory = withAnnouncement(deleteCategory);
 
   readonly getEntries = getEntries;
   readonly getRecordItems = getRecordItems;
-  readonly upsertRecord = seenByAll(upsertRecord);
-  readonly deleteRecord = seenByAll(deleteRecord);
+  readonly upsertRecord = withAnnouncement(upsertRecord);
+  readonly deleteRecord = withAnnouncement(deleteRecord);
 
   /** Opens the page in the browser, from which it is printed. Where nothing opens it, it is exported all the same. */
   async exportStatement(request: StatementExport): Promise<{ filePath: string; isOpen: boolean }> {

@@ -1,33 +1,34 @@
 import type { OutletName } from './outlets';
 
 /** The places outside that can't be reached, each with what is to be tried again there at once when it can. */
-const away = new Map<OutletName, Set<() => void>>();
+const unreachable = new Map<OutletName, Set<() => void>>();
 
 /**
  * To be called by whatever speaks to the place all the time: from an error at a single request nobody can tell an outage
  * from a place that can't do this one thing.
  */
-export function noteReachable(place: OutletName, isReachable: boolean): void {
-  const waiting = away.get(place);
+export function noteReachable(outlet: OutletName, isReachable: boolean): void {
+  const waiting = unreachable.get(outlet);
   if (!isReachable) {
-    if (!waiting) away.set(place, new Set());
+    if (!waiting) unreachable.set(outlet, new Set());
     return;
   }
-  away.delete(place);
-  for (const tryAgain of waiting ?? []) tryAgain();
+  unreachable.delete(outlet);
+  for (const retry of waiting ?? []) retry();
 }
 
 /** Once, at the first answer after an outage. Where there is none, the place itself said no: that keeps its wait. */
-export const whenBack = (place: OutletName, tryAgain: () => void): void => void away.get(place)?.add(tryAgain);
+export const retryWhenReachable = (outlet: OutletName, retry: () => void): void =>
+  void unreachable.get(outlet)?.add(retry);
 
 /** Asks what the place is asked all the time. */
-export async function keepInTouch<Answer>(place: OutletName, ask: () => Promise<Answer>): Promise<Answer> {
+export async function trackReachability<Answer>(outlet: OutletName, request: () => Promise<Answer>): Promise<Answer> {
   try {
-    const answer = await ask();
-    noteReachable(place, true);
+    const answer = await request();
+    noteReachable(outlet, true);
     return answer;
   } catch (error) {
-    noteReachable(place, false);
+    noteReachable(outlet, false);
     throw error;
   }
 }

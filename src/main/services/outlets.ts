@@ -26,7 +26,7 @@ export interface Outlet {
   /** Somebody has signed in: the account may have a store there that this computer doesn't know. */
   accountConnected?: () => Promise<unknown>;
   /** Options changed: the outlet counts as behind until its next whole upload. */
-  menuIsAhead?: () => void;
+  optionsChanged?: () => void;
 }
 
 const outlets = new Map<OutletName, Outlet>();

@@ -21,7 +21,7 @@ import { kitchenTicket } from './printing/kitchen-ticket';
 import { orderReceipt } from './printing/order-receipt';
 import type { Line } from './printing/paper';
 import { openPrinterLink } from './printing/ports';
-import { type BeforePaper, type OpenLink, Printer } from './printing/printer';
+import { type BeforePrint, type OpenLink, Printer } from './printing/printer';
 import { changePrinterConfig, type PrinterRole, readPaper, readPrinterConfig } from './printing/printer-config';
 import { selectionBill, tableBill } from './printing/table-bill';
 import { testPage } from './printing/test-page';
@@ -99,16 +99,16 @@ export class PrinterService {
   }
 
   /** Prints what it is asked for and nothing else, a receipt in all its copies. */
-  async printOrder(order: OrderDetails, type: OrderPaper, begin?: BeforePaper): Promise<void> {
+  async printOrder(order: OrderDetails, type: OrderPaper, beforePrint?: BeforePrint): Promise<void> {
     const copies = type === 'full' ? receiptCopies(order) : 1;
-    for (let copy = 0; copy < copies; copy++) await this.printOnce(order, type, begin);
+    for (let copy = 0; copy < copies; copy++) await this.printOnce(order, type, beforePrint);
   }
 
-  printOnce(order: OrderDetails, type: OrderPaper, begin?: BeforePaper): Promise<void> {
+  printOnce(order: OrderDetails, type: OrderPaper, beforePrint?: BeforePrint): Promise<void> {
     loggerService.info('PrinterService', `Pedido #${order.id}: ${type}`);
     const layOut: Layout = (columns, restaurant) =>
       type === 'full' ? orderReceipt(order, restaurant, columns) : kitchenTicket(order, columns);
-    return this.print(this.printerOf(type), 'Print order error', layOut, begin);
+    return this.print(this.printerOf(type), 'Print order error', layOut, beforePrint);
   }
 
   printerOf(type: OrderPaper): PrinterRole {
@@ -149,11 +149,11 @@ export class PrinterService {
     await Promise.all([this.printers.main.whenIdle(), this.printers.kitchen.whenIdle()]);
   }
 
-  private async print(role: PrinterRole, failure: string, layOut: Layout, begin?: BeforePaper): Promise<void> {
+  private async print(role: PrinterRole, failure: string, layOut: Layout, beforePrint?: BeforePrint): Promise<void> {
     try {
       const paper = readPaper(role);
       const restaurant = db.select().from(restaurants).get();
-      await this.printers[role].print(encodeDocument(layOut(paper.columns, restaurant), paper), begin);
+      await this.printers[role].print(encodeDocument(layOut(paper.columns, restaurant), paper), beforePrint);
     } catch (error) {
       loggerService.error('PrinterService', failure, error);
       throw error;

@@ -17,7 +17,7 @@ import { and, asc, count, desc, eq, gt, gte, isNotNull, lte, notExists, type SQL
 
 import { getOrCreateCategory, listCategories } from './categories';
 import { isWithin, type Period } from './period';
-import { amountPaidThere, countOf, isReceived, isReceivedHere, receivedAmount, sumOf } from './sales';
+import { amountPaidToMarketplace, countOf, isReceived, isReceivedByRestaurant, receivedAmount, sumOf } from './sales';
 import { balanceOf, type EntrySum, statementOf } from './statement';
 
 /** Where entries come from: what they come to, and some of them. */
@@ -46,7 +46,7 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
       status,
     ),
     isDerivedWanted ? cashExpenses(period, isListed) : NOTHING,
-    isDerivedWanted ? salesHere(period, isListed) : NOTHING,
+    isDerivedWanted ? directSales(period, isListed) : NOTHING,
     isDerivedWanted ? salesWithoutPayout(period) : [],
   ]);
   const origins = [stored, expenses, sales];
@@ -150,9 +150,9 @@ async function cashExpenses(period: Partial<Period>, isListed: boolean): Promise
   };
 }
 
-async function salesHere(period: Partial<Period>, isListed: boolean): Promise<Origin> {
+async function directSales(period: Partial<Period>, isListed: boolean): Promise<Origin> {
   const { id, paymentMethod, createdAt } = orders;
-  const isEntry = and(isWithin(period, createdAt), isReceivedHere);
+  const isEntry = and(isWithin(period, createdAt), isReceivedByRestaurant);
   const [sold] = await reader
     .select({ total: sumOf(receivedAmount), count: count() })
     .from(orders)
@@ -188,14 +188,14 @@ async function salesHere(period: Partial<Period>, isListed: boolean): Promise<Or
  */
 const salesWithoutPayout = (period: Partial<Period>): PromiseLike<FinancialEntries['withoutPayout']> =>
   reader
-    .select({ source: orders.source, total: sumOf(amountPaidThere) })
+    .select({ source: orders.source, total: sumOf(amountPaidToMarketplace) })
     .from(orders)
     .where(
       and(
         isWithin(period, orders.createdAt),
         isReceived,
         eq(orders.status, 'delivered'),
-        gt(amountPaidThere, 0),
+        gt(amountPaidToMarketplace, 0),
         notExists(
           reader
             .select({ id: financialRecordItems.id })

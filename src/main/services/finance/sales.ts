@@ -51,10 +51,10 @@ export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];
 
 /** A marketplace pays out the others, and the books have them as payouts. */
-export const isReceivedHere = and(isReceived, notInArray(orders.paymentMethod, PAID_ONLINE))!;
+export const isReceivedByRestaurant = and(isReceived, notInArray(orders.paymentMethod, PAID_ONLINE))!;
 
 /** What a marketplace took of an order: the rest was received here. */
-export const amountPaidThere = sql`iif(${inArray(orders.paymentMethod, PAID_ONLINE)}, ${orders.total}, ${orders.total} - ${receivedAmount})`;
+export const amountPaidToMarketplace = sql`iif(${inArray(orders.paymentMethod, PAID_ONLINE)}, ${orders.total}, ${orders.total} - ${receivedAmount})`;
 
 export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> =>
   sql<number>`total(${amount}) FILTER (WHERE ${counts})`.mapWith(roundToCents);

@@ -5,7 +5,7 @@ import { recordsOf } from '@shared/utils/json';
 import { handleEvents } from '../marketplaces/event-pass';
 import { isServedElsewhere } from '../marketplaces/keeper';
 import { Polling } from '../marketplaces/polling';
-import { keepInTouch } from '../outages';
+import { trackReachability } from '../outages';
 import { ensureValidToken, getStatus, ifood, store } from './access';
 import { askIfood, fetchIfood, IFOOD_BASE_URL } from './api';
 import { forLog, type IFoodEvent, prepareEvent, readEvents } from './events';
@@ -26,7 +26,7 @@ async function pollOrders(): Promise<boolean | undefined> {
     ordersPolling.stop();
     return undefined;
   }
-  const events = await keepInTouch('ifood', pullEvents);
+  const events = await trackReachability('ifood', pullEvents);
   if (events.length > 0 && (await isServedElsewhere(store))) return true;
   return handleEvents({ provider: 'ifood', prepare: prepareEvent, acknowledge }, events);
 }

@@ -6,7 +6,7 @@ import type { Canceller, OrderStatus } from '@shared/types/values';
 import { cashierService } from '../cashier.service';
 import { lowerPayout } from '../finance/payouts';
 import { addToSpending } from '../orders/status-changes';
-import { outletKnows } from '../orders/status-news';
+import { dropKnownStatuses } from '../orders/status-outbox';
 import { holdsStock, moveStock } from '../orders/stock';
 import { changeOrder, findByExternalId, followStatus } from './orders';
 
@@ -33,7 +33,7 @@ export function followCancellation(externalId: string, cancelledBy: Canceller): 
     if (order) lowerPayout(order.id, 0);
     if (followStatus(externalId, 'cancelled', cancelledBy)) return;
     if (!order || order.status === 'cancelled') return;
-    cashierService.giveBack(order.id);
+    cashierService.bookRefund(order.id);
     changeOrder(externalId, { status: 'cancelled' });
     if (order.customerId) addToSpending(order.customerId, -order.total);
     afterCommit(() => announce('order:statusChanged', { orderId: order.id, status: 'cancelled' }));
@@ -50,7 +50,7 @@ export const undoCancellation = (externalId: string, reached: OrderStatus): Orde
     if (order?.status !== 'cancelled' || reached === 'cancelled') return undefined;
     // What a delivery brings comes with its own step.
     const status = reached === 'delivered' ? 'ready' : reached;
-    outletKnows(order.id, 'cancelled');
+    dropKnownStatuses(order.id, 'cancelled');
     changeOrder(externalId, { status, cancelReason: null });
     // What had been handed over brought no goods back.
     if (holdsStock(status) && !order.deliveredAt) moveStock(order.id, 'decrement');

@@ -114,7 +114,7 @@ export function giveBack({ action, status, orderId, externalDisputeId }: Dispute
   const order = findByExternalId(orderId);
   if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || SETTLED.includes(status)) return;
   const total = Math.max(0, roundToCents(order.total - refund));
-  cashierService.giveBack(order.id, roundToCents(order.total - total), externalDisputeId);
+  cashierService.bookRefund(order.id, roundToCents(order.total - total), externalDisputeId);
   changeOrder(orderId, { total });
   lowerPayout(order.id, total);
   if (order.status === 'delivered' && order.customerId) addToSpending(order.customerId, total - order.total);

@@ -10,7 +10,7 @@ import { ZodError } from 'zod';
 import type { PayoutConfig } from '../finance/payouts';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
-import { defineErrand, noteErrands } from '../orders/outbox';
+import { defineOutboxHandler, addToOutbox } from '../orders/outbox';
 import { getOrder } from '../orders/records';
 import type { OutletName } from '../outlets';
 import { followCancellation } from './cancellation-requests';
@@ -154,7 +154,7 @@ export class OrderEvents {
   private confirmIfWanted(order: Order): void {
     if (!this.wantsConfirmation(order)) return;
     loggerService.info('Marketplaces', `Auto-Confirm ativado para o pedido ${order.externalId}`);
-    noteErrands(order, ['confirmation']);
+    addToOutbox(order, ['confirmation']);
   }
 
   async confirm({ id, externalId }: Order): Promise<void> {
@@ -183,13 +183,13 @@ function leaveToStaff(orderId: number): void {
   );
 }
 
-defineErrand('confirmation', {
+defineOutboxHandler('confirmation', {
   queueOf: ({ kind, orderId }) => `${kind} ${orderId}`,
-  placeOf: ({ source }) => source as OutletName,
+  outletFor: ({ source }) => source as OutletName,
   // Staff may have decided meanwhile, or the marketplace.
-  holds: (_entry, order) => marketplaces.get(order.source)!.wantsConfirmation(order),
-  carryOut: (_entry, order) => marketplaces.get(order.source)!.confirm(order),
-  onDelay: ({ attempts, orderId }) => {
+  isStillWanted: (_entry, order) => marketplaces.get(order.source)!.wantsConfirmation(order),
+  process: (_entry, order) => marketplaces.get(order.source)!.confirm(order),
+  onFailure: ({ attempts, orderId }) => {
     if (attempts === 0) announce('orders:updated', null); // from now on the board shows that it waits
     if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) leaveToStaff(orderId);
   },

@@ -6,7 +6,7 @@ import type { Canceller, OrderStatus } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { orderService } from '../order.service';
-import { outletKnows } from '../orders/status-news';
+import { dropKnownStatuses } from '../orders/status-outbox';
 
 /** Orders by the numbers that marketplaces give them. */
 export const findByExternalId = (externalId: string): Order | undefined =>
@@ -45,6 +45,6 @@ export function conclude(externalId: string): boolean {
 export function followStatus(externalId: string, status: OrderStatus, cancelledBy?: Canceller): boolean {
   const order = findByExternalId(externalId);
   if (!order) return false;
-  outletKnows(order.id, status);
+  dropKnownStatuses(order.id, status);
   return orderService.updateStatus(order.id, status, { cancelledBy, skipExternalSync: true }).success;
 }

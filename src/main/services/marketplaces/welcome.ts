@@ -2,7 +2,7 @@ import { passedSince } from '@main/utils/clock';
 import { CHANGED } from '@shared/types/values';
 import { parseUtc } from '@shared/utils/dates';
 
-import { noteErrands } from '../orders/outbox';
+import { addToOutbox } from '../orders/outbox';
 import { changesFor, settle } from '../sync/queued-changes';
 import { enqueueListing } from '../sync/sync-queue';
 import { notePrices } from './catalogue/former-prices';
@@ -30,6 +30,6 @@ function tellMissedSteps({ missedSteps }: Integration): void {
     const order = findByExternalId(externalId);
     if (!order || passedSince(parseUtc(order.createdAt)) > STEPS_COUNT_FOR_MS) continue;
     // Somebody may have pressed the button there.
-    noteErrands({ id: order.id, status }, ['status'], { mayBeKnown: true });
+    addToOutbox({ id: order.id, status }, ['status'], { mayHaveBeenSent: true });
   }
 }

@@ -21,7 +21,7 @@ export function tellOfGroup(groupId: number, changed?: number): void {
 export function markMenuSyncPending(): void {
   try {
     if (!readSetting('digital_menu_sync_pending')) writeSetting('digital_menu_sync_pending', true);
-    for (const outlet of connectedOutlets()) outlet.menuIsAhead?.();
+    for (const outlet of connectedOutlets()) outlet.optionsChanged?.();
   } catch (error) {
     loggerService.error('Menu', 'Erro ao marcar sincronizacao pendente', error);
   }

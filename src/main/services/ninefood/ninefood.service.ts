@@ -76,5 +76,5 @@ export const ninefoodService = new NineFoodService();
 connectOutlet('99food', {
   pushStatus: ({ externalId }, status) => ninefoodService.updateOrderStatus(externalId!, status),
   accountConnected: lookForStore,
-  menuIsAhead: () => ninefoodService.catalog.noteMenuIsAhead(),
+  optionsChanged: () => ninefoodService.catalog.noteMenuIsAhead(),
 });

@@ -6,7 +6,7 @@ import { getServerToken } from '../marketplaces/cloud-token';
 import { handleEvents } from '../marketplaces/event-pass';
 import { isServedElsewhere } from '../marketplaces/keeper';
 import { Polling } from '../marketplaces/polling';
-import { keepInTouch } from '../outages';
+import { trackReachability } from '../outages';
 import { getStatus, ninefood, store } from './access';
 import { type NineFoodEvent, prepareEvent, readEvents } from './events';
 
@@ -27,7 +27,7 @@ export const ordersPolling = new Polling({
 const queue = z.object({ success: z.literal(true), events: z.unknown() });
 
 async function pollOrders(): Promise<boolean> {
-  const events = await keepInTouch('99food', pullEvents);
+  const events = await trackReachability('99food', pullEvents);
   if (events.length > 0 && (await isServedElsewhere(store))) return true;
   return handleEvents({ provider: 'ninefood', prepare: prepareEvent, acknowledge }, events);
 }

@@ -11,9 +11,9 @@ import { isFinalStatus } from '@shared/utils/status.utils';
 import { and, asc, eq, inArray, isNull } from 'drizzle-orm';
 
 import { wasDueLongAgo } from './created-at';
-import { defineErrand, type Errand, markStarted, noteErrands, type OutboxEntry } from './outbox';
+import { defineOutboxHandler, type OutboxHandler, markStarted, addToOutbox, type OutboxEntry } from './outbox';
 import { getOrder } from './records';
-import { isWaitedFor } from './to-prepare';
+import { isStillToPrepare } from './to-prepare';
 
 /** Whether the settings ask for the receipts of such orders by themselves. */
 export function wantsReceipt(orderType: OrderType | undefined): boolean {
@@ -38,7 +38,7 @@ export function printAutomatically(
 ): void {
   const papers: OrderPaper[] = receipt ? Array(receiptCopies(order)).fill('full') : [];
   if (kitchen && readSetting('global_auto_print_kitchen')) papers.push('kitchen');
-  noteErrands(order, papers);
+  addToOutbox(order, papers);
 }
 
 /** On demand, again and again. If this paper still waits to print by itself, this is it. */
@@ -59,15 +59,15 @@ const MOST_NAMED = 4;
 const isPaper = ({ kind }: OutboxEntry): boolean => (ORDER_PAPERS as readonly string[]).includes(kind);
 
 /** What was cooked from the screen meanwhile must not be cooked again. */
-const isOfUse = (kind: OutboxKind, { id, status }: Order): boolean =>
-  kind === 'kitchen' ? isWaitedFor(id) : !isFinalStatus(status);
+const isStillUseful = (kind: OutboxKind, { id, status }: Order): boolean =>
+  kind === 'kitchen' ? isStillToPrepare(id) : !isFinalStatus(status);
 
-const printing: Errand = {
+const printing: OutboxHandler = {
   queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
   // What is handed over at once still gets its receipt; what a printer held up may be of no use any more.
-  holds: ({ kind, attempts, notedAt }, order) =>
-    order.status !== 'cancelled' && !wasDueLongAgo(order, notedAt) && (attempts === 0 || isOfUse(kind, order)),
-  async carryOut(entry, { id }) {
+  isStillWanted: ({ kind, attempts, notedAt }, order) =>
+    order.status !== 'cancelled' && !wasDueLongAgo(order, notedAt) && (attempts === 0 || isStillUseful(kind, order)),
+  async process(entry, { id }) {
     if (entry.startedAt) return notify([entry], 'O ZarnFood fechou durante a impressão. Confira o papel.');
     try {
       await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
@@ -81,7 +81,7 @@ const printing: Errand = {
       throw error;
     }
   },
-  onDelay(entry, error) {
+  onFailure(entry, error) {
     const queue = printing.queueOf(entry);
     const untold = db.select().from(outbox).where(eq(outbox.attempts, 0)).orderBy(asc(outbox.id)).all();
     const heldUp = untold.filter((other) => isPaper(other) && printing.queueOf(other) === queue);
@@ -92,7 +92,7 @@ const printing: Errand = {
   },
   longestWaitMs: 15_000,
 };
-for (const paper of ORDER_PAPERS) defineErrand(paper, printing);
+for (const paper of ORDER_PAPERS) defineOutboxHandler(paper, printing);
 
 function notify(papers: OutboxEntry[], reason: string): void {
   const names = [...new Set(papers.map(({ kind, orderId }) => `${PAPER_NAMES[kind as OrderPaper]} #${orderId}`))];

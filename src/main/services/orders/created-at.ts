@@ -17,10 +17,10 @@ export const createdAt: SQL<string> = sql<string>`datetime(${orders.createdAt})`
 export const instant = (time: string): SQL<string> => sql<string>`datetime(${time})`;
 
 /** Not everybody says on the board that an order was delivered. By the next day it was. */
-const isLongEaten = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > MEAL_MS;
+const isFromEarlierMeal = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > MEAL_MS;
 
 /** Nothing more will become of it: what its customer orders then is another order. */
-export const isOver = (order: Order): boolean => isFinalStatus(order.status) || isLongEaten(order);
+export const isOver = (order: Order): boolean => isFinalStatus(order.status) || isFromEarlierMeal(order);
 
 const STILL_WANTED_MS = 12 * 60 * 60_000;
 

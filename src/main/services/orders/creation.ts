@@ -14,9 +14,9 @@ import { toSqlUtc } from '@shared/utils/dates';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 
 import { printConfirmedOrder } from './auto-print';
-import { atMenuPrices, findListed, type Listed, sumsOf, withoutMissingProducts, writeLines } from './lines';
+import { atMenuPrices, findMenuProducts, type MenuProducts, sumsOf, withoutMissingProducts, writeLines } from './lines';
 import { type NewOrder, readLines, readNewOrder, type Sender } from './order-fields';
-import { refuseOtherTotal } from './payment';
+import { refuseChangedTotal } from './payment';
 import { getOrder } from './records';
 import { insertOrder, statements } from './statements';
 import { holdsStock, moveStock, refuseIfShort } from './stock';
@@ -49,16 +49,16 @@ export function placeOrder(
 ): { success: true; orderId: number } {
   return transaction(() => {
     refuseMissingTable(fields);
-    const listed = findListed(requestedLines);
-    const known = withoutMissingProducts(requestedLines, listed);
-    const lines = sender?.isOnNetwork ? atMenuPrices(known, listed) : known;
-    const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, listed);
+    const menuProducts = findMenuProducts(requestedLines);
+    const known = withoutMissingProducts(requestedLines, menuProducts);
+    const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
+    const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
     // A chat's sale from a phone would open the register without a PIN.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 
     const order = insertOrder({ ...fields, ...sumsOf(lines, fields), ...start, cashSessionId });
-    refuseOtherTotal(billTotal, order.total);
+    refuseChangedTotal(billTotal, order.total);
     writeLines(order.id, lines);
     if (order.customerId) statements().countOrder.run({ customerId: order.customerId });
     if (holdsStock(order.status)) moveStock(order.id, 'decrement');
@@ -77,13 +77,19 @@ function refuseMissingTable({ orderType, tableNumber }: OrderFields): void {
 type FirstStatus = Required<Pick<OrderFields, 'status'>> & Pick<OrderFields, 'confirmedAt' | 'readyAt'>;
 
 /** Waiting for nobody, a sale is confirmed by itself; with nothing to prepare, it is ready at once. */
-function firstStatus({ status = 'new', confirmedAt }: OrderFields, lines: NewOrderLine[], listed: Listed): FirstStatus {
+function firstStatus(
+  { status = 'new', confirmedAt }: OrderFields,
+  lines: NewOrderLine[],
+  menuProducts: MenuProducts,
+): FirstStatus {
   const now = toSqlUtc(new Date());
   const autoConfirm = readSetting('global_auto_confirm');
   const log = (message: string) => loggerService.info('ORDER_SERVICE', message);
   log(`Auto-confirm: ${autoConfirm}, Status recebido: ${status}`);
 
-  const needsKitchen = lines.some(({ productId }) => !productId || listed.get(productId)?.needsPreparation !== false);
+  const needsKitchen = lines.some(
+    ({ productId }) => !productId || menuProducts.get(productId)?.needsPreparation !== false,
+  );
   if (lines.length > 0 && !needsKitchen && isStatusAdvance(status, 'ready')) {
     log('Pedido enviado direto para PRONTO pois todos os itens não exigem preparo.');
     return { status: 'ready', confirmedAt: now, readyAt: now };

@@ -21,7 +21,7 @@ const STATUS_TEXTS: Partial<Record<OrderStatus, string>> = {
 };
 
 /** Customers who ordered by chat or on the web menu follow their order in their conversation, until the next morning. */
-export const hearsByMessage = (order: Order): boolean =>
+export const getsStatusMessages = (order: Order): boolean =>
   (order.source === 'whatsapp' || order.source === 'cardapio') && order.customerId !== null && !wasDueLongAgo(order);
 
 /** Fails when the customer can't be reached now. Without a phone or a conversation there is nobody to tell. */

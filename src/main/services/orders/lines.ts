@@ -6,24 +6,24 @@ import { amountDue, linesTotal } from '@shared/utils/order-totals';
 import { statements } from './statements';
 
 /** What the menu says of the products in an order, for those that exist. */
-export type Listed = Map<number, { needsPreparation: boolean; price: number }>;
+export type MenuProducts = Map<number, { needsPreparation: boolean; price: number }>;
 
-export function findListed(lines: NewOrderLine[]): Listed {
-  const listed: Listed = new Map();
+export function findMenuProducts(lines: NewOrderLine[]): MenuProducts {
+  const menuProducts: MenuProducts = new Map();
   for (const { productId } of lines) {
     const product = productId && statements().findProduct.get({ id: productId });
-    if (product) listed.set(productId, product);
+    if (product) menuProducts.set(productId, product);
   }
-  return listed;
+  return menuProducts;
 }
 
 /** A product that was deleted while it lay in somebody's cart is still sold, by its name. */
-export const withoutMissingProducts = (lines: NewOrderLine[], listed: Listed): NewOrderLine[] =>
-  lines.map((line) => (line.productId && listed.has(line.productId) ? line : { ...line, productId: null }));
+export const withoutMissingProducts = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
+  lines.map((line) => (line.productId && menuProducts.has(line.productId) ? line : { ...line, productId: null }));
 
 /** What comes with a dish stays as it was chosen. */
-export const atMenuPrices = (lines: NewOrderLine[], listed: Listed): NewOrderLine[] =>
-  lines.map((line) => ({ ...line, unitPrice: listed.get(line.productId ?? 0)?.price ?? line.unitPrice }));
+export const atMenuPrices = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
+  lines.map((line) => ({ ...line, unitPrice: menuProducts.get(line.productId ?? 0)?.price ?? line.unitPrice }));
 
 /** What an order comes to. One without lines has nothing that its sums could follow from. */
 export function sumsOf(

@@ -16,7 +16,7 @@ export interface Sender {
 export const memberId = (user: SessionUser | undefined): number | null => (user && !user.email ? user.id : null);
 
 /** Whoever could choose these from a phone could sell into another day or shift. */
-const NOT_THE_NETWORKS_TO_SAY = {
+const NOT_SET_BY_NETWORK = {
   cashSessionId: undefined,
   createdAt: undefined,
   updatedAt: undefined,
@@ -32,7 +32,7 @@ export function readOrderFields(given: OrderFields, { isOnNetwork = false, waite
   if (!isOnNetwork) return { ...fields, waiterId: fields.waiterId ?? waiterId };
   return {
     ...fields,
-    ...NOT_THE_NETWORKS_TO_SAY,
+    ...NOT_SET_BY_NETWORK,
     source: fields.conversationId ? 'whatsapp' : 'counter',
     waiterId,
   };

@@ -14,7 +14,7 @@ import { eq } from 'drizzle-orm';
 import { addToSpending } from './status-changes';
 
 /** People have agreed to the sum on the screen: what was ordered or paid since would be missing in the drawer. */
-export function refuseOtherTotal(shown: number | undefined, total: number, due = total): void {
+export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
   if (shown === undefined || shown === roundToCents(total)) return;
   throw new Refusal(`A conta mudou: agora são ${formatMoney(due)}. Confira com o cliente.`);
 }
@@ -27,7 +27,7 @@ export function payOrder(request: PayOrderRequest): void {
     if (!order) throw new Refusal('Pedido não encontrado');
     if (order.status === 'cancelled') throw new Refusal('Pedido cancelado não pode ser pago');
     if (order.paymentStatus === 'paid') throw new Refusal('Este pedido já foi pago');
-    refuseOtherTotal(billTotal, order.total, amountToCollect(order));
+    refuseChangedTotal(billTotal, order.total, amountToCollect(order));
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };

@@ -7,7 +7,7 @@ import { orderItems, orders } from '@shared/db/schema';
 import type { OrderFields } from '@shared/schemas/orders';
 import { eq } from 'drizzle-orm';
 
-import { findListed, sumsOf, withoutMissingProducts, writeLines } from './lines';
+import { findMenuProducts, sumsOf, withoutMissingProducts, writeLines } from './lines';
 import { readLines, readOrderFields } from './order-fields';
 import { holdsStock, moveStock, refuseIfShort } from './stock';
 
@@ -32,7 +32,7 @@ export function updateOrderFull(orderId: number, rewrite: OrderRewrite): { succe
     if (holdsStock(before.status)) moveStock(orderId, 'increment');
     refuseIfShort(lines);
     db.delete(orderItems).where(eq(orderItems.orderId, orderId)).run();
-    writeLines(orderId, withoutMissingProducts(lines, findListed(lines)));
+    writeLines(orderId, withoutMissingProducts(lines, findMenuProducts(lines)));
     if (holdsStock(fields.status ?? before.status)) moveStock(orderId, 'decrement');
     afterCommit(() => announce('order:statusChanged', { orderId }));
   });

@@ -10,7 +10,7 @@ import { isStatusAdvance } from '@shared/utils/status.utils';
 import { eq, sql } from 'drizzle-orm';
 
 import { printConfirmedOrder } from './auto-print';
-import { noteStatusChange } from './status-news';
+import { noteStatusChange } from './status-outbox';
 import { holdsStock, moveStock } from './stock';
 import { finishPaidAhead } from './to-prepare';
 
@@ -40,7 +40,7 @@ export function updateStatus(orderId: number, status: OrderStatus, options: Stat
       return { success: false, error: 'Status transition not allowed', code: 'status_not_allowed' };
     }
 
-    if (status === 'cancelled') cashierService.giveBack(order.id);
+    if (status === 'cancelled') cashierService.bookRefund(order.id);
     writeStatus(order, status, options.reason);
     if (status === 'delivered' && order.customerId) addToSpending(order.customerId, order.total);
     if (holdsStock(status) && !holdsStock(order.status)) moveStock(order.id, 'decrement');

@@ -20,7 +20,7 @@ const isPaidAhead = and(
 /** What the kitchen has to do. */
 export const isToPrepare = or(inArray(orders.status, KITCHEN_STATUSES), isPaidAhead);
 
-export const isWaitedFor = (orderId: number): boolean =>
+export const isStillToPrepare = (orderId: number): boolean =>
   db
     .select({ id: orders.id })
     .from(orders)

@@ -25,7 +25,7 @@ export type OpenLink = (address: PrinterAddress) => Promise<PrinterLink>;
 export const NOT_PRINTED = 'not_printed';
 
 /** Asked when the printer is there and the paper's turn has come. Where the answer is false, it isn't printed. */
-export type BeforePaper = () => boolean;
+export type BeforePrint = () => boolean;
 
 interface PrinterOptions {
   /** Begins the log's lines. */
@@ -74,7 +74,7 @@ export class Printer {
   }
 
   /** Ends when the job has printed. */
-  async print(bytes: Uint8Array, begin: BeforePaper = () => true): Promise<void> {
+  async print(bytes: Uint8Array, beforePrint: BeforePrint = () => true): Promise<void> {
     const { name, notConnected } = this.options;
     if (!this.address) throw new Refusal(notConnected, { code: NOT_PRINTED });
     const tag = `[${name}#${Math.random().toString(36).slice(2, 7)}]`;
@@ -89,7 +89,7 @@ export class Printer {
           error: messageOf(error),
         });
       }
-      await this.send(bytes, begin);
+      await this.send(bytes, beforePrint);
       loggerService.info('PrinterService', `${tag} Impresso`);
     })();
     this.lastJob = job;
@@ -103,11 +103,11 @@ export class Printer {
     if (this.lastJob !== lastJob) await this.whenIdle();
   }
 
-  private async send(bytes: Uint8Array, begin: BeforePaper): Promise<void> {
+  private async send(bytes: Uint8Array, beforePrint: BeforePrint): Promise<void> {
     if (!this.isConnected) await this.changes.take(() => this.openLink());
     const { link } = this;
     if (!link) throw new Refusal(this.options.notConnected, { code: NOT_PRINTED });
-    if (!begin()) return;
+    if (!beforePrint()) return;
     try {
       await link.send(bytes);
     } catch (error) {

@@ -9,7 +9,7 @@ import { loggerService } from '../logger.service';
 import { isExchanging } from '../marketplaces/catalogue/exchange';
 import { bringPictures } from '../marketplaces/catalogue/pictures';
 import { settleCodes } from '../menu/codes';
-import { whenBack } from '../outages';
+import { retryWhenReachable } from '../outages';
 import { type Adapter, UNDECIDED } from './adapters/adapter';
 import { digitalMenuAdapter } from './adapters/digital-menu';
 import { ifoodAdapter } from './adapters/ifood';
@@ -77,7 +77,7 @@ export async function processPlatform(platform: SyncPlatform): Promise<void> {
       postpone(isOutage ? due : batch, error, { isRefused: !isOutage });
       if (!isOutage) continue;
       const waiting = due;
-      whenBack(PLACES[platform], () => hurry(waiting));
+      retryWhenReachable(PLACES[platform], () => hurry(waiting));
       break;
     }
   }

@@ -2,7 +2,7 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { cashierService } from '@main/services/cashier.service';
 import { orderService } from '@main/services/order.service';
-import { refuseOtherTotal } from '@main/services/orders/payment';
+import { refuseChangedTotal } from '@main/services/orders/payment';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { OrderDetails, OrderLine } from '@shared/channels/orders';
@@ -35,7 +35,7 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
       payLine(findLine(bill, orderItemId), quantityToPay),
     );
     const { discount, total } = recordPayment({ ...payment, cashSessionId }, bill, paid);
-    refuseOtherTotal(payment.total, total);
+    refuseChangedTotal(payment.total, total);
     updateTotals(bill, discount);
 
     const fullyPaid = !hasOpenBill(tableNumber);

@@ -2,7 +2,7 @@ import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
 import { loggerService } from '@main/services/logger.service';
 import { orderService } from '@main/services/order.service';
-import { refuseOtherTotal } from '@main/services/orders/payment';
+import { refuseChangedTotal } from '@main/services/orders/payment';
 import { Refusal } from '@main/utils/errors';
 import { readInput } from '@main/utils/read-input';
 import type { CloseBillRequest, SplitBillRequest } from '@shared/channels/tables';
@@ -31,7 +31,7 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
   return transaction(() => {
     const bill = requireOpenBill(tableNumber);
     const total = sumMoney(bill.map((order) => order.total));
-    refuseOtherTotal(billTotal, total);
+    refuseChangedTotal(billTotal, total);
     const due = sumMoney([total, serviceFee]);
     const discount = Math.min(payment.discount, due);
 

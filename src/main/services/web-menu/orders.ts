@@ -15,7 +15,7 @@ import { customerService } from '../customer.service';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { orderService } from '../order.service';
-import { noteErrands } from '../orders/outbox';
+import { addToOutbox } from '../orders/outbox';
 import { restaurantService } from '../restaurant.service';
 import { acknowledgeOrders, type WebId, webId } from './api';
 import { type ReadOrder, readWebOrder } from './order-reader';
@@ -70,7 +70,7 @@ function takeIn(record: unknown, madeAfter: number): void {
     if (doubt) tellOfDoubt(orderId, doubt);
     const order = orderService.getOrder(orderId)!;
     // Its customer was told of an order that waits to be looked at.
-    if (order.status !== 'new') noteErrands(order, ['status']);
+    if (order.status !== 'new') addToOutbox(order, ['status']);
     if (order.orderType === 'table') {
       afterCommit(() => announce('tables:updated', { tableNumber: order.tableNumber ?? undefined }));
     }

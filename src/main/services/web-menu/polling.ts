@@ -8,7 +8,7 @@ import { asc, desc, eq } from 'drizzle-orm';
 import { cloudAccountService } from '../cloud-account.service';
 import { loggerService } from '../logger.service';
 import { metricsService } from '../metrics.service';
-import { keepInTouch } from '../outages';
+import { trackReachability } from '../outages';
 import { fetchNews } from './api';
 import { processPendingOrders } from './orders';
 import { processPendingTableCalls } from './table-calls';
@@ -19,7 +19,7 @@ export async function pollDigitalMenu(): Promise<boolean> {
   const snapshot = await metricsService.generateSnapshot();
   let news: Awaited<ReturnType<typeof fetchNews>>;
   try {
-    news = await keepInTouch('cardapio', () => fetchNews({ email: ownersEmail(), snapshot }));
+    news = await trackReachability('cardapio', () => fetchNews({ email: ownersEmail(), snapshot }));
   } catch (error) {
     loggerService.warn('DigitalMenuSync', `Erro na requisição unificada de polling: ${messageOf(error)}`);
     return false;

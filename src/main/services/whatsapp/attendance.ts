@@ -11,7 +11,7 @@ import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
 import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { loggerService } from '../logger.service';
-import { conversationOf, hearsByMessage } from '../orders/customer-messages';
+import { conversationOf, getsStatusMessages } from '../orders/customer-messages';
 import { restaurantService } from '../restaurant.service';
 import {
   addressOf,
@@ -227,7 +227,7 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
  */
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
-  const id = order && hearsByMessage(order) ? conversationOf(order) : undefined;
+  const id = order && getsStatusMessages(order) ? conversationOf(order) : undefined;
   if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled) return;
   if (isUnanswered(id) || isLeftToPeople(id) || hasPersonSpokenLast(id)) return;
   const { cart, state } = getSession(id);

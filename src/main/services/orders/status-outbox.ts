@@ -6,8 +6,8 @@ import type { Order } from '@shared/types/records';
 import { ORDER_STATUSES, type OrderStatus, type OutboxKind } from '@shared/types/values';
 import { isStatusAdvance } from '@shared/utils/status.utils';
 
-import { hearsByMessage, sendStatusMessage } from './customer-messages';
-import { defineErrand, dropErrands, markStarted, noteErrands, type OutboxEntry } from './outbox';
+import { getsStatusMessages, sendStatusMessage } from './customer-messages';
+import { defineOutboxHandler, removeFromOutbox, markStarted, addToOutbox, type OutboxEntry } from './outbox';
 
 const STATUS_STANDS_FOR_MS = 24 * 60 * 60_000;
 const MESSAGE_STANDS_FOR_MS = 30 * 60_000;
@@ -23,13 +23,13 @@ export function noteStatusChange(
 ): void {
   const kinds: OutboxKind[] = [];
   if (!skipOutlet && order.externalId && outletOf(order.source)?.pushStatus) kinds.push('status');
-  if (!skipCustomer && hearsByMessage(order)) kinds.push('message');
-  noteErrands({ id: order.id, status }, kinds);
+  if (!skipCustomer && getsStatusMessages(order)) kinds.push('message');
+  addToOutbox({ id: order.id, status }, kinds);
 }
 
 /** The outlet says so itself: neither this step nor one before it is news there, though an answer may have been lost. */
-export const outletKnows = (orderId: number, reached: OrderStatus): void =>
-  dropErrands(
+export const dropKnownStatuses = (orderId: number, reached: OrderStatus): void =>
+  removeFromOutbox(
     orderId,
     'status',
     ORDER_STATUSES.filter((status) => !isStatusAdvance(reached, status)),
@@ -41,11 +41,11 @@ const age = ({ notedAt }: OutboxEntry): number => passedSince(notedAt);
 const isWanted = (entry: OutboxEntry, order: Order): boolean =>
   order.status !== 'cancelled' || entry.status === 'cancelled';
 
-defineErrand('status', {
+defineOutboxHandler('status', {
   queueOf,
-  placeOf: ({ source }) => source as OutletName,
-  holds: isWanted,
-  carryOut: async (entry, order) => {
+  outletFor: ({ source }) => source as OutletName,
+  isStillWanted: isWanted,
+  process: async (entry, order) => {
     if (age(entry) > STATUS_STANDS_FOR_MS) return notificationsService.notifyUnsentStatus(order.id);
     const { status, attempts, startedAt } = entry;
     markStarted(entry, Date.now());
@@ -57,16 +57,16 @@ defineErrand('status', {
       throw new Refusal(`A plataforma não aceitou "${status}"`);
     notificationsService.notifyUnsentStatus(order.id);
   },
-  onDelay: ({ attempts, orderId }) => {
+  onFailure: ({ attempts, orderId }) => {
     if (attempts + 1 === ATTEMPTS_BEFORE_NOTICE) notificationsService.notifyUnsentStatus(orderId);
   },
   longestWaitMs: LONGEST_WAIT_MS,
 });
 
-defineErrand('message', {
+defineOutboxHandler('message', {
   queueOf,
-  placeOf: () => 'whatsapp',
-  holds: (entry, order) => age(entry) <= MESSAGE_STANDS_FOR_MS && isWanted(entry, order),
-  carryOut: ({ status }, order) => sendStatusMessage(order, status),
+  outletFor: () => 'whatsapp',
+  isStillWanted: (entry, order) => age(entry) <= MESSAGE_STANDS_FOR_MS && isWanted(entry, order),
+  process: ({ status }, order) => sendStatusMessage(order, status),
   longestWaitMs: LONGEST_WAIT_MS,
 });
