@@ -4,23 +4,30 @@ import type { OrderType } from '../types/values';
 import type { CustomerAddress } from './customers';
 import type { NewOrderLine } from './orders';
 
-/** What the screens set for the whole hub, by its settings key. */
+/**
+ * The settings of the attendant, of WhatsApp and of the automatic steps (`global_...`), under their keys in `SETTINGS`.
+ */
 export type Configuration = SettingsNamed<'ai' | 'zarnzap' | 'global'>;
-/** Keys that aren't given stay as they are. */
+/** New values for some of these settings. Those that are left out keep their value. */
 export type ConfigurationChanges = { [Key in keyof Configuration]?: SettingInput<Key> };
 
-/** The order that a conversation is about, as far as it is known. */
+/** The order that the attendant is taking in a chat, as far as the customer has described it. */
 export interface OrderDraft {
-  /** There once the attendant has placed the order: until it leaves the session, the chat's counter only shows it. */
+  /**
+   * The id of the order, once the attendant has placed it. Staff can then see the chat's cart, but not change it. Null
+   * before that.
+   */
   orderId: number | null;
-  /** Its customer has said something of it, and not only asked how the last one is getting on. */
+  /** True once the customer has said something about a new order. Questions about the last one don't count. */
   isBegun?: boolean;
   items: NewOrderLine[];
   orderType: OrderType;
   address: CustomerAddress | null;
-  /** A code such as `cash`, or words that no code fits. */
+  /** A code such as `cash`, or the customer's own words if no code fits. */
   paymentMethod: string | null;
-  /** The note that the customer hands over. */
+  /**
+   * In reais: the banknote that the customer will pay with, so that the courier brings change. Null if none is needed.
+   */
   changeFor: number | null;
   subtotal: number;
   deliveryFee: number;
@@ -28,18 +35,18 @@ export interface OrderDraft {
 }
 
 export interface BotState {
-  /** The customer has had the greeting and the menu. */
+  /** True once the customer has been sent the greeting and the menu. */
   greeted?: boolean;
   orderData?: Partial<OrderDraft>;
 }
 
-/** What the attendant has understood of a conversation so far. */
+/** The cart and the other data that the attendant keeps for a chat. */
 export interface AiSession {
   cart: NewOrderLine[];
   state: BotState;
 }
 
-/** One line of the simulator's chat. */
+/** One message in the attendant's simulator, where staff try out its answers. */
 export interface ChatLine {
   role: 'user' | 'assistant';
   content: string;
@@ -48,27 +55,33 @@ export interface ChatLine {
 export interface AiChannels {
   'ai:getConfig': () => Configuration;
   'ai:updateConfig': (changes: ConfigurationChanges) => Outcome;
-  /** The same under its other name. */
+  /** Does the same as `ai:updateConfig`. */
   'ai:saveConfig': (changes: ConfigurationChanges) => Outcome;
 
-  /** Empty when the conversation has none. */
+  /** Returns an empty cart and state if the attendant knows nothing of the chat yet. */
   'ai:sessionGet': (conversationId: number) => AiSession;
-  /** Replaces the whole cart or the whole state. What isn't given stays as it is. */
+  /** Replaces the whole cart, the whole state, or both. What is left out stays as it is. */
   'ai:sessionUpdate': (change: { conversationId: number } & Partial<AiSession>) => { success: true };
   'ai:sessionClear': (conversationId: number) => { success: true };
 
-  /** Lets the user of a window choose photos; the paths are those of all photos then, in the order of sending. */
+  /**
+   * Opens a dialog to choose photos of the menu. Returns the paths of all photos, old and new, in the order in which
+   * customers get them.
+   */
   'ai:uploadMenuImages': () => Outcome<{ paths: string[] }> | { success: false; canceled: true };
   'ai:deleteMenuImage': (path: string) => Outcome<{ paths: string[] }>;
-  /** Answers once every photo was sent. */
+  /** Sends the photos of the menu to the chat's customer. Resolves when all of them are sent. */
   'ai:sendMenu': (request: { conversationId: number; phone?: string }) => Outcome;
 
-  /** Asks the attendant without a customer: nothing is kept or sent. A failure is told in the answer. */
+  /**
+   * Asks the attendant for an answer in the simulator. Nothing is stored or sent. If the attendant fails, `content`
+   * says why.
+   */
   'ai:simulate': (chat: { message: string; history: ChatLine[] }) => { content: string };
 }
 
 export interface AiEvents {
-  /** One for each key that was written. */
+  /** Sent once for each setting that was changed. */
   'settings:updated': { key: string; value: unknown };
   'ai_session:updated': { conversationId: number };
 }

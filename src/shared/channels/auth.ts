@@ -1,7 +1,10 @@
 import type { Outcome } from '../types/outcome';
 import type { StaffRole, UserRole } from '../types/values';
 
-/** Whoever is signed in: a user or, with an empty e-mail, a team member. */
+/**
+ * The person who is signed in: a user with an e-mail and a password, or a team member with a PIN, whose `email` is
+ * empty.
+ */
 export interface SessionUser {
   id: number;
   name: string;
@@ -14,12 +17,13 @@ export interface Session {
   user: SessionUser;
 }
 
-/** Which menu holds when an account is connected that has one in the cloud. The other one is replaced. */
+/** Which menu the restaurant keeps if both this computer and its cloud account have one. The other menu is replaced. */
 export type MenuChoice = 'cloud' | 'local';
 
 /**
- * How the restaurant stands with its cloud account. As long as it isn't connected it works on this computer alone, and
- * every sign-in tries again; where there are two menus, or the cloud's can't be read, its owner has to choose.
+ * How this computer stands with the restaurant's cloud account. `offline`: ZarnFood works on this computer alone, and
+ * each sign-in tries to connect again. `two-menus`: this computer and the cloud both have a menu, and the owner must
+ * choose one. `unreadable-menu`: the cloud's menu can't be read, and the owner must decide whether to replace it.
  */
 export type CloudLink = 'connected' | 'offline' | 'two-menus' | 'unreadable-menu';
 
@@ -30,7 +34,7 @@ export interface AdminRegistration {
   email: string;
   password: string;
   pin: string;
-  /** Whether the account is new to the central server. */
+  /** True to create a new cloud account, false to sign in to an existing one. */
   isRegister: boolean;
 }
 
@@ -38,13 +42,16 @@ export interface ProfileChange {
   userId: number;
   name?: string;
   email?: string;
-  /** A new password needs the present one. */
+  /** The present password. It is required to set a new one. */
   oldPassword?: string;
   newPassword?: string;
 }
 
 export interface AuthChannels {
-  /** Without `cloud` there was no time to ask it. */
+  /**
+   * Signs a user in. `cloud` is missing if the central server didn't answer in time: the sign-in then counts on this
+   * computer.
+   */
   'auth:login': (credentials: {
     email: string;
     password: string;
@@ -54,13 +61,16 @@ export interface AuthChannels {
   'auth:validateToken': (request: { token: string }) => TokenCheck;
   'auth:silentLogin': () => Outcome<Session>;
   'auth:changePassword': (change: { userId: number; oldPass: string; newPass: string }) => Outcome;
-  /** True as long as nobody can sign in yet: the first-run wizard is due. */
+  /** True if no user exists yet, so that the first-run wizard must be shown. */
   'auth:checkOnboard': () => boolean;
   'auth:registerAdmin': (registration: AdminRegistration) => Outcome<{ cloud: CloudLink }>;
-  /** A new session comes with it: the old one ends with the e-mail or the password that it was made with. */
+  /** Returns a new session, because changing the e-mail or the password ends the old one. */
   'auth:updateProfile': (change: ProfileChange) => Outcome<Session>;
 
-  /** The window's own state, kept outside the database. */
+  /**
+   * These three read and write the window's own state, such as its session. It is stored in a file outside the
+   * database.
+   */
   'store:get': (key: string) => unknown;
   'store:set': (key: string, value: unknown) => Outcome;
   'store:delete': (key: string) => Outcome;

@@ -2,18 +2,18 @@ import type { Outcome } from '../types/outcome';
 
 export interface BackupFile {
   filename: string;
-  /** When the file was written, as ISO text. */
+  /** When the backup was made, as ISO text. */
   date: string;
-  /** In bytes. */
+  /** The file's size in bytes. */
   size: number;
   path: string;
 }
 
 export interface BackupChannels {
   'backup:create': () => Outcome<{ path: string }>;
-  /** The newest first. */
+  /** Lists all backups, the newest first. */
   'backup:list': () => BackupFile[];
-  /** After a success the hub restarts with the restored database. */
+  /** Replaces the database by a backup. ZarnFood then restarts. */
   'backup:restore': (path: string) => Outcome;
   'backup:delete': (filename: string) => boolean;
   'backup:getFolder': () => string;

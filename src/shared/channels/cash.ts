@@ -7,14 +7,14 @@ import type { Changes } from '../utils/changes';
 
 export type CashCategory = typeof cashCategories.$inferSelect;
 
-/** Whom a PIN identifies. */
+/** The team member that a PIN belongs to. */
 export interface StaffMember {
   id: number;
   name: string;
   role: StaffRole;
 }
 
-/** What a session comes to, from its orders and movements as they stand. */
+/** The sums of a shift at the register, worked out from its orders and movements. Amounts are reais. */
 export interface SessionTotals {
   session: CashSession;
   expectedCash: number;
@@ -25,10 +25,10 @@ export interface SessionTotals {
   salesByMethod: { method: string; total: number; count: number }[];
   salesByChannel: { source: string; total: number; count: number }[];
   cashouts: number;
-  /** Those of the cash-outs that went back by card, by Pix or through a marketplace. */
+  /** The part of `cashouts` that was refunded by card, by Pix or through a marketplace, so not from the drawer. */
   refunds: number;
   cashin: number;
-  /** The cancelled ones are left out. */
+  /** Without cancelled movements. */
   movements: CashMovement[];
 }
 
@@ -66,7 +66,7 @@ export interface CashCloseResult extends CountedMoney {
   totalSales: number;
   cashouts: number;
   cashin: number;
-  /** What was counted less what was expected, over all three. */
+  /** Counted money minus expected money, over cash, card and Pix together. Negative if money is missing. */
   difference: number;
   salesByMethod: LabelledSales[];
 }
@@ -81,21 +81,24 @@ export interface SessionOrder extends Order {
 }
 
 export interface CashSettings {
-  /** Whoever closes the register isn't shown what it should hold. */
+  /** True if the cashier must count the drawer without seeing how much should be in it. */
   cashBlindMode: boolean;
   cashReportConfig: CashReportConfig;
 }
 
-/** A refusal is a failure whose message is for the user; only the PIN test answers it. */
+/** A refused request throws an error with a message for the user. Only `cash:verifyPin` returns the refusal instead. */
 export interface CashChannels {
   'cash:verifyPin': (attempt: { pin: string; roles?: StaffRole[] }) => Outcome<{ user: StaffMember }>;
-  /** Null while no register is open. The sums come only with `full`. */
+  /** Returns null while no register is open. Sums are included only with `full`. */
   'cash:current': (view?: { full?: boolean }) => CurrentCash | null;
   'cash:open': (opening: { pin: string; initialFloat?: number }) => CashSession;
   'cash:movementAdd': (movement: CashMovementRequest & { pin: string }) => CashMovement;
-  /** Answers how many rows changed. */
+  /** Returns how many movements were cancelled: 1, or 0 if there is no such movement. */
   'cash:movementCancel': (cancellation: MovementCancellation) => number;
-  /** `sessionId` is the one that was counted: another may have been opened since. */
+  /**
+   * `sessionId` is the shift that the cashier has counted. The request is refused if that shift is no longer the open
+   * one.
+   */
   'cash:close': (closing: CountedMoney & { pin: string; notes?: string; sessionId?: number }) => CashCloseResult;
   'cash:categoryList': () => CashCategory[];
   'cash:categoryCreate': (category: { name: string }) => CashCategory;
@@ -109,7 +112,7 @@ export interface CashChannels {
     finalPix: number;
     notes?: string;
   }) => CashSession;
-  /** Answers once it has printed. */
+  /** Prints the shift's closing report, and resolves when it is printed. */
   'cash:print': (session: { sessionId: number }) => { success: true };
   'cash:sessionOrders': (session: { sessionId: number }) => SessionOrder[];
   'cash:history': (page?: { limit?: number }) => PastCashSession[];

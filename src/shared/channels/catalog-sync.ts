@@ -1,22 +1,28 @@
 export const SYNC_PROVIDER_NAMES = ['ifood', '99food', 'digitalMenu'] as const;
 export type SyncProviderName = (typeof SYNC_PROVIDER_NAMES)[number];
 
-/** How far the menu's changes are on their way to one place that sells it. */
+/** How far ZarnFood is with sending menu changes to one platform, that is iFood, 99Food or the web menu. */
 export interface SyncProgress {
-  /** Left out, it is the event's own. */
+  /** If it is missing, the platform follows from the event's name. */
   provider?: SyncProviderName;
-  /** The last report of a pass says false. */
+  /** True while changes are being sent, false in the last event. */
   inProgress: boolean;
-  /** What is being done now, in Portuguese. */
+  /** The present step, as a Portuguese text for the screen. */
   step?: string;
-  /** Counted from 1. */
+  /** The number of the present change, from 1 to `total`. */
   current?: number;
   total?: number;
   success?: boolean;
   error?: string;
-  /** Another provider's pass comes first. */
+  /**
+   * True while this platform waits until another one is finished. At present, nothing sets it, because platforms don't
+   * wait for each other.
+   */
   isQueued?: boolean;
-  /** Nothing to watch: it is over at once, or tries again what people have heard of. */
+  /**
+   * True if the screen should show nothing: the changes are sent quickly, or it is only a retry of a failure that staff
+   * know.
+   */
   isQuiet?: boolean;
 }
 

@@ -2,7 +2,7 @@ import type { waiters } from '../db/schema';
 import type { NewTeamMember, TeamMemberChange } from '../schemas/team';
 import type { Outcome } from '../types/outcome';
 
-/** Whoever signs in with a PIN. Nobody is ever shown the PIN, nor what is stored of it. */
+/** A team member, who signs in with a PIN. The PIN is left out, so that no screen ever gets it. */
 export type TeamMember = Omit<typeof waiters.$inferSelect, 'pin'>;
 
 export interface ComandaChannels {
@@ -11,14 +11,14 @@ export interface ComandaChannels {
   'comanda:getConfig': () => { active: boolean; port: number; ip: string; url: string; caPath: string };
   'comanda:listWaiters': () => TeamMember[];
   'comanda:addWaiter': (member: NewTeamMember) => Outcome<{ id: number }>;
-  /** Refused for somebody who has taken orders: they can only be made inactive. */
+  /** Deletes a team member. It is refused if they have taken orders: they can then only be set inactive. */
   'comanda:removeWaiter': (id: number) => Outcome;
-  /** Without a new PIN the old one stays. */
+  /** Changes a team member. Without a new PIN, they keep the old one. */
   'comanda:updateWaiter': (change: TeamMemberChange) => Outcome;
 }
 
 export interface ComandaEvents {
   'team:updated': null;
-  /** A waiter asks at the counter for a table's bill. */
+  /** A waiter tells the counter that a table wants its bill. */
   'comanda:bill_request': { tableNumber: number; waiterName: string };
 }

@@ -12,57 +12,68 @@ export interface ConversationEntry extends Pick<
   customerPhone: string | null;
 }
 
-/** How much of the history stays: nothing, a week or thirty days. */
+/** Which chats to delete. `all`: all of them. `7days` and `1month`: only what is older than 7 or 30 days. */
 export type KeptHistory = 'all' | '7days' | '1month';
 
 export type ConversationFilter = 'all' | 'bot' | 'human' | 'unread' | 'resolved';
 
 export interface ConversationQuery {
-  /** Part of the customer's name or phone. */
+  /** A part of the customer's name or phone number. */
   search?: string;
   filter?: ConversationFilter;
-  /** How many at most: there are years of them. */
+  /** The greatest number of chats to return. Without it, a list could hold years of chats. */
   limit?: number;
-  /** One that is open on the screen is answered too, wherever it would stand. */
+  /**
+   * The id of the chat that is open on the screen. It is always returned, even if the other conditions leave it out.
+   */
   openId?: number | null;
 }
 
 export interface ConversationsChannels {
-  /** The latest message first. */
+  /** Lists chats, the one with the latest message first. */
   'conversations:list': (query?: ConversationQuery) => ConversationEntry[];
-  /** The unread messages that a person should see: those that the attendant answers don't count. */
+  /** Counts the unread messages that staff should read. Messages that the attendant answers don't count. */
   'conversations:countUnread': () => number;
   'conversations:get': (
     conversationId: number,
   ) => (typeof conversations.$inferSelect & { customer: Customer | null }) | null;
-  /** The last 50, in the order in which they were sent. */
+  /** Returns the chat's last 50 messages, the oldest first. */
   'conversations:getMessages': (request: { conversationId: number }) => Message[];
-  /** These two answer once it was sent. The message itself comes as an event; one that wasn't sent isn't kept. */
+  /**
+   * These two requests resolve when the message is sent. The screen gets the stored message by the event
+   * `message:received`. A message that can't be sent isn't stored.
+   */
   'conversations:sendMessage': (message: { conversationId: number; content: string }) => { success: true };
   'conversations:sendMedia': (media: {
     conversationId: number;
-    /** The file's bytes. */
+    /** The file's content. */
     base64: string;
     fileName: string;
     mimetype: string;
     caption?: string;
   }) => { success: true };
   'conversations:markAsRead': (conversationId: number) => { success: true };
-  /** From here on the attendant keeps quiet, also with an answer that it is thinking about. */
+  /** Staff take over the chat. The attendant stops answering, and drops an answer that it is just working on. */
   'conversations:transferToHuman': (conversationId: number) => { success: true };
   'conversations:returnToBot': (conversationId: number) => { success: true };
   'conversations:resolve': (conversationId: number) => { success: true };
-  /** The phone may be typed in any form. Refused by a failure whose message is for the user. */
+  /**
+   * Opens a chat with a phone number, which may be written in any form. An invalid number throws an error with a
+   * message for the user.
+   */
   'conversations:start': (contact: { phone: string; name?: string }) => { id: number };
-  /** Deletes what is older than the period; a backup comes first. Customers and orders stay. */
+  /** Makes a backup and then deletes old chats. Customers and orders stay. */
   'conversations:clear': (request: { period: KeptHistory }) => { success: true; deletedCount: number };
 }
 
 export interface ConversationsEvents {
-  /** A message was stored, from the customer or to them. */
+  /** A message from or to a customer was stored. */
   'message:received': Message;
-  /** What a voice note says or a picture shows has taken the place of its label, or its customer has deleted it. */
+  /**
+   * A message's text has changed. Either a voice note or picture was turned into text, or the customer has deleted the
+   * message.
+   */
   'message:updated': Pick<Message, 'id' | 'type' | 'content'>;
-  /** Whose turn it is has changed without anybody at the chat desk: the list is to be read again. */
+  /** A chat's status has changed, perhaps without the staff's doing. Screens must load the list of chats again. */
   'conversation:updated': { id: number; status: ConversationStatus };
 }

@@ -2,7 +2,7 @@ import type { conversations } from '../db/schema';
 import type { CustomerBlock, CustomerChange, CustomerListFilters, NewCustomer } from '../schemas/customers';
 import type { Customer, Order, OrderItem } from '../types/records';
 
-/** One element of a customer's `addresses`, which is a JSON list. */
+/** One address in the column `addresses`, which holds a list as JSON. */
 export interface CustomerAddress {
   id?: number | string;
   label?: string;
@@ -26,7 +26,10 @@ export type CustomerOrder = Order & { items: OrderItem[] };
 export type Conversation = typeof conversations.$inferSelect;
 
 export type RegisteredCustomer = Customer & {
-  /** Somebody with another name has this phone: nothing was written. */
+  /**
+   * True if a customer with another name already has this phone number. The returned customer is that one, and nothing
+   * was stored.
+   */
   isTaken?: true;
 };
 
@@ -34,13 +37,13 @@ export interface CustomersChannels {
   'customers:list': (filters?: CustomerListFilters) => CustomerPage;
   'customers:get': (id: number) => Customer | undefined;
   /**
-   * Whoever has this phone already is changed to what is given, and keeps their other addresses. With 'name' nobody is
-   * renamed.
+   * Adds a customer. If the phone number is known, that customer is changed instead and keeps their other addresses.
+   * With 'name', they are changed only if the name is the same: see `isTaken`.
    */
   'customers:create': (customer: NewCustomer, keep?: 'name') => RegisteredCustomer;
   /**
-   * `addresses` takes the place of the stored list; with 'changes' it names the changed ones alone: the new, and the
-   * `removed`.
+   * Changes a customer. `addresses` replaces the stored list. With 'changes', it holds only the new, changed and
+   * `removed` addresses.
    */
   'customers:update': (change: CustomerChange, only?: 'changes') => Customer | undefined;
   'customers:delete': (id: number) => { success: true };
@@ -48,7 +51,7 @@ export interface CustomersChannels {
   'customers:unblock': (id: number) => Customer | undefined;
   'customers:getOrders': (id: number | string) => CustomerOrder[];
   'customers:getConversations': (id: number | string) => Conversation[];
-  /** Null when it failed. */
+  /** Counts the customer's orders and spending anew. Returns null if that failed. */
   'customers:recalculateStats': (id: number | string) => { totalOrders: number; totalSpent: number } | null;
 }
 

@@ -4,7 +4,10 @@ import type { Outcome } from '../types/outcome';
 import type { Changes } from '../utils/changes';
 
 export interface DigitalMenuChannels {
-  /** `active`: the owner hasn't paused it. `connected`: the restaurant has one, and it answered when last asked. */
+  /**
+   * `active`: the web menu isn't paused. `hasAccount`: the restaurant has a cloud account. `connected`: the web menu's
+   * server answered the last request.
+   */
   'digitalMenu:getStatus': () => { active: boolean; hasAccount: boolean; connected: boolean };
   'digitalMenu:setStatus': (status: { active: boolean }) => Outcome;
   'digitalMenu:getCoupons': () => DigitalMenuCoupon[];
@@ -16,7 +19,10 @@ export interface DigitalMenuChannels {
 
   'license:scheduleSupport': (request: { email: string; phone: string; subject: string }) => Outcome;
   'license:updateSlug': (request: { restaurantName: string }) => Outcome<{ slug: string }>;
-  /** Where customers find the web menu. In its address stands the slug or, where there is none, the account's id. */
+  /**
+   * Returns the web menu's address for customers. It ends with the slug, or with the account's id if there is no slug.
+   * All three are null without a cloud account.
+   */
   'license:getSlug': () => { slug: string | null; userId: string | null; address: string | null };
 }
 

@@ -2,44 +2,44 @@ import type { orderDisputeEvents, orderDisputes } from '../db/schema';
 import type { Order } from '../types/records';
 
 /**
- * A customer's complaint or wish that a marketplace has the restaurant answer. `shared/utils/disputes` reads what it
- * holds as JSON.
+ * A dispute: a customer of a marketplace complains or asks for something, and the restaurant must answer. Use the
+ * functions of `shared/utils/disputes` to read its JSON columns.
  */
 export type Dispute = typeof orderDisputes.$inferSelect & { order?: Order | null };
 
 export type DisputeEvent = typeof orderDisputeEvents.$inferSelect;
 
 export interface DisputeDetails extends Dispute {
-  /** Newest first. */
+  /** The dispute's history, newest first. */
   events: DisputeEvent[];
 }
 
 export interface DisputeCounts {
   pending: number;
-  /** Settled, but nobody has seen it. */
+  /** Disputes that are settled, but that staff haven't looked at yet. */
   resolvedUnread: number;
 }
 
-/** Money as iFood writes it: whole cents as text. */
+/** Money in iFood's form: "1050" means R$ 10,50. */
 interface PlatformAmount {
   value: string;
   currency: 'BRL';
 }
 
-/** What the restaurant may offer instead of what was asked. */
+/** What the restaurant offers the customer instead of what they asked for: money or a later delivery. */
 export type DisputeProposal =
   | { type: 'REFUND' | 'BENEFIT'; metadata: { amount: PlatformAmount } }
   | { type: 'ADDITIONAL_TIME'; metadata: { additionalTimeInMinutes: number; additionalTimeReason: string } };
 
 export type DisputeAnswer = {
-  /** The marketplace's own: `externalDisputeId`, at 99Food without the "99food-" that it begins with here. */
+  /** The marketplace's id of the dispute. That is `externalDisputeId`, for 99Food without the prefix "99food-". */
   disputeId: string;
 } & (
   | { action: 'accept'; payload?: { reason?: string; detailReason?: string } }
   | { action: 'reject'; payload: { reason: string } }
   /**
-   * iFood only, with one of the alternatives that the dispute names. It takes no `message`: that one stays in the
-   * history.
+   * Only for iFood. `alternativeId` is one of the alternatives that the dispute lists. `message` is stored in the
+   * dispute's history, but not sent, because iFood doesn't take it.
    */
   | { action: 'alternative'; payload: { alternativeId: string; body: DisputeProposal; message?: string } }
 );

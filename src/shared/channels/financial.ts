@@ -6,37 +6,46 @@ interface DerivedEntry extends Pick<
   FinancialRecord,
   'type' | 'description' | 'amount' | 'netAmount' | 'dueDate' | 'status' | 'categoryId' | 'integrationId'
 > {
-  /** "cm_7" or "ord_7". */
+  /** The id of the cash movement or order that this entry comes from, such as "cm_7" or "ord_7". */
   id: string;
 }
 
-/** Money that was taken out of the drawer for a reason. It is changed at the register. */
+/** An expense that was paid from the register. It can't be changed as a financial entry, only at the register. */
 export interface CashExpenseEntry extends DerivedEntry {
   fromCash: true;
 }
 
-/** A paid order that no marketplace pays out. It is changed as an order. */
+/** An order that was paid to the restaurant itself. It can't be changed as a financial entry, only as an order. */
 export interface SaleEntry extends DerivedEntry {
   fromOrders: true;
 }
 
 export type FinancialEntry = FinancialRecord | CashExpenseEntry | SaleEntry;
 
-/** Only these can be changed and deleted as entries, and only those without `integrationId` by hand. */
+/**
+ * True for entries of the table `financial_records`. Only these can be changed and deleted. Those with an
+ * `integrationId` are a marketplace's payouts and can't be changed by hand.
+ */
 export const isStoredRecord = (entry: FinancialEntry): entry is FinancialRecord => typeof entry.id === 'number';
 
-/** Local calendar days, "2026-12-25", both included. With neither, only what is stored is listed. */
+/**
+ * Which financial entries to list. Both dates are local days, as "2026-12-25", and are included. Without any date, only
+ * stored records are listed, and no sales or cash expenses.
+ */
 export interface EntriesRequest {
   startDate?: string;
   endDate?: string;
-  /** For a screen that lists some at a time: a year of sales is hundreds of thousands. The statement is of them all. */
+  /**
+   * These three limit the listed entries, because a year can have hundreds of thousands. The sums always cover all
+   * entries.
+   */
   status?: FinancialRecord['status'];
   limit?: number;
   offset?: number;
 }
 
 export interface StatementLine {
-  /** The category's; 0 is what has none. */
+  /** The category's id. 0 stands for entries without a category. */
   id: number;
   name: string;
   total: number;
@@ -50,7 +59,7 @@ export interface IncomeStatement {
   totalExpenses: number;
 }
 
-/** What comes in and what goes out, whatever line of the statement it stands in. */
+/** All money that came in and went out, in reais. Unlike the income statement, it isn't grouped by category. */
 export interface BalanceTotals {
   totalReceivables: number;
   totalPayables: number;
@@ -58,28 +67,31 @@ export interface BalanceTotals {
 }
 
 export interface FinancialEntries {
-  /** Stored ones first, latest due date first; then cash expenses, then sales. */
+  /** First the stored records, latest due date first, then the cash expenses, then the sales. */
   records: FinancialEntry[];
-  /** Of the whole period, whatever part of it `records` holds. */
+  /** The income statement of the whole period, even if `records` holds only a part of it. */
   dreData: IncomeStatement;
   totals: BalanceTotals;
-  /** What was paid at each marketplace and stands in no line. */
+  /** By marketplace: sales that customers paid online, and that are in no payout. They are missing in the sums. */
   withoutPayout: { source: Order['source']; total: number }[];
-  /** How many entries there are of each origin. */
+  /** The number of entries by where they come from: stored records, the register or orders. */
   debug: { startDate?: string; endDate?: string; fromDb: number; fromCash: number; fromOrders: number };
 }
 
-/** One order of a marketplace's payout. */
+/** One order in a marketplace's payout. */
 export interface PayoutLine {
   item: FinancialRecordItem;
   orderExternalId: string | null;
   orderCustomerName: string | null;
 }
 
-/** With an `id` the given fields are changed, without one a record is made, which needs the first three. */
+/**
+ * With an `id`, the record is changed, and fields that are left out stay. Without one, a new record is stored, which
+ * needs `type`, `description` and `dueDate`.
+ */
 export type RecordInput = {
   id?: number;
-  /** The screen's own mark for a new one: sent again after a lost answer, it isn't owed twice. */
+  /** An id that the screen gives to each new record. A retry sends the same id, so the record is stored only once. */
   requestId?: string;
 } & Partial<
   Pick<
@@ -100,10 +112,10 @@ export type CategoryInput = { id?: number } & Partial<
   Pick<CashCategory, 'name' | 'type' | 'parentId' | 'showInPos' | 'active'>
 >;
 
-/** What the page shows, as it shows it. */
+/** The income statement with the figures that the screen shows. */
 export interface StatementExport extends BalanceTotals {
   dreData: IncomeStatement;
-  /** Empty where the period is open. */
+  /** Both dates are empty texts if the period has no start or end. */
   startDate: string;
   endDate: string;
 }
@@ -111,17 +123,20 @@ export interface StatementExport extends BalanceTotals {
 export interface FinancialChannels {
   'financial:getRecords': (request?: EntriesRequest) => Outcome<FinancialEntries>;
   'financial:getRecordItems': (record: { recordId: FinancialEntry['id'] }) => Outcome<{ items: PayoutLine[] }>;
-  /** Also those that are no longer offered. */
+  /** Returns all categories, including inactive ones. */
   'financial:getCategories': () => Outcome<{ categories: CashCategory[] }>;
   'financial:upsertRecord': (record: RecordInput) => Outcome;
   'financial:deleteRecord': (record: { id: FinancialEntry['id'] }) => Outcome;
   'financial:upsertCategory': (category: CategoryInput) => Outcome;
   'financial:deleteCategory': (category: { id: number }) => Outcome;
-  /** Writes the statement as a page, and opens it where this computer has a program for that. */
+  /**
+   * Saves the income statement as an HTML file and opens it. `isOpen` is false if this computer has no program for
+   * that.
+   */
   'financial:exportDre': (statement: StatementExport) => Outcome<{ filePath: string; isOpen: boolean }>;
 }
 
 export interface FinancialEvents {
-  /** Somebody wrote into the books by hand, or changed their categories. */
+  /** Staff have changed a financial record or a category. */
   'financial:updated': null;
 }

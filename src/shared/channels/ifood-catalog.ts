@@ -3,17 +3,17 @@ import type { Outcome } from '../types/outcome';
 
 export interface UploadedMenu {
   publishedProducts: number;
-  /** Those that iFood doesn't take, each with the reason. */
+  /** Products that iFood has refused, each with the reason, as a text for the user. */
   refusedProducts: string[];
 }
 
-/** The menu on its way to iFood and back. */
+/** Requests that send our menu to iFood or bring iFood's menu to ZarnFood. */
 export interface IFoodCatalogChannels {
-  /** Brings iFood's menu here, after emptying the one here if asked. */
+  /** Copies iFood's menu to ZarnFood. With `wipeLocal`, our menu is deleted first. */
   'ifood:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
-  /** Replaces iFood's menu by the one here. */
+  /** Replaces iFood's menu by ours. */
   'ifood:uploadCatalog': () => Outcome<UploadedMenu>;
   'ifood:syncCatalog': () => Outcome<UploadedMenu>;
   'ifood:autoMatchCatalog': () => { matchedCount: number; error?: string };

@@ -1,20 +1,23 @@
 import type { Outcome } from '../types/outcome';
 
-/** One of the reasons for which iFood lets an order be cancelled. */
+/** A reason that iFood accepts for cancelling an order. */
 export interface CancellationReason {
   cancelCodeId: string;
   description: string;
 }
 
-/** What only iFood decides about one of its orders. */
+/** Requests about iFood orders that iFood itself must accept. `externalOrderId` is iFood's id of the order. */
 export interface IFoodOrderChannels {
   'ifood:dispatch': (order: { externalOrderId: string }) => Outcome;
   'ifood:readyToPickup': (order: { externalOrderId: string }) => Outcome;
-  /** Empty when iFood can't be reached. */
+  /** Returns an empty list if iFood can't be reached. */
   'ifood:getCancellationReasons': (order: { externalOrderId: string }) => CancellationReason[];
   'ifood:requestCancellation': (cancellation: { externalOrderId: string; reasonCode: string }) => Outcome;
-  /** The customer wants to cancel: the restaurant agrees or goes on with the order. */
+  /** Answers a customer who wants to cancel their order: `accept` cancels it, `deny` goes on with it. */
   'ifood:respondToCancellation': (answer: { externalOrderId: string; action: 'accept' | 'deny' }) => Outcome;
-  /** The customer's code, without which iFood doesn't consider the order handed over. */
+  /**
+   * Checks the code that the customer gives when the order is handed over. Without it, iFood doesn't count the order as
+   * delivered.
+   */
   'ifood:validateCode': (handOver: { externalOrderId: string; code: string; type: 'pickup' | 'delivery' }) => Outcome;
 }

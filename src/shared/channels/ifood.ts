@@ -5,14 +5,14 @@ import type { Dispute, DisputeAnswer, DisputeCounts, DisputeDetails } from './di
 
 export interface IFoodStatus {
   connected: boolean;
-  /** Authorised, but nobody has chosen the store yet. */
+  /** True if iFood has authorised ZarnFood, but staff haven't chosen the store yet. */
   pendingMerchant: boolean;
-  /** Another of the restaurant's computers gets the orders. */
+  /** True if another of the restaurant's computers gets the store's orders. */
   pairedElsewhere: boolean;
   merchantId: string | null;
   lastSyncAt: string | null;
   settings: IntegrationSettings;
-  /** Whether the last look for new orders reached iFood. */
+  /** True if the last request for new orders succeeded. */
   lastPollSuccess: boolean;
 }
 
@@ -22,7 +22,7 @@ export interface IFoodOperation {
   state?: string;
 }
 
-/** One of the stores that an authorisation is good for. */
+/** A store that iFood has authorised ZarnFood to work with. */
 export interface IFoodMerchant {
   id: string;
   name: string;
@@ -32,29 +32,32 @@ export interface IFoodMerchant {
 export interface IFoodChannels {
   'ifood:status': () => IFoodStatus;
   'ifood:testConnection': () => { success: boolean };
-  /** The code for iFood's partner portal, and the portal's address. */
+  /**
+   * First step of connecting a store: returns a code that the owner must enter at iFood's partner portal, and the
+   * portal's address.
+   */
   'ifood:generateUserCode': () => Outcome<{ userCode: string; verificationUrl: string }>;
   /**
-   * Takes the code that the portal gave in return. With `merchants`, one of them is still to be chosen; with
-   * `pendingMerchant`, the store's id must be typed.
+   * Second step: takes the code that the portal has returned. If the answer has `merchants`, the user must choose one
+   * of these stores. If it has `pendingMerchant`, the store is unknown, and the user must type its id.
    */
   'ifood:connect': (pairing: {
     authorizationCode: string;
   }) => Outcome<{ merchants?: IFoodMerchant[]; pendingMerchant?: true; message?: string }>;
   'ifood:selectMerchant': (choice: { merchantId: string }) => Outcome;
   'ifood:disconnect': () => Outcome;
-  /** From now on this computer gets the store's orders, and no other of the restaurant. */
+  /** Makes this computer the one that gets the store's orders, instead of another computer of the restaurant. */
   'ifood:takeOver': () => Outcome;
-  /** Keys that aren't given stay as they are. */
+  /** Changes some settings. Those that are left out keep their value. */
   'ifood:updateSettings': (change: { settings: IntegrationSettings }) => Outcome;
   'ifood:getMerchantStatus': () => Outcome<{ status: IFoodOperation[] }>;
   'ifood:setMerchantStatus': (change: { operation: 'open' | 'close' }) => Outcome;
 
   'ifood:listDisputes': () => Dispute[];
-  /** Those of either marketplace, by the number that they have here. */
+  /** Returns a dispute of iFood or 99Food by its id in our database. */
   'ifood:getDispute': (id: number) => DisputeDetails | null;
   'ifood:respondDispute': (answer: DisputeAnswer) => Outcome;
-  /** A picture that only the restaurant may see, as a data URL. */
+  /** Loads a picture that a customer has added to a dispute. Returns it as a data URL. */
   'ifood:fetchEvidence': (picture: { url: string }) => Outcome<{ base64: string }>;
   'ifood:countPendingDisputes': () => DisputeCounts;
   'ifood:acknowledgeDispute': (dispute: { id: number }) => Outcome;
@@ -62,9 +65,9 @@ export interface IFoodChannels {
 
 export interface IFoodEvents extends CatalogSyncEvents {
   'ifood:statusChanged': Partial<IFoodStatus>;
-  /** New orders have not arrived since then. */
+  /** ZarnFood can't get new orders from iFood. `since` says since when, as ISO text. */
   'ifood:connectionError': { since: string };
   'ifood:pollingSuccess': null;
-  /** Those of either marketplace. */
+  /** A dispute at iFood or 99Food has changed. */
   'disputes:updated': null;
 }

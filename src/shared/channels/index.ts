@@ -27,8 +27,8 @@ import type { TablesChannels, TablesEvents } from './tables';
 import type { ZarnZapChannels, ZarnZapEvents } from './zarnzap';
 
 /**
- * Every request that a screen may send: its arguments and its answer, under the channel's name. An area declares its
- * own; `handle` and `invoke` take their types from here.
+ * All requests that a screen can send, with their arguments and answers, by channel name. Each area declares its own
+ * requests in its own file. `handle` and `invoke` take their types from this interface.
  */
 export interface Channels
   extends
@@ -60,7 +60,7 @@ export interface Channels
     SupplierChannels,
     PurchaseChannels {}
 
-/** Every event that the back end sends to the windows, with its payload. */
+/** All events that the back end sends to the screens, with their payloads. */
 export interface Events
   extends
     AuthEvents,
@@ -98,12 +98,12 @@ export type Invoke = <C extends ChannelName>(
   ...args: Parameters<Channels[C]>
 ) => Promise<ReturnType<Channels[C]>>;
 
-/** Returns what ends the subscription. */
+/** Calls `callback` at each such event. The returned function ends that. */
 export type Subscribe = <E extends EventName>(event: E, callback: (payload: Events[E]) => void) => () => void;
 
-/** What the shell places in each of its windows as `window.desktop`. */
+/** How the screens reach the back end: each of ZarnFood's windows has this object as `window.desktop`. */
 export interface DesktopBridge {
-  /** The token of whoever is signed in: each request says who asks. */
+  /** The session token of the signed-in user. It is sent with each request, so that the back end knows who asks. */
   session?: string;
   invoke: Invoke;
   on: Subscribe;

@@ -2,17 +2,17 @@ import type { Outcome } from '../types/outcome';
 
 export interface LogFile {
   filename: string;
-  /** The name without its ending: a date, for the day logs. */
+  /** The file's name without its extension. For daily logs this is the date. */
   date: string;
   size: number;
   path: string;
 }
 
-/** What the central server is told of an error. */
+/** An error report, as it is sent to the central server. */
 export interface ErrorReport {
   errorName?: string;
   errorMessage?: string;
-  /** Where it happened: a route, "MainProcess" or "Module:" and a module's word. */
+  /** Where the error happened: a screen's route, "MainProcess", or "Module:" followed by a module's name. */
   screen?: string;
   action?: string;
   stackTrace?: string | null;
@@ -31,7 +31,7 @@ interface LogEntry {
 export interface LoggerChannels {
   'logger:list': () => LogFile[];
   'logger:clean': (days?: number) => Outcome;
-  /** Opens the folder of the logs. */
+  /** Opens the folder with the log files. */
   'logger:export': (path?: string) => { success: true };
   'logger:info': (entry: LogEntry) => { success: true };
   'logger:warn': (entry: LogEntry) => { success: true };

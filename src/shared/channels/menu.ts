@@ -15,13 +15,18 @@ import type { Outcome } from '../types/outcome';
 import type { Category, ExtraGroup, ExtraGroupItem, Product, ProductExtra } from '../types/records';
 
 export interface CategorySummary extends Category {
-  /** Products that the menu shows; ingredients are counted apart. */
+  /** The number of products in this category that are for sale. Ingredients aren't included. */
   productCount: number;
-  /** Deleting the category deletes these too, and takes them out of the recipes. */
+  /**
+   * The number of ingredients in this category. Deleting the category deletes them, too, and removes them from recipes.
+   */
   ingredientCount: number;
 }
 
-/** Its external code is the one that people know, never the composite one that ties it to iFood. */
+/**
+ * A product in a list. `externalCode` is the code that staff have typed, without the iFood id that the database stores
+ * with it.
+ */
 export interface ProductSummary extends Product {
   extraGroupCount: number;
 }
@@ -31,7 +36,7 @@ export interface ProductDetails extends Product {
   extras: ProductExtra[];
 }
 
-/** A photo of a printed menu: its file's bytes in base64, without a data-URL prefix. */
+/** A photo of a printed menu. `imageBase64` has no data-URL prefix. */
 export interface MenuPhoto {
   imageBase64: string;
   mimeType: string;
@@ -40,18 +45,18 @@ export interface MenuPhoto {
 export interface MenuChannels {
   'menu:getCategories': () => CategorySummary[];
   'menu:createCategory': (category: NewCategory) => Category;
-  /** Null when no category has that id. */
+  /** Returns null if there is no such category. */
   'menu:updateCategory': (change: CategoryChange) => Category | null;
   'menu:deleteCategory': (categoryId: number) => Outcome;
   'menu:reorderCategories': (order: SortOrder[]) => Outcome;
 
-  /** Without a category: every product but the ingredients. */
+  /** Returns a category's products. Without a category, returns all products except ingredients. */
   'menu:getProducts': (categoryId?: number | null) => ProductSummary[];
   'menu:getProduct': (productId: number) => ProductDetails | null;
   'menu:createProduct': (product: NewProduct) => Product;
   /**
-   * Columns and lists that aren't given stay as they are. A list takes the place of the stored one, unless it holds
-   * `only` the changes of it. Null when no product has that id.
+   * Changes a product. Fields and lists that are left out stay as they are. A list replaces the stored one; with
+   * 'changes', it holds only the new, changed and `removed` entries. Returns null if there is no such product.
    */
   'menu:updateProduct': (change: ProductWithOptionsChange, only?: 'changes') => Product | null;
   'menu:deleteProduct': (productId: number) => Outcome;
@@ -74,10 +79,10 @@ export interface MenuChannels {
     name: string;
     description?: string | null;
   }) => Outcome<{ imagePath: string }>;
-  /** Uploads the catalogue to the web menu now. */
+  /** Uploads our menu to the web menu now. */
   'menu:syncOnline': () => Outcome;
 
-  // The menu page's two switches. They change the menu here first and then wherever it is sold.
+  // These two put categories or products on sale or off sale, in ZarnFood and on all platforms, not only at iFood.
   'ifood:updateCategoryStatus': (change: { categoryId: number; active: boolean }) => Outcome;
   'ifood:adjustProductsStatus': (change: { productIds: number[]; active: boolean }) => Outcome;
 }

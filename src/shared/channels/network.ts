@@ -1,14 +1,14 @@
 import type { Outcome } from '../types/outcome';
 
-/** What the staff types or scans to reach the hub from another device. */
+/** The addresses that staff open on other devices of the restaurant's network. */
 export interface ServerUrls {
-  /** The waiters' app. */
+  /** For the waiters' phones. */
   comanda: string;
-  /** The kitchen display. */
+  /** For the kitchen's screen. */
   kitchen: string;
-  /** The remote counter. */
+  /** For a second counter on another computer. */
   pdvremoto: string;
-  /** Always empty: the server speaks plain HTTP. */
+  /** Always an empty text: the server uses HTTP, so there is no certificate to install. */
   rootCa: string;
 }
 
@@ -16,7 +16,7 @@ export interface NetworkChannels {
   'network:getStatus': () => { ip: string; port: number; running: boolean; urls: ServerUrls; cert: null };
   'network:start': (port?: number) => Outcome;
   'network:stop': () => Outcome;
-  /** Answers a picture as a data URL. */
+  /** Returns a picture of the QR code as a data URL. */
   'network:generateQrCode': (content: { url: string }) => string;
   'network:getLocalIp': () => string;
 }

@@ -3,34 +3,37 @@ import type { CategoryPricesChange, ProductsPricesChange } from '../schemas/pric
 import type { Failure, Outcome } from '../types/outcome';
 import type { Dispute, DisputeAnswer, DisputeCounts, DisputeDetails } from './disputes';
 
-/** Who takes orders on: 1, the 99Food tablet in the restaurant; 2, this program. */
+/** Where new 99Food orders are accepted: 1 on 99Food's tablet in the restaurant, 2 in ZarnFood. */
 export type ConfirmMethod = 1 | 2;
 
 export interface NineFoodSettings extends IntegrationSettings {
-  /** Left out, nobody has chosen here yet: this program takes them. */
+  /** If it is missing, orders are accepted in ZarnFood. */
   confirmMethod?: ConfirmMethod;
-  /** The menu here has changes that 99Food doesn't know. */
+  /** True if our menu has changes that 99Food doesn't have yet. */
   syncPending?: boolean;
 }
 
 export interface NineFoodStatus {
   connected: boolean;
-  /** Another of the restaurant's computers gets the orders. */
+  /** True if another of the restaurant's computers gets the store's orders. */
   pairedElsewhere: boolean;
   merchantId: string | null;
   shopId: string | null;
   appShopId: string | null;
   shopName: string | null;
-  /** When the whole menu was last uploaded. */
+  /** When our whole menu was last uploaded to 99Food. Null if never. */
   lastSyncAt: string | null;
-  /** It lists what isn't here: changes wait until somebody has brought it here, or put ours in its place. */
+  /**
+   * True if 99Food's menu has dishes that ours doesn't have. Menu changes wait until staff copy that menu to ZarnFood
+   * or replace it by ours.
+   */
   isUndecided: boolean;
   settings: NineFoodSettings;
-  /** Whether the last look for new orders brought everything that was there. */
+  /** True if the last request for new orders succeeded completely. */
   lastPollSuccess: boolean;
 }
 
-/** A store that 99Food lets us speak for. */
+/** A store that the owner has connected with ZarnFood at 99Food. */
 export interface NineFoodShop {
   shopId: string;
   name: string;
@@ -38,10 +41,13 @@ export interface NineFoodShop {
 
 export type NineFoodBinding =
   | { success: true; connected: true; shopId: string | null; appShopId: string | null; shopName: string }
-  /** With a list of stores, nothing has failed: one of them is to be chosen, and its `shopId` sent. */
+  /**
+   * If the answer has a list of stores, it isn't an error: the user must choose a store, and the screen sends its
+   * `shopId`.
+   */
   | (Failure & { requiresSelection?: true; boundShops?: NineFoodShop[]; pendingShops?: NineFoodShop[] });
 
-/** How the store stands at 99Food itself. */
+/** The store's data and status, as 99Food reports them. */
 export interface NineFoodShopStatus {
   shopId: string | null;
   appShopId: string | null;
@@ -49,7 +55,7 @@ export interface NineFoodShopStatus {
   logoUrl: string | null;
   address: string | null;
   isOpen: boolean;
-  /** 99Food's own numbers for why it is closed. */
+  /** Two codes of 99Food that say why the store is closed. */
   bizStatus: number | null;
   subBizStatus: number | null;
   promiseProduceTime: number | null;
@@ -57,37 +63,39 @@ export interface NineFoodShopStatus {
 
 export interface NineFoodChannels {
   '99food:status': () => NineFoodStatus;
-  /** The page at 99Food on which the restaurant's owner lets us in. */
+  /**
+   * First step of connecting a store: returns the address of the 99Food page on which the owner authorises ZarnFood.
+   */
   '99food:getBindUrl': (options: { appShopId?: string }) => Outcome<{ url: string }>;
-  /** Once that is done. Without a `shopId`, the only store there is. */
+  /** Second step, after the owner has authorised ZarnFood. `shopId` is only needed if the owner has several stores. */
   '99food:connect': (choice: { shopId?: string; appShopId?: string }) => NineFoodBinding;
-  /** For a store whose two ids are known, without the page. */
+  /** Connects a store by its two ids, without the steps above. */
   '99food:bindDirect': (shop: { shopId: string; appShopId: string }) => NineFoodBinding;
   '99food:disconnect': () => Outcome;
-  /** From now on this computer gets the store's orders, and no other of the restaurant. */
+  /** Makes this computer the one that gets the store's orders, instead of another computer of the restaurant. */
   '99food:takeOver': () => Outcome;
-  /** Keys that aren't given stay as they are. */
+  /** Changes some settings. Those that are left out keep their value. */
   '99food:updateSettings': (change: { settings: NineFoodSettings }) => Outcome;
   '99food:getMerchantStatus': () => Outcome<{ status: NineFoodShopStatus }>;
   '99food:setMerchantStatus': (change: { operation: 'open' | 'close' }) => Outcome;
-  /** `settings.confirmMethod` holds what 99Food took. */
+  /** Changes at 99Food where new orders are accepted. The status then shows the method that 99Food has stored. */
   '99food:setConfirmMethod': (change: { method: ConfirmMethod }) => Outcome;
-  /** An order that never was at 99Food, to try the kitchen with. */
+  /** Creates a test order that looks as if it came from 99Food, to try out the kitchen's steps. */
   '99food:simulateOrder': () => Outcome<{ orderId: string }>;
 
-  /** Uploads the whole menu. */
+  /** Uploads our whole menu to 99Food. */
   '99food:syncCatalog': () => Outcome;
-  /** Brings the menu from there, after emptying the one here if asked. */
+  /** Copies 99Food's menu to ZarnFood. With `wipeLocal`, our menu is deleted first. */
   '99food:downloadCatalog': (options: {
     wipeLocal: boolean;
   }) => Outcome<{ importedCategories: number; importedProducts: number }>;
   '99food:adjustCategoryPrices': (change: CategoryPricesChange) => Outcome;
   '99food:adjustProductsPrices': (change: ProductsPricesChange) => Outcome;
-  /** These send one thing as it stands here. */
+  /** These three send one category, product or option group to 99Food, as it is in ZarnFood. */
   '99food:updateCategory': (category: { categoryId: number }) => Outcome;
   '99food:updateItem': (product: { productId: number }) => Outcome;
   '99food:updateModifierGroup': (group: { extraGroupId: number }) => Outcome;
-  /** And these its availability alone: 1 puts it on sale, anything else takes it off. */
+  /** These two only put a category or product on sale at 99Food (`status` 1) or off sale (any other number). */
   '99food:updateCategoryStatus': (change: { categoryId: number; status: number }) => Outcome;
   '99food:updateItemStatus': (change: { productId: number; status: number }) => Outcome;
 
@@ -100,7 +108,7 @@ export interface NineFoodChannels {
 
 export interface NineFoodEvents {
   '99food:statusChanged': Partial<NineFoodStatus>;
-  /** New orders have not arrived since then. */
+  /** ZarnFood can't get new orders from 99Food. `since` says since when, as ISO text. */
   '99food:connectionError': { since: string };
   '99food:pollingSuccess': null;
 }

@@ -3,15 +3,15 @@ import type { Canceller } from '../types/values';
 import type { Changes } from '../utils/changes';
 import type { IncomingOrderNews } from './orders';
 
-/** What each kind of notice tells the screens. */
+/** The data of each kind of notification. */
 export interface NoticeData {
   new_order: IncomingOrderNews;
   new_message: {
-    /** `isAttended`: the attendant answers there. */
+    /** `isAttended`: the attendant answers this chat, so staff needn't. */
     conversation: { id?: number; isAttended?: boolean; customerName?: string | null };
     message: { content: string };
   };
-  /** A customer at WhatsApp needs a person. */
+  /** The attendant has passed a WhatsApp chat on to the staff. */
   hand_over: { conversationId: number };
   stuck_order: { orderId: number; minutes: number };
   birthdays: { count: number };
@@ -19,26 +19,34 @@ export interface NoticeData {
   dispute: { orderId: string; disputeId?: string };
   update_available: { version: string };
   stock_alert: { productName: string; type: string; currentStock: number; minThreshold: number };
-  /** Of an order that isn't here, `id` is the marketplace's. */
+  /**
+   * An order was cancelled. `id` is the order's id in our database, or the marketplace's id if the order isn't stored.
+   */
   order_cancelled: { id: number | string; displayId: string; source: string; cancelledBy: Canceller };
   item_cancelled: { orderId: number; [detail: string]: unknown };
   print_failed: { orderId: number };
   backup_failed: Record<string, never>;
-  /** Dishes here and there that don't fit together. `marketplace`, whose tab settles it, as below. */
+  /**
+   * Our menu and a platform's menu don't match, and staff must decide. `marketplace` is the tab of the settings where
+   * they can do that, such as "iFood". If it is missing, they can do it on the menu page.
+   */
   menu_differs: { marketplace?: string };
-  /** The marketplace doesn't know how far an order of its own is. */
+  /** An order's new status couldn't be sent to its marketplace. */
   status_unsent: { orderId: number };
-  /** `marketplace` as its tab in the settings is called. */
+  /**
+   * Another of the restaurant's computers gets this marketplace's orders. `marketplace` is the name of its tab in the
+   * settings, such as "iFood".
+   */
   served_elsewhere: { marketplace: string };
-  /** Somebody ordered outside, and the order can't be taken in yet. */
+  /** A customer has ordered at a marketplace or on the web menu, but the order can't be stored yet. */
   order_waiting: Record<string, never>;
   register_opened: Record<string, never>;
-  /** An order that isn't as people here took it to be: somebody must look before it goes on. */
+  /** Something about an order isn't as the staff expect. They must check it before they go on with it. */
   order_to_check: { orderId: string };
-  /** The customer wants the order called off: the restaurant must answer. `id` is the marketplace's, as below. */
+  /** A customer wants to cancel an order, and the restaurant must answer. `id` is the marketplace's id of the order. */
   cancellation_request: { id: string; reason: string };
   order_printed: { id: string };
-  /** What else a marketplace tells of one of its orders. */
+  /** These four are for any other message of a marketplace about an order. */
   success: { orderId: string };
   info: { orderId: string };
   warning: { orderId: string };
@@ -52,7 +60,7 @@ export type Notice = {
     title?: string;
     message?: string;
     data: NoticeData[Kind];
-    /** The name of the sound to play; null is silence. */
+    /** The name of the sound to play, or null for none. */
     sound: string | null;
   };
 }[NotificationKind];

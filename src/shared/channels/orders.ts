@@ -6,31 +6,31 @@ import type { IFoodOrderChannels } from './ifood-orders';
 
 export interface OrderLine extends OrderItem {
   extras: OrderItemExtra[];
-  /** Whether the kitchen has anything to do for it. */
+  /** True if the kitchen must prepare this item, false for example for a canned drink. */
   needsPreparation: boolean;
 }
 
-/** An order as dialogs, printers and phones read it. */
+/** An order with its items and its customer. */
 export interface OrderDetails extends Order {
   items: OrderLine[];
   customer: Customer | null;
 }
 
-/** A row of a list: it carries its lines when `includeDetails` asked for them, else how many there are. */
+/** An order in a list. With `includeDetails`, it has its `items`, otherwise only `itemsCount`. */
 export interface OrderListEntry extends Order {
   customer: Customer | null;
   itemsCount?: number;
   items?: OrderLine[];
-  /** Its marketplace was asked for its yes just now: nobody has to do anything about it. */
+  /** True while the marketplace is being asked to confirm the order. Staff needn't do anything. */
   isBeingConfirmed?: boolean;
 }
 
-/** An order that has just come in. A test notice tells of one that isn't stored, and no more than these. */
+/** A new order, as the screens are told of it. For a test notification, only `id`, `source` and `total` are set. */
 export interface IncomingOrderNews extends Partial<Omit<OrderDetails, 'id' | 'source'>> {
   id: number | string;
   source: string;
   total: number;
-  /** What a marketplace's customers and couriers call it. */
+  /** The order's number for the marketplace's customers and couriers. */
   displayId?: string | null;
 }
 
@@ -44,7 +44,7 @@ export interface NewOrderExtra {
   quantity: number;
 }
 
-/** One line of a sale: also a line of the counter's cart. `unitPrice` leaves the extras out. */
+/** One item of a new order or of a cart. `unitPrice` is the price without extras. */
 export interface NewOrderLine {
   productId: number | null;
   productName: string;
@@ -57,15 +57,18 @@ export interface NewOrderLine {
 export interface CreateOrderRequest {
   order: OrderFields & { source: OrderSource };
   items: NewOrderLine[];
-  /** Nothing prints by itself. */
+  /** True if neither the receipt nor the kitchen's ticket prints automatically. */
   silent?: boolean;
-  /** It stays new until somebody confirms it, whatever the settings say. */
+  /** True if staff must confirm the order, even if the settings say that orders are confirmed automatically. */
   needsDecision?: boolean;
 }
 
-/** Every request but the two status changes is refused by a failure whose message is for the user. */
+/**
+ * A refused request throws an error with a message for the user. Only `orders:updateStatus` and `orders:cancel` return
+ * the refusal instead.
+ */
 export interface OrdersChannels extends IFoodOrderChannels {
-  /** Newest first. */
+  /** Lists orders, the newest first. */
   'orders:list': (filters?: OrderListFilters) => OrderListEntry[];
   'orders:count': (filters?: OrderListFilters) => number;
   'orders:get': (id: number) => OrderDetails | null;
@@ -73,7 +76,7 @@ export interface OrdersChannels extends IFoodOrderChannels {
   'orders:updateStatus': (change: { id: number; status: OrderStatus }) => Outcome;
   'orders:cancel': (cancellation: { id: number; reason: string }) => Outcome;
   'orders:addNote': (note: { id: number; note: string }) => { success: true };
-  /** Answers once it has printed. */
+  /** Prints a receipt or a kitchen ticket. Resolves when it is printed. */
   'orders:print': (print: { id: number; type?: OrderPaper }) => void;
   'orders:getStats': () => OrderStats;
   'orders:pay': (payment: PayOrderRequest) => { success: true };
@@ -82,11 +85,11 @@ export interface OrdersChannels extends IFoodOrderChannels {
 
 export interface OrdersEvents {
   /**
-   * A marketplace changed something about orders besides their status: what they cost, or what their customers want.
+   * A marketplace has changed orders, but not their status. For example, a price is new, or a customer wants to cancel.
    */
   'orders:updated': null;
   'order:new': IncomingOrderNews & { orderId: number | string };
-  /** Something about the order changed. Without a status it was rewritten or an alert was acknowledged. */
+  /** An order has changed. `status` is missing if its data changed, but not its status. */
   'order:statusChanged': {
     orderId: number;
     status?: OrderStatus | 'paid' | 'item_cancelled';

@@ -3,17 +3,17 @@ import type { DiningTable } from '../types/records';
 import type { NewOrderLine } from './orders';
 
 export interface FinalizeSaleRequest {
-  /** The source is the counter unless it says otherwise; the status is never the caller's choice. */
+  /** `source` is `counter` if it is missing. A `status` in the request is ignored. */
   order: OrderFields;
   items: NewOrderLine[];
-  /** Holds back the receipt, not the kitchen's ticket. */
+  /** True if no receipt prints automatically. The kitchen's ticket still does. */
   silent?: boolean;
-  /** What it comes to on the screen: refused when the menu says something else by now. */
+  /** The total that the screen shows, in reais. If a price on the menu has changed since, the sale is refused. */
   billTotal?: number;
 }
 
 export interface PosChannels {
-  /** A refused sale fails with a message for the cashier, and nothing of it is kept. */
+  /** Stores a sale. A refused sale throws an error with a message for the cashier, and nothing is stored. */
   'pos:finalize': (sale: FinalizeSaleRequest) => { success: true; orderId: number };
   'pos:getTables': () => { tables: DiningTable[]; tableCount: number };
 }

@@ -3,11 +3,13 @@ import type { Outcome } from '../types/outcome';
 import type { OrderItemExtra } from '../types/records';
 import type { OrderPaper } from '../types/values';
 
-/** One printer prints everything, or the kitchen has one of its own. */
+/** `single`: one printer prints everything. `dual`: the kitchen has its own printer. */
 export const PRINTER_MODES = ['single', 'dual'] as const;
 export type PrinterMode = (typeof PRINTER_MODES)[number];
 
-/** Where a printer may be found: a serial port's path or the name of a printer in Windows. */
+/**
+ * A place where a printer may be connected. `path` is a serial port, such as "COM3", or a printer's name in Windows.
+ */
 export interface PrinterPort {
   path: string;
   type: 'serial' | 'printer';
@@ -18,27 +20,33 @@ export type PrinterConnection = PrinterConfig & { portPath: string };
 
 export type BillExtra = Pick<OrderItemExtra, 'extraName' | 'extraPrice' | 'quantity'>;
 
-/** What one guest chose to pay. `unitPrice` leaves the extras out. */
+/** An item that a guest wants to pay. `unitPrice` is the price without extras. */
 export interface PreBillItem {
   productName: string;
   quantity: number;
   unitPrice: number;
   extras?: BillExtra[];
-  /** What paying it comes to: the equal parts of a unit may differ by a cent. Worked out when absent. */
+  /**
+   * What the guest pays for this item, in reais. It may be a cent more or less than a calculated share. If it is
+   * missing, it is calculated.
+   */
   amount?: number;
 }
 
-/** Whatever prints answers once the paper is out, and fails with a message for the user. */
+/**
+ * Requests that print resolve when the paper is printed. If that fails, they throw an error with a message for the
+ * user.
+ */
 export interface PrinterChannels {
   'printer:listPorts': () => PrinterPort[];
-  /** Whether the printer is there. */
+  /** Returns true if the printer can be reached. */
   'printer:connect': (connection: PrinterConnection) => boolean;
   'printer:disconnect': () => { success: true };
   'printer:status': () => { connected: boolean };
-  /** Null when no printer was ever set up. */
+  /** Returns null if no printer was ever set up. */
   'printer:getConfig': () => PrinterConfig | null;
   'printer:getKitchenConfig': () => PrinterConfig | null;
-  /** Fields that aren't given stay as they are. */
+  /** Changes some settings of the printer. Those that are left out keep their value. */
   'printer:saveSettings': (changes: PrinterConfig) => Outcome;
   'printer:saveKitchenSettings': (changes: PrinterConfig) => Outcome;
   'printer:printTest': () => { success: true };

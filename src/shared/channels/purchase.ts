@@ -10,9 +10,9 @@ import type {
 import type { Product, PurchaseOrder, PurchaseOrderItem, Supplier } from '../types/records';
 
 export interface PurchasePage {
-  /** Newest first, without the invoices' own text. */
+  /** The newest first. `invoiceXml` is left out, because it is long. */
   orders: (Omit<PurchaseOrder, 'invoiceXml'> & { supplier: Supplier | null })[];
-  /** Of all pages. */
+  /** The number of orders on all pages together. */
   total: number;
   page: number;
   limit: number;
@@ -23,7 +23,7 @@ export interface PurchaseOrderDetails extends PurchaseOrder {
   items: (PurchaseOrderItem & { product: Product | null })[];
 }
 
-/** The issuer, as far as the invoice names it. */
+/** The supplier, as the invoice names it. What the invoice doesn't say is an empty text. */
 export type InvoiceIssuer = Record<
   | 'cnpj'
   | 'name'
@@ -56,7 +56,7 @@ export type NFeFinancials = Pick<
   | 'totalTaxes'
 >;
 
-/** One line of an invoice, as it will stand in the purchase order. */
+/** One line of an invoice, in the form of a purchase order's line. */
 export type NFeItem = Pick<
   PurchaseOrderItem,
   | 'itemName'
@@ -79,50 +79,65 @@ export type NFeItem = Pick<
   | 'cofinsValue'
 >;
 
-/** With the product that it seems to be. */
+/** An invoice line with the product that it was matched with. `productId` is null if none fits. */
 export type MatchedNFeItem = NFeItem & Pick<PurchaseOrderItem, 'productId' | 'matchStatus'> & { productName?: string };
 
-/** A supplier's electronic invoice. */
+/** A supplier's electronic invoice (NF-e). */
 export interface ParsedNFe {
-  /** 44 digits. */
+  /** The invoice's official key of 44 digits. */
   invoiceKey: string;
   invoiceNumber: string;
   invoiceSeries: string;
-  /** As the invoice writes it. */
+  /** The date as the invoice has it, such as "2026-12-25T10:00:00-03:00". */
   invoiceDate: string;
   supplier: InvoiceIssuer;
   financials: NFeFinancials;
   items: MatchedNFeItem[];
   xmlString: string;
-  /** It was imported before: `items` are those of which nothing has come into the stock. */
+  /**
+   * Set if the invoice was imported before: the id of that purchase order. `items` then holds only lines of which
+   * nothing has been received.
+   */
   earlierOrderId?: number;
 }
 
-/** These answer with their data and reject with a message for the person at the screen. */
+/** Requests return their data. If they fail, they throw an error with a message for the user. */
 export interface PurchaseChannels {
-  /** 50 on a page, unless it is said. */
+  /** Returns 50 orders on a page if no `limit` is given. */
   'purchase:list': (filters?: PurchaseFilters) => PurchasePage;
   'purchase:get': (id: number) => PurchaseOrderDetails;
   'purchase:create': (order: NewPurchase) => PurchaseOrder;
-  /** A draft only. Lines that aren't sent go; those sent with their `id` keep what an invoice said of them. */
+  /**
+   * Changes a draft. Lines that are left out are deleted. Lines that are sent with their `id` keep the data from their
+   * invoice.
+   */
   'purchase:update': (change: { id: number; data: PurchaseChange }) => PurchaseOrderDetails;
-  /** Counts a line as the stock does, until all of the order has arrived. */
+  /**
+   * Converts a line to the unit that the stock uses, such as from boxes to bottles. This is possible until the whole
+   * order has been received.
+   */
   'purchase:convertLine': (conversion: LineConversion) => PurchaseOrderDetails;
-  /** Cancels it. */
+  /** Cancels the order. It stays in the list. */
   'purchase:delete': (id: number) => { success: true };
-  /** Who receives is whoever is signed in; `user` counts only where nobody is. */
+  /**
+   * Adds received goods to the stock. They are booked under the signed-in user's name. `user` is only used if nobody is
+   * signed in.
+   */
   'purchase:receive': (receipt: GoodsReceipt & { user?: string }) => PurchaseOrderDetails;
 
-  /** Reads an invoice and writes nothing. One that came into the stock whole is refused. */
+  /** Reads an invoice for the screen and stores nothing. It is refused if all its goods were already received. */
   'purchase:importNFe': (invoice: { xmlString: string }) => ParsedNFe;
-  /** Makes a draft of it, with the supplier and the products that are new. What counts is the invoice's own text. */
+  /**
+   * Creates a draft order from an invoice, with the supplier and new products if they are missing. All data are read
+   * from `xmlString` again.
+   */
   'purchase:createFromNFe': (choice: {
     parsedNFe: Pick<ParsedNFe, 'xmlString'>;
     matches?: InvoiceMatch[];
   }) => PurchaseOrder;
   'purchase:autoMatch': (request: { items: NFeItem[] }) => MatchedNFeItem[];
 
-  /** One draft for each preferred supplier. Products without one are left out. */
+  /** Creates one draft for each preferred supplier. Products without a preferred supplier are left out. */
   'purchase:fromSuggestions': (request: { suggestions: Replenishment }) => PurchaseOrder[];
 }
 

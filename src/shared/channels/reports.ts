@@ -3,15 +3,15 @@ import type { Order } from '../types/records';
 import type { OrderSource, OrderStatus, OrderType } from '../types/values';
 
 /**
- * Local calendar days, the last one included. "2026-12-25" is that day; an instant stands for the day that it falls on
- * here.
+ * A period of local days, including the last one. Each date is a day, as "2026-12-25", or a time, which stands for its
+ * local day.
  */
 export interface ReportPeriod {
   startDate: string;
   endDate: string;
 }
 
-/** The tabs of the reports page. Each can be exported. */
+/** The tabs of the reports page. Each of them can be exported. */
 export const REPORT_TYPES = [
   'resumo',
   'vendas',
@@ -24,9 +24,12 @@ export const REPORT_TYPES = [
 ] as const;
 export type ReportType = (typeof REPORT_TYPES)[number];
 
-/** One hour of today. Only the channels that sold in it have their two fields. */
+/**
+ * One hour of today. Each channel with sales in that hour adds two fields: `ifood` is its number of orders,
+ * `ifoodRevenue` its revenue.
+ */
 export type HourOfToday = {
-  /** "00:00" to "23:00". */
+  /** The start of the hour, from "00:00" to "23:00". */
   hour: string;
   totalRevenue: number;
   totalOrders: number;
@@ -35,20 +38,20 @@ export type HourOfToday = {
 export interface DashboardStats {
   revenueToday: number;
   revenueYesterday: number;
-  /** On their way, of whatever day. */
+  /** Orders that are neither delivered nor cancelled, from any day. */
   activeOrders: number;
-  /** Today's, the cancelled ones too. */
+  /** The number of today's orders by channel, including cancelled ones. */
   ordersBySource: Record<'whatsapp' | 'ifood' | 'counter' | 'manual', number>;
   avgPrepTimeMin: number;
   topProducts: { name: string; count: number }[];
   recentOrders: Order[];
-  /** Nobody has touched them for longer than the kitchen's alert allows. */
+  /** Orders whose status hasn't changed for longer than the setting `kitchen_alert_minutes` allows. */
   stuckOrders: Order[];
   chartData: HourOfToday[];
 }
 
 export interface SalesOfPeriod {
-  /** "2026-12-25", "2026-W51" or "2026-12". */
+  /** The day, week or month: "2026-12-25", "2026-W51" or "2026-12". */
   date: string;
   revenue: number;
   orderCount: number;
@@ -56,7 +59,7 @@ export interface SalesOfPeriod {
 }
 
 export interface SalesByMethod {
-  /** Null where nobody has said yet how it will be paid. */
+  /** The payment method's code or name. Null for orders that have none yet. */
   method: string | null;
   total: number;
   count: number;
@@ -66,27 +69,30 @@ export interface ProductSales {
   productName: string;
   quantity: number;
   revenue: number;
-  /** Of the period's whole revenue, which holds fees and discounts too. */
+  /**
+   * Per cent of the period's whole revenue. That also includes fees and discounts, so all products together needn't
+   * reach 100.
+   */
   percentage: number;
 }
 
 export interface HourOfWeek {
   hour: number;
   count: number;
-  /** From Sunday on. */
+  /** The number of orders in this hour for each weekday, starting with Sunday. */
   byDayOfWeek: number[];
 }
 
 export interface CustomerReport {
   newCustomers: number;
-  /** Known before the period, and back in it. */
+  /** Customers who had ordered before this period and have ordered again in it. */
   returningCustomers: number;
   avgTicket: number;
   topCustomers: { id: number; name: string; spent: number; orderCount: number }[];
 }
 
 export interface OperationalReport {
-  /** Whole minutes. Empty without a period. */
+  /** Average times in whole minutes. Empty if no period is given. */
   avgTimeByStatus: { confirmed_to_ready?: number; ready_to_delivered?: number };
   cancellationRate: number;
   cancellationReasons: { reason: string; count: number }[];
@@ -95,14 +101,14 @@ export interface OperationalReport {
 
 export interface WaiterSales {
   waiterId: number;
-  /** Null when the waiter is deleted. */
+  /** Null if the waiter was deleted. */
   waiterName: string | null;
   totalRevenue: number;
   ordersCount: number;
   avgOrderValue: number;
 }
 
-/** A cash session under the names of its columns. */
+/** A shift at the register. Its fields are named after the columns of the table `cash_sessions`. */
 export interface CheckedSession {
   id: number;
   status: 'open' | 'closed';
@@ -128,25 +134,30 @@ export interface CheckedSession {
   final_difference: number | null;
   final_notes: string | null;
   total_cashouts: number;
-  /** Those of the cash-outs that went back by card, by Pix or through a marketplace. */
+  /**
+   * The part of `total_cashouts` that was refunded by card, by Pix or through a marketplace, so not from the drawer.
+   */
   total_refunds: number;
   total_cashin: number;
   differenceStatus: 'pending' | 'surplus' | 'shortage' | 'exact';
 }
 
 export interface CashierCheck {
-  /** What was received. */
+  /** The money that the restaurant received, by payment method. */
   payments: SalesByMethod[];
-  /** The sales tab shows this count too. */
+  /** Cancelled orders of the period. The sales tab shows their number, too. */
   cancelled: { total: number; count: number };
-  /** Those opened in the period, latest first. */
+  /** The shifts that were opened in the period, the latest first. */
   sessions: CheckedSession[];
 }
 
 export interface OrderHistoryRequest extends ReportPeriod {
-  /** All when absent: a year has hundreds of thousands, so a screen asks for as many as it shows. */
+  /**
+   * The greatest number of orders to return. Without it, all are returned, which may be hundreds of thousands for a
+   * year.
+   */
   limit?: number;
-  /** The last row that the screen has: what follows it is answered. */
+  /** The id of the last order that the screen already shows. The orders after it are returned. */
   after?: number;
 }
 
@@ -165,26 +176,29 @@ export interface OrderHistoryEntry {
   updatedAt: string;
 }
 
-/** Without a period, a report answers that nothing happened. */
+/**
+ * The answer of a report. If no period is given, its figures are empty or 0. If it can't be calculated, it is a
+ * `Failure`.
+ */
 type Report<Figures> = Figures | Failure;
 
 export interface ReportsChannels {
   'reports:dashboardStats': () => Report<DashboardStats>;
-  /** Oldest first. */
+  /** The oldest period first. */
   'reports:salesByPeriod': (request: ReportPeriod & { groupBy?: 'day' | 'week' | 'month' }) => Report<SalesOfPeriod[]>;
   'reports:salesByPayment': (period: ReportPeriod) => Report<SalesByMethod[]>;
-  /** By revenue, highest first; ten unless it is said. */
+  /** Products by revenue, the highest first. Returns ten if no `limit` is given. */
   'reports:topProducts': (request: ReportPeriod & { limit?: number }) => Report<ProductSales[]>;
   'reports:ordersByHour': (period: ReportPeriod) => Report<HourOfWeek[]>;
   'reports:customerStats': (period: ReportPeriod) => Report<CustomerReport>;
   'reports:operationalStats': (period: ReportPeriod) => Report<OperationalReport>;
-  /** Answers the file's path. */
+  /** Saves a report as a CSV file and returns its path. */
   'reports:exportCSV': (request: ReportPeriod & { type: ReportType }) => string;
   'reports:waiterStats': (period: ReportPeriod) => Report<WaiterSales[]>;
   'reports:cashierCheck': (period: ReportPeriod) => Report<CashierCheck>;
-  /** Newest first, the cancelled ones too. */
+  /** All orders, including cancelled ones, the newest first. */
   'reports:orderHistory': (request: OrderHistoryRequest) => Report<OrderHistoryEntry[]>;
-  /** Of the current month. */
+  /** The number of orders in the current month, by channel and order type. */
   'reports:getOrdersBySource': () => Report<{ source: OrderSource; orderType: OrderType; count: number }[]>;
 }
 

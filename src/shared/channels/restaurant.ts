@@ -4,7 +4,10 @@ import type { Restaurant } from '../types/records';
 
 export interface RestaurantChannels {
   'restaurant:get': () => Restaurant | undefined;
-  /** What is left out keeps its value; with 'changes' also a day of `openingHours`. */
+  /**
+   * Changes the restaurant's data. Fields that are left out stay as they are. With 'changes', `openingHours` holds only
+   * the days that changed.
+   */
   'restaurant:update': (fields: RestaurantChange, only?: 'changes') => Outcome;
 }
 

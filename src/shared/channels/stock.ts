@@ -24,7 +24,7 @@ export interface InsufficientStockItem {
 }
 
 export interface StockCheck {
-  /** True when nothing is short. */
+  /** True if there is enough stock of everything. */
   valid: boolean;
   insufficientItems: InsufficientStockItem[];
 }
@@ -39,20 +39,20 @@ export interface StockDashboard {
   controlledProducts: number;
   lowStockProducts: number;
   outOfStockProducts: number;
-  /** What lies on the shelf, at average cost. */
+  /** The value of the stock in reais, at average cost. */
   inventoryValue: number;
-  /** Cost of the goods sold in the last 30 days, without those that came back. */
+  /** The cost of the goods sold in the last 30 days, in reais, without returned goods. */
   cmv: number;
-  /** Purchases received whole since the first of the month. */
+  /** The cost of this month's purchases that were received completely, in reais. */
   monthlyPurchases: number;
 }
 
 export type ListedMovement = StockMovement & { productName: string; productUnit: string };
 
 export interface MovementLog {
-  /** Newest first. */
+  /** The movements of this page, the newest first. */
   movements: ListedMovement[];
-  /** Of all pages. */
+  /** The number of movements on all pages together. */
   total: number;
   page: number;
   limit: number;
@@ -60,12 +60,12 @@ export interface MovementLog {
 
 export interface AbcCurveItem {
   productId: number;
-  /** As it was sold. */
+  /** The product's name when it was sold. */
   name: string;
   quantitySold: number;
   revenue: number;
   cumulativeRevenue: number;
-  /** 0 to 100. */
+  /** The product's share of the revenue, in per cent. */
   percentage: number;
   cumulativePercentage: number;
   class: 'A' | 'B' | 'C';
@@ -73,11 +73,14 @@ export interface AbcCurveItem {
 
 export interface AbcCurve {
   totalRevenue: number;
-  /** By revenue, highest first. */
+  /** The products by revenue, the highest first. */
   products: AbcCurveItem[];
 }
 
-/** By the products' minimum, or by what was sold and consumed in a period. */
+/**
+ * How purchases are suggested. `minimo`: products that are below their minimum stock. `vendas`: by what was sold and
+ * used in a period.
+ */
 export type ReplenishmentMode = 'minimo' | 'vendas';
 
 export interface ReplenishmentSuggestion {
@@ -86,9 +89,9 @@ export interface ReplenishmentSuggestion {
   currentStock: number;
   stockUnit: string;
   minStock: number;
-  /** With 'minimo' only. */
+  /** Only set for the mode `minimo`. */
   maxStock?: number;
-  /** With 'vendas' only: what went out in a day. */
+  /** Only set for the mode `vendas`: how much is used on an average day. */
   avgDailySales?: number;
   suggestedQuantity: number;
   preferredSupplier: Supplier | null;
@@ -106,37 +109,43 @@ export interface StockTurnover {
 export interface StockCountLine {
   productId: number;
   countedQuantity: number;
-  /** The stock when it was counted: what is sold afterwards is no divergence. */
+  /**
+   * The stock that ZarnFood had stored when staff counted this product. Sales after that moment don't change the
+   * divergence.
+   */
   systemQuantity: number;
   divergence: number;
   divergenceValue: number;
 }
 
-/** `notes` has its lines in JSON: `countLines` reads them. */
+/** A stock count. Its lines are stored as JSON in `notes`: read them with `countLines`. */
 export type StockCount = typeof stockCounts.$inferSelect;
 
-/** What is to be counted begins as it stands. */
+/** A product that is to be counted. `countedQuantity` starts with the stored stock. */
 export type ProductToCount = InventoryProduct & Pick<StockCountLine, 'countedQuantity' | 'divergence'>;
 
-/** Who acts is whoever is signed in. The name given here counts only where nobody is. */
+/** The request is recorded under the signed-in user's name. `user` is only used if nobody is signed in. */
 interface ActedBy {
   user?: string;
 }
 
-/** These answer with their data and reject with a message for the person at the screen. */
+/** Requests return their data. If they fail, they throw an error with a message for the user. */
 export interface StockChannels {
   'stock:dashboard': () => StockDashboard;
-  /** By name. */
+  /** Lists products with their stock, by name. */
   'stock:getProducts': (categoryId?: number | null) => InventoryProduct[];
   'stock:getMovements': (filters?: MovementFilters) => MovementLog;
-  /** The movements of all pages, for a spreadsheet. Answers the file's path. */
+  /** Saves all movements that match the filters as a spreadsheet file, and returns its path. */
   'stock:export': (filters?: MovementFilters) => string;
-  /** Newest first. */
+  /** Lists a product's stock movements, the newest first. */
   'stock:productMovements': (request: { productId: number; dateRange?: StockPeriod }) => StockMovement[];
-  /** Newest first. */
+  /** Lists alerts, the newest first. */
   'stock:getAlerts': (filter?: StockAlertFilter) => StockAlert[];
   'stock:manualAdjust': (adjustment: ManualStockAdjustment) => { success: true };
-  /** All or none. What comes in with a cost and a supplier changes the average and the supplier's price too. */
+  /**
+   * Books several changes of the stock: all of them, or none if one is refused. Goods that arrive with a cost and a
+   * supplier also change the product's average cost and the supplier's price.
+   */
   'stock:batchAdjust': (batch: StockBatch & ActedBy) => { success: true };
   'stock:acknowledgeAlert': (request: { alertId: number } & ActedBy) => { success: true };
 
@@ -147,22 +156,29 @@ export interface StockChannels {
 
   'stock:balanceCreate': (count: NewStockCount & ActedBy) => { session: StockCount; products: ProductToCount[] };
   /**
-   * Keeps what was counted just now, each product measured against its stock of this moment. Send a product as soon as
-   * its quantity is typed: the count can then go on while selling, later, and on another screen.
+   * Stores counted quantities and compares each with the present stock. Send each product as soon as its quantity is
+   * typed. The restaurant can then go on selling during the count, and staff can finish it later or on another screen.
    */
   'stock:balanceSave': (request: { countId: number; items: CountedProduct[] }) => { success: true };
-  /** What was saved needn't be sent again. Products that nobody counted keep their stock. */
+  /**
+   * Finishes a count, so that it can be approved. Quantities that were saved before needn't be sent again. Products
+   * that weren't counted keep their stock.
+   */
   'stock:balanceSubmit': (request: { countId: number; items?: CountedProduct[] } & ActedBy) => { success: true };
-  /** Refused to whoever is no administrator or manager. */
+  /** Corrects the stock by the count's result. Only administrators and managers may do this. */
   'stock:balanceApprove': (request: { countId: number }) => { success: true };
-  /** Newest first. Years of counts have thousands of lines: with 'open' only the open one brings its own. */
+  /**
+   * Lists all stock counts, the newest first. With 'open', only the open count has its lines, because years of counts
+   * have thousands.
+   */
   'stock:balanceList': (lines?: 'open') => StockCount[];
 
   'stock:getSettings': () => StockSettings;
   'stock:updateSettings': (settings: Partial<StockSettings>) => { success: true };
   'stock:getRecipe': (productId: number) => RecipeLine[];
   /**
-   * The whole recipe, or with 'changes' only its lines that changed: a new one has no id, one that goes is `removed`.
+   * Stores a product's whole recipe. With 'changes', `items` holds only the lines that changed: new ones have no id,
+   * deleted ones are `removed`.
    */
   'stock:saveRecipe': (
     recipe: { productId: number; items: EntryChange<RecipeItem>[] },
@@ -172,6 +188,6 @@ export interface StockChannels {
 }
 
 export interface StockEvents {
-  /** Without a product when the change concerns no single one. */
+  /** The stock has changed. `productId` is missing if several products may have. */
   'stock:updated': { productId?: number };
 }

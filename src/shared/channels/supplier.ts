@@ -2,9 +2,9 @@ import type { NewSupplier, ProductLink, SupplierChange, SupplierFilters } from '
 import type { Product, ProductSupplier, PurchaseOrder, Supplier } from '../types/records';
 
 export interface SupplierPage {
-  /** By name. */
+  /** The suppliers of this page, by name. */
   suppliers: (Supplier & { productCount: number })[];
-  /** Of all pages. */
+  /** The number of suppliers on all pages together. */
   total: number;
   page: number;
   limit: number;
@@ -12,22 +12,25 @@ export interface SupplierPage {
 
 export interface SupplierDetails extends Supplier {
   products: (ProductSupplier & { product: Product })[];
-  /** The 10 newest. */
+  /** The 10 newest purchases. */
   purchases: PurchaseOrder[];
 }
 
-/** These answer with their data and reject with a message for the person at the screen. */
+/** Requests return their data. If they fail, they throw an error with a message for the user. */
 export interface SupplierChannels {
-  /** The active ones, 50 on a page, unless it is said. */
+  /** Lists active suppliers, 50 on a page, if the filters don't say otherwise. */
   'supplier:list': (filters?: SupplierFilters) => SupplierPage;
   'supplier:get': (id: number) => SupplierDetails;
   'supplier:create': (supplier: NewSupplier) => Supplier;
   'supplier:update': (change: { id: number; data: SupplierChange }) => Supplier | undefined;
-  /** It is only offered no more. */
+  /** Sets the supplier inactive. The row stays, because purchases refer to it. */
   'supplier:delete': (id: number) => { success: true };
-  /** Who sells a product: the preferred one first, the others by name. */
+  /** Lists the suppliers of a product: the preferred one first, the others by name. */
   'supplier:ofProduct': (productId: number) => (ProductSupplier & { supplier: Supplier })[];
-  /** Makes or changes the link; what `data` doesn't name stays. `{ isPreferred: true }` alone marks it. */
+  /**
+   * Notes that a supplier sells a product, or changes the details. Fields that are left out stay as they are.
+   * `{ isPreferred: true }` makes this the product's preferred supplier.
+   */
   'supplier:linkProduct': (link: { supplierId: number; productId: number; data?: ProductLink }) => { success: true };
   'supplier:unlinkProduct': (link: { supplierId: number; productId: number }) => { success: true };
   'supplier:search': (search: string) => SupplierPage;

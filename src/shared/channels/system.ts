@@ -4,7 +4,7 @@ import type { ErrorReport, ErrorReportAnswer } from './logger';
 
 export interface SystemInfo {
   version: string;
-  /** The restaurant's id at the central server. */
+  /** The restaurant's account id at the central server. */
   tenantId: string;
   dbPath: string;
   logPath: string;
@@ -19,7 +19,7 @@ export interface SystemChannels {
   'system:getNetworkInfo': () => { localIp: string; port: number; isPackaged: boolean };
   'system:checkUpdate': () => { hasUpdate: boolean; latestVersion: string; error?: string };
   'system:downloadUpdate': () => Outcome<{ path: string }>;
-  /** After a success the hub quits and leaves the rest to the installer. */
+  /** Starts the installer and quits ZarnFood. */
   'system:installUpdate': (installer: { filePath: string }) => Outcome;
   'system:getAutoStart': () => { enabled: boolean };
   'system:setAutoStart': (autoStart: { enabled: boolean }) => { success: boolean };
@@ -31,17 +31,26 @@ export interface SystemChannels {
   'kitchen:close': () => { success: true };
   'kitchen:isOpen': () => boolean;
 
-  /** Lets the user pick a picture and keeps it. Answers its reference, or null when nothing was chosen. */
+  /**
+   * Opens a dialog to choose a picture, and stores it. Returns the text to store as its path, or null if the user chose
+   * none.
+   */
   'app:uploadImage': (folder: 'products' | 'categories' | 'logos') => string | null;
-  /** Looks up the eight digits of a postal code. Null when it is unknown; fails when nobody could be asked. */
+  /**
+   * Returns the address of a postal code, which must have eight digits. Returns null if the code is unknown. Throws an
+   * error if no postal code service can be reached.
+   */
   'app:findAddress': (postalCode: string) => PostalAddress | null;
 }
 
 export interface SystemEvents {
-  /** How much of the update has arrived, in percent. */
+  /** How much of the update has been downloaded, in per cent. */
   'system:updateProgress': number;
-  /** The central server has told of another version than before. */
+  /** The central server has reported another newest version than before. */
   'system:versionKnown': undefined;
-  /** The page itself says so: the program may have been restarted, or restored, since it was last heard. */
+  /**
+   * The connection to the back end is back after an interruption. The page raises this event itself. It must load its
+   * data again, because ZarnFood may have been restarted or restored from a backup.
+   */
   'system:reconnected': undefined;
 }

@@ -3,10 +3,10 @@ import type { Customer, DiningTable, Order, OrderItem, OrderItemExtra } from '..
 import type { NewOrderLine } from './orders';
 import type { PreBillItem } from './printer';
 
-/** A table as the dining room shows it: occupied means that it has an open bill. */
+/** A table on the floor plan. `status` is `occupied` if the table has unpaid orders. */
 export interface TableSummary extends DiningTable {
   activeOrderCount: number;
-  /** What its open orders come to, their discounts taken off. */
+  /** The total of the table's unpaid orders in reais, after their discounts. */
   totalAmount: number;
   occupiedSince: string | null;
 }
@@ -15,17 +15,17 @@ export interface BillLine extends OrderItem {
   extras: OrderItemExtra[];
 }
 
-/** An unpaid order of a table, with its settled lines too. */
+/** An unpaid order of a table. Its items include those that guests have already paid. */
 export interface TableOrderDetails extends Order {
   items: BillLine[];
   customer: Customer | null;
 }
 
 export interface TableDetails extends DiningTable {
-  /** The open bill, newest first. */
+  /** The table's unpaid orders, newest first. */
   orders: TableOrderDetails[];
   totalAmount: number;
-  /** What its open orders still have to take off: a payment that uses some of it leaves less. */
+  /** In reais: the part of the orders' discounts that no payment has used yet. */
   discount: number;
   occupiedSince: string | null;
 }
@@ -33,7 +33,10 @@ export interface TableDetails extends DiningTable {
 export type NewTable = Pick<DiningTable, 'number'> &
   Partial<Pick<DiningTable, 'label' | 'seats' | 'posX' | 'posY' | 'shape' | 'area'>>;
 
-/** Fields that aren't given stay as they are; those that are no column are passed over. */
+/**
+ * A change to a table. Fields that are left out stay as they are. Fields that are no column of the table, such as
+ * `totalAmount`, are ignored.
+ */
 export type TableChange = Pick<DiningTable, 'id'> & Partial<Omit<TableSummary, 'id'>>;
 
 export interface TableOrderRequest {
@@ -42,24 +45,27 @@ export interface TableOrderRequest {
   paymentMethod?: string | null;
   discount?: number;
   notes?: string | null;
-  /** The caller's own mark for one order: sent again after a lost answer, it reaches the kitchen once. */
+  /** A new id for each order. A retry sends the same id, so that the kitchen gets the order only once. */
   requestId?: string | null;
 }
 
 export interface PayItemsRequest {
   tableNumber: number;
-  /** A third of a unit is 0.3333. */
+  /** The items to pay. `quantityToPay` may be a part of a unit: 0.3333 is a third. */
   selectedItems: { orderItemId: number; quantityToPay: number }[];
   paymentMethod: string;
-  /** Never more than the payment comes to. */
+  /** In reais. A discount that is higher than the sum to pay makes the payment 0. */
   discount?: number;
-  /** An amount, not a percentage. */
+  /** In reais, not in per cent. */
   serviceFee?: number;
   userName?: string;
-  /** What the payment came to on the screen, and the bill's discount there: refused when they have changed since. */
+  /**
+   * What the screen showed: the sum to pay, and the discount of the table's bill. If one of them has changed since, the
+   * payment is refused.
+   */
   total?: number;
   billDiscount?: number;
-  /** The caller's own mark for one payment: sent again after a lost answer, it is taken once. */
+  /** A new id for each payment. A retry sends the same id, so that the payment is booked only once. */
   requestId?: string | null;
 }
 
@@ -68,27 +74,30 @@ export interface CancelItemRequest {
   quantity: number;
   reason: string;
   userName?: string;
-  /** Asked again after a lost answer, it is taken back once. */
+  /** A new id for each cancellation. A retry sends the same id, so that the item is cancelled only once. */
   requestId?: string | null;
 }
 
 export interface PreBillRequest {
   tableNumber: number;
-  /** None or an empty list: the whole table. */
+  /** The items that one guest wants to pay. If it is missing or empty, the whole table's bill is printed. */
   selectedItems?: PreBillItem[] | null;
-  /** Counts for selected items only; yes when absent. */
+  /** True if the service fee is added. It only counts together with `selectedItems`, and is true if it is missing. */
   includeServiceFee?: boolean;
-  /** Of the selected items. */
+  /** The discount on the selected items, in reais. */
   discount?: number;
 }
 
 export interface CloseBillRequest {
   tableNumber: number;
   paymentMethod: string;
-  /** Comes on top of what the orders have taken off already. */
+  /** In reais, in addition to the discounts that the orders already have. */
   discount?: number;
   serviceFee?: number;
-  /** What the orders came to when they were shown, before this discount and fee: refused when it has changed since. */
+  /**
+   * The total of the orders that the screen showed, before this discount and service fee. If it has changed since, the
+   * request is refused.
+   */
   billTotal?: number;
 }
 
@@ -98,7 +107,7 @@ export interface SplitBillRequest {
   payments?: { method?: string }[];
 }
 
-/** A guest asks for somebody, from the web menu at the table. */
+/** A guest has called a waiter or asked for the bill, on the web menu at the table. */
 export interface TableCallRequest {
   id: number | string;
   tableNumber: number | string;
@@ -119,24 +128,27 @@ export interface ReturnedItem {
 }
 
 export interface TablesChannels {
-  /** By number. */
+  /** Lists all tables by their number. */
   'tables:list': () => TableSummary[];
   'tables:get': (id: number) => TableDetails | null;
   'tables:create': (table: NewTable) => Outcome<{ id: number }>;
   'tables:update': (change: TableChange) => Outcome;
   'tables:delete': (id: number) => Outcome;
   'tables:updateStatus': (change: { tableId: number; status: DiningTable['status'] }) => Outcome;
-  /** Makes those of the tables 1 to `count` that are missing. */
+  /** Creates the tables from 1 to `count` that don't exist yet. Returns how many that were. */
   'tables:generate': (count: number) => Outcome<{ created: number }>;
 
   'tables:getOrders': (tableNumber: number) => TableOrderDetails[];
-  /** A refusal is a failure whose message is for the user. */
+  /** Sends an order to the kitchen. A refused order throws an error with a message for the user. */
   'tables:addOrder': (order: TableOrderRequest) => { success: true; orderId: number };
   'tables:transfer': (move: { fromTableNumber: number; toTableNumber: number }) => Outcome;
-  /** Whatever takes money is refused with the code `register_closed` while no register is open. */
+  /**
+   * Books a payment for some items. This request, `tables:closeBill` and `tables:splitBill` fail with the code
+   * `register_closed` while no register is open.
+   */
   'tables:payItems': (payment: PayItemsRequest) => Outcome<{ fullyPaid: boolean }>;
   'tables:cancelItem': (cancellation: CancelItemRequest) => Outcome;
-  /** Answers once it has printed. */
+  /** Prints the bill before it is paid. Resolves when it is printed. */
   'tables:printPreconta': (bill: PreBillRequest) => Outcome;
   'tables:closeBill': (closing: CloseBillRequest) => Outcome<{ totalPaid: number; orderCount: number }>;
   'tables:splitBill': (
@@ -145,11 +157,11 @@ export interface TablesChannels {
 }
 
 export interface TablesEvents {
-  /** Tables or their bills changed; without a number, perhaps several. */
+  /** A table or its bill has changed. `tableNumber` is missing if several may have. */
   'tables:updated': { tableNumber?: number };
-  /** Nothing is left on its bill. */
+  /** A table has paid its whole bill. */
   'tables:paid': { tableNumber: number };
   'table:call': TableCallRequest;
-  /** Part of an order was taken back after it had been ordered. */
+  /** Staff have cancelled an item of an order after it was sent to the kitchen. */
   'item:cancelled': ReturnedItem;
 }

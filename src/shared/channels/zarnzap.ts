@@ -2,30 +2,37 @@ import type { Outcome } from '../types/outcome';
 
 export type WhatsAppStatus = 'DISCONNECTED' | 'CONNECTING' | 'QR_READY' | 'CONNECTED';
 
-/** The tokens say nothing: whoever may ask is known by their session. */
+/**
+ * The restaurant's WhatsApp connection. The parameters `token` are ignored: the session decides who may send these
+ * requests.
+ */
 export interface ZarnZapChannels {
   'zarnzap:start': () => Outcome;
-  /** Logs this computer out at WhatsApp: the next connection needs a new code. */
+  /** Disconnects this computer from the restaurant's WhatsApp. To connect again, staff must scan a new code. */
   'zarnzap:stop': () => Outcome;
-  /** Whether the service is switched on, connected or not. */
+  /** `running` is true if the WhatsApp service is switched on, even if it isn't connected at the moment. */
   'zarnzap:status': () => { running: boolean };
   'zarnzap:send': (message: { phone: string; content: string; type?: string }) => Outcome;
-  /** Success is a connection. */
+  /** `success` is true if WhatsApp is connected. */
   'zarnzap:test': (access?: { port?: number; token?: string }) => { success: boolean; status: WhatsAppStatus };
   'zarnzap:getToken': () => Outcome<{ token: string }>;
   /**
-   * Asking while it is disconnected also makes it try again. `unlinkedAt` is there while WhatsApp has ended the pairing
-   * and nobody here has seen to it.
+   * Returns the connection's status. If WhatsApp is disconnected, this request also starts a new attempt to connect.
+   * `unlinkedAt` says when WhatsApp ended the connection with the phone. It is null again once staff have connected or
+   * disconnected WhatsApp.
    */
   'zarnzap:getSessionStatus': (token?: string) => Outcome<{ status: WhatsAppStatus; unlinkedAt: string | null }>;
-  /** The picture of the code to scan, as a data URL; absent while none waits. */
+  /**
+   * Returns the QR code that the restaurant's phone must scan, as a data URL. It is missing if there is nothing to
+   * scan.
+   */
   'zarnzap:getQrCode': (token?: string) => Outcome<{ qrcode?: string }>;
   'zarnzap:saveTokenAndConfig': (token: string) => Outcome;
-  /** Starts to connect. The code and the connection show in the status. */
+  /** Starts to connect with WhatsApp and doesn't wait for it. Ask for the status and the QR code afterwards. */
   'zarnzap:downloadAndOpen': () => Outcome;
 }
 
 export interface ZarnZapEvents {
-  /** Paired, or back after an outage. */
+  /** WhatsApp is connected, for the first time or again. */
   'zarnzap:connected': undefined;
 }

@@ -1,6 +1,6 @@
 /**
- * The name of every request channel. TABLES_UPDATED and STOCK_UPDATED are events; what `Channels` doesn't declare,
- * nobody can ask.
+ * Names for most request channels and for two events, `TABLES_UPDATED` and `STOCK_UPDATED`. Only the channels that are
+ * declared in `Channels` can be requested. src/main/ipc/index.test.ts lists the others.
  */
 export const IpcChannel = {
   AUTH_LOGIN: 'auth:login',
