@@ -34,7 +34,7 @@ test.each([
   const kept = sharp(resolvePhysicalPath(uri));
   expect(await kept.metadata()).toMatchObject({ format: 'jpeg', width: keptWidth, height: keptHeight });
   const { channels } = await kept.stats();
-  expect(channels[0]?.min).toBe(255); // what was transparent is white, not black
+  expect(channels[0]?.min).toBe(255); // transparent pixels become white, not black
 });
 
 test('a picture that cannot be read is kept as it is; what is no picture is refused', async () => {

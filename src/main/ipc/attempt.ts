@@ -4,12 +4,12 @@ import { loggerService } from '../services/logger.service';
 import { Refusal, textFor } from '../utils/errors';
 
 type Data = object | void;
-/** An action may answer a `success` of its own, where a "no" has more to say than its reason. */
+/** An action may return its own `success: false`, when a refusal carries more data than an error text. */
 type Answer<D extends Data> =
   | Failure
   | (D extends { success: boolean } ? D : { success: true } & (D extends object ? D : object));
 
-/** Runs what a request asks for and turns a failure into a logged answer that its reader understands. */
+/** Runs a request's action. An error is logged and becomes `{ success: false, error }`, with a text for staff. */
 export async function attempt<D extends Data>(
   module: string,
   failure: string,
@@ -23,13 +23,13 @@ export async function attempt<D extends Data>(
   }
 }
 
-/** For a request that answers no more than that it was done. What fails is thrown. */
+/** For a request without a result: returns `{ success: true }`. Errors are thrown. */
 export async function done(action: () => unknown): Promise<{ success: true }> {
   await action();
   return { success: true };
 }
 
-/** For a request whose answer has no room for a failure: it is logged, and the fallback answered. */
+/** For a request whose response type has no error: an error is logged, and the fallback returned. */
 export async function attemptOr<Result, Fallback>(
   fallback: Fallback,
   module: string,

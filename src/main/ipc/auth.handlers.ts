@@ -7,7 +7,8 @@ import { handle } from './register';
 export function registerAuthHandlers(): void {
   handle(IpcChannel.AUTH_CHECK_ONBOARD, () => authService.isFirstRun(), 'staff');
 
-  // Only a window's sign-in becomes the one that this computer repeats by itself.
+  // `remember` stores the sign-in for automatic ones at the next start. That is only for this computer's own windows,
+  // not for browsers on the network.
   handle(
     IpcChannel.AUTH_LOGIN,
     ({ window }, credentials) =>
@@ -24,7 +25,7 @@ export function registerAuthHandlers(): void {
     'staff',
   );
 
-  // The window ends its session itself, by deleting what it stored.
+  // Nothing to do in the back end: the window deletes its stored session token.
   handle(IpcChannel.AUTH_LOGOUT, () => ({ success: true as const }), 'staff');
 
   handle(IpcChannel.AUTH_SILENT_LOGIN, () => authService.silentLogin(), 'window');

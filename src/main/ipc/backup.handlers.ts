@@ -14,7 +14,7 @@ export function registerBackupHandlers(): void {
     attemptOr([], MODULE, 'Failed to list backups', () => backupService.listBackups()),
   );
 
-  // Whoever may sell from a phone may not take the restaurant's data back to last month.
+  // Only for this computer's own windows: nobody should delete or restore backups from a phone.
   handle(
     IpcChannel.BACKUP_DELETE,
     (_event, filename) =>
@@ -34,7 +34,7 @@ export function registerBackupHandlers(): void {
   handle(IpcChannel.BACKUP_GET_FOLDER, () => backupService.getBackupFolder(), 'window');
 }
 
-/** The service has logged the failure already. */
+/** Like `attempt`, but without logging: the backup service has logged the error already. */
 async function outcomeOf<Data extends object>(action: () => Promise<Data>): Promise<Outcome<Data>> {
   try {
     return { success: true, ...(await action()) };

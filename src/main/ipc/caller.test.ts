@@ -36,7 +36,7 @@ test('whoever is signed in is written down, whatever name the request gives', as
   const [anas, ruis] = [await signToken(ana), await signToken({ id: rui.id, name: rui.name, role: rui.role })];
 
   expect(await askInWindow(anas)).toBe('Ana');
-  expect(await askInWindow(await signToken(ana, '-1d'))).toBe('Ana'); // the window is open since Monday
+  expect(await askInWindow(await signToken(ana, '-1d'))).toBe('Ana'); // an expired session still counts in a window
   expect(await askInWindow()).toBe('Zé');
   expect(await askInWindow('invented')).toBe('Zé');
 

@@ -3,19 +3,21 @@ import type { SessionUser } from '@shared/channels/auth';
 import { memberId, type Sender } from '../services/orders/order-fields';
 import type { CallingWindow } from '../shell/window';
 
-/** Where a request comes from: the first thing that its handler is given. */
+/** Where a request comes from. Every request handler gets this as its first argument. */
 export interface Caller {
-  /** The window that asks. None where the request comes over the network or from inside the back end. */
+  /** The window that sent the request. Undefined if it came over the network or from inside the back end. */
   window?: CallingWindow;
-  /** Whoever is signed in there, as the session says, whatever name stands in the request. */
+  /** The signed-in user, as the session token says. A name in the request's arguments isn't trusted. */
   user: () => Promise<SessionUser | undefined>;
 }
 
-/** Who is written down. A name in the request counts only where nobody is signed in. */
+/**
+ * The name to store with a change: the signed-in user's. `given`, from the request, only counts if nobody is signed in.
+ */
 export const nameOf = async ({ user }: Caller, given?: string): Promise<string | undefined> =>
   (await user())?.name ?? given;
 
-/** Whose orders these are, and what may be said of them. */
+/** Who sends an order. If it comes over the network, prices are taken from our menu, and some fields can't be set. */
 export const senderOf = async ({ window, user }: Caller): Promise<Sender> => ({
   isOnNetwork: !window,
   waiterId: memberId(await user()),

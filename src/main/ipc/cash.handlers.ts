@@ -6,7 +6,7 @@ import { attempt, done } from './attempt';
 import { handle } from './register';
 
 export function registerCashHandlers(): void {
-  // A wrong PIN is an everyday answer; everywhere else it fails the request.
+  // Here a wrong PIN is a normal answer, `{ success: false }`. In the other requests that need a PIN, it is an error.
   handle(
     IpcChannel.CASH_VERIFY_PIN,
     (_event, { pin, roles }) =>

@@ -12,7 +12,7 @@ export function registerComandaHandlers(): void {
   handle(
     IpcChannel.COMANDA_STOP,
     () => attempt(MODULE, 'Failed to stop Comanda', () => waiterService.switchOff()),
-    // Whoever asks over the network would wait for an answer that can't come any more.
+    // Not for the network: the request stops the very server that would have to send the response.
     'window',
   );
   handle(IpcChannel.COMANDA_GET_CONFIG, () => waiterService.getConfig());

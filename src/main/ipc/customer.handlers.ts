@@ -15,7 +15,7 @@ export function registerCustomerHandlers(): void {
   handle(IpcChannel.CUSTOMERS_BLOCK, (_event, block) => customerService.block(block));
   handle(IpcChannel.CUSTOMERS_UNBLOCK, (_event, id) => customerService.unblock(id));
 
-  // The profile opens without the part that can't be read.
+  // If the orders or chats can't be read, the customer's profile still opens, with an empty list.
   handle(
     IpcChannel.CUSTOMERS_GET_ORDERS,
     (_event, id) => attemptOr([], MODULE, 'Erro ao ler os pedidos', () => customerService.getOrders(Number(id))),

@@ -4,7 +4,7 @@ import { type Caller, NOBODY } from './caller';
 
 export type AnyHandler = (caller: Caller, ...args: unknown[]) => unknown;
 
-/** Finds a request's handler by its channel's name, for callers inside the back end and for the windows alike. */
+/** Lets code inside the back end send a request by its channel's name, as a screen does. */
 export class IpcDispatcher {
   private readonly handlers = new Map<string, AnyHandler>();
 

@@ -43,7 +43,7 @@ function registerPairingHandlers(): void {
   );
 }
 
-/** Whoever works with the orders may ask these. */
+/** Requests about iFood's orders, which all staff may send. */
 function registerOrderHandlers(): void {
   handle(
     IpcChannel.IFOOD_DISPATCH,

@@ -8,18 +8,18 @@ test('whatever a screen may ask is answered', () => {
   registerIpcHandlers();
   const unanswered = Object.values(IpcChannel).filter((channel) => !getWindowHandler(channel));
   expect(unanswered).toEqual([
-    // Names without a request: no screen can ask them.
+    // These names of IpcChannel have no request behind them: nothing uses them.
     'conversations:archive',
     'pos:getActiveSession',
     'pos:addItem',
     'pos:removeItem',
     'pos:updateQuantity',
     'pos:getTableOrders',
-    'tables:updated', // an event
+    'tables:updated', // the name of an event, not of a request
     'ai:processMessage',
     'network:getCertStatus',
     'network:renewCertificate',
-    'stock:updated', // an event
+    'stock:updated', // the name of an event, not of a request
     'purchase:export',
   ]);
 });

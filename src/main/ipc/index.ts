@@ -28,7 +28,7 @@ import { registerSystemHandlers } from './system.handlers';
 import { registerTablesHandlers } from './tables.handlers';
 import { registerZarnZapHandlers } from './zarnzap.handlers';
 
-/** Answers every request of the system; called once, before the first window loads its page. */
+/** Registers the handlers of all request channels. Called once, before the first window loads its page. */
 export function registerIpcHandlers(): void {
   loggerService.info('System', 'Registrando handlers IPC...');
   registerMenuHandlers();

@@ -7,7 +7,7 @@ import { promotionsService } from '../services/promotions.service';
 import { attempt, done } from './attempt';
 import { handle } from './register';
 
-/** The web menu's settings, and what the restaurant asks of the central server for itself. */
+/** Requests about the web menu's settings and about the restaurant's account at the central server. */
 export function registerLicenseHandlers(): void {
   handle(IpcChannel.DIGITAL_MENU_GET_STATUS, () => digitalMenuSyncService.getStatus(), 'staff');
   handle(IpcChannel.DIGITAL_MENU_SET_STATUS, (_window, status) =>

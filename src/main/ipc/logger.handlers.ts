@@ -33,7 +33,7 @@ export function registerLoggerHandlers(): void {
   );
 }
 
-/** A screen that is in trouble may send an entry without its parts. */
+/** The module and the text of a screen's log entry. Either may be missing if the screen has crashed. */
 function fromScreen(entry?: { module?: string; message?: string }): [module: string, message: string] {
   return [String(entry?.module ?? 'Renderer'), `[RENDERER] ${entry?.message ?? ''}`];
 }

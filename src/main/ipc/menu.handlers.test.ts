@@ -17,7 +17,7 @@ test('a screen learns what went wrong: from the answer, or from the failed reque
     success: false,
     error: 'Falha na importação: formato inválido',
   });
-  // Nobody may switch a category on by leaving out what they want.
+  // Without the new status, the request must fail: a missing value must not switch the category on or off.
   expect(await ask('ifood:updateCategoryStatus', { categoryId: 1 })).toMatchObject({ success: false });
   expect(await ask('menu:generateProductImage', { name: 'Pudim' })).toMatchObject({
     success: false,

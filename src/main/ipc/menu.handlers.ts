@@ -9,7 +9,7 @@ import { attempt, done } from './attempt';
 import { nameOf } from './caller';
 import { handle } from './register';
 
-/** A request that answers a row fails as a whole; the others say in their answer what went wrong. */
+/** Requests that return a record throw their errors. The others return `{ success: false, error }`. */
 export function registerMenuHandlers(): void {
   handle(IpcChannel.MENU_IMPORT_FROM_IMAGE, (_event, { images }) =>
     attempt('Menu', 'Falha ao importar cardápio de imagens', async () => ({

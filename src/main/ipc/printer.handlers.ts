@@ -14,7 +14,7 @@ const UNREADABLE = 'A configuração da impressora está ilegível';
 
 export function registerPrinterHandlers(): void {
   handle(IpcChannel.PRINTER_LIST_PORTS, () => listPrinterPorts());
-  // The screen asks only whether the printer is there; why not is in the log.
+  // Returns only whether the printer answers. If it doesn't, the reason is in the log.
   handle(IpcChannel.PRINTER_CONNECT, (_event, connection) =>
     attemptOr(false, MODULE, 'Erro ao conectar a impressora', () => printerService.connect(connection ?? {})),
   );

@@ -9,14 +9,20 @@ type Handler<C extends ChannelName> = (
 ) => ReturnType<Channels[C]> | Promise<ReturnType<Channels[C]>>;
 
 /**
- * Who on the restaurant's network may ask: `staff`, whoever is signed in; `managers`, users and team members with the
- * role `admin`; or nobody there, only a `window` of this computer, which may ask everything.
+ * Who may send a request:
+ * - `staff`: everybody who is signed in, also on a phone or browser on the restaurant's network
+ * - `managers`: the same, but on the network only users and team members with the role `admin`
+ * - `window`: nobody on the network
+ *
+ * The windows of this computer may send every request.
  */
 export type Access = 'staff' | 'managers' | 'window';
 
 const channels = new Map<string, { answer: AnyHandler; access: Access }>();
 
-/** Answers a request channel, from the windows, from the network and from inside the back end. */
+/**
+ * Registers the handler of a request channel, for requests from windows, from the network and from inside the back end.
+ */
 export function handle<C extends ChannelName>(channel: C, handler: Handler<C>, access: Access = 'managers'): void {
   const answer: AnyHandler = async (caller, ...args) => handler(caller, ...(args as Parameters<Channels[C]>));
 
@@ -25,13 +31,13 @@ export function handle<C extends ChannelName>(channel: C, handler: Handler<C>, a
   channels.set(channel, { answer, access });
 }
 
-/** Lets `handle` take the channel again. */
+/** Removes a channel's handler, so that `handle` accepts another one. */
 export function removeHandler(channel: ChannelName): void {
   channels.delete(channel);
 }
 
-/** For the windows' bridge. */
+/** The handler for a request that comes from one of this computer's windows. */
 export const getWindowHandler = (channel: string): AnyHandler | undefined => channels.get(channel)?.answer;
 
-/** For the network's bridge. A channel that nobody answers is nobody's to ask. */
+/** Who may send a request over the network. For an unknown channel, nobody. */
 export const accessTo = (channel: string): Access => channels.get(channel)?.access ?? 'window';

@@ -33,7 +33,7 @@ export function registerReportsHandlers(): void {
   handle(IpcChannel.REPORTS_OPERATIONAL_STATS, (_event, period) =>
     report('calcular REPORTS_OPERATIONAL_STATS', () => reportsService.operationalStats(period), NO_OPERATION),
   );
-  // The file is saved and shown on this computer.
+  // Only for this computer's own windows: the file is saved on this computer and shown in its folder.
   handle(IpcChannel.REPORTS_EXPORT_CSV, (_event, request) => reportsService.exportCsv(request), 'window');
   handle(IpcChannel.REPORTS_WAITER_STATS, (_event, period) =>
     report('calcular REPORTS_WAITER_STATS', () => reportsService.waiterStats(period), []),
@@ -49,7 +49,10 @@ export function registerReportsHandlers(): void {
   );
 }
 
-/** Without a period, nothing happened in it. What can't be read is a failure: it must not pass for a day without sales. */
+/**
+ * Reads a report. Without a period it returns `nothing`, the empty report. An error is returned as an error, because an
+ * empty report would look like a day without sales.
+ */
 async function report<Figures, Nothing = never>(
   action: string,
   read: () => Promise<Figures>,

@@ -12,9 +12,9 @@ export function registerStockHandlers(): void {
   handle(IpcChannel.STOCK_PRODUCT_MOVEMENTS, (_event, { productId, dateRange }) =>
     stockService.getProductMovements(productId, dateRange),
   );
-  // The file is saved and shown on this computer.
+  // Only for this computer's own windows: the file is saved on this computer and shown in its folder.
   handle(IpcChannel.STOCK_EXPORT, (_event, filters) => stockService.exportMovements(filters), 'window');
-  // Whoever sees the sidebar sees how many wait.
+  // For all staff: the sidebar, which everybody sees, shows the number of alerts.
   handle(IpcChannel.STOCK_GET_ALERTS, (_event, filter) => stockService.getStockAlerts(filter), 'staff');
 
   handle(IpcChannel.STOCK_MANUAL_ADJUST, (caller, adjustment) =>

@@ -4,7 +4,7 @@ import { windowStore } from '../services/auth/window-store';
 import { done } from './attempt';
 import { handle } from './register';
 
-/** The store holds the window's session: nobody on the network may read or replace it. */
+/** Only for this computer's own windows: the store holds their session token, which nobody on the network may read. */
 export function registerStoreHandlers(): void {
   handle(IpcChannel.STORE_GET, (_window, key) => windowStore.get(key), 'window');
   handle(IpcChannel.STORE_SET, (_window, key, value) => done(() => windowStore.set(key, value)), 'window');

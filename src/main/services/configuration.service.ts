@@ -5,10 +5,12 @@ import type { Configuration, ConfigurationChanges } from '@shared/channels/ai';
 
 import { announce } from '../events';
 
-/** Other settings hold secrets and the state of services: no screen reads or writes them here. */
+/** Screens may only read and write settings with these prefixes. Others hold secrets or the state of services. */
 const OPEN_TO_SCREENS = /^(ai|zarnzap|global)_/;
 
-/** What the settings screens and the layout's quick switches read as a whole and write key by key. */
+/**
+ * The settings of the settings pages and of the quick switches in the sidebar. Screens read all, and write single ones.
+ */
 class ConfigurationService {
   get(): Configuration {
     return { ...readSettings('ai'), ...readSettings('zarnzap'), ...readSettings('global') };
@@ -25,14 +27,17 @@ class ConfigurationService {
   }
 }
 
-/** Switched off and on again, receipts print for the same orders as before. */
+/**
+ * The value to store for `global_auto_print`, which says for which orders receipts print. `true` switches it on again,
+ * for the same orders as before it was switched off.
+ */
 function receiptPrinting(given: unknown): unknown {
   const current = readSetting('global_auto_print');
   if (current !== 'none') writeSetting('last_receipt_printing', current);
   return given === true ? readSetting('last_receipt_printing') : given;
 }
 
-/** Keeps what a screen asks for, and lets every other screen know. */
+/** Stores a setting that a screen has changed, and tells all screens. */
 export function changeSetting(key: string, value: unknown): void {
   writeRequestedSetting(key, value);
   afterCommit(() => announce('settings:updated', { key, value }));

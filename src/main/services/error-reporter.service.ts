@@ -25,20 +25,20 @@ const answerSchema = z
   })
   .catch({});
 
-/** Tells the central server of the errors of this installation, the same one at most every 10 s. */
+/** Reports this installation's errors to the central server, the same error at most every 10 seconds. */
 export class ErrorReporterService {
   private readonly fetch: typeof globalThis.fetch;
-  /** When each report was last accepted, the oldest first. */
-  private readonly accepted = new Map<string, number>();
+  /** When each report was last sent, in milliseconds, the oldest first. */
+  private readonly lastReports = new Map<string, number>();
 
   constructor(fetch: typeof globalThis.fetch = globalThis.fetch) {
     this.fetch = fetch;
   }
 
-  /** Never fails: whoever reports an error has trouble enough. */
+  /** Never throws, so that callers can report an error without handling another one. */
   async report(payload: ErrorReport): Promise<ErrorReportAnswer> {
     try {
-      // A payload may come from a screen, with anything in it.
+      // The report may come from a screen, so any field may be missing or have the wrong type.
       const given = redact(payload, { longestText: Infinity }) as ErrorReport;
       const error = {
         errorName: String(given.errorName || 'Error'),
@@ -48,7 +48,7 @@ export class ErrorReporterService {
         stackTrace: given.stackTrace || null,
         componentStack: given.componentStack || null,
       };
-      if (this.wasJustAccepted(`${error.errorName}|${error.screen}|${error.errorMessage.slice(0, 100)}`)) {
+      if (this.isRepeated(`${error.errorName}|${error.screen}|${error.errorMessage.slice(0, 100)}`)) {
         return { success: true };
       }
       return await this.send({
@@ -60,20 +60,21 @@ export class ErrorReporterService {
       });
     } catch (error) {
       const message = messageOf(error) || 'Network error';
-      // A warning, never an error: that would be reported in its turn, and so on.
+      // Logged as a warning: an error would be reported again, in an endless loop.
       console.warn('[ErrorReporterService] Falha ao enviar relatório para o servidor:', message);
       return { success: false, error: message };
     }
   }
 
-  private wasJustAccepted(key: string): boolean {
+  /** True if the same error was reported within the last 10 seconds. Otherwise notes this report. */
+  private isRepeated(key: string): boolean {
     const now = Date.now();
-    for (const [old, time] of this.accepted) {
+    for (const [old, time] of this.lastReports) {
       if (now - time < SAME_REPORT_MS) break;
-      this.accepted.delete(old);
+      this.lastReports.delete(old);
     }
-    if (this.accepted.has(key)) return true;
-    this.accepted.set(key, now);
+    if (this.lastReports.has(key)) return true;
+    this.lastReports.set(key, now);
     return false;
   }
 
@@ -103,7 +104,7 @@ function whoReports() {
   };
 }
 
-/** The database itself may be what failed: the report then goes out without it. */
+/** Reads a value from the database, or returns undefined: the report must also be sent when the database has failed. */
 function optional<T>(read: () => T): T | undefined {
   try {
     return read();

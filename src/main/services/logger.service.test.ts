@@ -16,7 +16,7 @@ loggerService.reportErrorsTo(async (report) => {
 });
 beforeEach(() => void reports.splice(0));
 
-/** The lines that `act` leaves in the day log. */
+/** The entries that `act` adds to today's log file. */
 function logged(act: () => void): Record<string, unknown>[] {
   const before = readFileSync(dayLogFile, 'utf8').length;
   act();

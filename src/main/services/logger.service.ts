@@ -17,14 +17,14 @@ type HeaderRecord = Record<string, string>;
 
 const LEVELS = ['trace', 'debug', 'info', 'warn', 'error', 'fatal', 'silent'];
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** What a full disk may hold back in memory until there is room again. */
+/** In bytes. While the disk is full, new log lines wait in memory, but no more than this. */
 const LONGEST_BACKLOG = 16 * 1024 * 1024;
-/** Each line's own members: data that uses one of these names would hide it. */
+/** The fields of every log line. Data that has a field with one of these names is nested under `data`. */
 const LINE_MEMBERS = ['level', 'time', 'env', 'version', 'module', 'msg'];
 
 /**
- * The back end's one log. Nearly every module loads this one, so it loads none of them: it reaches the database
- * only when asked, and the error reporter introduces itself through `reportErrorsTo`.
+ * Writes the back end's log. Nearly every module imports this one. To avoid import cycles, it imports the database only
+ * inside functions, and gets the error reporter through `reportErrorsTo`.
  */
 class LoggerService {
   private readonly file = openDayLog();
@@ -55,7 +55,10 @@ class LoggerService {
     this.write('debug', { module, ...asMembers(data) }, message);
   }
 
-  /** Also tells the central server, unless it was only a refusal. */
+  /**
+   * Logs an error and reports it to the central server. A Refusal is only logged: a rule has said no, nothing is
+   * broken.
+   */
   error(module: string, message: string, error?: unknown): void {
     if (error instanceof Refusal) return this.info(module, `${message}: ${error.message}`);
     this.write('error', { module, error: redact(error) }, message);
@@ -99,7 +102,10 @@ class LoggerService {
     if (body) this.write('debug', { module, type: 'HTTP_RESPONSE_BODY' }, JSON.stringify(redactBody(body)));
   }
 
-  /** Status 0 stands for no answer at all. A marketplace out of reach is no fault of ours and files no report. */
+  /**
+   * Logs a failed HTTP request. Status 0 means that there was no response. The central server gets no report, as the
+   * fault is the other server's or the connection's.
+   */
   logHttpError(module: string, method: string, url: string, status: number, error: unknown, duration?: number): void {
     const address = redactText(url);
     const members = { method, url: address, status, duration: milliseconds(duration), error: redact(error) };
@@ -111,7 +117,7 @@ class LoggerService {
     this.write('debug', { module, type: 'DATA_RECEIVED_PAYLOAD' }, JSON.stringify(redactBody(data)));
   }
 
-  /** Every error from here on is handed to `send`, which answers for its own failures. */
+  /** Sets the function that sends errors to the central server. Its own errors are ignored. */
   reportErrorsTo(send: (report: ErrorReport) => Promise<unknown>): void {
     this.sendReport = send;
   }
@@ -120,13 +126,13 @@ class LoggerService {
     return logsFolder;
   }
 
-  /** The folder that `cleanOldLogs` cleans. */
+  /** The folder from which `cleanOldLogs` deletes: the `log_folder` setting, or the one that logs are written to. */
   async getLogFolder(): Promise<string> {
     const { readSetting } = await import('../db/settings');
     return readSetting('log_folder') || logsFolder;
   }
 
-  /** One file that can't be deleted doesn't keep the others: the first failure is thrown at the end. */
+  /** Deletes old log files. If one can't be deleted, the others still are, and the first error is thrown at the end. */
   async cleanOldLogs(days?: number): Promise<void> {
     const { readSetting } = await import('../db/settings');
     const keepDays = days ?? readSetting('log_keep_days');
@@ -150,7 +156,7 @@ class LoggerService {
     if (failures.length > 0) throw failures[0];
   }
 
-  /** The newest day first, below the logs that carry no date. */
+  /** The log files: first those without a date in their name, then the daily ones, the newest first. */
   async listLogs(): Promise<LogFile[]> {
     const files = await Promise.all(
       (await logFilesIn(logsFolder)).map(async (filename) => {
@@ -165,7 +171,7 @@ class LoggerService {
     try {
       this.log[level](members, redactText(message));
     } catch {
-      // Nobody's order waits for the log.
+      // A failed log entry must not make the caller fail, such as an order that is being saved.
     }
   }
 
@@ -173,7 +179,7 @@ class LoggerService {
     void this.sendReport?.(report).catch(() => {});
   }
 
-  /** What the back end prints stands in the log too. */
+  /** Copies everything that the back end prints with `console` into the log. */
   private captureConsole(): void {
     const levels = { log: 'info', info: 'info', warn: 'warn', error: 'error' } as const;
     for (const method of ['log', 'info', 'warn', 'error'] as const) {
@@ -200,12 +206,12 @@ class LoggerService {
   }
 }
 
-/** Writes each entry before the logging call returns, so that the last words of a dying process are kept. */
+/** Opens today's log file. Entries are written synchronously, so that the last ones before a crash aren't lost. */
 function openDayLog() {
   try {
     mkdirSync(logsFolder, { recursive: true });
     const file = pino.destination({ dest: dayLogFile, sync: true, maxLength: LONGEST_BACKLOG });
-    file.on('error', () => {}); // a full disk: the lines wait in memory and are written with the next ones
+    file.on('error', () => {}); // when the disk is full, the lines stay in memory and are written with the next ones
     return file;
   } catch (error) {
     console.error('[Logger] O log do dia não pôde ser aberto:', error);
@@ -213,7 +219,10 @@ function openDayLog() {
   }
 }
 
-/** "2026-12-25T20:40:01.123-03:00". Each sale writes several lines: a formatter's pattern would be a tenth of its time. */
+/**
+ * Local time with its offset, such as "2026-12-25T20:40:01.123-03:00". Built by hand, because a date formatter is slow:
+ * a sale writes several log lines, and would take a tenth longer.
+ */
 function localTime(now: Date): string {
   const ahead = -now.getTimezoneOffset();
   const [hours, minutes] = [Math.abs(ahead) / 60, Math.abs(ahead) % 60].map((part) =>
@@ -231,7 +240,7 @@ function asMembers(data: unknown): Members {
   return isRecord && !LINE_MEMBERS.some((name) => name in safe) ? (safe as Members) : { data: safe };
 }
 
-/** One printed value, as it stands in the line's message. */
+/** A value that was printed with `console`, as text for the log line's message. */
 function asText(value: unknown): string {
   if (typeof value === 'string') return value;
   if (typeof value !== 'object' || value === null) return String(value);
@@ -239,7 +248,7 @@ function asText(value: unknown): string {
   return JSON.stringify(redact(value));
 }
 
-/** In characters of JSON, or in bytes where it is no text. */
+/** The size for the log: bytes for binary data, otherwise the length of the JSON text. */
 function sizeOf(value: unknown): number {
   if (!value) return 0;
   if (ArrayBuffer.isView(value)) return value.byteLength;

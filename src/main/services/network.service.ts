@@ -2,10 +2,10 @@ import { networkInterfaces } from 'node:os';
 
 import type { ServerUrls } from '@shared/channels/network';
 
-/** Best first: phones are on the wireless network. */
+/** Names of network interfaces, the best first: phones usually reach this computer over the wireless network. */
 const PREFERRED_INTERFACES = ['wi-fi', 'wlan', 'en0', 'eth0', 'ethernet', 'wlp'];
 
-/** Knows under which address other devices reach this computer. */
+/** Finds the address under which other devices in the restaurant reach this computer. */
 export class NetworkService {
   private readonly interfaces: typeof networkInterfaces;
 
@@ -16,16 +16,16 @@ export class NetworkService {
   getLocalIp(): string {
     const byPreference = Object.entries(this.interfaces()).toSorted(([a], [b]) => rank(a) - rank(b));
     const addresses = byPreference.flatMap(([, listed]) => outsideAddresses(listed));
-    // An address that the computer gave itself leads nowhere.
+    // 169.254.x.x means that the computer got no address from the router: other devices can't reach it there.
     return addresses.find((address) => !address.startsWith('169.254.')) ?? '127.0.0.1';
   }
 
-  /** The first address that the system lists, for information only. */
+  /** The first address that the system lists. It is only displayed, and may not be the one that phones reach. */
   getFirstAddress(): string {
     return Object.values(this.interfaces()).flatMap(outsideAddresses)[0] ?? 'localhost';
   }
 
-  /** Answers the picture as a data URL. */
+  /** Returns a QR code as the data URL of a PNG. */
   async drawQrCode(url: string): Promise<string> {
     const { toDataURL } = await import('qrcode');
     return toDataURL(url, { width: 300, margin: 2, color: { dark: '#000000', light: '#ffffff' } });
@@ -45,7 +45,7 @@ export class NetworkService {
 
 function rank(interfaceName: string): number {
   const name = interfaceName.toLowerCase();
-  // Windows' own network of virtual machines ("vEthernet") is no cable to the restaurant.
+  // "vEthernet" contains "ethernet", but is Windows' internal network for virtual machines: phones can't reach it.
   const position = name.startsWith('vethernet') ? -1 : PREFERRED_INTERFACES.findIndex((word) => name.includes(word));
   return position === -1 ? PREFERRED_INTERFACES.length : position;
 }

@@ -39,7 +39,7 @@ test.each([
   expect(desktop.mock.calls.map(([notice]) => notice)).toEqual(
     shown ? [{ title: '🔔 Novo Pedido Recebido', body: 'Pedido #12 - BALCÃO\nTotal: R$\u00a045,90', ...shown }] : [],
   );
-  // The board reloads whatever the user wants to hear.
+  // Both events are sent even if sounds and notices are off, because the order board reloads on them.
   expect(announced).toEqual([
     { event: 'notification:new', payload: { type: 'new_order', data: ORDER, sound } },
     { event: 'order:new', payload: { ...ORDER, orderId: 12 } },

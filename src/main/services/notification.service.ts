@@ -34,21 +34,24 @@ const STOCK_ALERTS: Record<string, (product: string, stock: number) => { title: 
   }),
 };
 
-/** As many as people read in a notice. */
+/** A notice lists at most this many problems, and counts the rest: nobody reads a longer one. */
 const NAMED_LINES = 5;
 
-/** Both marketplaces ring alike. */
+/** The sound for a new order. 99Food's orders have the same one as iFood's. */
 const soundOf = (source: string): string => `new_order_${source === '99food' ? 'ifood' : source}`;
 
 /**
- * Raises the back end's alerts as the user wants them. An alert accompanies something that is done already, so none
- * of its failures reaches the caller.
+ * Shows notices and plays sounds, as the user has set them. Errors are logged and don't reach the caller: what the
+ * notice is about, such as a new order, is already stored.
  */
 export class NotificationsService {
-  /** What was to be read before the first screen listened: how the last run ended, and what is missing at the start. */
+  /**
+   * Notices from before the first screen was open, for example that the last restore has failed. Undefined once a
+   * screen has received them.
+   */
   private unread: Notice[] | undefined = [];
 
-  /** Asked by each screen as it begins to listen. */
+  /** Called by each screen when it opens. The first one receives the notices that have waited for a screen. */
   greetScreen(): NotificationsConfig {
     const unread = this.unread ?? [];
     this.unread = undefined;
@@ -56,7 +59,7 @@ export class NotificationsService {
     return this.getSettings();
   }
 
-  /** Read at every alert: a change applies to the next one. */
+  /** Read again for each notice, so that a changed setting applies to the next one. */
   getSettings(): NotificationsConfig {
     return readSetting('notifications_config');
   }
@@ -67,7 +70,7 @@ export class NotificationsService {
     afterCommit(() => announce('notifications_config:updated', config));
   }
 
-  /** A forced notice tries the alert out: it shows and sounds whatever the preferences say. */
+  /** `force` is for the test button in the settings: the notice shows and sounds even if both are switched off. */
   notifyNewOrder(order: NoticeData['new_order'], force = false): void {
     const { id, source, total } = order;
     const { sounds, system, events } = this.getSettings();
@@ -101,7 +104,7 @@ export class NotificationsService {
     announce('notification:new', { type: 'new_message', data: { conversation, message }, sound });
   }
 
-  /** The attendant has left a customer to the staff. */
+  /** Calls staff to a chat that the attendant has handed over to them. */
   notifyHandOver(conversationId: number, customerName: string, reason: string): void {
     this.notifyWithText({
       type: 'hand_over',
@@ -112,7 +115,7 @@ export class NotificationsService {
     });
   }
 
-  /** Lets the user see and hear an alert from the settings. */
+  /** Shows an example notice, for the test buttons in the settings. */
   tryOut(type: 'new_order' | 'new_message'): void {
     if (type === 'new_order') this.notifyNewOrder({ id: 'TEST-123', source: 'balcao', total: 99.9 }, true);
     if (type !== 'new_message') return;
@@ -164,7 +167,7 @@ export class NotificationsService {
     });
   }
 
-  /** Paper that didn't come out: without a word, the kitchen would never hear of the order. */
+  /** A ticket didn't print. Staff must know, because the kitchen would otherwise never see the order. */
   notifyPrintFailure(orderId: number, message: string): void {
     this.notifyWithText({
       type: 'print_failed',
@@ -175,7 +178,7 @@ export class NotificationsService {
     });
   }
 
-  /** Without a word, the day when a backup is needed would be the day when there is none. */
+  /** The automatic backup has failed. Staff must know now, not on the day when they need a backup. */
   notifyBackupFailure(error: unknown): void {
     this.notifyWithText({
       type: 'backup_failed',
@@ -186,7 +189,7 @@ export class NotificationsService {
     });
   }
 
-  /** What only a person can put right between the menu here and those elsewhere. */
+  /** Lists differences between our menu and a marketplace's that only staff can settle. */
   notifyOfMenu(title: string, lines: string[], marketplace?: string): void {
     const others = lines.length > NAMED_LINES ? [`E mais ${lines.length - NAMED_LINES}.`] : [];
     const message = [...lines.slice(0, NAMED_LINES), ...others].join(' ');
@@ -195,7 +198,10 @@ export class NotificationsService {
     );
   }
 
-  /** Two computers that both ask for orders would each get a part of them. Of WhatsApp both get everything. */
+  /**
+   * Another computer has taken over the marketplace's store, so this one stopped fetching its orders: with both
+   * fetching, each would get only some. WhatsApp messages still reach both computers, and both would answer customers.
+   */
   notifyServedElsewhere(marketplace: string): void {
     this.notifyWithText({
       type: 'served_elsewhere',
@@ -207,7 +213,10 @@ export class NotificationsService {
     });
   }
 
-  /** A marketplace that hears nothing of an order cancels it, while the kitchen cooks. */
+  /**
+   * An order's new status couldn't be sent to its marketplace, which may cancel the order while the kitchen prepares
+   * it.
+   */
   notifyUnsentStatus(orderId: number): void {
     this.notifyWithText({
       type: 'status_unsent',
@@ -218,7 +227,7 @@ export class NotificationsService {
     });
   }
 
-  /** Nobody here has seen the order, and its customer believes that it is being prepared. */
+  /** An order from the web menu couldn't be stored. Its customer believes that it is being prepared. */
   notifyWaitingWebOrder(customerName: string, reason: string): void {
     this.notifyWithText({
       type: 'order_waiting',
@@ -229,7 +238,7 @@ export class NotificationsService {
     });
   }
 
-  /** The same for one that a marketplace tells of, but doesn't show. */
+  /** A marketplace has announced an order whose details it doesn't return. */
   notifyUnreadOrder(marketplace: string, externalId: string): void {
     this.notifyWithText({
       type: 'order_waiting',
@@ -240,14 +249,17 @@ export class NotificationsService {
     });
   }
 
-  /** An order from outside has done it: with no change counted, the drawer wouldn't add up at its closing. */
+  /**
+   * An order from a marketplace, the web menu or WhatsApp has opened the register with a balance of 0. Staff must enter
+   * the change that is in the drawer, or the count won't match when the register is closed.
+   */
   notifyOpenedRegister(): void {
     const title = 'Caixa aberto com saldo inicial de R$ 0,00';
     const message = 'Um pedido abriu o caixa. Se há troco na gaveta, lance um suprimento.';
     afterCommit(() => this.notifyWithText({ type: 'register_opened', title, message, data: {}, sound: 'alert' }));
   }
 
-  /** What a marketplace tells of one of its orders. */
+  /** Shows a marketplace's message about one of its orders. */
   notifyOfPlatform(notice: PlatformNotice): void {
     afterCommit(() => this.notifyWithText(notice));
   }
@@ -257,7 +269,7 @@ export class NotificationsService {
     afterCommit(() => this.notifyWithText({ type: 'order_to_check', title, message, data, sound: 'alert' }));
   }
 
-  /** These have no switch of their own. */
+  /** Shows a notice that can't be switched off alone: only the switches for all notices and all sounds apply. */
   private notifyWithText(notice: Notice & { title: string; message: string }): void {
     const { sounds, system } = this.getSettings();
     if (system) showDesktopNotice({ title: notice.title, body: notice.message, silent: !sounds });

@@ -8,9 +8,9 @@ import { loggerService } from './logger.service';
 
 const PICTURES = ['.jpg', '.jpeg', '.png', '.gif', '.webp'];
 
-/** The restaurant's own pictures: of its dishes, its categories and itself. */
+/** Stores the restaurant's own pictures: of dishes, of categories, and its logo. */
 class PicturesService {
-  /** Lets the user of a window pick one, and keeps it. Null when nothing was chosen. */
+  /** Lets the user choose a picture file in the window, and stores it. Null if nothing was chosen. */
   async choose(window: CallingWindow | undefined, folder: ImageFolder): Promise<string | null> {
     if (!IMAGE_FOLDERS.includes(folder)) throw new Refusal('Pasta de imagens inválida');
     if (!window) throw new Refusal('A imagem só pode ser escolhida no computador do ZarnFood');
@@ -31,9 +31,12 @@ async function keep({ name, bytes }: ChosenFile, folder: ImageFolder): Promise<s
   }
 }
 
-/** As large as its place on the screen needs it, upright, and on white where it was transparent. */
+/**
+ * A JPEG as large as the screens need it. The picture is turned upright as the camera noted, and transparent parts
+ * become white.
+ */
 export async function shrinkPicture(bytes: Buffer, folder: ImageFolder): Promise<Buffer> {
-  // Loaded here: where the system lacks a library for it, only pictures stay large.
+  // Imported only here: if sharp can't be loaded on this system, pictures stay large, but everything else works.
   const { default: sharp } = await import('sharp');
   const picture = sharp(bytes).rotate().flatten({ background: '#ffffff' });
   const sized =

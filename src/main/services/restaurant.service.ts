@@ -12,7 +12,7 @@ import { eq } from 'drizzle-orm';
 import { loggerService } from './logger.service';
 import { enqueueMenuFor } from './sync/sync-queue';
 
-/** The restaurant's profile: the one row that every screen reads. */
+/** The restaurant's profile: name, address, opening hours, fees. It is a single row. */
 class RestaurantService {
   get(): Restaurant | undefined {
     return db.select().from(restaurants).limit(1).get();
@@ -37,7 +37,7 @@ class RestaurantService {
   }
 }
 
-/** Somebody else may have closed another day meanwhile. */
+/** Puts changed days into the stored opening hours, so that another window's change to another day isn't lost. */
 const withDays = (stored: string, changed: string): string =>
   JSON.stringify(withChanges(parseJson(stored) ?? {}, parseJson(changed) as object));
 

@@ -7,7 +7,7 @@ import { isAutoStartEnabled, openExternal, setAutoStart } from '../shell/system'
 import { cloudAccountService } from './cloud-account.service';
 import { loggerService } from './logger.service';
 
-/** This installation, and what the operating system does for it. */
+/** Information about this installation, and requests to the operating system such as starting with Windows. */
 class SystemService {
   getInfo(): SystemInfo {
     return {
@@ -22,12 +22,12 @@ class SystemService {
     };
   }
 
-  /** A development run is nothing that a computer should start with. */
+  /** Always false for a development run, which can't be started with the system. */
   async isAutoStartEnabled(): Promise<boolean> {
     return isPackaged && (await isAutoStartEnabled());
   }
 
-  /** Answers whether it could be switched. */
+  /** Returns false for a development run, for which it can't be switched. */
   async setAutoStart(enabled: boolean): Promise<boolean> {
     if (isPackaged) await setAutoStart(enabled);
     return isPackaged;

@@ -10,7 +10,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 import { INSTALLER_FILE, UpdaterService } from './updater.service';
 
-// The installer's place is the system's own folder for such files, which tests share.
+// The installer is saved in the system's temporary folder, which all tests share: this test gets its own.
 vi.mock('@main/config/paths', async (original) => {
   const paths = await original<typeof import('@main/config/paths')>();
   return { ...paths, tempFolder: paths.userDataFolder, appVersion: '1.2.5' };
@@ -34,7 +34,7 @@ function updaterWith(answer: Answer, { isTrusted = true, longestSilenceMs = 60_0
 const installer = (announced?: number) => () =>
   new Response('installer', { headers: announced ? { 'Content-Length': String(announced) } : {} });
 
-/** Begins an answer and never ends it. */
+/** Sends the first byte of a response and then nothing more. */
 const server = createServer((_request, response) => void response.write('x'));
 let silentServer: string;
 beforeAll(async () => {
@@ -53,7 +53,7 @@ test.each([
   ['1.2.10', true],
   ['1.2.5', false],
   ['1.2.4', false],
-  ['', false], // nothing known
+  ['', false], // the latest version isn't known yet
 ])('version %s is an update: %s', (latest, hasUpdate) => {
   writeSetting('latest_version', latest);
   expect(updaterWith(installer()).check()).toEqual({ hasUpdate, latestVersion: latest || appVersion });
@@ -82,7 +82,7 @@ test.each<[string, Answer, number?]>([
   const updater = updaterWith(answer, { longestSilenceMs });
   const failure = { success: false, error: 'Falha no download da atualização.' };
   expect(await updater.download(() => {})).toEqual(failure);
-  expect(await updater.download(() => {})).toEqual(failure); // and not "under way"
+  expect(await updater.download(() => {})).toEqual(failure); // the failed download no longer counts as running
   expect([INSTALLER_FILE, `${INSTALLER_FILE}.part`].filter((file) => existsSync(file))).toEqual([]);
 });
 

@@ -17,7 +17,9 @@ import { hasValidSignature } from './updates/installer-signature';
 const INSTALLER_URL = new URL('/download/zarnfood.exe', APP_CONFIG.CARDAPIO_URL).href;
 export const INSTALLER_FILE = join(tempFolder, 'zarnfood_update.exe');
 
-/** So that the installer is under way before its files are free to be replaced. */
+/**
+ * The program ends this long after opening the installer, which needs a moment to start before it replaces the files.
+ */
 const QUIT_DELAY_MS = 500;
 
 const versionOrder = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
@@ -27,11 +29,11 @@ interface Outside {
   isTrusted: (file: string) => Promise<boolean>;
   open: (file: string) => Promise<void>;
   quit: () => unknown;
-  /** A download that brings nothing for so long has failed. */
+  /** A download that receives no data for this long has failed. */
   longestSilenceMs: number;
 }
 
-/** Finds, fetches and starts the installer of a newer version. */
+/** Finds, downloads and starts the installer of a newer version. */
 export class UpdaterService {
   private readonly outside: Outside;
   private isDownloading = false;
@@ -45,7 +47,9 @@ export class UpdaterService {
     return { hasUpdate: versionOrder.compare(latestVersion, appVersion) > 0, latestVersion };
   }
 
-  /** Tells, where the size is known, how much has arrived in percent. */
+  /**
+   * Downloads the installer. `onProgress` gets the percentage, but is only called if the server sends the file's size.
+   */
   async download(onProgress: (percent: number) => void): Promise<Outcome<{ path: string }>> {
     if (this.isDownloading) return { success: false, error: 'O download já está em andamento.' };
     this.isDownloading = true;
@@ -60,7 +64,7 @@ export class UpdaterService {
     }
   }
 
-  /** Opens the downloaded installer, and nothing else, and ends the program to make room for it. */
+  /** Opens the downloaded installer and ends the program, so that its files can be replaced. Refuses any other file. */
   async install(filePath: string): Promise<Outcome> {
     try {
       if (!existsSync(filePath)) return refuse('Arquivo do instalador não encontrado no temp.');
@@ -83,7 +87,7 @@ export class UpdaterService {
     }
   }
 
-  /** The file gets the installer's name when it is whole. */
+  /** Downloads to a ".part" file, which is renamed once it is complete. */
   private async fetchInstaller(onProgress: (percent: number) => void): Promise<void> {
     const draft = `${INSTALLER_FILE}.part`;
     const silence = new AbortController();
@@ -91,7 +95,7 @@ export class UpdaterService {
     try {
       await removeOldInstaller();
       const response = await this.outside.fetch(INSTALLER_URL, {
-        headers: { 'Accept-Encoding': 'identity' }, // so that the announced size is the file's
+        headers: { 'Accept-Encoding': 'identity' }, // uncompressed, so that Content-Length is the file's size
         signal: silence.signal,
       });
       if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`);

@@ -5,7 +5,7 @@ import { userDataFolder } from '@main/config/paths';
 
 export const logsFolder = join(userDataFolder, 'logs');
 
-/** One file per run, named after the UTC day on which it started; it keeps its name past midnight. */
+/** The UTC day on which the program was started. It names the log file, which goes on past midnight. */
 const day = new Date().toISOString().slice(0, 10);
 
 export const dayLogFile = join(logsFolder, `${day}.log`);
@@ -14,12 +14,15 @@ export const readableLogFile = join(logsFolder, `${day}-legivel.log`);
 export const aiLogFile = join(logsFolder, 'ai-interactions.log');
 export const ifoodLogFile = join(logsFolder, 'ifood-interactions.log');
 
-/** Two of each are kept. With every dish in every question to the attendant, some years of them would fill a disk. */
+/**
+ * In bytes. Beyond this, a log file is renamed to "...-anterior.log", in place of the last one of that name. Otherwise
+ * the attendant's log could fill the disk, because every question to the AI contains the whole menu.
+ */
 const LARGEST_LOG = 50 * 1024 * 1024;
 
 const olderPartOf = (file: string): string => file.replace(/\.log$/, '-anterior.log');
 
-/** They are written to every day: none is ever old enough to expire. */
+/** Log files without a date, which are written to every day. They never get old enough to be deleted. */
 export const ENDLESS_LOGS = [aiLogFile, ifoodLogFile].flatMap((file) => [file, olderPartOf(file)]);
 
 export function appendToLog(file: string, text: string): void {

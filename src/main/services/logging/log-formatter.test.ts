@@ -58,7 +58,7 @@ test('each entry becomes a block that a person can read', () => {
 test('every entry appears once, through long lines, new runs and a day log begun anew', () => {
   const { dayLog, readableLog, log, readable } = openDay();
   const firstRun = new LogFormatterDaemon(dayLog, readableLog);
-  const long = 'ção'.repeat(300_000); // more than one pass reads, cut within a letter
+  const long = 'ção'.repeat(300_000); // too long for one pass, which ends in the middle of a UTF-8 character
   log({ msg: 'primeira' }, { msg: long }, { msg: 'segunda' });
   for (let pass = 0; pass < 5; pass++) firstRun.processNewLogs();
   const messages = () => [...readable().matchAll(/Mensagem: (.*)/g)].map(([, message]) => message);

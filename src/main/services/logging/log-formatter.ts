@@ -5,7 +5,7 @@ import { format } from 'date-fns/format';
 import { dayLogFile, readableLogFile } from './log-files';
 
 const EVERY_MS = 500;
-/** What one pass reads at most: more would hold up the orders, and the rest comes with the next pass. */
+/** In bytes. One pass reads at most this much, because it blocks the back end. The next pass reads the rest. */
 const LARGEST_READ = 512 * 1024;
 const LINE_FEED = 0x0a;
 
@@ -43,19 +43,19 @@ const LABELS: Record<string, string> = {
 
 const NOT_LISTED = new Set('msg time level version module type source timestamp pid hostname env v'.split(' '));
 
-/** Keeps a text beside the day log that a person can read, with the same entries. */
+/** Copies the entries of the day log, which are JSON, to a second file in a form that is easy to read. */
 export class LogFormatterDaemon {
   private readonly dayLog: string;
   private readonly readableLog: string;
-  /** The bytes of the day log that were read. */
+  /** How many bytes of the day log have been read. */
   private position = 0;
-  /** The beginning of a line whose end was not read yet. */
+  /** The beginning of the last line, if the last pass ended in the middle of it. */
   private unfinished: Buffer = Buffer.alloc(0);
 
   constructor(dayLog: string, readableLog: string) {
     this.dayLog = dayLog;
     this.readableLog = readableLog;
-    // An earlier run of the same day has mirrored its entries already.
+    // If the readable log exists, the program was started earlier today, and that run has copied its entries.
     if (existsSync(readableLog)) this.position = statSync(dayLog).size;
   }
 
@@ -73,11 +73,11 @@ export class LogFormatterDaemon {
     process.once('exit', () => this.processNewLogs());
   }
 
-  /** A failed pass is tried again by the next one, in silence: a line about it would need a pass of its own. */
+  /** Copies new entries. An error is ignored, and the next pass tries again: logging it would add yet another entry. */
   processNewLogs(): void {
     try {
       const { size } = statSync(this.dayLog);
-      if (size < this.position) this.startAgain(); // the day log was deleted and begun anew
+      if (size < this.position) this.startAgain(); // the day log was deleted, and a new one has begun
       if (size === this.position) return;
 
       const read = readBytes(this.dayLog, this.position, Math.min(size - this.position, LARGEST_READ));
@@ -88,7 +88,7 @@ export class LogFormatterDaemon {
       this.unfinished = lastLineFeed >= 0 ? Buffer.from(read.subarray(lastLineFeed + 1)) : Buffer.concat([lines, read]);
       this.position += read.length;
     } catch {
-      // See above.
+      // The next pass tries again.
     }
   }
 
@@ -120,7 +120,7 @@ function formatLine(line: string): string {
     const entry: unknown = JSON.parse(line);
     if (typeof entry === 'object' && entry !== null) return formatEntry(entry as Record<string, unknown>);
   } catch {
-    // Not one of the logger's lines: shown as it is.
+    // The line isn't JSON: it is copied unchanged.
   }
   return `${line}\n`;
 }

@@ -8,15 +8,15 @@ export interface DesktopNotice {
   silent: boolean;
 }
 
-/** How long what follows a notice is gathered. */
+/** For this long after a notice, further ones with the same title are collected. */
 const GATHERED_MS = 3000;
 
-/** By title: what has come since the last notice was shown. */
+/** By title: the notices that have been collected since the last one was shown. */
 const gathering = new Map<string, DesktopNotice[]>();
 
 /**
- * A notice of the operating system. The first one shows at once; what follows on its heels becomes one with its count,
- * or forty orders at seven o'clock would lie over each other for a minute.
+ * Shows a notice of the operating system. The first one appears at once. Those of the next three seconds become a
+ * single one with their count, because forty orders at once would cover the screen with notices.
  */
 export function showDesktopNotice(notice: DesktopNotice): void {
   const { title } = notice;
@@ -35,7 +35,7 @@ export function showDesktopNotice(notice: DesktopNotice): void {
   }, GATHERED_MS).unref();
 }
 
-/** A desktop that can't show it is no reason to keep the screens in the dark. */
+/** Logs an error instead of throwing it, so that the program's own screens still get the notice. */
 function show(notice: DesktopNotice): void {
   try {
     showNotification(notice);

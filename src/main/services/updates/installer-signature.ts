@@ -2,7 +2,7 @@ import { runProgram, runScript } from '@main/utils/powershell';
 
 const SCRIPT = 'param([string]$file) (Get-AuthenticodeSignature -LiteralPath $file).Status';
 
-/** Whether Windows vouches for who made the file, and that nobody has changed it since. */
+/** True if Windows accepts the file's digital signature: its maker is known, and the file wasn't changed. */
 export async function hasValidSignature(file: string): Promise<boolean> {
   if (process.platform !== 'win32') return false;
   return (await runScript(runProgram, SCRIPT, { file })).trim() === 'Valid';
