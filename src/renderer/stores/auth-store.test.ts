@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 const ana: SessionUser = { id: 1, name: 'Ana', email: 'ana@exemplo.com', role: 'admin' };
 
-/** A fresh start of the interface: nothing in memory, what was kept is still there. */
+/** Simulates a restart: the store's memory is empty, but a stored session is still there. */
 async function start() {
   vi.resetModules();
   return (await import('./auth-store')).useAuthStore;

@@ -7,17 +7,19 @@ import { browserSession } from '../lib/browser-session';
 interface AuthState {
   user: SessionUser | null;
   token: string | null;
-  /** False until the kept session has been read, or somebody signed in. */
+  /** False until the stored session has been read, or a user has signed in. */
   initialized: boolean;
-  /** Whether the session outlives this window. */
+  /** True if the session is stored for the next start of the program. */
   persisted: boolean;
 
-  /** Signs in. Without `persist` nothing that signs in is left for the next start, an older session included. */
+  /**
+   * Signs a user in. Without `persist`, the session ends with this window, and an older stored session is deleted, too.
+   */
   setAuth: (user: SessionUser, token: string, persist?: boolean) => void;
   logout: () => void;
-  /** The signed-in user's account has changed: the session goes on under what it is now. */
+  /** Replaces the session after the signed-in user's account has changed, for example its name or password. */
   renew: (session: Session) => void;
-  /** Reads the kept session back. */
+  /** Reads the stored session, if there is one. */
   initialize: () => Promise<void>;
 }
 
@@ -57,7 +59,7 @@ useAuthStore.subscribe(({ token }) => {
   if (window.desktop) window.desktop.session = token ?? undefined;
 });
 
-// The window goes on without waiting for these writes; one that fails reaches the error tracker by itself.
+// The requests below aren't awaited, so that signing in and out is immediate. The error tracker reports their failures.
 
 function keepSession(user: SessionUser, token: string) {
   if (window.desktop) {
@@ -70,7 +72,7 @@ function keepSession(user: SessionUser, token: string) {
 
 function forgetSession() {
   if (window.desktop) {
-    // With the token, the back end forgets the saved password too.
+    // When the token is deleted, the back end also deletes the saved password.
     void window.desktop.invoke(IpcChannel.STORE_DELETE, 'token');
     void window.desktop.invoke(IpcChannel.STORE_DELETE, 'user');
   } else {

@@ -5,7 +5,10 @@ export interface ConfirmOptions {
   description?: string;
   confirmText?: string;
   cancelText?: string;
-  /** `danger` deletes, `success` switches on, `warning` switches off or replaces much at once. */
+  /**
+   * The dialog's colour and icon: `danger` for deletions, `success` for switching something on, `warning` for switching
+   * it off or replacing a lot of data.
+   */
   variant?: 'primary' | 'danger' | 'warning' | 'success';
 }
 
@@ -14,7 +17,7 @@ interface ConfirmState {
   options: Required<ConfirmOptions> | null;
   resolve: ((confirmed: boolean) => void) | null;
 
-  /** Asks, and waits for the answer: `if (!(await confirm({ title: 'Excluir produto?' }))) return;` */
+  /** Opens the dialog and waits for the answer: `if (!(await confirm({ title: 'Excluir produto?' }))) return;` */
   confirm: (options: ConfirmOptions) => Promise<boolean>;
   handleConfirm: () => void;
   handleCancel: () => void;
@@ -33,7 +36,7 @@ export const useConfirmStore = create<ConfirmState>()((set, get) => {
 
     confirm: (options) =>
       new Promise((resolve) => {
-        // Whoever asked before would wait for ever.
+        // Answer an older question that is still open with no. Its caller would otherwise wait forever.
         get().resolve?.(false);
         set({
           isOpen: true,

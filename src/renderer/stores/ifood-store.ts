@@ -13,20 +13,20 @@ interface IFoodState extends MarketplaceState {
   connectionStatus: IFoodStatus | null;
   settings: IntegrationSettings | null;
   isWidgetEnabled: boolean;
-  /** Those of both marketplaces, the newest first. */
+  /** The disputes of iFood and 99Food in one list, the newest first. */
   disputes: Dispute[];
   pendingDisputesCount: number;
-  /** Settled, but nobody has seen it. */
+  /** The number of settled disputes whose result staff haven't seen yet. */
   resolvedUnreadCount: number;
 
   fetchStatus: () => Promise<void>;
   disconnect: () => Promise<boolean>;
-  /** Answers whether the list is as it is there now. */
+  /** Loads the disputes. Resolves to true if the list is now up to date. */
   fetchDisputes: () => Promise<boolean>;
   countPendingDisputes: () => Promise<void>;
   acknowledgeDispute: (id: number) => Promise<boolean>;
   setWidgetEnabled: (isWidgetEnabled: boolean) => Promise<boolean>;
-  /** Keys that aren't given stay as they are. */
+  /** Saves some settings. Those that `changes` doesn't contain stay unchanged. */
   updateSettings: (changes: IntegrationSettings) => Promise<boolean>;
 }
 
@@ -100,7 +100,7 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
 
   updateSettings: (changes) =>
     logged('Falha ao salvar configurações:', async () => {
-      // Only what changes: the rest may be newer there than here.
+      // Send only the changes: another window may have changed the other settings since this one loaded them.
       await ask(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: changes });
       set(({ settings }) => ({ settings: { ...settings, ...changes } }));
     }),

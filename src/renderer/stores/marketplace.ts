@@ -2,38 +2,41 @@ import { errorText } from '@renderer/lib/errors';
 
 import { logged } from './ask';
 
-/** How long what the user has just chosen stands, whatever the marketplace still says. */
+/**
+ * After the user has opened or closed the store, its new status is shown for this many milliseconds, even if the
+ * marketplace still reports the old one.
+ */
 const MANUAL_CHANGE_STANDS = 60_000;
 
 export type MerchantStatus = 'open' | 'closed';
 
-/** What the stores of both marketplaces have in common. */
+/** The part of the state that `useIfoodStore` and `useNineFoodStore` have in common. */
 export interface MarketplaceState {
-  /** Whether the restaurant takes orders there now; null until somebody knows. */
+  /** Whether the restaurant's store at the marketplace is open. Null until it is known. */
   merchantStatus: MerchantStatus | null;
-  /** Since when no order has come through; null while all is well. */
+  /** Since when the marketplace can't be reached, so that no orders arrive. Null while it can be reached. */
   offlineSince: string | null;
   loading: boolean;
-  /** Why the last operation failed. */
+  /** The message of the last operation if it failed, otherwise null. */
   error: string | null;
-  /** When the user last opened or closed the restaurant there, in milliseconds since 1970. */
+  /** When the user last opened or closed the store, in milliseconds since 1970. */
   lastManualChangeAt: number | null;
 
   fetchMerchantStatus: () => Promise<void>;
-  /** Shows the new state at once, and the old one again if it fails. */
+  /** Opens or closes the store. The new status is shown at once, and the old one again if the request fails. */
   setMerchantStatus: (operation: 'open' | 'close') => Promise<boolean>;
 }
 
 interface Marketplace {
   name: string;
-  /** Undefined when the answer doesn't say. */
+  /** Asks the marketplace for the store's status. Undefined if the response doesn't contain it. */
   readStatus: () => Promise<MerchantStatus | undefined>;
   writeStatus: (operation: 'open' | 'close') => Promise<unknown>;
 }
 
 type Set = (changes: Partial<MarketplaceState>) => void;
 
-/** Runs an operation that shows its progress in the store; answers whether it succeeded. */
+/** Runs an action, with `loading` and `error` in the store up to date. Resolves to true if the action succeeded. */
 export async function showProgress(set: Set, failure: string, action: () => Promise<unknown>): Promise<boolean> {
   set({ loading: true, error: null });
   try {
@@ -63,11 +66,12 @@ export function createMarketplaceState(
 
     async fetchMerchantStatus() {
       if (hasJustChanged()) return;
+      // If the request fails, the store shows as closed.
       let merchantStatus: MerchantStatus | undefined = 'closed';
       await logged(`Falha ao buscar status da loja no ${name}`, async () => {
         merchantStatus = await readStatus();
       });
-      // The answer may be from before the change.
+      // If the user has opened or closed the store meanwhile, this response may contain the old status.
       if (merchantStatus && !hasJustChanged()) set({ merchantStatus });
     },
 

@@ -9,24 +9,24 @@ export interface InAppNotification {
   type: NotificationKind | 'table_bill' | 'table_waiter';
   title: string;
   description?: string;
-  /** What the event said. */
+  /** The payload of the event that caused the notification. */
   data?: unknown;
-  /** Milliseconds since 1970. */
+  /** When the notification arrived, in milliseconds since 1970. */
   timestamp: number;
   read: boolean;
 }
 
 interface NotificationState {
-  /** The newest first. */
+  /** All notifications, the newest first. */
   notifications: InAppNotification[];
-  /** Returns its id, by which a later one can take its place. */
+  /** Adds a notification and returns its id. A later call can replace it by passing that id as `replacedId`. */
   addNotification: (notification: Omit<InAppNotification, 'id' | 'timestamp' | 'read'>, replacedId?: string) => string;
   markAllAsRead: () => void;
   clearAll: () => void;
   unreadCount: () => number;
 }
 
-/** What the bell in the header lists, until the window is closed. */
+/** The notifications in the list under the bell in the header. They are lost when the window is closed. */
 export const useNotificationStore = create<NotificationState>()((set, get) => ({
   notifications: [],
   addNotification: (notification, replacedId) => {

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 
 interface SupportModeState {
-  /** Shows the menu editor's tools for support staff. Off at every start. */
+  /** True while the menu page shows its tools for support staff. Always false when the program starts. */
   isSupportMode: boolean;
   enableSupportMode: () => void;
   disableSupportMode: () => void;
@@ -13,7 +13,10 @@ export const useSupportModeStore = create<SupportModeState>()((set) => ({
   disableSupportMode: () => set({ isSupportMode: false }),
 }));
 
-/** Six digits that whoever is on the phone with the restaurant can work out: day, month and hour, each reversed. */
+/**
+ * The six-digit code that switches the support mode on: day, month and hour, each with its digits reversed. Support
+ * staff on the phone can work it out. On 2 January at 3 o'clock it is 201030.
+ */
 export function makeSupportModeKey(moment: Date = new Date()): string {
   return [moment.getDate(), moment.getMonth() + 1, moment.getHours()]
     .map((part) => `${part % 10}${Math.floor(part / 10)}`)

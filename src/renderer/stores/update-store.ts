@@ -3,11 +3,11 @@ import { create } from 'zustand';
 interface UpdateState {
   status: 'idle' | 'checking' | 'available' | 'downloading' | 'ready' | 'error';
   latestVersion: string;
-  /** How much of the installer has arrived, in percent. */
+  /** How much of the installer has been downloaded, in percent. */
   progress: number;
-  /** The user put the update off until the next start. */
+  /** True if the user has postponed the update. It is offered again at the next start. */
   isIgnored: boolean;
-  /** Where the downloaded installer lies. */
+  /** The path of the downloaded installer. Null until it is downloaded. */
   downloadPath: string | null;
 
   setStatus: (status: UpdateState['status']) => void;
@@ -17,7 +17,7 @@ interface UpdateState {
   setDownloadPath: (downloadPath: string | null) => void;
 }
 
-/** What the interface knows of a newer version of the program. */
+/** Whether there is a newer version of the program, and how far its download is. */
 export const useUpdateStore = create<UpdateState>()((set) => ({
   status: 'idle',
   latestVersion: '1.0.0',

@@ -1,9 +1,11 @@
 import type { DeliveryFeeConfig } from '@shared/schemas/delivery-fees';
 import type { Restaurant } from '@shared/types/records';
 
-/** The fees of all three modes are kept together, so that trying another mode loses none. */
+/**
+ * The rules for delivery fees. The fees of all three modes are stored, so that switching the mode loses none of them.
+ */
 export interface DeliveryRules extends Required<DeliveryFeeConfig> {
-  /** Whether customers may fetch their orders themselves. */
+  /** True if customers may pick up their orders at the restaurant. */
   pickupEnabled: boolean;
 }
 
@@ -11,7 +13,7 @@ export type DistanceRange = DeliveryRules['ranges'][number];
 
 export const DEFAULT_RADIUS_KM = 5;
 
-/** The stored rules or, where there are none, some that charge what the restaurant charged so far. */
+/** The stored delivery rules. If there are none, default rules with the restaurant's former delivery fee. */
 export function readDeliveryRules(stored: DeliveryFeeConfig | null, restaurant: Restaurant): DeliveryRules {
   const empty = {
     pickupEnabled: true,
@@ -34,11 +36,11 @@ export function readDeliveryRules(stored: DeliveryFeeConfig | null, restaurant: 
   };
 }
 
-/** A bound has one fee: the newer one. */
+/** Adds a distance range with its fee. It replaces an existing range with the same maximum distance. */
 export const addRange = (ranges: DistanceRange[], range: DistanceRange): DistanceRange[] => [
   ...ranges.filter(({ maxKm }) => maxKm !== range.maxKm),
   range,
 ];
 
-/** The nearest first, also while the new ones aren't saved. */
+/** Sorts the distance ranges, the shortest first. */
 export const byDistance = (ranges: DistanceRange[]): DistanceRange[] => [...ranges].sort((a, b) => a.maxKm - b.maxKm);

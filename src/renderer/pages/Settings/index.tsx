@@ -8,7 +8,10 @@ import { Link, useNavigate, useSearchParams } from 'react-router';
 import { tabPath } from './tab-path';
 import { findTab, SETTINGS_GROUPS, type SettingsTab } from './tabs';
 
-/** A frame around the tabs. The address alone says which one is open, so that other screens can lead to it. */
+/**
+ * The settings page with its list of tabs. The open tab is only stored in the address, so that other pages can link to
+ * it.
+ */
 export default function SettingsPage() {
   const [query] = useSearchParams();
   const navigate = useNavigate();
@@ -25,7 +28,8 @@ export default function SettingsPage() {
         value={tab.name}
         onChange={(name) => void navigate(tabPath(name), { replace: true })}
       />
-      {/* The key begins each tab at its top. The padding leaves room for the focus ring, and below it reaches the window's edge. */}
+      {/* The key makes each tab start scrolled to its top. The padding leaves room for the focus ring of its
+          controls. */}
       <div key={tab.name} className="relative min-w-0 flex-1 lg:-m-1 lg:-mb-4 lg:overflow-y-auto lg:p-1 lg:pb-4">
         <header className="mb-5">
           <p className="text-muted flex items-center gap-1 text-sm font-medium">

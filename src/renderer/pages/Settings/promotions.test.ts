@@ -23,6 +23,6 @@ test('a coupon is good to the end of its last day, and a promotion to its minute
   const planned = { ...EMPTY_NOTICE, scheduledAt: '2026-12-25T18:00', expiresAt: '2026-12-25T20:00' };
   const notice = makeNotice({ ...planned, type: 'scheduled' });
   expect(hasEnded(notice, new Date(2026, 11, 25, 20, 1))).toBe(true);
-  // Times that were typed before it became an instant one are none of its own.
+  // An instant notice has no end, even if one was typed before its type was changed.
   expect(makeNotice(planned)).not.toHaveProperty('expiresAt');
 });

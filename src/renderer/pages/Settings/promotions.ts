@@ -3,7 +3,7 @@ import { formatMoney } from '@shared/utils/money';
 
 export type CouponDraft = Pick<DigitalMenuCoupon, 'code' | 'type' | 'minOrder' | 'maxDiscount' | 'description'> & {
   value: number | null;
-  /** Empty for a coupon without end. */
+  /** The last day on which the coupon is valid. Empty if it never expires. */
   validUntil: string;
 };
 
@@ -29,21 +29,21 @@ export const EMPTY_NOTICE: NoticeDraft = {
   couponCode: '',
 };
 
-/** As customers type it, whatever the case and the blanks. */
+/** Converts a typed coupon code to the stored form: in capital letters and without spaces. */
 export const couponCode = (typed: string): string => typed.toUpperCase().replaceAll(/\s/g, '');
 
-/** Good to the end of its last day here. */
+/** True if the coupon has expired. It is valid until the end of its last day in local time. */
 export const isExpired = ({ validUntil }: DigitalMenuCoupon, now = new Date()): boolean =>
   Boolean(validUntil) && now > new Date(`${validUntil}T23:59:59`);
 
 export const hasEnded = ({ type, expiresAt }: DigitalMenuNotice, now = new Date()): boolean =>
   type !== 'instant' && Boolean(expiresAt) && now > new Date(expiresAt!);
 
-/** "12.5%" or "R$ 15.00" */
+/** The discount as text: "12.5%" or "R$ 15,00". */
 export const discountOf = ({ type, value }: Pick<DigitalMenuCoupon, 'type' | 'value'>): string =>
   type === 'percentage' ? `${value}%` : formatMoney(value);
 
-/** What keeps a coupon from being made; undefined when nothing does. */
+/** Why the coupon can't be created yet, as a message for the user. Undefined if it can. */
 export function problemOfCoupon({ code, value }: CouponDraft, coupons: DigitalMenuCoupon[]): string | undefined {
   if (!couponCode(code)) return 'Informe o código do cupom';
   if (coupons.some((coupon) => coupon.code.toUpperCase() === couponCode(code))) {

@@ -6,7 +6,7 @@ export const profileSchema = z.object({
   name: z.string(),
   cnpj: z.string(),
   phone: z.string(),
-  // The web menu measures every delivery from here.
+  // Required because the web menu calculates delivery distances from the restaurant's postal code.
   addressZip: z.string().length(8, 'O CEP do restaurante é obrigatório e deve conter 8 dígitos.'),
   addressStreet: z.string(),
   addressNumber: z.string(),
@@ -17,7 +17,7 @@ export const profileSchema = z.object({
   farewellMessage: z.string(),
 });
 
-/** What the restaurant tab edits; every other column belongs to another screen. */
+/** The columns of the table `restaurant` that RestaurantTab edits. */
 export type Profile = z.infer<typeof profileSchema>;
 
 export const readProfile = (stored: Restaurant): Profile => ({
@@ -25,7 +25,7 @@ export const readProfile = (stored: Restaurant): Profile => ({
   name: stored.name,
   cnpj: stored.cnpj ?? '',
   phone: stored.phone ?? '',
-  // All of its digits: one too many is refused.
+  // Don't cut the code to eight digits: a stored one with a wrong length must show as an error.
   addressZip: (stored.addressZip ?? '').replace(/\D/g, ''),
   addressStreet: stored.addressStreet ?? '',
   addressNumber: stored.addressNumber ?? '',

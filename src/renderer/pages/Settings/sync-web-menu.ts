@@ -3,8 +3,8 @@ import { ipcClient } from '@renderer/lib/ipc';
 import { toast } from '@renderer/ui';
 
 /**
- * Brings what has just been saved to the web menu, and says how far it got: "Configurações salvas" begins the text.
- * `synced` is the whole of it where all went well.
+ * Sends settings that have just been saved to the web menu, and shows the result in a toast. The toast begins with
+ * `saved`, such as "Configurações salvas". If everything worked, it shows `synced` instead.
  */
 export async function syncWebMenu(saved: string, synced = `${saved} e sincronizadas!`): Promise<void> {
   const result = await upload();

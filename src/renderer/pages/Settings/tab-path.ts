@@ -1,2 +1,2 @@
-/** The address of a tab of the settings, by its label. */
+/** The address of a settings tab, given its label, such as "Mesas". */
 export const tabPath = (name: string): string => `/settings?tab=${encodeURIComponent(name)}`;

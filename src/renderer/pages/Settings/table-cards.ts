@@ -1,7 +1,6 @@
 import type { DiningTable } from '@shared/types/records';
 
-/** The cards that stand on the tables: guests scan them to order and to call a waiter. */
-
+/** How the cards with QR codes look. They stand on the tables, and guests scan them to order or to call a waiter. */
 export interface CardDesign {
   format: keyof typeof FORMATS;
   theme: keyof typeof THEMES;
@@ -15,13 +14,13 @@ export type CardTable = Pick<DiningTable, 'number' | 'label'>;
 
 export interface CardContent {
   table: CardTable;
-  /** The code as a picture. */
+  /** The picture of the QR code. */
   code: HTMLImageElement;
   logo: HTMLImageElement | null;
   restaurantName: string;
 }
 
-/** In pixels; `top` counts from the card's upper edge. */
+/** The card sizes and the positions of their parts, in pixels. `top` is the distance from the card's upper edge. */
 export const FORMATS = {
   '15x10': {
     name: 'Totem 10x15 cm',
@@ -169,10 +168,10 @@ export function renderTableQrImage(content: CardContent, design: CardDesign): Pr
   });
 }
 
-/** Null when it can't be had: a card without a logo is better than none. */
+/** Loads an image. Resolves to null if that fails, because a card without a logo is better than none. */
 export async function loadImage(address: string): Promise<HTMLImageElement | null> {
   const image = new Image();
-  // A picture from elsewhere would otherwise lock the canvas that it is drawn on.
+  // Without this, a picture from another server would taint the canvas, which then can't be exported as a file.
   image.crossOrigin = 'anonymous';
   image.src = address;
   return image.decode().then(
@@ -181,11 +180,11 @@ export async function loadImage(address: string): Promise<HTMLImageElement | nul
   );
 }
 
-/** "Totens_Mesas_10x15cm/Mesa_07.png" */
+/** The card's path in the ZIP file, such as "Totens_Mesas_10x15cm/Mesa_07.png". */
 export const cardFileName = ({ number }: CardTable, format: CardDesign['format']): string =>
   `${FORMATS[format].folder}/Mesa_${String(number).padStart(2, '0')}.png`;
 
-/** "qrcodes_mesas_10x15cm_p_o___caf_.zip" */
+/** The name of the ZIP file, such as "qrcodes_mesas_10x15cm_p_o___caf_.zip" for "Pão & Café". */
 export function archiveName(restaurantName: string, format: CardDesign['format']): string {
   const name = restaurantName.toLowerCase().replaceAll(/[^a-z0-9]/g, '_') || 'zarnfood';
   return `qrcodes_mesas_${FORMATS[format].size}_${name}.zip`;

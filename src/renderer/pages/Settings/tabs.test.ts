@@ -13,8 +13,8 @@ test.each([
   ['tab=cardapio', 'Cardápio Digital & Cupons'],
   ['tab=%20Mesas%20', 'Mesas'],
   ['tab=99food', '99Food'],
-  ['tab=Opera%25C3%25A7%25C3%25B5es', 'Operações'], // escaped twice
-  ['tab=100%25', 'Restaurante'], // can't be unescaped a second time
+  ['tab=Opera%25C3%25A7%25C3%25B5es', 'Operações'], // URL-encoded twice
+  ['tab=100%25', 'Restaurante'], // decoding "100%" a second time fails
   ['tab=algo', 'Restaurante'],
 ])('"?%s" opens %s', (search, name) => {
   expect(open(search)).toBe(name);

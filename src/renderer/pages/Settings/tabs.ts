@@ -18,11 +18,13 @@ import {
 import { type ComponentType, lazy } from 'react';
 
 export interface SettingsTab {
-  /** Its label and its heading, and what `?tab=` in the address chooses it by. */
+  /** The tab's label and heading. `?tab=` in the address uses it, too. */
   name: string;
   description: string;
   icon: LucideIcon;
-  /** Loads and saves its own data; loaded itself when it is first opened. */
+  /**
+   * The component with the tab's settings, which loads and saves its own data. Its code is loaded on the first opening.
+   */
   Content: ComponentType;
 }
 
@@ -140,7 +142,7 @@ export const SETTINGS_GROUPS: readonly SettingsGroup[] = [
 
 const TABS = SETTINGS_GROUPS.flatMap(({ tabs }) => tabs);
 
-/** The tab that an address asks for, also by the names in older links; the first one when it names none. */
+/** The tab for the `tab` parameter of an address. Names from older links work, too. The default is the first tab. */
 export function findTab(query: string | null): SettingsTab {
   const wanted = decode(query ?? '')
     .toLowerCase()
@@ -151,7 +153,7 @@ export function findTab(query: string | null): SettingsTab {
   return byName(wanted) ?? TABS[0]!;
 }
 
-/** Some links arrive escaped twice. */
+/** Decodes the parameter once more, because some links are URL-encoded twice. */
 function decode(text: string): string {
   try {
     return decodeURIComponent(text);

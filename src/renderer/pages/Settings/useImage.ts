@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 import { loadImage } from './table-cards';
 
-/** Null until it is there, and when it can't be had. */
+/** Loads the image at an address. Null until it is loaded, and also if that fails. */
 export function useImage(address: string): HTMLImageElement | null {
   const [loaded, setLoaded] = useState<{ address: string; image: HTMLImageElement | null }>();
   useEffect(() => {

@@ -5,13 +5,16 @@ import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 
-/** Where customers find the web menu; undefined for a restaurant without one. */
+/**
+ * The address of the restaurant's web menu, and a function to change it. The address is undefined if there is no web
+ * menu.
+ */
 export function useWebMenuLink() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((state) => state.confirm);
   const { data, reload } = useRequest('license:getSlug', []);
 
-  /** Asks for an address that belongs to this name. The old one ends at once. */
+  /** Requests a new address with the restaurant's current name in it. The old address stops working at once. */
   async function renew(restaurantName: string) {
     if (!restaurantName) {
       toast.error('Informe o nome do restaurante antes de atualizar o link.');

@@ -4,7 +4,10 @@ import type { UseFormReturn } from 'react-hook-form';
 
 import type { Profile } from '../restaurant-profile';
 
-/** The restaurant's address. A complete postal code fills in what it knows of it. */
+/**
+ * The fields for the restaurant's address. Typing a complete postal code fills in the street, the district and the
+ * city.
+ */
 export function AddressFields({ form }: { form: UseFormReturn<Profile> }) {
   const { control, formState, setValue, setFocus } = form;
   const { searching, typePostalCode } = usePostalCode(

@@ -9,7 +9,7 @@ import type { BackupFile } from '@shared/channels/backup';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Archive, DatabaseBackup, History, Trash2 } from 'lucide-react';
 
-/** The copies of the database: the newest first, each to go back to or to throw away. */
+/** Lists the backups of the database, the newest first, with buttons to restore or delete them. */
 export function Backups() {
   const { invoke, on } = useIpc();
   const confirm = useConfirmStore((state) => state.confirm);
@@ -48,7 +48,8 @@ export function Backups() {
     if (!confirmed) return;
     const restored = await orToast(invoke(IpcChannel.BACKUP_RESTORE, path), 'Erro na restauração');
     if (!restored) return;
-    // The hub closes its own window and opens a new one. A page in a browser stays.
+    // After a restore, the program restarts and opens a new window. A page in a browser stays open and must remove this
+    // toast itself once the program is back.
     const id = 'restored';
     toast.loading('Restauração concluída! Reiniciando...', { id });
     const stop = on('system:reconnected', () => {
@@ -102,7 +103,7 @@ export function Backups() {
                         {(file.size / 1024).toFixed(1)} KB • {file.filename}
                       </p>
                     </div>
-                    {/* Refused to whoever comes over the network. */}
+                    {/* The back end refuses these requests from browsers on the network. */}
                     {isDesktop() && (
                       <>
                         <Button size="sm" onClick={() => restore(file)}>

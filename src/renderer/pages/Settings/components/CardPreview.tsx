@@ -6,12 +6,12 @@ import { type CardContent, type CardDesign, drawCard, FORMATS } from '../table-c
 import { useImage } from '../useImage';
 
 interface CardPreviewProps extends Omit<CardContent, 'code'> {
-  /** Null until it is known. */
+  /** The address in the QR code. Null until it is known. */
   address: string | null;
   design: CardDesign;
 }
 
-/** The first table's card, as it will be printed. */
+/** Shows the card of the first table as it will be printed. */
 export function CardPreview({ address, design, table, logo, restaurantName }: CardPreviewProps) {
   const picture = useRequest(IpcChannel.NETWORK_GENERATE_QR_CODE, address ? [{ url: address }] : null);
   const code = useImage(picture.data ?? '');

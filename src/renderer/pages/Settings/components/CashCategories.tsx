@@ -6,7 +6,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 
-/** The reasons for which money is put into the drawer or taken out of it. */
+/** Edits the categories that staff choose from when they put cash into the register or take it out. */
 export function CashCategories() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);

@@ -10,7 +10,8 @@ import { CashCategories } from './CashCategories';
 import { SaveBar } from './SaveBar';
 
 export default function CashSettingsTab() {
-  // Settings that couldn't be read must not look like the usual ones: the next save would replace them.
+  // If the settings can't be loaded, no form is shown. A form with the default settings would overwrite the stored
+  // ones.
   const settings = useRequest(IpcChannel.CASH_GET_SETTINGS, [], { reloadOn: ['settings:updated'] });
   return (
     <Loaded request={settings}>{(stored) => <CashSettingsForm stored={stored} onSaved={settings.reload} />}</Loaded>

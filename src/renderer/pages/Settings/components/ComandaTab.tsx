@@ -8,7 +8,7 @@ import { useState } from 'react';
 
 import { roleLabel, TeamMemberModal } from './TeamMemberModal';
 
-/** Whoever signs in with a PIN: on a phone, at the remote counter or at the register. */
+/** Lists the team members, who sign in with a PIN on their phones, at a remote counter or at the register. */
 export default function ComandaTab() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);
@@ -59,7 +59,7 @@ export default function ComandaTab() {
           )
         }
       </Loaded>
-      {/* Whoever was removed meanwhile isn't added again as somebody new. */}
+      {/* If another window has removed the edited member, the dialog closes. It would add them again as a new one. */}
       {(edited === 'new' || editedMember) && (
         <TeamMemberModal member={editedMember} onClose={() => setEdited(null)} onSaved={team.reload} />
       )}

@@ -31,7 +31,7 @@ interface DeliveryFeesProps {
   onChange: (change: Partial<DeliveryRules>) => void;
 }
 
-/** How a delivery is charged, and the fees of the chosen way. */
+/** Chooses how delivery fees are calculated (a fixed fee, by distance or by district), and edits those fees. */
 export function DeliveryFees({ rules, onChange }: DeliveryFeesProps) {
   return (
     <div className="flex flex-col gap-5">
@@ -165,14 +165,14 @@ const isSame = ({ bairro }: DeliveryRules['zones'][number], other: string): bool
 interface FeeListProps {
   title: string;
   note?: ReactNode;
-  /** Says what to do while there are no rows. */
+  /** Shown instead of the list while it has no rows. */
   empty: string;
   rows: { mark: ReactNode; label: ReactNode; fee: number }[];
   removeLabel: string;
   onRemove: (index: number) => void;
   addLabel: string;
   onAdd: () => void;
-  /** The fields of the next row. */
+  /** The input fields for a new row. */
   children: ReactNode;
 }
 
@@ -186,7 +186,7 @@ function FeeList({ title, note, empty, rows, removeLabel, onRemove, addLabel, on
       ) : (
         <ul className="divide-line border-line max-h-80 divide-y overflow-y-auto rounded-lg border">
           {rows.map(({ mark, label, fee }, index) => (
-            // oxlint-disable-next-line react/no-array-index-key -- two rows may be alike in everything but their place
+            // oxlint-disable-next-line react/no-array-index-key -- rows have no id, and two of them may be equal
             <li key={index} className="flex min-h-13 items-center gap-3 px-3">
               <span className="bg-brand/10 text-brand flex size-7 shrink-0 items-center justify-center rounded-full text-sm font-bold">
                 {mark}

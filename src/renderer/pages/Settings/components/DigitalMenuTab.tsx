@@ -12,7 +12,7 @@ import { Coupons } from './digital-menu/Coupons';
 import { MenuAddress } from './digital-menu/MenuAddress';
 import { Notices } from './digital-menu/Notices';
 
-/** The public side of the restaurant: where its web menu is, and what draws customers there. */
+/** The settings of the web menu: its address, its coupons and the notices that customers see there. */
 export default function DigitalMenuTab() {
   const { invoke } = useIpc();
   const navigate = useNavigate();

@@ -7,7 +7,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { CircleCheck, RotateCw, Smartphone, Unplug } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 
-/** Pairs the restaurant's number by a code that its phone scans, and shows whether the connection is up. */
+/** Connects the restaurant's WhatsApp by a QR code, which its phone scans, and shows the status of the connection. */
 export default function IAWhatsAppTab() {
   const { invoke } = useIpc();
   const { status, qrCode, isUnlinked, reload } = useWhatsAppPairing();
@@ -29,7 +29,7 @@ export default function IAWhatsAppTab() {
     >
       <Connection status={status} qrCode={qrCode} />
       <div className="mt-4 flex flex-wrap justify-end gap-2">
-        {/* Whoever doesn't want it back says so here. */}
+        {/* Also shown after WhatsApp has ended the connection: pressing it removes the warning about that. */}
         {(isConnected || isUnlinked) && (
           <Button icon={Unplug} onClick={disconnect} className="text-danger">
             Desconectar Sessão
@@ -45,7 +45,10 @@ export default function IAWhatsAppTab() {
 
 type Pairing = ReturnType<typeof useWhatsAppPairing>;
 
-/** Whoever has just scanned the code looks at the phone; whoever only opens the tab knows it is connected. */
+/**
+ * Shows a toast when WhatsApp gets connected while this tab is open, because the user is looking at the phone then. If
+ * it was connected before, there is no toast.
+ */
 function usePairingNotice(status: Pairing['status']): void {
   const last = useRef(status);
   useEffect(() => {

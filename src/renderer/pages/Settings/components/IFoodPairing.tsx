@@ -8,12 +8,12 @@ import { ChevronRight, ExternalLink, KeyRound, Link, Store } from 'lucide-react'
 import { type ReactNode, useState } from 'react';
 
 interface IFoodPairingProps {
-  /** iFood lets this system in, but nobody has said yet to which store. */
+  /** True if iFood has authorised ZarnFood, but the store hasn't been chosen yet. */
   isAuthorised: boolean;
   onDisconnect: () => unknown;
 }
 
-/** Leads from a code for iFood's portal to the one store whose orders come here. */
+/** The steps to connect ZarnFood to iFood: exchange codes with iFood's portal, then choose the restaurant's store. */
 export function IFoodPairing({ isAuthorised, onDisconnect }: IFoodPairingProps) {
   const { invoke } = useIpc();
   const fetchStatus = useIfoodStore((store) => store.fetchStatus);
@@ -78,7 +78,7 @@ interface MerchantIdProps {
   onDisconnect: () => unknown;
 }
 
-/** iFood doesn't say which stores there are. */
+/** Asks for the store's id. It must be typed if iFood doesn't send the list of the restaurant's stores. */
 function MerchantId({ onSelect, onDisconnect }: MerchantIdProps) {
   const [id, setId] = useState('');
 
@@ -112,7 +112,9 @@ function MerchantId({ onSelect, onDisconnect }: MerchantIdProps) {
   );
 }
 
-/** Two codes change hands: ours goes to the portal, the portal's comes here. */
+/**
+ * Shows ZarnFood's code, which the user types into iFood's portal, and asks for the code that the portal then shows.
+ */
 function PortalCode({ onConnect }: { onConnect: (authorizationCode: string) => unknown }) {
   const { invoke } = useIpc();
   const [pairing, setPairing] = useState<{ userCode: string; verificationUrl: string }>();

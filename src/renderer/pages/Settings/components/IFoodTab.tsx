@@ -19,7 +19,10 @@ import { StoreStatus } from './marketplaces/StoreStatus';
 import { TakeOverCard } from './marketplaces/TakeOverCard';
 import { useTasks } from './marketplaces/useTasks';
 
-/** Pairs the restaurant's store at iFood, and says how the two work together. The frame around the page keeps it up to date. */
+/**
+ * Connects the restaurant's store at iFood and edits its settings. AppLayout keeps the data in `useIfoodStore` up to
+ * date.
+ */
 export default function IFoodTab() {
   const { invoke } = useIpc();
   const { connectionStatus, error, fetchStatus, fetchMerchantStatus } = useIfoodStore();
@@ -28,7 +31,7 @@ export default function IFoodTab() {
     if (connectionStatus?.connected) void fetchMerchantStatus();
   }, [connectionStatus, fetchMerchantStatus]);
 
-  // A store that is paired must not look as if it weren't.
+  // Until the status is known, don't show the steps for connecting: the store may already be connected.
   if (!connectionStatus) return error ? <ErrorState message={error} onRetry={fetchStatus} /> : <SkeletonRows />;
   if (connectionStatus.connected) return <PairedStore status={connectionStatus} />;
   return (

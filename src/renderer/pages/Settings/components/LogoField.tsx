@@ -5,7 +5,7 @@ import { Button, toast } from '@renderer/ui';
 import { Image, Upload } from 'lucide-react';
 
 interface LogoFieldProps {
-  /** The stored picture's reference. */
+  /** The reference of the stored logo, such as "media://images/logos/a.png". Null if there is none. */
   value: string | null;
   onChange: (reference: string | null) => void;
 }

@@ -10,7 +10,10 @@ const METHODS = [
   { method: 1, label: 'Tablet Oficial (BAPP)', name: 'App (BAPP)' },
 ] as const;
 
-/** Who takes 99Food's orders on. The chosen one can be pressed too: a store paired anew may still go by its old choice. */
+/**
+ * Chooses where 99Food's orders are accepted: in ZarnFood or on 99Food's tablet. The selected button can be pressed,
+ * too: 99Food may still use the former method for a store that was connected again.
+ */
 export function NineFoodConfirmMethod({ method: chosen = 2 }: { method?: ConfirmMethod }) {
   const { invoke } = useIpc();
   const fetchStatus = useNineFoodStore((store) => store.fetchStatus);

@@ -8,7 +8,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { Check, ExternalLink, Link } from 'lucide-react';
 import { useState } from 'react';
 
-/** Leads over 99Food's own page to the one store whose orders come here. */
+/** The steps to connect ZarnFood to 99Food: authorise it on 99Food's page, then choose the restaurant's store. */
 export function NineFoodPairing() {
   const { invoke } = useIpc();
   const fetchStatus = useNineFoodStore((store) => store.fetchStatus);
@@ -19,7 +19,7 @@ export function NineFoodPairing() {
     const answer = await orReason(invoke(IpcChannel.NINEFOOD_GET_BIND_URL, {}), 'Erro ao gerar link de vinculação.');
     if (!answer) return;
     setAddress(answer.url);
-    // In another browser, the link is there to be pressed.
+    // In a browser on the network, the user clicks the link that this page now shows.
     if (!isDesktop()) return;
     const request = invoke(IpcChannel.COMMON_OPEN_EXTERNAL_URL, answer.url);
     if (await orToast(request, 'A página não abriu sozinha')) {
@@ -63,7 +63,10 @@ export function NineFoodPairing() {
   );
 }
 
-/** Nothing has failed where one of several stores is still to be chosen. */
+/**
+ * Returns the stores to choose from if 99Food has found several. Undefined if the answer is a success or a real
+ * failure.
+ */
 function readChoice(answer: NineFoodBinding): { shops: NineFoodShop[]; text: string } | undefined {
   if (answer.success) return undefined;
   const { boundShops, pendingShops } = answer;

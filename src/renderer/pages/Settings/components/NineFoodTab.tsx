@@ -18,13 +18,16 @@ import { useTasks } from './marketplaces/useTasks';
 import { NineFoodConfirmMethod } from './NineFoodConfirmMethod';
 import { NineFoodPairing } from './NineFoodPairing';
 
-/** Pairs the restaurant's store at 99Food, and says how the two work together. The frame around the page keeps it up to date. */
+/**
+ * Connects the restaurant's store at 99Food and edits its settings. AppLayout keeps the data in `useNineFoodStore` up
+ * to date.
+ */
 export default function NineFoodTab() {
   const { invoke } = useIpc();
   const { connectionStatus, error, fetchStatus } = useNineFoodStore();
   useEffect(() => void fetchStatus(), [fetchStatus]);
 
-  // A store that is paired must not look as if it weren't.
+  // Until the status is known, don't show the steps for connecting: the store may already be connected.
   if (!connectionStatus) return error ? <ErrorState message={error} onRetry={fetchStatus} /> : <SkeletonRows />;
   if (connectionStatus.connected) return <PairedStore status={connectionStatus} />;
   return (

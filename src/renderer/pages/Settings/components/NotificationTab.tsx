@@ -16,7 +16,7 @@ const EVENT_SWITCHES: { name: NotificationSwitch; label: string; sublabel: strin
   { name: 'connectionError', label: 'Erros de Conexão', sublabel: 'Notificar iFood/ZarnZap offline' },
 ];
 
-/** Every change is saved at once. */
+/** The settings for notifications and their sounds. Each change is saved immediately. */
 export default function NotificationTab() {
   const { invoke } = useIpc();
   const config = useRequest(IpcChannel.NOTIFICATIONS_GET_CONFIG, [], { reloadOn: ['notifications_config:updated'] });
@@ -26,7 +26,7 @@ export default function NotificationTab() {
     const id = 'notifications';
     const request = invoke(IpcChannel.NOTIFICATIONS_UPDATE_CONFIG, changed);
     if (await orToast(request, 'Erro ao salvar configurações', { id })) toast.success('Configurações salvas', { id });
-    else await config.reload(); // the controls show what is kept, not what was wished
+    else await config.reload(); // show the stored settings again instead of the ones that couldn't be saved
   }
 
   const test = (type: 'new_order' | 'new_message') => invoke('notification:test', type).catch(console.error);

@@ -15,7 +15,7 @@ import { SaveBar } from './SaveBar';
 
 export default function OperationsTab() {
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, [], { reloadOn: ['restaurant:updated'] });
-  // Rules that couldn't be read must not look like none: the next save would replace them.
+  // If the delivery rules can't be loaded, no form is shown. A form without rules would overwrite the stored ones.
   const fees = useRequest(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG, [], { reloadOn: ['settings:updated'] });
   const reload = () => Promise.all([restaurant.reload(), fees.reload()]);
   const error = restaurant.error && `Erro ao buscar dados de operação: ${restaurant.error}`;
@@ -53,8 +53,8 @@ function OperationsForm({ restaurant, config, onSaved }: OperationsFormProps) {
 
   async function store() {
     if (serviceForm.hasChanged) await orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, serviceForm.changes));
-    // The first rules are kept with all that is shown of them, also when nobody has changed any. Another window may have
-    // stored some since.
+    // If no delivery rules are stored yet, the first save stores all that the form shows, even unchanged ones. Ask
+    // again first, because another window may have stored some meanwhile: then only this form's changes are sent.
     const stored = config ?? (await invoke(IpcChannel.DIGITAL_MENU_GET_DELIVERY_CONFIG));
     const changes = stored ? rulesForm.changes : rules;
     if (!stored || rulesForm.hasChanged) {

@@ -40,7 +40,7 @@ interface PrinterConfigCardProps {
   onReloadPorts: () => Promise<void>;
 }
 
-/** Connects one printer, and sets and tries out its paper. */
+/** Connects one printer, sets its paper width and prints a test page. */
 export function PrinterConfigCard({ title, target, ports, onReloadPorts }: PrinterConfigCardProps) {
   const channels = CHANNELS[target];
   const { invoke } = useIpc();
@@ -51,7 +51,7 @@ export function PrinterConfigCard({ title, target, ports, onReloadPorts }: Print
   const storedPort = config.data?.portPath ?? '';
   const port = chosenPort ?? storedPort;
   const isSerial = isSerialPort(port, ports);
-  // Another port that is only chosen yet has nothing to do with the connected one.
+  // The status belongs to the stored port, not to another one that the user has chosen but not saved.
   const connected = status.data?.connected === true && port === storedPort;
 
   async function connect() {
@@ -175,14 +175,14 @@ export function PrinterConfigCard({ title, target, ports, onReloadPorts }: Print
   );
 }
 
-/** A port that is out of sight now keeps its place in the list. */
+/** The ports as options of a Select. The chosen port stays in the list even if its printer is switched off now. */
 function portOptions(ports: PrinterPort[], port: string) {
   const options = ports.map(({ path, description }) => ({ value: path, label: description || path }));
   if (port && !ports.some(({ path }) => path === port)) options.push({ value: port, label: port });
   return options;
 }
 
-/** Anything else is a printer that Windows knows by its name. */
+/** True for a serial port such as COM3. Otherwise `port` is the name of a printer that is installed in Windows. */
 function isSerialPort(port: string, ports: PrinterPort[]): boolean {
   const listed = ports.find(({ path }) => path === port);
   return listed ? listed.type === 'serial' : isSerialPath(port);

@@ -80,7 +80,7 @@ export default function PrinterTab() {
   );
 }
 
-/** What prints by itself. Every change is saved at once. */
+/** The settings for automatic printing. Each change is saved immediately. */
 function Rules() {
   const { invoke } = useIpc();
   const config = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'] });
@@ -96,7 +96,7 @@ function Rules() {
   async function write(changes: Partial<Configuration>) {
     const answer = await orThrow(invoke(IpcChannel.AI_UPDATE_CONFIG, changes));
     if (!('global_auto_print' in changes)) return answer;
-    // The printer's own record says the same.
+    // A copy in the printer's own settings. Printing itself only depends on `global_auto_print`.
     return invoke(IpcChannel.PRINTER_SAVE_SETTINGS, { autoPrint: changes.global_auto_print !== 'none' });
   }
 

@@ -36,7 +36,7 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
   const form = useForm({
     resolver: zodResolver(profileSchema),
     defaultValues: readProfile(stored),
-    // What others save shows here, but for what is being typed.
+    // When another window saves the profile, the form shows the new values, except in fields that were edited here.
     values: readProfile(stored),
     resetOptions: { keepDirtyValues: true },
   });
@@ -46,7 +46,8 @@ function ProfileForm({ stored, onSaved }: { stored: Restaurant; onSaved: () => P
 
   async function save(profile: Profile) {
     const changes: RestaurantChange = changesOf(readProfile(stored), profile);
-    // Beside kept days, one that was never set is closed: the first change keeps all that are shown.
+    // Once any day is stored, a missing day counts as closed. So the first save stores all seven days as they are
+    // shown.
     const keptDays = parseJson(stored.openingHours) ?? {};
     if (hours.hasChanged) changes.openingHours = JSON.stringify(changesOf(keptDays, hours.values));
     if (!(await orToast(invoke(IpcChannel.RESTAURANT_UPDATE, changes, 'changes'), 'Erro ao salvar'))) return;

@@ -4,11 +4,11 @@ import { useEffect } from 'react';
 import { useBlocker } from 'react-router';
 
 interface SaveBarProps extends ButtonProps {
-  /** Whether leaving the tab would lose something: then it asks first. */
+  /** True if there are unsaved changes. Leaving the tab then asks for a confirmation. */
   hasChanged: boolean;
 }
 
-/** The one button that saves a whole tab. On a large screen it stays in reach wherever the form is scrolled to. */
+/** The button that saves a whole settings tab. On large screens it stays visible while the form is scrolled. */
 export function SaveBar({ hasChanged, ...button }: SaveBarProps) {
   const confirm = useConfirmStore((store) => store.confirm);
   const { state, proceed, reset } = useBlocker(hasChanged);

@@ -10,7 +10,7 @@ const COST_METHODS = [
   { value: 'last_cost', label: 'Custo da Última Compra' },
 ] as const;
 
-/** Every change is saved at once. */
+/** The settings for the stock and its costs. Each change is saved immediately. */
 export default function StockSettingsTab() {
   const { invoke } = useIpc();
   const settings = useRequest(IpcChannel.STOCK_GET_SETTINGS, [], { reloadOn: ['stock:updated'] });
@@ -22,7 +22,7 @@ export default function StockSettingsTab() {
       toast.success('Configuração de estoque atualizada com sucesso!', { id });
       window.dispatchEvent(new Event('stock-settings-updated'));
     } else {
-      await settings.reload(); // the controls show what is kept, not what was wished
+      await settings.reload(); // show the stored settings again instead of the ones that couldn't be saved
     }
   }
 

@@ -47,7 +47,7 @@ function Installation({ system }: { system: SystemInfo }) {
   );
 }
 
-/** The newest version, and the way back to an update that was put off. */
+/** Shows the newest version of the program, with a button to install an update that was postponed. */
 function CloudVersion() {
   const { status, latestVersion, setStatus, setIgnored } = useUpdateStore();
   const isNewer = ['available', 'downloading', 'ready'].includes(status);

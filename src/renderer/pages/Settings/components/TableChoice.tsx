@@ -4,7 +4,7 @@ import type { DiningTable } from '@shared/types/records';
 
 interface TableChoiceProps {
   tables: readonly DiningTable[];
-  /** Their ids. */
+  /** The ids of the selected tables. */
   chosen: ReadonlySet<number>;
   onChange: (chosen: Set<number>) => void;
 }

@@ -23,9 +23,9 @@ interface TableQrCodePrintModalProps {
   tables: readonly DiningTable[];
 }
 
-/** Makes a printable card for each table, with the code that opens the web menu there. */
+/** Creates a printable card for each table, with a QR code that opens the web menu for that table. */
 export function TableQrCodePrintModal({ isOpen, ...rest }: TableQrCodePrintModalProps) {
-  // Kept between two openings.
+  // This component stays mounted while the dialog is closed, so the chosen design is kept for the next opening.
   const [design, setDesign] = useState<CardDesign>({
     format: '15x10',
     theme: 'dark-premium',
@@ -100,7 +100,7 @@ function TableCards({ tables, onClose, design, onDesign }: TableCardsProps) {
             variant="primary"
             icon={Download}
             onClick={generate}
-            // Without its address a code would lead nowhere.
+            // The QR codes can't be created before the web menu's address is loaded.
             disabled={generating || chosen.size === 0 || !isLoaded}
           >
             {generating ? 'Gerando e Compactando...' : `Gerar e Baixar ${chosen.size} Imagens (ZIP)`}

@@ -14,7 +14,7 @@ import { type EditedTable, TableEditRow, TableRowView } from './TableRows';
 
 const COLUMNS = ['Nº', 'Identificador (Label)', 'Lugares', 'Formato', 'Área do\u00A0Salão', 'Status', 'Ações'];
 
-/** The dining room's tables: how many there are, what they are called and how many they seat. */
+/** Adds, edits and removes the tables of the dining room. */
 export default function TablesSettingsTab() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((state) => state.confirm);
@@ -31,7 +31,7 @@ export default function TablesSettingsTab() {
       seats: 4,
       shape: 'square',
       area: 'Salão',
-      // Beside the last one on the floor map, where it is then dragged to its place.
+      // On the floor map, the new table appears beside the last one. Staff then drag it to its place.
       posX: 100 + ((number * 20) % 300),
       posY: 100 + ((number * 20) % 200),
     } as const;
@@ -133,7 +133,7 @@ export default function TablesSettingsTab() {
   );
 }
 
-/** What is edited here: a table has its place on the map and its status besides. */
+/** The fields of a table that this page edits. Its place on the floor map and its status are changed elsewhere. */
 const editable = ({ id, number, label, seats, shape, area }: TableSummary): EditedTable => ({
   id,
   number,

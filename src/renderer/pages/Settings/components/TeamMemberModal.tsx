@@ -21,7 +21,7 @@ const STATUSES = [
 ];
 
 interface TeamMemberModalProps {
-  /** None for a new one. */
+  /** The team member to edit. Undefined to add a new one. */
   member?: TeamMember;
   onClose: () => void;
   onSaved: () => Promise<unknown>;
@@ -76,7 +76,7 @@ export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalPro
             <TextInput
               type="password"
               inputMode="numeric"
-              // The browser would fill in the manager's own password.
+              // With any other value, the browser would fill in the signed-in manager's own password.
               autoComplete="new-password"
               value={pin}
               onChange={setPin}

@@ -13,11 +13,11 @@ import { usePromotions } from './usePromotions';
 
 interface CouponsProps {
   coupons: DigitalMenuCoupon[];
-  /** Takes a new one or what changed of one, and answers whether it is kept. */
+  /** Saves a new coupon or changes of an existing one. Resolves to true if that worked. */
   onSave: (change: EntryChange<DigitalMenuCoupon>) => Promise<boolean>;
 }
 
-/** The codes for which customers pay less. */
+/** Lists the web menu's coupons, with buttons to add, switch off and remove them. */
 export function Coupons({ coupons, onSave }: CouponsProps) {
   const { open, dialog, add, actionsOf } = usePromotions(EMPTY_COUPON, onSave);
 

@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react';
 
 const COPIED_MS = 2000;
 
-/** Where customers find the web menu. */
+/** Shows the address of the restaurant's web menu, with a button to copy it. */
 export function MenuAddress() {
   const { invoke } = useIpc();
   const address = useRequest('license:getSlug', []).data?.address;

@@ -13,7 +13,7 @@ interface NewCouponDialogProps {
   draft: CouponDraft;
   coupons: DigitalMenuCoupon[];
   onChange: (change: Partial<CouponDraft>) => void;
-  /** Closes the dialog once the coupon is kept. */
+  /** Saves the coupon, and closes the dialog if that worked. */
   onCreate: (coupon: DigitalMenuCoupon) => Promise<void>;
   onClose: () => void;
 }

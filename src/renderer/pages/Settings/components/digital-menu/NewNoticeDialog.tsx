@@ -16,7 +16,7 @@ interface NewNoticeDialogProps {
   draft: NoticeDraft;
   coupons: DigitalMenuCoupon[];
   onChange: (change: Partial<NoticeDraft>) => void;
-  /** Closes the dialog once the notice is kept. */
+  /** Saves the notice, and closes the dialog if that worked. */
   onCreate: (notice: DigitalMenuNotice) => Promise<void>;
   onClose: () => void;
 }

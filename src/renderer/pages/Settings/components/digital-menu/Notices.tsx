@@ -11,13 +11,13 @@ import { usePromotions } from './usePromotions';
 
 interface NoticesProps {
   notices: DigitalMenuNotice[];
-  /** Those that a notice may offer. */
+  /** The coupons that a notice may advertise. */
   coupons: DigitalMenuCoupon[];
-  /** Takes a new one or what changed of one, and answers whether it is kept. */
+  /** Saves a new notice or changes of an existing one. Resolves to true if that worked. */
   onSave: (change: EntryChange<DigitalMenuNotice>) => Promise<boolean>;
 }
 
-/** What the web menu tells everybody who opens it. */
+/** Lists the notices that the web menu shows to all its visitors, with buttons to add, switch off and remove them. */
 export function Notices({ notices, coupons, onSave }: NoticesProps) {
   const { open, dialog, add, actionsOf } = usePromotions(EMPTY_NOTICE, onSave);
 
@@ -97,5 +97,5 @@ function NoticeRow({ notice, actions }: NoticeRowProps) {
   );
 }
 
-/** Stored by the clock here, unlike other times. */
+/** These dates are stored in local time, not in UTC as all others. */
 const formatMoment = (local: string): string => new Date(local).toLocaleString('pt-BR');

@@ -4,18 +4,18 @@ import type { ReactNode } from 'react';
 
 interface PromotionCardProps {
   title: string;
-  /** How many of them are switched on. */
+  /** A text with the number of active entries, such as "2 ativos". */
   count: string;
   description: string;
   addLabel: string;
   onAdd: () => void;
   isEmpty: boolean;
   empty: { icon: LucideIcon; title: string; action: string };
-  /** The table. */
+  /** A PromotionTable with the entries. */
   children: ReactNode;
 }
 
-/** A list of what draws customers to the web menu. */
+/** The card around a list of coupons or notices. */
 export function PromotionCard({
   title,
   count,
@@ -59,7 +59,10 @@ export function PromotionCard({
   );
 }
 
-/** Its cells stand close together: all of them fit beside the settings' list. */
+/**
+ * A table of coupons or notices. Its cells have little padding, so that all columns fit beside the list of settings
+ * tabs.
+ */
 export function PromotionTable({ label, heads, children }: { label: string; heads: string[]; children: ReactNode }) {
   return (
     <TableFrame
@@ -77,7 +80,7 @@ export function PromotionTable({ label, heads, children }: { label: string; head
   );
 }
 
-/** What a press of its buttons does. */
+/** The handlers for the buttons of one coupon or notice. */
 export interface PromotionHandlers {
   disabled: boolean;
   onSwitch: () => void;
@@ -86,12 +89,12 @@ export interface PromotionHandlers {
 
 interface PromotionActionsProps extends PromotionHandlers {
   isLive: boolean;
-  /** "Ativo", "Inativo". */
+  /** The button's labels for both states, such as "Ativo" and "Inativo". */
   states: readonly [on: string, off: string];
   removeLabel: string;
 }
 
-/** Switches one of them on and off, and removes it. */
+/** The buttons in a row of the table: one switches the coupon or notice on and off, the other removes it. */
 export function PromotionActions({ isLive, states, removeLabel, disabled, onSwitch, onRemove }: PromotionActionsProps) {
   return (
     <span className="flex items-center justify-end gap-1">

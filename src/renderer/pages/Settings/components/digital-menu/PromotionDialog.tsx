@@ -5,12 +5,12 @@ import type { ReactNode } from 'react';
 interface PromotionDialogProps {
   title: string;
   submitLabel: string;
-  /** What keeps it from being made. */
+  /** Why the coupon or notice can't be created yet, as a message for the user. Undefined if it can. */
   problem: string | undefined;
-  /** Closes the dialog once it is kept. */
+  /** Saves the coupon or notice, and closes the dialog if that worked. */
   onCreate: () => Promise<void>;
   onClose: () => void;
-  /** The fields, two beside each other. */
+  /** The form's fields, which are shown in two columns. */
   children: ReactNode;
 }
 

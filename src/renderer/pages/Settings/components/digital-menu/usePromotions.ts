@@ -2,7 +2,7 @@ import { usePending } from '@renderer/ui';
 import type { EntryChange } from '@shared/utils/changes';
 import { useState } from 'react';
 
-/** What can be done with coupons or notices, one at a time, and the one that is being written. */
+/** The actions for a list of coupons or notices, and the draft of a new one. Only one action runs at a time. */
 export function usePromotions<Promotion extends { id: string; active: boolean }, Draft>(
   emptyDraft: Draft,
   onSave: (change: EntryChange<Promotion>) => Promise<boolean>,
@@ -21,7 +21,7 @@ export function usePromotions<Promotion extends { id: string; active: boolean },
 
   return {
     open: () => setIsOpen(true),
-    /** For the dialog, while it is open. What was typed stays when it is closed. */
+    /** The props of the dialog for a new entry, or false while it is closed. Closing the dialog keeps the draft. */
     dialog: isOpen && {
       draft,
       onChange: (change: Partial<Draft>) => setDraft((last) => ({ ...last, ...change })),

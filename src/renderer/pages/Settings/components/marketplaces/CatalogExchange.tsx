@@ -7,16 +7,16 @@ import type { Marketplace } from './marketplaces';
 
 interface CatalogExchangeProps {
   marketplace: Marketplace;
-  /** Changes wait until one of the buttons was pressed. */
+  /** True while the marketplace's menu has unknown dishes: menu changes aren't sent until the user presses a button. */
   isUndecided?: boolean;
-  /** How each button looks: `look` of `useTasks`. */
+  /** The props for the download button, from `look` of `useTasks`. `upload` is the same for the upload button. */
   download: { loading: boolean; disabled: boolean };
   upload: { loading: boolean; disabled: boolean };
   onDownload: (wipeLocal: boolean) => unknown;
   onUpload: () => unknown;
 }
 
-/** The menu on its way to a marketplace and back. */
+/** Two buttons: one imports the marketplace's menu into ZarnFood, the other replaces it with ZarnFood's menu. */
 export function CatalogExchange({
   marketplace,
   isUndecided = false,

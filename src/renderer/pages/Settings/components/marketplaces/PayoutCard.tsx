@@ -15,11 +15,14 @@ const PLANS = [
 interface PayoutCardProps {
   marketplace: Marketplace;
   settings: IntegrationSettings;
-  /** Answers whether it is kept. */
+  /** Saves the change. Resolves to true if that worked. */
   onChange: (change: IntegrationSettings) => Promise<boolean>;
 }
 
-/** What a marketplace keeps of each order that was paid there, and when it pays the rest. Every change is saved at once. */
+/**
+ * The marketplace's fees for orders that are paid online, and the time until it pays the restaurant. Each change is
+ * saved immediately.
+ */
 export function PayoutCard({ marketplace, settings, onChange }: PayoutCardProps) {
   async function save(change: IntegrationSettings) {
     if (!(await onChange(change))) toast.error('A configuração financeira não pôde ser salva.');
@@ -77,14 +80,17 @@ interface PayoutFieldProps {
   onSave: (change: IntegrationSettings) => Promise<void>;
 }
 
-/** Keeps what is typed until its user goes on: half a number must neither be charged nor replaced under their fingers. */
+/**
+ * A field that saves its number when the user leaves it. Until then the typed number is kept apart from the stored one:
+ * a half-typed fee must not be used, and a reload must not overwrite it.
+ */
 function PayoutField({ name, label, settings, onSave }: PayoutFieldProps) {
   const stored = payoutNumber(settings, name);
   const [typed, setTyped] = useState<number | null>();
 
   async function save(value: number | null) {
     if (value !== stored) await onSave({ [name]: String(value ?? '') });
-    // Somebody may have come back to the field meanwhile.
+    // The user may have typed another number while this one was being saved: keep that one.
     setTyped((last) => (last === value ? undefined : last));
   }
 

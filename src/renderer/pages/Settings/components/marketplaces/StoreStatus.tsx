@@ -7,12 +7,12 @@ import type { Marketplace } from './marketplaces';
 interface StoreStatusProps {
   marketplace: Marketplace;
   store: Pick<MarketplaceState, 'merchantStatus' | 'setMerchantStatus'>;
-  /** Why the last change failed: read only then. */
+  /** Returns the reason why the last change failed. It is only called after a failure. */
   readError: () => string | null;
   disabled?: boolean;
 }
 
-/** Opens and closes the restaurant at one marketplace. */
+/** Shows whether the restaurant's store at a marketplace is open, with buttons to open and close it. */
 export function StoreStatus({ marketplace, store, readError, disabled }: StoreStatusProps) {
   const isOpen = store.merchantStatus === 'open';
 

@@ -12,7 +12,10 @@ interface TakeOverCardProps {
   onDone: () => Promise<unknown>;
 }
 
-/** Another of the restaurant's computers gets the orders, until somebody here says otherwise. */
+/**
+ * Shown if another computer of the restaurant receives the marketplace's orders. Its button makes them arrive on this
+ * computer instead.
+ */
 export function TakeOverCard({ marketplace: { name }, takeOver, onDone }: TakeOverCardProps) {
   const { run, look } = useTasks<'takeOver'>();
 

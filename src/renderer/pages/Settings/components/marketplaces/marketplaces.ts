@@ -1,11 +1,11 @@
-/** How each marketplace is spoken of. */
+/** The name of a marketplace in the forms that Portuguese sentences need. */
 export interface Marketplace {
   name: string;
-  /** "on iFood" */
+  /** "no iFood": on iFood. */
   at: string;
-  /** "by iFood" */
+  /** "pelo iFood": by iFood. */
   by: string;
-  /** "the menu that is kept on iFood" */
+  /** The menu that is stored at the marketplace. */
   menuThere: string;
 }
 
@@ -16,7 +16,7 @@ export const IFOOD: Marketplace = {
   menuThere: 'o cardápio cadastrado no iFood',
 };
 
-/** The store is a he, the company a she. */
+/** "99Food" is masculine for the store ("no 99Food") and feminine for the company ("pela 99Food"). */
 export const NINEFOOD: Marketplace = {
   name: '99Food',
   at: 'no 99Food',

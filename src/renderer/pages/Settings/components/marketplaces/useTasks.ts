@@ -1,6 +1,10 @@
 import { useState } from 'react';
 
-/** Several buttons of which one works at a time: `<Button {...look('upload')} onClick={() => run('upload', upload)}>` */
+/**
+ * For a group of buttons of which only one action may run at a time. The others are disabled while it runs:
+ *
+ *     <Button {...look('upload')} onClick={() => run('upload', upload)}>
+ */
 export function useTasks<Task extends string>() {
   const [running, setRunning] = useState<Task | null>(null);
   return {
