@@ -300,6 +300,21 @@ describe('a customer writes', () => {
     expect(JSON.stringify(central.requests.at(-1)!.body)).not.toContain('onfirmo');
   });
 
+  test('a customer whom nobody read while the attendant was off can order from it once it is on, even if staff were called', async () => {
+    restaurant.addProduct();
+    restaurantService.update({ aiEnabled: false });
+    whatsapp.write(phone, { text: 'Abrem hoje?' });
+    await vi.waitFor(() => expect(heard()).toHaveLength(2), 5000);
+    restaurantService.update({ aiEnabled: true });
+    await vi.waitFor(async () => {
+      letHoursPass(0.5);
+      await checkInactivity();
+      expect(chat().handOverReason).toBe('unread');
+    });
+    expect(await say('1 Pizza, pix, vou buscar, confirmo')).toContain('Pedido anotado');
+    expect([chat().status, chat().handOverReason]).toEqual(['bot', null]);
+  });
+
   test('what WhatsApp delivers again after a restore is left to a person', async () => {
     writeSetting('backup_restored_at', Date.now());
     whatsapp.write(phone, { text: 'Confirmo', writtenAt: Date.now() - 10_000 });
@@ -847,7 +862,7 @@ describe('a person', () => {
         await isQuiet();
       }
       expect([heard().length, db.select().from(orders).all().length]).toEqual([2, orderCount]);
-      expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unread' });
+      expect(chat()).toMatchObject({ status: 'transferred', handOverReason: 'unanswered' });
       expect(conversationService.countUnread()).toBe(4);
     },
   );

@@ -5,7 +5,7 @@ import { passedSince, steadyNow } from '@main/utils/clock';
 import { repeat } from '@main/utils/repeat';
 import { aiSessions, conversations, messages, orders } from '@shared/db/schema';
 import { parseUtc } from '@shared/utils/dates';
-import { and, asc, desc, eq, inArray, lt, isNotNull, ne, type SQL, sql } from 'drizzle-orm';
+import { and, asc, desc, eq, gt, inArray, lt, isNotNull, ne, type SQL, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
 import { clearSession, getSession, isGreeted } from '../ai/session';
@@ -100,10 +100,6 @@ async function takeTurn(conversationId: number): Promise<boolean> {
 
   const ids = unansweredOf(conversationId).flatMap(({ id, isForPeople }) => (isForPeople ? [] : id));
   if (ids.length === 0 || !isForAttendant(conversationId, ids)) return false;
-  if (waitsForPeople(conversationId)) {
-    transaction(() => handOver(chat, 'unread'));
-    return false;
-  }
   // What was in the cart until then may have been sold.
   if (isLeftToPeople(conversationId, ids[0])) clearSession(conversationId);
   if (isEndless(chat)) {
@@ -123,12 +119,7 @@ async function readOut(messageId: number): Promise<string> {
 
 const waitingIn = (conversationId: number) =>
   db
-    .select({
-      id: messages.id,
-      sentAt: messages.sentAt,
-      isForPeople: messages.isForPeople,
-      isSeenTo: messages.isSeenTo,
-    })
+    .select({ id: messages.id, sentAt: messages.sentAt, isForPeople: messages.isForPeople })
     .from(messages)
     .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
     .orderBy(asc(messages.id))
@@ -137,10 +128,6 @@ const waitingIn = (conversationId: number) =>
 const stillStands = ({ sentAt }: { sentAt: string }) => passedSince(parseUtc(sentAt)) < WORTH_ANSWERING_MS;
 
 const unansweredOf = (conversationId: number) => waitingIn(conversationId).filter(stillStands);
-
-/** Whoever asks after an order that is people's to take isn't asked what they would like. */
-export const waitsForPeople = (conversationId: number): boolean =>
-  unansweredOf(conversationId).some(({ isForPeople, isSeenTo }) => isForPeople && !isSeenTo);
 
 /**
  * What nobody has answered is the attendant's again. Whoever gives a chat back has seen what is too old for it, and
@@ -159,15 +146,25 @@ export function takeBack(conversationId: number): void {
 }
 
 /**
- * Switched off, the attendant leaves to people what it hasn't answered, for good: they may see to it while it is on
- * again. What they have read needs no call.
+ * The attendant was switched off. The messages that it hasn't answered stay with the staff, also once it is on again:
+ * somebody may be dealing with them. Staff are called to these chats, except to those that they have read already.
  */
 export function leaveToPeople(): void {
-  const read = db.select({ id: conversations.id }).from(conversations).where(eq(conversations.unreadCount, 0));
-  db.update(messages)
-    .set({ isForPeople: true, isSeenTo: inArray(messages.conversationId, read) })
-    .where(sql`${messages.awaitsAnswer} AND NOT ${messages.isForPeople}`)
-    .run();
+  const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForPeople}`;
+  transaction(() => {
+    const unread = db
+      .selectDistinct({ id: conversations.id })
+      .from(messages)
+      .innerJoin(conversations, eq(conversations.id, messages.conversationId))
+      .where(and(isOwed, eq(conversations.status, 'bot'), gt(conversations.unreadCount, 0)))
+      .all();
+    const read = db.select({ id: conversations.id }).from(conversations).where(eq(conversations.unreadCount, 0));
+    db.update(messages)
+      .set({ isForPeople: true, isSeenTo: inArray(messages.conversationId, read) })
+      .where(isOwed)
+      .run();
+    for (const { id } of unread) handOver(findChat(id)!, 'unanswered');
+  });
 }
 
 /** Whom nobody has answered while the program or WhatsApp was off. */

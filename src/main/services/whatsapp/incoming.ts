@@ -20,7 +20,7 @@ import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
 import { restaurantService } from '../restaurant.service';
 import { digitsOf, isPerson } from './addresses';
-import { attend, expectFile, waitsForPeople } from './attendance';
+import { attend, expectFile } from './attendance';
 import { type Chat, findChat, findOpenChat, handOver, messageColumns, setStatus, unansweredChats } from './chats';
 import type { IncomingMessage } from './client';
 import { keepFile, TOO_LARGE } from './media';
@@ -87,9 +87,8 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
   const onSince = readSetting('attendant_on_since');
   // A clock that has been put back since says nothing.
   const isAttended = restaurantService.get()?.aiEnabled === true && (writtenAt >= onSince || onSince > now.getTime());
-  // Here they are again, and can be asked what they still want.
-  const isBack =
-    chat.handOverReason === 'late' || (isAttended && chat.handOverReason === 'unread' && !waitsForPeople(chat.id));
+  // Staff were called only because nobody had read the chat in time. The customer writes again, so the attendant goes on.
+  const isBack = chat.handOverReason === 'late' || (isAttended && chat.handOverReason === 'unread');
   if (!reason && isBack) setStatus(chat.id, 'bot');
   const { id: messageId } = db
     .insert(messages)
