@@ -189,6 +189,7 @@ describe('a customer writes', () => {
     await vi.waitFor(() => expect(db.select().from(orders).all()).toHaveLength(1), 5000);
     whatsapp.remove(phone, confirmed);
     await vi.waitFor(() => expect(heard().at(-1)).toContain('Pedido anotado'), 5000);
+    await isQuiet(); // the answer is stored only after the customer has it
     expect(stored().at(-2)!.content).toBe('[Mensagem apagada]');
   });
 
