@@ -443,6 +443,22 @@ describe('single products', () => {
     ]);
   });
 
+  test('three new dishes need iFood’s menu only once, even if iFood takes more than five seconds to list it', async () => {
+    const [send, now] = [globalThis.fetch, performance.now()];
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(now);
+    let reads = 0;
+    vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
+      const answer = await send(url, request);
+      if (url.includes('include_items')) clock.mockReturnValue(now + 6000 * ++reads);
+      return answer;
+    });
+    peer.catalog.categories = [{ id: 'p', name: 'Pizzas', status: 'AVAILABLE', items: [] }];
+    const there = new IfoodMenuThere();
+    for (const name of ['Alho', 'Atum', 'Bacon']) await catalog.syncChange(add({ name }).id, there);
+    clock.mockRestore();
+    expect([names(peer.catalog.items), reads]).toEqual([['Alho', 'Atum', 'Bacon'], 1]);
+  });
+
   test('an answer that got lost makes no second item', async () => {
     const { id } = add();
     const send = globalThis.fetch;

@@ -7,16 +7,19 @@ const LASTS_MS = 5000;
 export class MenuThere<Menu> {
   private readonly fetch: () => Promise<Menu>;
   private menu: Promise<Menu> | undefined;
-  private readAt = 0;
+  /** When the marketplace answered. Infinity while the request is under way: whoever asks then waits for its answer. */
+  private answeredAt = 0;
 
   constructor(fetch: () => Promise<Menu>) {
     this.fetch = fetch;
   }
 
   read(): Promise<Menu> {
-    if (!this.menu || steadyNow() - this.readAt > LASTS_MS) {
-      this.readAt = steadyNow();
-      const menu = this.fetch();
+    if (!this.menu || steadyNow() - this.answeredAt > LASTS_MS) {
+      this.answeredAt = Infinity;
+      const menu = this.fetch().finally(() => {
+        if (this.menu === menu) this.answeredAt = steadyNow();
+      });
       this.menu = menu;
       menu.catch(() => this.menu === menu && this.forget());
     }
