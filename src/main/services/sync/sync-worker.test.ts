@@ -668,6 +668,22 @@ test.each([
   },
 );
 
+test('a category that iFood pauses, and later resumes, does the same at 99Food each time iFood’s menu is downloaded', async () => {
+  ninefood.pairing.authorise();
+  await ninefoodService.connect({});
+  add('Margherita');
+  await after(5);
+  for (const [atIfood, atNinefood] of [
+    ['UNAVAILABLE', 2],
+    ['AVAILABLE', 1],
+  ] as const) {
+    there.catalog.categories[0]!.status = atIfood;
+    await ifoodService.catalog.downloadCatalogFromIfood();
+    for (const _pass of [1, 2]) await after(5);
+    expect(ninefood.catalog.menu.categories).toMatchObject([{ status: atNinefood }]);
+  }
+});
+
 test('the first dish that is changed after a pairing changes no other at iFood, but for one that is sold out and has a price for it', async () => {
   ifood.remove();
   deleteSettings(['marketplace_former_stores']);

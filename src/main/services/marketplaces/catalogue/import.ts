@@ -3,13 +3,16 @@ import { writeSetting } from '@main/db/settings';
 import { namesColumns } from '@main/utils/read-input';
 import { categories, products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
+import { CHANGED } from '@shared/types/values';
 import { asc, eq, type SQL } from 'drizzle-orm';
 
 import { clearMenu } from '../../menu/clear-menu';
 import { settleCodes } from '../../menu/codes';
 import { returningNumbers } from '../../menu/numbers';
 import { placeIn, placeOfNew } from '../../menu/places';
+import { enqueueAt } from '../../sync/sync-queue';
 import { type ListedCategory, type ListedProduct, type Marketplace } from './listed-menu';
+import { othersThan } from './marketplaces';
 import { keepPictures } from './pictures';
 import { ProductWriter } from './product-writer';
 import { findSame } from './same-dishes';
@@ -55,7 +58,7 @@ export function importMenu(
   const counts = { importedCategories: 0, importedProducts: 0 };
 
   for (const [place, category] of menu.entries()) {
-    const { id: categoryId, isNew } = saveCategory(category, categoryNumberFor, replace ? place : undefined);
+    const { id: categoryId, isNew } = saveCategory(category, from, categoryNumberFor, replace ? place : undefined);
     imported.categories.add(categoryId);
     if (isNew || replace) counts.importedCategories++;
     for (const [index, listed] of category.products.entries()) {
@@ -80,6 +83,7 @@ function findKnown(menu: ListedCategory[], from: Marketplace): Map<ListedProduct
 
 function saveCategory(
   { tie, name, isActive, ifoodCategoryId }: ListedCategory,
+  from: Marketplace,
   numberFor: ReturnType<typeof returningNumbers>,
   place?: number,
 ) {
@@ -91,6 +95,7 @@ function saveCategory(
     (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);
   if (known) {
     if (namesColumns(columns)) db.update(categories).set(columns).where(eq(categories.id, known.id)).run();
+    if (isActive !== undefined && isActive !== known.active) switchElsewhere(known.id, from);
     return { id: known.id, isNew: false };
   }
   const { id } = db
@@ -99,4 +104,11 @@ function saveCategory(
     .returning({ id: categories.id })
     .get();
   return { id, isNew: true };
+}
+
+/** Tells the other marketplaces that sell the category's dishes whether the category is on sale now. */
+function switchElsewhere(categoryId: number, from: Marketplace): void {
+  const dishes = db.select().from(products).where(eq(products.categoryId, categoryId)).all();
+  for (const { platform, tieOf, itemOf = tieOf } of othersThan(from))
+    if (dishes.some((dish) => itemOf(dish))) enqueueAt(platform, categoryId, 'category', CHANGED.status);
 }
