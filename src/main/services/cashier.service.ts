@@ -35,10 +35,13 @@ import { createdAt } from './orders/created-at';
 import { customerName } from './orders/customer-name';
 import { printerService } from './printer.service';
 
-/** What an order from elsewhere may open by itself: nobody stands at the register when it comes. */
+/** Orders from these outlets open the register automatically, because they may come before a cashier has opened it. */
 const OPENS_REGISTER = ['ifood', 'whatsapp'];
 
-/** The register: one session at a time takes the money, is counted and then confirmed by a manager. */
+/**
+ * The cash register. It works in sessions, of which one at a time can be open. When a session is closed, the cashier
+ * counts the money, and a manager confirms the sums afterwards.
+ */
 export class CashierService {
   readonly getSessionTotals = getSessionTotals;
 
@@ -46,7 +49,7 @@ export class CashierService {
     return statements().findCashControl.get()?.useCashControl ?? false;
   }
 
-  /** Who has the PIN, among the active members with one of the roles. */
+  /** Returns the active team member who has this PIN and one of the roles. Throws if there is none. */
   verifyPin(pin: string, roles: StaffRole[] = ['admin', 'cashier']): Promise<StaffMember> {
     return guessGuard.attempt(() => findByPin(pin, roles));
   }
@@ -55,7 +58,10 @@ export class CashierService {
     return statements().findOpenSession.get();
   }
 
-  /** The session that a new order belongs to; none while the restaurant works without cash control. */
+  /**
+   * Returns the session for a new order or payment. Undefined if the restaurant has switched off cash control. If no
+   * session is open, orders from iFood and WhatsApp open one, and for all others this throws.
+   */
   ensureOpenSession(source: string): CashSession | undefined {
     if (!this.isCashControlEnabled()) return undefined;
     const session = this.getCurrentSession();
@@ -95,9 +101,11 @@ export class CashierService {
   }
 
   /**
-   * Tells the register that an order is about to bring in less: it is cancelled, or part of it is given back. An open
-   * shift follows its orders by itself. One that was counted keeps what it had, and the money leaves the drawer that is
-   * open now. With none open it leaves before the next one is counted.
+   * Records that an order's money is given back, all of it or `amount`. Call this before the order itself is changed.
+   *
+   * The sums of an open session are calculated from its orders, so there is nothing to record. A closed session has
+   * been counted and keeps its sums. Its refund is booked as a withdrawal from the session that is open now. If none is
+   * open, nothing is booked: the money is already missing when the next session's initial amount is counted.
    */
   bookRefund(orderId: number, amount?: number, disputeId?: string): void {
     transaction(() => {
@@ -109,7 +117,7 @@ export class CashierService {
         .get();
       if (!paid) return;
       const { order, session } = paid;
-      // It was counted before shifts kept their sales.
+      // Sessions closed by earlier versions didn't store their sales. Store them before the order changes.
       if (!session.countedSales) updateSession(session.id, { countedSales: salesOf(session.id) });
 
       const open = this.isCashControlEnabled() ? this.getCurrentSession() : undefined;
@@ -155,7 +163,10 @@ export class CashierService {
     });
   }
 
-  /** May be done again: the last word counts and every one leaves its movement. */
+  /**
+   * Stores the sums that a manager has confirmed for a closed session. This can be repeated: the last sums count, and
+   * each time adds a movement as a record.
+   */
   reconcileSession(
     reconciliation: z.input<typeof confirmedMoney> & {
       sessionId: number;
@@ -213,7 +224,7 @@ export class CashierService {
       .all();
   }
 
-  /** The movement stays, out of every sum. Answers how many rows changed. */
+  /** Marks a movement as cancelled, so that no sum includes it. Returns the number of changed rows. */
   cancelMovement(request: MovementCancellation): number {
     const { id, reason } = readInput(movementCancellation, request);
     const counted = db
@@ -240,7 +251,7 @@ export class CashierService {
     return db.insert(cashCategories).values(readInput(newCashCategory, category)).returning().get();
   }
 
-  /** Movements and financial records may refer to it: it is only offered no more. */
+  /** Hides a category instead of deleting it, because movements and financial records may refer to it. */
   deleteCategory(id: number): number {
     return db.update(cashCategories).set({ active: false }).where(eq(cashCategories.id, id)).run().changes;
   }

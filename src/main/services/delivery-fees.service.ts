@@ -10,7 +10,7 @@ import { restaurantService } from './restaurant.service';
 
 const RULES = 'digital_menu_delivery_config';
 
-/** By what rules the web menu charges for delivery. */
+/** The rules by which the web menu calculates the delivery fee. */
 class DeliveryFeesService {
   getConfig(): DeliveryFeeConfig | null {
     return readSetting(RULES) ?? null;
@@ -20,7 +20,7 @@ class DeliveryFeesService {
     transaction(() => this.replaceConfig(only && isRecord(rules) ? withChanges(this.getConfig() ?? {}, rules) : rules));
   }
 
-  /** The counter charges the restaurant's own fee: a fixed one is the same in both places. */
+  /** Replaces the rules. The counter uses the fee in the restaurant's data, so a fixed fee is stored there, too. */
   replaceConfig(given: unknown): void {
     const parsed = deliveryFeeConfig.safeParse(given);
     if (!parsed.success) throw new Refusal('Regras de entrega inválidas: confira os valores informados');

@@ -10,27 +10,29 @@ import { dayOf } from '@shared/utils/dates';
 import { showInFolder } from '../shell/system';
 import { loggerService } from './logger.service';
 
-/** Some rows at a time, the header first: the main thread sells between two of them. */
+/** A table in batches of rows, the header row first. Between two batches, the main thread can handle other requests. */
 export type Slices = AsyncGenerator<unknown[][]>;
 
 /**
- * Writes a table for a spreadsheet, shows the file and answers its path. A second one of the same name in the same
- * minute replaces the first.
+ * Writes a table as a CSV file, shows the file in its folder, and returns its path. A second export with the same name
+ * in the same minute replaces the first.
  */
 export async function exportTable(name: string, slices: Slices): Promise<string> {
   const file = join(userDataFolder, 'exports', `export_${name}_${minuteOf(new Date())}.csv`);
   await writeExport(file, textOf(slices));
-  // Nobody waits for the system to open its window.
+  // Not awaited: the export is done, whether or not the system can open the folder.
   showInFolder(file).catch((error: unknown) =>
     loggerService.warn('Exports', 'A pasta do arquivo não pôde ser aberta', error),
   );
   return file;
 }
 
-/** It takes its place only when it is whole: when the disk is full, the earlier one of that name stays. */
+/**
+ * Writes a temporary file first and then renames it, so a full disk doesn't destroy an earlier export with that name.
+ */
 export async function writeExport(file: string, content: string | AsyncIterable<string>): Promise<void> {
   await mkdir(dirname(file), { recursive: true });
-  const unfinished = `${file}.${randomUUID()}.tmp`; // a button may be pressed twice
+  const unfinished = `${file}.${randomUUID()}.tmp`; // a unique name, because two exports may run at the same time
   try {
     await writeFile(unfinished, content);
     await whenFree(() => rename(unfinished, file));

@@ -20,7 +20,7 @@ import { PAID_AT_NINEFOOD } from './finance/sales';
 import { statementPage } from './finance/statement-page';
 import { loggerService } from './logger.service';
 
-/** Somebody wrote into the books by hand: whoever else has them open sees it. */
+/** Wraps a function that changes the books, so that other screens showing them reload after the change. */
 const withAnnouncement =
   <Args extends unknown[]>(write: (...args: Args) => void) =>
   (...args: Args): void => {
@@ -29,8 +29,8 @@ const withAnnouncement =
   };
 
 /**
- * The restaurant's books. What the marketplaces pay and take back accompanies something that is done already: none of
- * its failures reaches the caller.
+ * The restaurant's books: income and expenses, their categories, and the marketplaces' payouts. The methods that book a
+ * payout or a refund don't throw but log their failures, because the order itself has already been processed.
  */
 export class FinancialService {
   readonly getOrCreateCategory = getOrCreateCategory;
@@ -43,7 +43,10 @@ export class FinancialService {
   readonly upsertRecord = withAnnouncement(upsertRecord);
   readonly deleteRecord = withAnnouncement(deleteRecord);
 
-  /** Opens the page in the browser, from which it is printed. Where nothing opens it, it is exported all the same. */
+  /**
+   * Saves the income statement as an HTML page and opens it in the browser, where staff can print it. If it can't be
+   * opened, `isOpen` is false, and the file is still there.
+   */
   async exportStatement(request: StatementExport): Promise<{ filePath: string; isOpen: boolean }> {
     const statement = readInput(statementExport, request);
     const filePath = join(await documentsFolder(), `DRE_${statement.startDate}_a_${statement.endDate}.html`);
@@ -57,7 +60,10 @@ export class FinancialService {
     }
   }
 
-  /** Only what was paid through iFood itself is paid out: all of an order, or what wasn't left to the door. */
+  /**
+   * Books what iFood will pay out for an order. iFood owes the restaurant only what the customer paid online: the whole
+   * total, or the part that isn't paid on delivery.
+   */
   processIFoodOnlineOrder(order: Order, config: PayoutConfig): void {
     const isAllOnline = order.paymentMethod === 'ifood_online';
     if (order.source !== 'ifood' || !(isAllOnline || order.paidOnline > 0)) return;
@@ -77,8 +83,8 @@ export class FinancialService {
   }
 
   /**
-   * A refund that iFood pays out of what it owes the restaurant. `orderId` is iFood's, which may tell of the same refund
-   * in two events, with its dispute's number or without.
+   * Books a refund that iFood paid to the customer and deducts from its payout. `orderId` is iFood's id of the order.
+   * iFood may report the same refund in two events, one with the dispute's id and one without: it is booked only once.
    */
   launchRefundAsCashout(
     orderId: string,
@@ -115,7 +121,10 @@ export class FinancialService {
   }
 }
 
-/** Where both name a dispute, it decides. */
+/**
+ * The refund of this order and amount, if it is booked already. If both the booked refund and this one have a dispute's
+ * id, the ids must be equal, too.
+ */
 const findRefund = (orderId: number, amount: number, disputeId: string | null) =>
   db
     .select({ id: cashMovements.id })
@@ -129,7 +138,7 @@ const findRefund = (orderId: number, amount: number, disputeId: string | null) =
         disputeId ? or(eq(cashMovements.disputeId, disputeId), isNull(cashMovements.disputeId)) : undefined,
       ),
     )
-    .orderBy(desc(cashMovements.disputeId)) // the dispute's own before one without
+    .orderBy(desc(cashMovements.disputeId)) // prefer a refund with the same dispute's id to one without an id
     .get();
 
 function attempt(failure: string, book: () => void): void {

@@ -20,9 +20,9 @@ const PRODUCTS_SHOWN = 5;
 
 export type DashboardSnapshot = Awaited<ReturnType<typeof takeSnapshot>>;
 
-/** The restaurant's day in figures, for its owner to follow from afar. */
+/** Calculates the figures that are sent to the cloud, where the owner can follow the restaurant's day from anywhere. */
 export class MetricsService {
-  /** Null when it can't be worked out. */
+  /** The current figures, or null if they can't be calculated. */
   async generateSnapshot(now = new Date()): Promise<DashboardSnapshot | null> {
     try {
       return await takeSnapshot(now);
@@ -33,7 +33,7 @@ export class MetricsService {
   }
 }
 
-/** The central server knows these members by their names. */
+/** Builds the snapshot. Don't rename its fields: the central server reads them by these names. */
 async function takeSnapshot(now: Date) {
   const day = dayOf(now);
   const today = { start: startOfDay(day), end: startOfDay(day, 1) };
@@ -110,7 +110,7 @@ async function takeSnapshot(now: Date) {
   };
 }
 
-/** Everything that was sold, in as few rows as the figures need. */
+/** The sales of each day by source and payment method. All other sums are calculated from these few rows. */
 async function salesByDay(period: Period) {
   return reader
     .select({

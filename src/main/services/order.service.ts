@@ -21,7 +21,9 @@ import {
 import { updateOrderFull } from './orders/rewrite';
 import { updateStatus } from './orders/status-changes';
 
-/** The life of an order, for every area that makes, moves or reads one. It joins the caller's transaction. */
+/**
+ * Creates, changes and reads orders, for all other services. Called inside a transaction, it joins that transaction.
+ */
 export class OrderService {
   readonly listOrders = listOrders;
   readonly countOrders = countOrders;

@@ -1,11 +1,11 @@
 import type { OutletName } from './outlets';
 
-/** The places outside that can't be reached, each with what is to be tried again there at once when it can. */
+/** The outlets that can't be reached at the moment, each with the functions to call as soon as it answers again. */
 const unreachable = new Map<OutletName, Set<() => void>>();
 
 /**
- * To be called by whatever speaks to the place all the time: from an error at a single request nobody can tell an outage
- * from a place that can't do this one thing.
+ * Records whether an outlet can be reached. Only regular requests such as polling should call this: if a single other
+ * request fails, that may be due to the request and not to an outage.
  */
 export function noteReachable(outlet: OutletName, isReachable: boolean): void {
   const waiting = unreachable.get(outlet);
@@ -17,11 +17,16 @@ export function noteReachable(outlet: OutletName, isReachable: boolean): void {
   for (const retry of waiting ?? []) retry();
 }
 
-/** Once, at the first answer after an outage. Where there is none, the place itself said no: that keeps its wait. */
+/**
+ * Calls `retry` once, as soon as the outlet answers again. Does nothing if the outlet can be reached: it has refused
+ * the request itself, and an early retry wouldn't help.
+ */
 export const retryWhenReachable = (outlet: OutletName, retry: () => void): void =>
   void unreachable.get(outlet)?.add(retry);
 
-/** Asks what the place is asked all the time. */
+/**
+ * Makes a regular request to an outlet, such as polling, and records from its result whether the outlet can be reached.
+ */
 export async function trackReachability<Answer>(outlet: OutletName, request: () => Promise<Answer>): Promise<Answer> {
   try {
     const answer = await request();

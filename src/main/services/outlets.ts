@@ -1,37 +1,46 @@
 import type { Order } from '@shared/types/records';
 import type { OrderSource, OrderStatus } from '@shared/types/values';
 
-/** Where the restaurant sells outside its own walls. */
+/** An outlet is a place outside the restaurant where customers order: iFood, 99Food, the web menu or WhatsApp. */
 export type OutletName = Exclude<OrderSource, 'counter' | 'manual'>;
 
 /**
- * What an outlet says to a step of its order. `taken`: there is nothing left to tell. `declined`: no, but it may have
- * taken the same step before. `refused`: no, and it certainly hasn't. `later`: neither yes nor no, but it hasn't now.
+ * An outlet's answer when it is sent an order's new status.
+ * - `taken`: accepted, or there was nothing to send.
+ * - `declined`: not accepted, perhaps because an earlier request had already set this status.
+ * - `refused`: not accepted, and no earlier request set it either.
+ * - `later`: neither accepted nor refused yet. The status must be sent again.
  */
 export type StatusAnswer = 'taken' | 'declined' | 'refused' | 'later';
 
 /**
- * What the core tells a place outside, each part only where that place wants to hear it; of the menu's changes it hears
- * through `sync`. Orders and the menu know no channel by name: a channel connects itself, and may then use the core's
- * services in turn.
+ * The functions that the core calls to tell an outlet of events. An outlet leaves out those that it doesn't need.
+ * Changes of the menu reach it through `services/sync` instead.
+ *
+ * Outlets register themselves with `connectOutlet`. The services for orders and the menu import no outlet, so an outlet
+ * can import these services without an import cycle.
  */
 export interface Outlet {
   /**
-   * One of its orders has taken this status. Fails when there is no answer: it is told again, without end. After a few
-   * noes the order's next status is told all the same.
+   * Sends the outlet the new status of one of its orders. Rejects if no answer comes: the status is then sent again,
+   * for up to a day. If the outlet refuses a status several times, it is skipped, and the order's next status is sent.
    */
   pushStatus?: (order: Order, status: OrderStatus) => Promise<StatusAnswer>;
-  /** Writes to a customer's phone, once for each name. Fails when the text can't be sent. */
+  /** Sends a text to a customer's phone, only once for each `name`, also after a retry. Rejects if it can't be sent. */
   sendText?: (phone: string, text: string, name: string) => Promise<void>;
-  /** Somebody has signed in: the account may have a store there that this computer doesn't know. */
+  /**
+   * Called after a sign-in to the restaurant's cloud account, which may have a store that this computer doesn't know.
+   */
   accountConnected?: () => Promise<unknown>;
-  /** Options changed: the outlet counts as behind until its next whole upload. */
+  /**
+   * Called when options of a dish changed: the outlet's menu is marked as outdated until the next upload of all of it.
+   */
   optionsChanged?: () => void;
 }
 
 const outlets = new Map<OutletName, Outlet>();
 
-/** Called by a channel's own service as it is loaded. */
+/** Registers an outlet. Its own service calls this when its module is loaded. */
 export function connectOutlet(name: OutletName, outlet: Outlet): void {
   outlets.set(name, outlet);
 }

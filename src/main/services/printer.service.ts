@@ -26,14 +26,16 @@ import { changePrinterConfig, type PrinterRole, readPaper, readPrinterConfig } f
 import { selectionBill, tableBill } from './printing/table-bill';
 import { testPage } from './printing/test-page';
 
-/** A slip of the finger must not run the roll through. */
+/**
+ * The most copies of a receipt, whatever the settings say: a typing error there must not use up the whole paper roll.
+ */
 const MOST_COPIES = 20;
 
 type Layout = (columns: number, restaurant: Restaurant | undefined) => Line[];
 
 /**
- * The restaurant's paper. Whatever prints here ends when the paper is out and fails when it doesn't come: whoever
- * has a sale to finish doesn't wait for it.
+ * Prints the restaurant's receipts, tickets, bills and reports. Each method resolves when the printer has the whole
+ * paper and rejects if printing fails. Don't await it in a sale, or a jammed printer would hold up the sale.
  */
 export class PrinterService {
   private readonly printers: Record<PrinterRole, Printer>;
@@ -55,7 +57,7 @@ export class PrinterService {
     };
   }
 
-  /** Connects the printers that were in use. One that is still off is looked for again at its first job. */
+  /** Connects the printers from the settings. If one is still off, the next job that it gets tries to connect again. */
   async init(): Promise<void> {
     beforeQuit(() => this.whenIdle());
     await this.connectSaved('main');
@@ -70,7 +72,7 @@ export class PrinterService {
     return this.connectPrinter('kitchen', readInput(printerConfig, connection));
   }
 
-  /** Until the next start. */
+  /** Disconnects the main printer until the next start of the program: the settings keep it. */
   disconnect(): Promise<void> {
     return this.printers.main.disconnect();
   }
@@ -98,7 +100,7 @@ export class PrinterService {
     else if (!this.isKitchenConnected()) await this.connectSaved('kitchen');
   }
 
-  /** Prints what it is asked for and nothing else, a receipt in all its copies. */
+  /** Prints an order's receipt in all its copies, or its kitchen ticket. */
   async printOrder(order: OrderDetails, type: OrderPaper, beforePrint?: BeforePrint): Promise<void> {
     const copies = type === 'full' ? receiptCopies(order) : 1;
     for (let copy = 0; copy < copies; copy++) await this.printOnce(order, type, beforePrint);
@@ -121,14 +123,14 @@ export class PrinterService {
     );
   }
 
-  /** The bill of what one guest chose to pay. */
+  /** Prints a bill for only the items that one guest wants to pay. */
   printPreConta(tableNumber: number, items: PreBillItem[], includeServiceFee = true, discount = 0): Promise<void> {
     return this.print('main', 'Print pre-conta error', (columns, restaurant) =>
       selectionBill(tableNumber, items, { includeServiceFee, discount }, restaurant, columns),
     );
   }
 
-  /** A section that the configuration leaves out follows the report's own default. */
+  /** Prints the report of a cash session. Sections missing in `sections` are shown or hidden as by default. */
   printSessionReport(session: CashSession, totals: SessionTotals, sections: CashReportConfig = {}): Promise<void> {
     return this.print('main', 'Print session report error', (columns, restaurant) =>
       cashReport(session, totals, sections, restaurant, columns),
@@ -184,7 +186,7 @@ export class PrinterService {
   }
 }
 
-/** The customer's, the courier's, the counter's: as many as the settings ask for, for deliveries only. */
+/** How many copies of the receipt to print. Deliveries get as many as the settings say, other orders one. */
 export function receiptCopies({ orderType }: Order): number {
   return orderType === 'delivery' ? Math.min(readSetting('global_delivery_print_copies'), MOST_COPIES) : 1;
 }

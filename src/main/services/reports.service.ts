@@ -7,7 +7,7 @@ import { customerStats, waiterStats } from './reports/people';
 import { topProducts } from './reports/products';
 import { ordersByHour, ordersBySource, salesByPayment, salesByPeriod } from './reports/sales';
 
-/** Figures worked out on demand from what is stored, and the main thread goes on selling. */
+/** Calculates reports from the database. The queries run in another thread, so they don't slow down sales. */
 export class ReportsService {
   readonly dashboardStats = dashboardStats;
   readonly salesByPeriod = salesByPeriod;

@@ -15,7 +15,10 @@ import { cashierService } from '../cashier.service';
 
 type Request<Channel extends keyof CashChannels> = NonNullable<Parameters<CashChannels[Channel]>[0]>;
 
-/** The register as people stand before it: whoever moves its money says who they are, and reads sums in plain words. */
+/**
+ * The register as the screens use it. To open or close it, or to move money, staff enter their PIN. The results contain
+ * labels in Portuguese for the screens.
+ */
 class CashDesk {
   async open({ pin, initialFloat }: Request<'cash:open'>): Promise<CashSession> {
     const { id, name } = await cashierService.verifyPin(pin);
@@ -42,7 +45,10 @@ class CashDesk {
     });
   }
 
-  /** The sums come only where they are asked for: whoever counts the drawer blindly doesn't see them. */
+  /**
+   * The open session, or null. The sums are included only if `full` is true: in blind mode, cashiers count the drawer
+   * without knowing how much should be in it.
+   */
   getCurrent({ full = false }: Request<'cash:current'> = {}): CurrentCash | null {
     const open = cashierService.getCurrentSession();
     if (!open) return null;

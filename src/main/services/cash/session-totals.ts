@@ -10,7 +10,10 @@ import { and, asc, eq, sql } from 'drizzle-orm';
 
 import { isReceived, paymentCount, receivedAmount, sumOf } from '../finance/sales';
 
-/** An open session follows its orders as they stand; one that was counted keeps what it had sold by then. */
+/**
+ * The sums of a cash session. For an open session, they are calculated from its orders. A closed session uses the sales
+ * stored when it was counted, so later cancellations don't change its sums.
+ */
 export function getSessionTotals(sessionId: number): SessionTotals {
   const session = findSession(sessionId);
   if (!session) throw new Refusal('Sessão não encontrada.');
@@ -26,7 +29,8 @@ export function getSessionTotals(sessionId: number): SessionTotals {
   const salesByChannel = sumsBy(sales, 'source').map(([source, sums]) => ({ source, ...sums }));
   const takenBy = (...methods: string[]) => {
     const sold = sales.filter(({ method }) => methods.includes(method)).map(({ total }) => total);
-    // A refund that the platform pays takes nothing out of the drawer.
+    // Count only movements by these payment methods: a refund that iFood pays, for example, takes no cash from the
+    // drawer.
     const moved = movements.filter(({ paymentMethod }) => methods.includes(paymentMethod || 'cash'));
     return roundToCents(sumMoney(sold) + movedBy(moved, 'cashin') - movedBy(moved, 'cashout'));
   };
@@ -56,7 +60,7 @@ export function getSessionTotals(sessionId: number): SessionTotals {
 export const findSession = (id: number): CashSession | undefined =>
   db.select().from(cashSessions).where(eq(cashSessions.id, id)).get();
 
-/** What a session received, in each way and through each channel. */
+/** The money that a session received, grouped by payment method and by the order's source. */
 export const salesOf = (sessionId: number): ShiftSales[] =>
   db
     .select({

@@ -15,5 +15,8 @@ const prepare = () => ({
 
 let prepared: ReturnType<typeof prepare> | undefined;
 
-/** What every sale asks of the register, put together at the first one: the tables don't exist before the migrations. */
+/**
+ * Prepared statements for the queries that every sale makes. They are prepared at the first sale, because the tables
+ * don't exist before the migrations have run.
+ */
 export const statements = () => (prepared ??= prepare());

@@ -9,7 +9,10 @@ import { asc, eq } from 'drizzle-orm';
 
 type CategoryType = NonNullable<(typeof cashCategories.$inferInsert)['type']>;
 
-/** For the program's own entries. One of that name that somebody made is used as it is, whatever its type. */
+/**
+ * Returns the id of the category for entries that the program itself makes, such as "Receita iFood". If staff have
+ * already created a category with this name, that one is used, even if its type differs.
+ */
 export function getOrCreateCategory(name: string, type: CategoryType = 'expense'): number {
   const known = db.select({ id: cashCategories.id }).from(cashCategories).where(eq(cashCategories.name, name)).get();
   return (
@@ -18,7 +21,7 @@ export function getOrCreateCategory(name: string, type: CategoryType = 'expense'
   );
 }
 
-/** Also those that the register no longer offers. */
+/** All categories, including those that are hidden at the register. */
 export const listCategories = (): CashCategory[] =>
   db.select().from(cashCategories).orderBy(asc(cashCategories.id)).all();
 

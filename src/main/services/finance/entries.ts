@@ -20,7 +20,7 @@ import { isWithin, type Period } from './period';
 import { amountPaidToMarketplace, countOf, isReceived, isReceivedByRestaurant, receivedAmount, sumOf } from './sales';
 import { balanceOf, type EntrySum, statementOf } from './statement';
 
-/** Where entries come from: what they come to, and some of them. */
+/** One of the sources that the books are built from: stored records, expenses paid from the register, or sales. */
 interface Origin {
   sums: EntrySum[];
   count: number;
@@ -28,8 +28,8 @@ interface Origin {
 }
 
 /**
- * The restaurant's books of a period: what is stored in them, and what the register and the orders tell. Sums are worked
- * out where the rows are; only the entries that are asked for leave the database.
+ * The restaurant's books for a period: stored records, followed by expenses from the register and sales. The database
+ * calculates the sums, so only the entries on the requested page are loaded.
  */
 export async function getEntries(request: EntriesRequest = {}): Promise<FinancialEntries> {
   const { startDate, endDate, status, limit = Infinity, offset } = readInput(entriesRequest, request);
@@ -38,7 +38,7 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
     end: endDate ? startOfDay(endDate, 1) : undefined,
   };
   const isDerivedWanted = startDate || endDate;
-  // What the register and the orders tell is paid.
+  // Expenses from the register and sales have always been paid. A filter for another status hides them.
   const isListed = !status || status === 'paid';
   const [stored, expenses, sales, withoutPayout] = await Promise.all([
     storedRecords(
@@ -68,7 +68,7 @@ export async function getEntries(request: EntriesRequest = {}): Promise<Financia
 
 const NOTHING: Origin = { sums: [], count: 0, list: async () => [] };
 
-/** One list after the other. */
+/** Reads one page from all sources, as if their lists were joined into one. */
 async function listFrom(origins: Origin[], limit: number, offset: number): Promise<FinancialEntry[]> {
   let entries: FinancialEntry[] = [];
   for (const { count: length, list } of origins) {
@@ -82,7 +82,9 @@ async function listFrom(origins: Origin[], limit: number, offset: number): Promi
 const dueDay = sql<string>`substr(${financialRecords.dueDate}, 1, 10)`;
 const { amount, netAmount } = financialRecords;
 
-/** A payout's fees come to parts of cents: each entry counts as it is shown. */
+/**
+ * Rounds each entry before it is added up, as a payout's fees have fractions of cents. The sum then matches the list.
+ */
 const inCents = (value: SQL): SQL => sql`round(${value}, 2)`;
 
 async function storedRecords(isDue: SQL | undefined, status: FinancialRecord['status'] | undefined): Promise<Origin> {
@@ -113,7 +115,7 @@ async function storedRecords(isDue: SQL | undefined, status: FinancialRecord['st
   };
 }
 
-/** What left the drawer for a reason. */
+/** Expenses paid from the register: withdrawals that have a category. */
 async function cashExpenses(period: Partial<Period>, isListed: boolean): Promise<Origin> {
   const { id, description, amount: spent, categoryId, createdAt } = cashMovements;
   const isExpense = and(
@@ -183,8 +185,8 @@ async function directSales(period: Partial<Period>, isListed: boolean): Promise<
 }
 
 /**
- * What was paid at the marketplaces and is in no payout: "Contas a Receber Automático" was off when the orders were
- * delivered.
+ * The amounts that customers paid online at the marketplaces and that no booked payout includes. That happens if the
+ * setting "Contas a Receber Automático" was off when the orders were delivered.
  */
 const salesWithoutPayout = (period: Partial<Period>): PromiseLike<FinancialEntries['withoutPayout']> =>
   reader

@@ -6,13 +6,13 @@ import { and, eq, ne, sql } from 'drizzle-orm';
 
 import { getOrCreateCategory } from './categories';
 
-/** How a marketplace pays out what its customers paid there. */
+/** When a marketplace pays the restaurant what customers paid online, and which fees it deducts. */
 export interface PayoutConfig {
-  /** '1_week', or else four of them. */
+  /** '1_week' means a payout after one week, any other value after four weeks. */
   payoutPlan: string;
   commissionFeePercent: number;
   onlinePaymentFeePercent: number;
-  /** The restaurant is paid early, for a fee. */
+  /** True if the restaurant is paid earlier, after `anticipationDays`, for an extra fee. */
   anticipationEnabled: boolean;
   anticipationDays: number;
   anticipationFeePercent: number;
@@ -25,12 +25,12 @@ interface Platform {
 
 const WEDNESDAY = 3;
 
-/** What was received stays as it came. */
+/** Matches payouts that haven't been received yet. Received ones are never changed. */
 const isOpen = ne(financialRecords.status, 'paid');
 
 /**
- * Adds what the marketplace took for a finished order to the payout of its day; answers that payout's number, or undefined
- * when the order is in one already.
+ * Adds a delivered order to the marketplace's payout for its due date, and creates that payout if necessary. Returns
+ * the payout's id, or undefined if a payout already includes the order.
  */
 export function bookPayout(
   order: Pick<Order, 'id' | 'createdAt' | 'total'>,
@@ -49,7 +49,7 @@ export function bookPayout(
   });
 }
 
-/** The marketplace owes no more for an order than what it still comes to once something was given back. */
+/** Lowers an order's amount in its payout to the new `total`, after a refund or (with 0) a cancellation. */
 export function lowerPayout(orderId: number, total: number): void {
   transaction(() => {
     const line = db
@@ -98,7 +98,7 @@ const isBooked = (orderId: number): boolean =>
     .where(eq(financialRecordItems.orderId, orderId))
     .get() !== undefined;
 
-/** On the restaurant's own calendar. */
+/** The day on which the marketplace pays for an order, in the restaurant's time zone. Normally a Wednesday. */
 function dueDateOf(ordered: Date, { anticipationEnabled, anticipationDays, payoutPlan }: PayoutConfig): Date {
   const wait = payoutPlan === '1_week' ? 7 : 28;
   const due = startOfDay(dayOf(ordered), anticipationEnabled ? anticipationDays : wait);
@@ -133,7 +133,7 @@ function findOrCreateRecord({ integrationId, name }: Platform, due: Date): numbe
     .get().id;
 }
 
-/** Kept to full precision: the platform rounds the whole payout, not each order. */
+/** Calculates an order's fees. They aren't rounded, because the marketplace rounds only the sum of the whole payout. */
 function splitAmount(grossAmount: number, config: PayoutConfig) {
   const commissionFee = (grossAmount * config.commissionFeePercent) / 100;
   const onlinePaymentFee = (grossAmount * config.onlinePaymentFeePercent) / 100;

@@ -1,10 +1,10 @@
 import { startOfDay, toSqlUtc } from '@shared/utils/dates';
 import { and, gte, lt, type SQL, type SQLWrapper, sql } from 'drizzle-orm';
 
-/** Whole days of the calendar here, as the instants between which stored times fall. */
+/** A period of whole days in the restaurant's time zone. */
 export interface Period {
   start: Date;
-  /** No longer part of it. */
+  /** The first moment after the period. */
   end: Date;
 }
 
@@ -13,20 +13,26 @@ export const periodOf = (firstDay: string, lastDay = firstDay): Period => ({
   end: startOfDay(lastDay, 1),
 });
 
-/** Times are stored in two forms that don't compare: the indexes hold this one. */
+/** Converts a column to one date format: columns hold two, which can't be compared. The indexes use this expression. */
 const inOneForm = (time: SQLWrapper): SQL<string> => sql<string>`datetime(${time})`;
 
-/** A period may be open at either end. */
+/** Matches rows whose time is in the period. Without a start or an end, the period is unlimited on that side. */
 export const isWithin = ({ start, end }: Partial<Period>, time: SQLWrapper): SQL | undefined =>
   and(
     start && gte(inOneForm(time), toSqlUtc(start)),
     end && !isForever(end) ? lt(inOneForm(time), toSqlUtc(end)) : undefined,
   );
 
-/** Whoever wants all there is may choose the calendar's last day. What follows it has no form that compares. */
+/**
+ * True if a period ends with the last day that the date picker offers, which staff may choose to see everything. The
+ * day after it is in the year 10000, which can't be compared as text.
+ */
 const isForever = (end: Date): boolean => end.getUTCFullYear() > 9999;
 
-/** A stored time of the period as the clock here showed it: "2026-12-25 21:30:00". */
+/**
+ * Converts a stored UTC time to the restaurant's local time, as in "2026-12-25 21:30:00". SQLite has no time zones, so
+ * the expression contains every change to or from summer time within the period.
+ */
 export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string> {
   const changes = clockChanges(start.getTime(), end.getTime());
   const shift = (instant: number) => sql`${`${-new Date(instant).getTimezoneOffset()} minutes`}`;
@@ -38,10 +44,10 @@ export function localTime({ start, end }: Period, time: SQLWrapper): SQL<string>
 }
 
 const MINUTE = 60_000;
-/** No summer time is shorter. */
+/** Summer time always lasts longer than this. */
 const MONTH = 30 * 24 * 60 * MINUTE;
 
-/** When the clock here was put forward or back, to the minute. */
+/** The times at which summer time began or ended, found by binary search to the minute. */
 function clockChanges(from: number, to: number): number[] {
   const isSame = new Date(from).getTimezoneOffset() === new Date(to).getTimezoneOffset();
   if (isSame && to - from < MONTH) return [];

@@ -29,7 +29,7 @@ export function upsertRecord({ id, requestId, ...record }: RecordInput): void {
   if (changes === 0) throw new Refusal(MISSING);
 }
 
-/** A payout's lines go with it. */
+/** Deletes a record. If it is a payout, its lines are deleted with it by the foreign key. */
 export function deleteRecord(id: FinancialEntry['id']): void {
   const { changes } = db
     .delete(financialRecords)
@@ -43,7 +43,7 @@ function storedId(id: FinancialEntry['id']): number {
   return id;
 }
 
-/** Only payouts have any. */
+/** The orders in a payout. Empty for all other records. */
 export function getRecordItems(recordId: FinancialEntry['id']): PayoutLine[] {
   if (typeof recordId === 'string') return [];
   return db

@@ -17,20 +17,21 @@ import {
 } from 'drizzle-orm';
 
 /**
- * What was sold and what was received: the register, the reports, the statement and the exports all go by this. A sale
- * counts on the day here on which it was created, with its total, its channel and its method as they are stored.
+ * This file defines which orders count as sold and as received. The register, the reports, the income statement and the
+ * exports all use it. A sale counts on the local day on which it was created.
  *
- * What guests pay of a table's bill is a row of its own. It takes its money out of the table's orders, so it adds to
- * every sum; it is no order, and its lines were sold with the table's.
+ * When guests pay part of a table's bill, the payment is stored as a row of its own in `orders`, and the table's orders
+ * are lowered by its amount. So sums of money include these payments. Counts of orders and dishes leave them out with
+ * `isOrder`, because the dishes belong to the table's orders.
  */
 export const isOrder = eq(orders.isBillPayment, false);
 
 export const isCancelled = eq(orders.status, 'cancelled');
 
-/** Paid or not. */
+/** Matches all orders that weren't cancelled, whether or not they are paid. */
 export const isSold = not(isCancelled);
 
-/** The money is here. */
+/** Matches paid orders, including those that were paid online at a marketplace. */
 export const isReceived = and(
   isSold,
   eq(orders.paymentStatus, 'paid'),
@@ -38,22 +39,28 @@ export const isReceived = and(
   ne(orders.paymentMethod, 'pending'),
 )!;
 
-/** A table's order of which its guests have paid every part holds no money any more. */
+/**
+ * Leaves out a table's orders that guests have fully paid in parts: their total is 0, and the money is in the rows of
+ * the payments.
+ */
 export const holdsMoney = not(
   and(eq(orders.paymentStatus, 'paid'), isNull(orders.paymentMethod), eq(orders.total, 0))!,
 );
 
 export const PAID_AT_NINEFOOD = ['99food_online', 'carteira (DiDi Wallet)'];
 
-/** The rest of an order may have been paid to its marketplace, which may have given some of that back. */
+/**
+ * The part of an order's total that the restaurant itself receives, without what the customer paid online. Never
+ * negative: after a refund by the marketplace, `total` may be lower than `paidOnline`.
+ */
 export const receivedAmount = sql`max(${orders.total} - ${orders.paidOnline}, 0)`;
 
 const PAID_ONLINE = ['ifood_online', ...PAID_AT_NINEFOOD];
 
-/** A marketplace pays out the others, and the books have them as payouts. */
+/** Matches orders that were paid to the restaurant. The others are in the books as payouts of the marketplaces. */
 export const isReceivedByRestaurant = and(isReceived, notInArray(orders.paymentMethod, PAID_ONLINE))!;
 
-/** What a marketplace took of an order: the rest was received here. */
+/** The part of an order's total that the customer paid online to the marketplace. */
 export const amountPaidToMarketplace = sql`iif(${inArray(orders.paymentMethod, PAID_ONLINE)}, ${orders.total}, ${orders.total} - ${receivedAmount})`;
 
 export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> =>
@@ -61,10 +68,15 @@ export const sumOf = (amount: SQLWrapper, counts: SQL = sql`true`): SQL<number> 
 
 export const countOf = (counts: SQL): SQL<number> => sql<number>`count(*) FILTER (WHERE ${counts})`;
 
-/** Guests pay once for several orders: the first one stands for the payment. */
+/**
+ * Counts payments. If guests paid several orders together, only the first of them has no `paymentId`, and it counts.
+ */
 export const paymentCount = countOf(isNull(orders.paymentId));
 
-/** Lines count for what guests keep: what was taken back wasn't sold, and of a cancelled order what was paid is. */
+/**
+ * How many of an item were sold: those that weren't cancelled. Of a cancelled order, the items that guests had already
+ * paid for still count.
+ */
 const keptQuantity = sql`iif(${isCancelled}, ${orderItems.paidQuantity}, ${orderItems.quantity} - ${orderItems.cancelledQuantity})`;
 export const isSoldLine = gt(keptQuantity, 0);
 export const soldQuantity: SQL<number> = sql<number>`total(${keptQuantity})`.mapWith(roundPart);

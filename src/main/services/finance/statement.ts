@@ -3,17 +3,20 @@ import type { BalanceTotals, IncomeStatement, StatementLine } from '@shared/chan
 import type { FinancialRecord } from '@shared/types/records';
 import { roundToCents, sumMoney } from '@shared/utils/money';
 
-/** The entries of one category that all come in or all go out. */
+/** The sums of all income, or of all expenses, in one category. */
 export interface EntrySum {
   type: FinancialRecord['type'];
   categoryId: number | null;
-  /** What the platforms' fees leave. */
+  /** The sum of the net amounts, after the marketplaces' fees. */
   net: number;
-  /** The same, but the whole amount of an entry without a net one. */
+  /** Like `net`, but entries without a net amount count with their gross amount. */
   stated: number;
 }
 
-/** A line stands on its category's side, whatever its entries are. */
+/**
+ * The income statement, with one line for each category. The category's type decides whether the line is among the
+ * revenues or the expenses, even if some of its entries are of the other kind.
+ */
 export function statementOf(sums: EntrySum[], categories: CashCategory[]): IncomeStatement {
   const lineOf = (id: number, name: string, belongs: (sum: EntrySum) => boolean): StatementLine => ({
     id,

@@ -15,22 +15,22 @@ import { defineOutboxHandler, type OutboxHandler, markStarted, addToOutbox, type
 import { getOrder } from './records';
 import { isStillToPrepare } from './to-prepare';
 
-/** Whether the settings ask for the receipts of such orders by themselves. */
+/** True if the settings say that receipts for this type of order print automatically. */
 export function wantsReceipt(orderType: OrderType | undefined): boolean {
   const mode = readSetting('global_auto_print');
   return mode === 'all' || (mode === 'delivery' && orderType === 'delivery');
 }
 
 export function printConfirmedOrder(order: Order): void {
-  // A table pays at the end: its receipt is the bill.
+  // No receipt for a table's order: the guests get the table's bill when they pay.
   const receipt = order.orderType !== 'table' && wantsReceipt(order.orderType);
-  // With nothing to cook it was ready at once.
+  // An order that is ready at once has nothing to prepare, so the kitchen needs no ticket.
   printAutomatically(order, { receipt, kitchen: order.status !== 'ready' });
 }
 
 /**
- * At most one receipt, in its copies, and one kitchen ticket. To be called in the order's own transaction: what can't
- * print now waits for its printer, whatever happens to the program.
+ * Adds an order's receipt (in all its copies) and its kitchen ticket to the outbox, from which they print. Call this in
+ * the transaction that stores the order: then the papers still print after a printer failure or a crash.
  */
 export function printAutomatically(
   order: Order,
@@ -41,7 +41,10 @@ export function printAutomatically(
   addToOutbox(order, papers);
 }
 
-/** On demand, again and again. If this paper still waits to print by itself, this is it. */
+/**
+ * Prints a paper because staff asked for it, however often it was printed before. If the same paper still waits in the
+ * outbox, it is removed there, so that it doesn't print twice.
+ */
 export async function printOrder(orderId: number, paper: OrderPaper): Promise<void> {
   const order = orderId ? getOrder(orderId) : null;
   if (!order) throw new Refusal('Order not found', { code: 'order_not_found' });
@@ -58,24 +61,29 @@ const MOST_NAMED = 4;
 
 const isPaper = ({ kind }: OutboxEntry): boolean => (ORDER_PAPERS as readonly string[]).includes(kind);
 
-/** What was cooked from the screen meanwhile must not be cooked again. */
+/**
+ * True if a paper that was delayed by its printer is still needed. A kitchen ticket isn't if the kitchen has already
+ * prepared the order from its screen: the dishes would be cooked twice.
+ */
 const isStillUseful = (kind: OutboxKind, { id, status }: Order): boolean =>
   kind === 'kitchen' ? isStillToPrepare(id) : !isFinalStatus(status);
 
 const printing: OutboxHandler = {
   queueOf: ({ kind }) => printerService.printerOf(kind as OrderPaper),
-  // What is handed over at once still gets its receipt; what a printer held up may be of no use any more.
+  // At the first attempt, even a finished order gets its receipt: at the counter, the dish may be handed over at once.
+  // After a failed attempt, the paper prints only if it is still useful.
   isStillWanted: ({ kind, attempts, notedAt }, order) =>
     order.status !== 'cancelled' && !wasDueLongAgo(order, notedAt) && (attempts === 0 || isStillUseful(kind, order)),
   async process(entry, { id }) {
     if (entry.startedAt) return notify([entry], 'O ZarnFood fechou durante a impressão. Confira o papel.');
     try {
       await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
-        // Somebody may have printed it by hand meanwhile.
+        // False if the entry is gone, because staff have printed the paper themselves: it doesn't print again.
         markStarted(entry, Date.now()),
       );
     } catch (error) {
-      // Whoever finds half a paper prints it again: two whole tickets would be cooked twice.
+      // Part of the paper may have come out. Staff are told and decide whether to print it again: an automatic retry
+      // could print a second ticket, and the dishes would be cooked twice.
       if (!isRefusal(error, NOT_PRINTED)) return notify([entry], textFor(error));
       markStarted(entry, null);
       throw error;

@@ -14,7 +14,7 @@ import { placeOrder } from './creation';
 import { type NewOrder, readLines, readOrderFields, type Sender } from './order-fields';
 import { findRequest } from './records';
 
-/** Turns a cart into an order that the kitchen starts at once. */
+/** Turns a cart into an order that is already confirmed, so the kitchen can start. */
 export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { success: true; orderId: number } {
   const sale = readOrderFields(request.order, sender);
   const lines = readLines(request.items);
@@ -34,13 +34,16 @@ export function finalizeSale(request: FinalizeSaleRequest, sender?: Sender): { s
   const print = (order: Order) => {
     const { orderType, tableNumber } = order;
     if (orderType === 'table' && tableNumber) afterCommit(() => occupyTable(tableNumber));
-    // The receipt has a rule of its own here.
+    // Not `printConfirmedOrder`: for sales at the counter, a separate setting says whether the receipt prints.
     printAutomatically(order, { receipt: !request.silent && wantsSaleReceipt(orderType) });
   };
   return placeOrder(fields, lines, { sender, billTotal: request.billTotal, print });
 }
 
-/** Two people may look at one chat's cart. Once the first has sold it, it is empty, which the other may not see yet. */
+/**
+ * Throws if the cart of a chat was already sold. Two members of staff may have the same chat open: after one has sold
+ * the cart, the other's screen may still show it.
+ */
 function refuseIfSold(conversationId: number): void {
   refuseIfOrdered(conversationId);
   if (findSession(conversationId)?.cart.length !== 0) return;
@@ -57,7 +60,9 @@ function occupyTable(number: number): void {
   announce('tables:updated', { tableNumber: number });
 }
 
-/** The counter may have its own switch; a table's sale follows the same rule here. */
+/**
+ * True if a sale's receipt prints automatically: the counter's own setting decides, or the general one if it isn't set.
+ */
 function wantsSaleReceipt(orderType: OrderType | undefined): boolean {
   const config = readSetting('printer_config');
   return config?.autoPrintCounter === undefined ? wantsReceipt(orderType) : config.autoPrintCounter === true;

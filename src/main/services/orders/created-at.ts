@@ -8,28 +8,32 @@ import { type SQL, sql } from 'drizzle-orm';
 import { MEAL_MS } from '../customers/lifetimes';
 
 /**
- * When an order was created, in one form, whichever form is stored: as text the two don't compare. It is what the
- * indexes on orders hold, so that sorting and filtering by it read only the rows they need.
+ * When an order was created, as "2026-12-25 21:30:00" in UTC. The column holds two date formats, which can't be
+ * compared as text. The indexes on orders use exactly this expression, so sorting and filtering by it is fast.
  */
 export const createdAt: SQL<string> = sql<string>`datetime(${orders.createdAt})`;
 
-/** Any stored form of a time as `createdAt` has it. */
+/** A time in the same format as `createdAt`, to compare the two. */
 export const instant = (time: string): SQL<string> => sql<string>`datetime(${time})`;
 
-/** Not everybody says on the board that an order was delivered. By the next day it was. */
+/**
+ * True if the order is more than a few hours old. Some restaurants never mark orders as delivered, so an old order
+ * counts as eaten whatever its status says.
+ */
 const isFromEarlierMeal = (order: Order): boolean => passedSince(parseUtc(order.createdAt)) > MEAL_MS;
 
-/** Nothing more will become of it: what its customer orders then is another order. */
+/** True if an order is finished, or so old that it must be. If its customer writes again, that is about a new order. */
 export const isOver = (order: Order): boolean => isFinalStatus(order.status) || isFromEarlierMeal(order);
 
 const STILL_WANTED_MS = 12 * 60 * 60_000;
 
 /**
- * What is left on the board overnight was eaten, whatever becomes of it there. What was ordered days ago for tonight
- * wasn't, nor what somebody has asked for since.
+ * True if an order is so late that no paper and no message is useful any more. It must be more than 12 hours since the
+ * order was created, since its scheduled delivery time, and since `askedForAt`, when the paper was requested.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // A marketplace's clock says when it is due, and ours may be a day ahead.
+  // All three times must be past: the delivery time comes from the marketplace's clock, and this computer's clock may
+  // be a day ahead of it.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

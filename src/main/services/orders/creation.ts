@@ -39,8 +39,9 @@ interface Placing extends Pick<CreateOrderRequest, 'needsDecision'>, Pick<Finali
 }
 
 /**
- * The one way in which an order of ours is born, once its request was read. All of it is kept or nothing; the screens,
- * the printers and the customer hear of it afterwards, and none of them can undo it.
+ * Stores a new order and its lines in one transaction. Every order that isn't from a marketplace is created here, after
+ * its request was validated. Screens, printers and the customer are told after the commit, so their failures can't undo
+ * the order.
  */
 export function placeOrder(
   fields: NewOrder,
@@ -53,7 +54,8 @@ export function placeOrder(
     const known = withoutMissingProducts(requestedLines, menuProducts);
     const lines = sender?.isOnNetwork ? atMenuPrices(known, menuProducts) : known;
     const start: FirstStatus = needsDecision ? { status: 'new' } : firstStatus(fields, lines, menuProducts);
-    // A chat's sale from a phone would open the register without a PIN.
+    // An order from WhatsApp opens the register automatically. If a waiter's phone sends it, it counts as the
+    // counter's: otherwise the phone could open the register without a PIN.
     const cashSessionId = findCashSession(sender?.isOnNetwork ? 'counter' : fields.source) ?? fields.cashSessionId;
     refuseIfShort(lines);
 
@@ -68,7 +70,7 @@ export function placeOrder(
   });
 }
 
-/** Nobody would ever see the bill of a table that isn't there. */
+/** Throws if an order is for a table that doesn't exist: no screen would ever show its bill. */
 function refuseMissingTable({ orderType, tableNumber }: OrderFields): void {
   if (orderType !== 'table' || statements().findTable.get({ number: tableNumber ?? null })) return;
   throw new Refusal(`Mesa não encontrada: ${tableNumber ?? 'sem número'}`);
@@ -76,7 +78,10 @@ function refuseMissingTable({ orderType, tableNumber }: OrderFields): void {
 
 type FirstStatus = Required<Pick<OrderFields, 'status'>> & Pick<OrderFields, 'confirmedAt' | 'readyAt'>;
 
-/** Waiting for nobody, a sale is confirmed by itself; with nothing to prepare, it is ready at once. */
+/**
+ * The status that a new order starts with. It is `ready` if no dish needs preparation, and `confirmed` if the settings
+ * confirm new orders automatically.
+ */
 function firstStatus(
   { status = 'new', confirmedAt }: OrderFields,
   lines: NewOrderLine[],
@@ -111,7 +116,10 @@ function findCashSession(source: OrderSource): number | undefined {
   }
 }
 
-/** Each after the commit and by itself: a notice that fails doesn't keep the ticket from the kitchen. */
+/**
+ * Tells staff and the screens of a new order. Each step is a separate `afterCommit`, so if one fails, the others still
+ * run, and the kitchen gets its ticket.
+ */
 function tellOfNewOrder(order: Order): void {
   const { id: orderId, status, waiterId, tableNumber, orderType } = order;
   afterCommit(() => notificationsService.notifyNewOrder(getOrder(orderId)!));

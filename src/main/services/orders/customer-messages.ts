@@ -20,11 +20,17 @@ const STATUS_TEXTS: Partial<Record<OrderStatus, string>> = {
   cancelled: 'Infelizmente seu pedido foi cancelado. Se tiver dúvidas, pode nos chamar aqui.',
 };
 
-/** Customers who ordered by chat or on the web menu follow their order in their conversation, until the next morning. */
+/**
+ * True if the customer is told of the order's status on WhatsApp. That is so for orders from WhatsApp and the web menu,
+ * but not for an order that is more than 12 hours late.
+ */
 export const getsStatusMessages = (order: Order): boolean =>
   (order.source === 'whatsapp' || order.source === 'cardapio') && order.customerId !== null && !wasDueLongAgo(order);
 
-/** Fails when the customer can't be reached now. Without a phone or a conversation there is nobody to tell. */
+/**
+ * Tells the customer of the order's status. Rejects if the message can't be sent now. Does nothing if the customer has
+ * no phone number or no conversation.
+ */
 export async function sendStatusMessage(order: Order, status: OrderStatus): Promise<void> {
   const customer = db.select().from(customers).where(eq(customers.id, order.customerId!)).get();
   const conversationId = conversationOf(order);
@@ -32,7 +38,7 @@ export async function sendStatusMessage(order: Order, status: OrderStatus): Prom
   await send(order, customer.phone, conversationId, status);
 }
 
-/** Never fails: for callers whose work is done, whether or not the customer hears of it. */
+/** Like `sendStatusMessage`, but only logs a failure: the caller's own work doesn't depend on the message. */
 export async function sendWhatsAppStatusNotification(order: OrderDetails, status: OrderStatus): Promise<void> {
   const { customer, conversationId } = order;
   if (!customer || !conversationId) return;
@@ -48,7 +54,8 @@ async function send(order: Order, phone: string, conversationId: number, status:
   if (!content) return;
   const sendText = outletOf('whatsapp')?.sendText;
   if (!sendText) throw new Refusal('O WhatsApp não está conectado.');
-  // Its receipt may get lost, and the program end before the next try. A new database counts from 1 again.
+  // The last argument lets WhatsApp recognise a retry, so the customer gets the text only once, even if WhatsApp's
+  // answer is lost or the program restarts. It contains the date because a new database uses the same order ids again.
   await sendText(phone, content, `${order.id} ${order.createdAt} ${status}`);
   const sentAt = new Date().toISOString();
   const message = db
@@ -63,7 +70,10 @@ async function send(order: Order, phone: string, conversationId: number, status:
   announce('message:received', message);
 }
 
-/** Where an order's customer hears of it: whoever ordered on the web menu, in the latest that they have. */
+/**
+ * The id of the conversation in which the customer is told of an order: the one in which they ordered, or else their
+ * latest one, as orders from the web menu have none. Undefined if the customer has no conversation.
+ */
 export function conversationOf({ conversationId, customerId }: Order): number | undefined {
   if (conversationId || !customerId) return conversationId ?? undefined;
   return db

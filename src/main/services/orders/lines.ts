@@ -5,7 +5,7 @@ import { amountDue, linesTotal } from '@shared/utils/order-totals';
 
 import { statements } from './statements';
 
-/** What the menu says of the products in an order, for those that exist. */
+/** The products of an order as they are on our menu now, by id. Deleted products are missing. */
 export type MenuProducts = Map<number, { needsPreparation: boolean; price: number }>;
 
 export function findMenuProducts(lines: NewOrderLine[]): MenuProducts {
@@ -17,15 +17,17 @@ export function findMenuProducts(lines: NewOrderLine[]): MenuProducts {
   return menuProducts;
 }
 
-/** A product that was deleted while it lay in somebody's cart is still sold, by its name. */
+/**
+ * Removes the ids of products that were deleted while they were in the cart. Such a line is still sold, by its name.
+ */
 export const withoutMissingProducts = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
   lines.map((line) => (line.productId && menuProducts.has(line.productId) ? line : { ...line, productId: null }));
 
-/** What comes with a dish stays as it was chosen. */
+/** Replaces the lines' prices by those on our menu. The prices of their options and extras stay as requested. */
 export const atMenuPrices = (lines: NewOrderLine[], menuProducts: MenuProducts): NewOrderLine[] =>
   lines.map((line) => ({ ...line, unitPrice: menuProducts.get(line.productId ?? 0)?.price ?? line.unitPrice }));
 
-/** What an order comes to. One without lines has nothing that its sums could follow from. */
+/** An order's sums, calculated from its lines. Empty if there are no lines: the sums in the request are then kept. */
 export function sumsOf(
   lines: NewOrderLine[],
   charges: OrderFields,
@@ -34,7 +36,8 @@ export function sumsOf(
   const subtotal = linesTotal(lines);
   const { deliveryFee = 0, serviceFee = 0 } = charges;
   const due = amountDue(subtotal, { deliveryFee, serviceFee, discount: 0 });
-  // A coupon larger than its goods takes nothing off what else a table ordered.
+  // The discount can't exceed this order's own amount. Otherwise a large coupon would also reduce the other orders on a
+  // table's bill.
   const discount = Math.min(charges.discount ?? 0, due);
   return { subtotal, discount, total: roundToCents(due - discount) };
 }

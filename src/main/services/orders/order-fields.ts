@@ -5,17 +5,23 @@ import type { NewOrderLine } from '@shared/channels/orders';
 import { type OrderFields, orderFields, orderLines } from '@shared/schemas/orders';
 import type { OrderSource } from '@shared/types/values';
 
-/** Who sends an order: a phone or a browser on the restaurant's network, or the program and its own windows. */
+/**
+ * Where a request with an order comes from: a phone or browser on the restaurant's network (`isOnNetwork`), or this
+ * computer itself.
+ */
 export interface Sender {
   isOnNetwork?: boolean;
-  /** The team member who is signed in there. */
+  /** The id of the team member who is signed in on that device. Null if it is a user with an e-mail address. */
   waiterId?: number | null;
 }
 
-/** A user's number is no team member's. */
+/**
+ * The id of the signed-in team member, or null. Users who sign in by e-mail are in another table, so their ids aren't
+ * ids of team members.
+ */
 export const memberId = (user: SessionUser | undefined): number | null => (user && !user.email ? user.id : null);
 
-/** Whoever could choose these from a phone could sell into another day or shift. */
+/** Fields that a request from the network can't set: with them, a phone could book a sale on another day or shift. */
 const NOT_SET_BY_NETWORK = {
   cashSessionId: undefined,
   createdAt: undefined,
@@ -26,7 +32,7 @@ const NOT_SET_BY_NETWORK = {
   deliveredAt: undefined,
 } as const;
 
-/** What is said of an order, checked once: it may come from a browser, where a sum that failed arrives as null. */
+/** Validates the fields of an order. A browser may send anything: a failed calculation (`NaN`) arrives as null, say. */
 export function readOrderFields(given: OrderFields, { isOnNetwork = false, waiterId }: Sender = {}): OrderFields {
   const fields = readInput(orderFields, given);
   if (!isOnNetwork) return { ...fields, waiterId: fields.waiterId ?? waiterId };

@@ -13,38 +13,48 @@ import type { OutletName } from '../outlets';
 
 export type OutboxEntry = typeof outbox.$inferSelect;
 
-/** What must still come of an order's change, also when the program ends or the outside isn't there. */
+/**
+ * How to process one kind of outbox entry. The outbox holds what still has to be done after an order changed, such as
+ * printing its ticket or sending its status to iFood. An entry stays in the database until it is done, so it survives a
+ * restart and an outage.
+ */
 export interface OutboxHandler {
-  /** The name of the queue that an entry waits in. One that can't be carried out now holds up those behind it. */
+  /**
+   * The name of the queue that the entry belongs to. If an entry fails, the later ones in the same queue wait for it.
+   */
   queueOf: (entry: OutboxEntry) => string;
-  /** Who outside is to hear of it. */
+  /**
+   * The outlet that is called for this order. If it can't be reached, the entry is retried as soon as it answers again.
+   */
   outletFor?: (order: Order) => OutletName;
-  /** Whether anybody still wants it. */
+  /** False if the entry has become pointless, such as a ticket for a cancelled order. It is then removed. */
   isStillWanted: (entry: OutboxEntry, order: Order) => boolean;
-  /** Fails when it is to be tried again. */
+  /** Does the work. If it rejects, the entry is retried later. */
   process: (entry: OutboxEntry, order: Order) => Promise<void>;
-  /** Called after each failure, before the entry counts it. */
+  /** Called after each failure. `entry.attempts` doesn't include this failure yet. */
   onFailure?: (entry: OutboxEntry, error: unknown) => void;
   longestWaitMs: number;
 }
 
 const PASS_EVERY_MS = 5000;
 const FIRST_WAIT_MS = 5000;
-/** When the program closes, it waits for five: what begins later than this would be torn. */
+/** A closing program ends after 5 seconds. No entry is started in the last two of them, as it might be cut off. */
 const LAST_START_MS = 3000;
 
 const handlers = new Map<OutboxKind, OutboxHandler>();
 const running = new Map<number, Promise<void>>();
 let isClosing = false;
 
-/** Called by whoever knows how to carry out such entries, as it is loaded. */
+/** Registers the handler for one kind of entry. The module that defines the handler calls this when it is loaded. */
 export function defineOutboxHandler(kind: OutboxKind, handler: OutboxHandler): void {
   handlers.set(kind, handler);
 }
 
 /**
- * To be called in the transaction of the change itself: both are kept, or neither. `mayHaveBeenSent`: as if an entry had left
- * this computer before.
+ * Adds entries to the outbox. Call this in the transaction that changes the order, so that both are stored or neither.
+ *
+ * `mayHaveBeenSent` is true if the outlet may already have the order's status. If it then declines the status, that
+ * counts as success.
  */
 export function addToOutbox(
   { id: orderId, status }: Pick<Order, 'id' | 'status'>,
@@ -60,19 +70,22 @@ export function addToOutbox(
   afterCommit(processSoon);
 }
 
-/** Notes that an entry has left this computer, or that it hasn't after all. Answers false when the entry is gone. */
+/**
+ * Stores when the printing or sending of an entry began, or null if nothing has been printed or sent after all. Returns
+ * false if the entry no longer exists.
+ */
 export const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
   db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
 
-/** Somebody else has seen to it. */
+/** Removes entries whose work was already done in another way. */
 export function removeFromOutbox(orderId: number, kind: OutboxKind, statuses: OrderStatus[]): void {
   const dropped = and(eq(outbox.orderId, orderId), eq(outbox.kind, kind), inArray(outbox.status, statuses));
   if (db.delete(outbox).where(dropped).run().changes > 0) afterCommit(processSoon);
 }
 
-/** To be called once the channels and the printers have connected. */
+/** Starts to process the outbox. Call it after the outlets and printers have connected. */
 export function startOutbox(): void {
-  // Whatever kept them back may be over.
+  // Retry everything at once: the cause of earlier failures may be gone after the restart.
   db.update(outbox).set({ dueAt: 0 }).run();
   processDueEntries();
   repeat('recados dos pedidos', PASS_EVERY_MS, processDueEntries);
@@ -81,7 +94,7 @@ export function startOutbox(): void {
 
 let isScheduled = false;
 
-/** However much was noted at once, it is looked through once. */
+/** Schedules one pass over the outbox, even if this is called for several entries at once. */
 function processSoon(): void {
   if (isScheduled) return;
   isScheduled = true;
@@ -91,9 +104,9 @@ function processSoon(): void {
   });
 }
 
-/** Begins with the first entry of every queue; each one that is done calls for the next. */
+/** Starts the first entry of every queue. When an entry is done, this is called again for the next one. */
 function processDueEntries(): void {
-  // A restore closes the database before the program ends.
+  // The database is already closed if the program is about to restart with a restored backup.
   if (isClosing || !sqlite.open) return;
   const queues = new Set<string>();
   for (const entry of db.select().from(outbox).orderBy(asc(outbox.id)).all()) {
@@ -144,7 +157,7 @@ function retryNow({ id }: OutboxEntry): void {
   processSoon();
 }
 
-/** What can still be done in the seconds that a closing program has is done now, the rest at the next start. */
+/** When the program closes: processes as many entries as possible in 3 seconds. The others wait for the next start. */
 async function finish(): Promise<void> {
   setTimeout(() => (isClosing = true), LAST_START_MS);
   while (running.size > 0) await Promise.all(running.values());

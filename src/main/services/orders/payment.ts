@@ -13,13 +13,16 @@ import { eq } from 'drizzle-orm';
 
 import { addToSpending } from './status-changes';
 
-/** People have agreed to the sum on the screen: what was ordered or paid since would be missing in the drawer. */
+/**
+ * Throws if the bill is no longer `shown`, the total on the screen to which staff and customer agreed. Somebody may
+ * have ordered or paid in the meantime, and the money in the drawer would then be wrong.
+ */
 export function refuseChangedTotal(shown: number | undefined, total: number, due = total): void {
   if (shown === undefined || shown === roundToCents(total)) return;
   throw new Refusal(`A conta mudou: agora são ${formatMoney(due)}. Confira com o cliente.`);
 }
 
-/** Settles an order's bill; its status stays. */
+/** Marks an order as paid. Its status, such as `preparing`, doesn't change. */
 export function payOrder(request: PayOrderRequest): void {
   const { id, paymentMethod, discount, serviceFee = 0, billTotal } = readInput(orderPayment, request);
   transaction(() => {
@@ -31,7 +34,8 @@ export function payOrder(request: PayOrderRequest): void {
 
     const goods = goodsAmount(order);
     const fees = { deliveryFee: order.deliveryFee, serviceFee };
-    // Never more than is still to be paid: a marketplace's goods are worked out back from its total and the discount.
+    // Limit the discount to the amount that is still to be paid. A larger one would also falsify the order's goods: for
+    // marketplaces, `goodsAmount` calculates them from the total and the discount.
     const due = amountDue(goods, { ...fees, discount: order.paidOnline });
     const charges = { ...fees, discount: Math.min(discount ?? order.discount, due) };
     const total = amountDue(goods, charges);
@@ -41,7 +45,8 @@ export function payOrder(request: PayOrderRequest): void {
         total,
         paymentStatus: 'paid',
         paymentMethod: paymentMethodCode(paymentMethod || order.paymentMethod || 'cash'),
-        // Whoever took the order: the drawer that is open now takes its money. With none open the payment is refused.
+        // The money goes into the register that is open now, even if the order was made in an earlier session. If no
+        // register is open, this throws and the payment is refused.
         cashSessionId: cashierService.ensureOpenSession('counter')?.id ?? null,
         updatedAt: toSqlUtc(new Date()),
       })

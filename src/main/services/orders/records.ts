@@ -22,15 +22,18 @@ export function getOrder(id: number): OrderDetails | null {
   return order ? addLines([order])[0]! : null;
 }
 
-/** What a caller marked as its own, if it was recorded before: the answer got lost. */
+/**
+ * The order that was created by an earlier request with the same id, if there is one. The caller may have sent the
+ * request again because the first answer got lost.
+ */
 export const findRequest = (requestId: string | null | undefined): { id: number } | undefined =>
   requestId ? statements().findRequest.get({ requestId }) : undefined;
 
-/** With their lines, newest first. */
+/** The orders that meet the condition, with their lines, newest first. */
 export const findOrders = (condition: SQL | undefined): OrderDetails[] =>
   addLines(selectOrders().where(condition).orderBy(desc(createdAt), desc(orders.id)).all().map(asOrder));
 
-/** Newest first. */
+/** One page of orders, newest first. */
 export function listOrders(filters: OrderListFilters = {}): OrderListEntry[] {
   const { page, limit, includeDetails, ...wanted } = readInput(orderFilters, filters);
   const found = selectOrders()
@@ -43,7 +46,7 @@ export function listOrders(filters: OrderListFilters = {}): OrderListEntry[] {
   return includeDetails ? addLines(found) : countLines(found);
 }
 
-/** However many pages the list has. */
+/** The number of orders that match the filters, on all pages of the list together. */
 export const countOrders = (filters: OrderListFilters = {}): number =>
   db
     .select({ count: count() })
@@ -67,16 +70,16 @@ function conditionsOf({ status, toPrepare, source, orderType, dateRange, search 
   );
 }
 
-/** By a part of its number or of its customer's name. */
+/** Matches orders whose number or customer's name contains the text. */
 const isFoundBy = (search: string): SQL | undefined =>
   or(
     sql`instr(${orders.id}, ${search.trim()})`,
     mentions(orders.externalCustomerName, search),
-    // Asked once, not for each of years of orders.
+    // A subquery runs once. A join would compare the names again for every order ever made.
     inArray(orders.customerId, db.select({ id: customers.id }).from(customers).where(mentions(customers.name, search))),
   );
 
-/** All lines at once: a list of 200 open orders is three queries, not 600. */
+/** Loads the lines of all orders at once: 200 open orders take three queries instead of 600. */
 function addLines(found: OrderWithCustomer[]): OrderDetails[] {
   const { findLines, findExtras } = statements();
   const lines = findLines.all({ orderIds: JSON.stringify(found.map(({ id }) => id)) });
@@ -86,7 +89,7 @@ function addLines(found: OrderWithCustomer[]): OrderDetails[] {
     lines.map((line): OrderLine => ({
       ...line,
       extras: extrasByLine.get(line.id) ?? [],
-      // What matches no product of ours is somebody's dinner all the same.
+      // A marketplace's item that matches no product on our menu has to be cooked, too.
       needsPreparation: line.needsPreparation ?? true,
     })),
     ({ orderId }) => orderId,
@@ -103,7 +106,8 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
     .groupBy(orderItems.orderId)
     .all();
   const countByOrder = new Map(counts.map((row) => [row.orderId, row.count]));
-  // A marketplace that tells of an order twice is asked once more behind the first time.
+  // Orders whose confirmation is still being sent to the marketplace, without a failure so far. `max`, because an order
+  // has two such entries if the marketplace announced it twice.
   const confirming = db
     .select({ id: outbox.orderId })
     .from(outbox)
@@ -118,7 +122,10 @@ function countLines(found: OrderWithCustomer[]): OrderListEntry[] {
   }));
 }
 
-/** Today is the local day. Every order counts, cancelled ones too; a table's payments add their money alone. */
+/**
+ * The number and the total of today's orders, including cancelled ones. The payments of a table's bill are rows of the
+ * same table: they add to the total, but not to the number of orders.
+ */
 export function getStats(now = new Date()): OrderStats {
   const midnight = (dayOffset: number) =>
     toSqlUtc(new Date(now.getFullYear(), now.getMonth(), now.getDate() + dayOffset));
@@ -130,14 +137,14 @@ export function getStats(now = new Date()): OrderStats {
   return { today: { count: today?.count ?? 0, total: roundToCents(Number(today?.total ?? 0)) } };
 }
 
-/** Adds a line to the order's notes. */
+/** Adds a line to the end of the order's notes. */
 export function addNote(id: number, text: string): void {
   const note = readInput(orderNote, text);
   const withNote = sql`CASE WHEN ${orders.notes} <> '' THEN ${orders.notes} || char(10) || ${note} ELSE ${note} END`;
   db.update(orders).set({ notes: withNote }).where(eq(orders.id, id)).run();
 }
 
-/** Somebody in the kitchen has seen that a line was taken back. */
+/** Ends the alert on the kitchen's screen after a cook has confirmed that an item was cancelled. */
 export function acknowledgeItemCancellation(orderId: number): void {
   db.update(orders).set({ itemCancelledAlert: false }).where(eq(orders.id, orderId)).run();
   afterCommit(() => announce('order:statusChanged', { orderId }));

@@ -16,7 +16,7 @@ export interface OrderRewrite {
   items: NewOrderLine[];
 }
 
-/** Replaces an order's lines and the given fields, while the customer still changes their mind in the chat. */
+/** Replaces an order's lines and the given fields, when the customer changes the order in the WhatsApp chat. */
 export function updateOrderFull(orderId: number, rewrite: OrderRewrite): { success: true; orderId: number } {
   const fields = readOrderFields(rewrite.order);
   const lines = readLines(rewrite.items);

@@ -88,12 +88,12 @@ const prepare = () => ({
 let prepared: ReturnType<typeof prepare> | undefined;
 
 /**
- * What every sale reads and writes. Putting these together takes far longer than running them, so it is done once: at the first
- * sale, since the tables don't exist before the migrations.
+ * Prepared statements for the queries that every sale needs. Preparing them takes far longer than running them, so it
+ * is done only once: at the first sale, because the tables don't exist before the migrations have run.
  */
 export const statements = () => (prepared ??= prepare());
 
-/** What isn't given takes its column's default. */
+/** Inserts an order. Missing fields get the default of their column. */
 export function insertOrder(fields: NewOrder): Order {
   const now = toSqlUtc(new Date());
   const row: Record<string, unknown> = { ...DEFAULTS, createdAt: now, updatedAt: now };

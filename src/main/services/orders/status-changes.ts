@@ -15,11 +15,11 @@ import { holdsStock, moveStock } from './stock';
 import { finishPaidAhead } from './to-prepare';
 
 export interface StatusChangeOptions {
-  /** Why an order is cancelled. */
+  /** Why the order is cancelled. Only for the status `cancelled`. */
   reason?: string;
-  /** Who calls it off. */
+  /** Who cancels the order. The default is the restaurant. */
   cancelledBy?: Canceller;
-  /** The marketplace knows of the change: it isn't told again. */
+  /** True if the change came from the marketplace itself, so it needn't be sent there. */
   skipExternalSync?: boolean;
 }
 
@@ -30,7 +30,10 @@ const TIME_FIELDS = {
   delivered: 'deliveredAt',
 } as const;
 
-/** The one way in which an order of any channel moves on. */
+/**
+ * Changes an order's status, with everything that follows from it: stock, register, printing, and messages to the
+ * marketplace and the customer. All status changes of all orders go through this function.
+ */
 export function updateStatus(orderId: number, status: OrderStatus, options: StatusChangeOptions = {}): Outcome {
   return transaction(() => {
     const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
@@ -58,7 +61,7 @@ function writeStatus(order: Order, status: OrderStatus, reason: string | undefin
     .set({
       status,
       updatedAt: now,
-      // Preparing has no time of its own; where it came first, it confirms the order.
+      // There is no column for when preparation began. If the order was never confirmed, this also confirms it.
       ...(status === 'preparing' && !confirmedAt && { confirmedAt: now }),
       ...(timeField && { [timeField]: now }),
       ...(status === 'cancelled' && reason && { cancelReason: reason }),
@@ -68,7 +71,7 @@ function writeStatus(order: Order, status: OrderStatus, reason: string | undefin
     .run();
 }
 
-/** What a customer's delivered orders came to. */
+/** Adds to the total of a customer's delivered orders. A negative amount lowers it, such as after a refund. */
 export const addToSpending = (customerId: number, amount: number) =>
   db
     .update(customers)
@@ -76,7 +79,7 @@ export const addToSpending = (customerId: number, amount: number) =>
     .where(eq(customers.id, customerId))
     .run();
 
-/** Each after the commit and by itself: one that fails keeps none of the others back. */
+/** Tells everybody of the new status. Each step is a separate `afterCommit`, so if one fails, the others still run. */
 function tellOfStatus(order: Order, status: OrderStatus, options: StatusChangeOptions): void {
   const { cancelledBy = 'restaurant', skipExternalSync = false } = options;
   const { id: orderId, waiterId, tableNumber, orderType } = order;
@@ -86,7 +89,7 @@ function tellOfStatus(order: Order, status: OrderStatus, options: StatusChangeOp
   if (status === 'confirmed') printConfirmedOrder({ ...order, status });
   noteStatusChange(order, status, {
     skipOutlet: skipExternalSync,
-    // Whoever called it off in the chat has their answer there.
+    // A customer who cancels in the chat gets the answer directly in the chat.
     skipCustomer: status === 'cancelled' && cancelledBy === 'customer',
   });
 }

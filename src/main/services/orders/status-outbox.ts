@@ -12,10 +12,10 @@ import { defineOutboxHandler, removeFromOutbox, markStarted, addToOutbox, type O
 const STATUS_STANDS_FOR_MS = 24 * 60 * 60_000;
 const MESSAGE_STANDS_FOR_MS = 30 * 60_000;
 const LONGEST_WAIT_MS = 10 * 60_000;
-/** By then it is more than a hiccup, and somebody should look at the marketplace's own page. */
+/** After this many failures, staff are asked to change the status on the marketplace's own page. */
 const ATTEMPTS_BEFORE_NOTICE = 4;
 
-/** Who outside hears of a status change: the place that the order came from, and its customer. */
+/** Queues the messages about a new status: to the outlet that the order came from, and to the customer. */
 export function noteStatusChange(
   order: Order,
   status: OrderStatus,
@@ -27,7 +27,10 @@ export function noteStatusChange(
   addToOutbox({ id: order.id, status }, kinds);
 }
 
-/** The outlet says so itself: neither this step nor one before it is news there, though an answer may have been lost. */
+/**
+ * Removes queued status messages that the outlet doesn't need any more, because it has told us that the order has
+ * `reached` this status or a later one.
+ */
 export const dropKnownStatuses = (orderId: number, reached: OrderStatus): void =>
   removeFromOutbox(
     orderId,
@@ -37,7 +40,7 @@ export const dropKnownStatuses = (orderId: number, reached: OrderStatus): void =
 
 const queueOf = ({ kind, orderId }: OutboxEntry): string => `${kind} ${orderId}`;
 const age = ({ notedAt }: OutboxEntry): number => passedSince(notedAt);
-/** Marketplace and customer want every step, unless the order is off. */
+/** False if the order has been cancelled in the meantime: then only the cancellation itself is still sent. */
 const isWanted = (entry: OutboxEntry, order: Order): boolean =>
   order.status !== 'cancelled' || entry.status === 'cancelled';
 
@@ -50,7 +53,8 @@ defineOutboxHandler('status', {
     const { status, attempts, startedAt } = entry;
     markStarted(entry, Date.now());
     const answer = (await outletOf(order.source)?.pushStatus?.(order, status)) ?? 'taken';
-    // It declines what it has already: only the answer to an earlier try was lost.
+    // An earlier attempt may have reached the outlet although its answer got lost. The outlet then declines the status
+    // because it already has it.
     if (answer === 'taken' || (answer === 'declined' && startedAt)) return;
     markStarted(entry, startedAt);
     if (answer === 'later' || attempts + 1 < ATTEMPTS_BEFORE_NOTICE)

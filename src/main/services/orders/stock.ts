@@ -6,12 +6,12 @@ import type { NewOrderLine } from '@shared/channels/orders';
 import type { OrderStatus } from '@shared/types/values';
 import { formatDecimal } from '@shared/utils/stock';
 
-/** An order holds stock from the moment it leaves `new` until it is cancelled. */
+/** True if an order with this status has taken its ingredients out of the stock. */
 export const holdsStock = (status: OrderStatus): boolean => status !== 'new' && status !== 'cancelled';
 
 /**
- * Joins the order's transaction. A failure undoes the stock's part alone: the customer has paid, and the shelf can be
- * counted again.
+ * Takes an order's goods out of the stock, or puts them back. If that fails, only the stock's changes are undone and
+ * the order stays valid: the customer has paid, and the stock can be counted and corrected later.
  */
 export function moveStock(orderId: number, direction: 'decrement' | 'increment'): void {
   try {

@@ -8,8 +8,9 @@ import { and, eq, inArray, or, sql } from 'drizzle-orm';
 import { createdAt } from './created-at';
 
 /**
- * Guests may pay for their last coffee before it comes. After an hour they have had it: where the kitchen goes by paper,
- * nobody says so. By status and time, an index finds them among years of orders.
+ * Matches orders that guests paid for before they were ready, such as a last coffee. Paying has set them to
+ * `delivered`, but the kitchen must still prepare them. After an hour they count as done, because a kitchen that works
+ * with printed tickets never marks them as ready. The conditions on status and time let the query use an index.
  */
 const isPaidAhead = and(
   eq(orders.isPaidAhead, true),
@@ -17,7 +18,7 @@ const isPaidAhead = and(
   sql`${createdAt} > datetime('now', '-1 hour')`,
 );
 
-/** What the kitchen has to do. */
+/** Matches the orders that the kitchen still has to prepare. */
 export const isToPrepare = or(inArray(orders.status, KITCHEN_STATUSES), isPaidAhead);
 
 export const isStillToPrepare = (orderId: number): boolean =>
@@ -27,7 +28,7 @@ export const isStillToPrepare = (orderId: number): boolean =>
     .where(and(eq(orders.id, orderId), isToPrepare))
     .get() !== undefined;
 
-/** Answers whether the kitchen still had it to do. */
+/** Marks an order as ready that was paid before it was prepared. Returns false if the order isn't such a one. */
 export function finishPaidAhead(orderId: number): boolean {
   const now = toSqlUtc(new Date());
   const { changes } = db

@@ -18,7 +18,7 @@ import {
 } from './paper';
 import { reportChannel, reportPaymentMethod } from './words';
 
-/** What the cashier signs when the register closes. */
+/** The closing report of a cash session, which the cashier signs. */
 export function cashReport(
   session: CashSession,
   totals: SessionTotals,

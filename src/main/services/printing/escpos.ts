@@ -1,7 +1,7 @@
 import { fitPaper, type Line } from './paper';
 
 export interface Paper {
-  /** Letters in a line. */
+  /** The number of characters that fit in a line. */
   columns: number;
   /** Blank lines before the cut. */
   linesToSkip: number;
@@ -16,10 +16,10 @@ const NORMAL_HEIGHT = '\x1d!\x00';
 const DOUBLE_HEIGHT = '\x1d!\x01';
 const CUT = '\x1dV\x01';
 
-/** A printer that is really there feeds a line and cuts it off. */
+/** Makes a newly connected printer feed one line and cut the paper, so staff can see that it works. */
 export const CONNECTION_CHECK = Buffer.from(`${INIT}\n${CUT}`, 'latin1');
 
-/** One document, from the printer's reset to the cut. */
+/** Translates a document into the printer's ESC/POS commands, from the reset at its start to the cut at its end. */
 export function encodeDocument(lines: Line[], { columns, linesToSkip }: Paper): Buffer {
   let bytes = INIT;
   let previous: Line = { text: '' };
@@ -33,7 +33,10 @@ export function encodeDocument(lines: Line[], { columns, linesToSkip }: Paper): 
   return Buffer.from(`${bytes}${'\n'.repeat(linesToSkip)}${CUT}`, 'latin1');
 }
 
-/** The last door before the printer: no text passes as a command, and what it has no letter for is seen to be missing. */
+/**
+ * Removes control characters, which the printer would execute as commands. Accents are removed, too, and other
+ * characters that it can't print become "?".
+ */
 const toPrintable = (text: string): string =>
   text
     .normalize('NFD')

@@ -6,10 +6,11 @@ import { remainingQuantity } from '@shared/utils/table-bill';
 import { BLANK, bold, extraLine, type Line, printedShortTime, separator, stripAccents, title, wrapText } from './paper';
 import { destinationOf } from './words';
 
-/** What to prepare, in letters that are read from across the stove. */
+/** The ticket that tells the kitchen what to prepare. Its letters are tall, to be readable from the stove. */
 export const kitchenTicket = (order: OrderDetails, columns: number): Line[] => [
   title(`COZINHA #${order.id}`),
-  // An iFood order's receipt has only iFood's number: whoever packs finds it by that.
+  // The receipt of an iFood order shows only iFood's order number. With the same number on the ticket, staff can match
+  // the two when they pack the food.
   title([destinationOf(order), stripAccents(platformNumber(order.notes))].filter(Boolean).join(' ')),
   ...scheduleOf(order),
   BLANK,
@@ -18,13 +19,18 @@ export const kitchenTicket = (order: OrderDetails, columns: number): Line[] => [
   separator('-', columns),
 ];
 
-/** The ticket comes out when the order is confirmed, which may be a day too early to cook it. */
+/**
+ * The time for which the order is scheduled, if it is. The ticket prints as soon as the order is confirmed, perhaps a
+ * day before it should be cooked.
+ */
 const scheduleOf = ({ orderTiming, deliveryDateTime }: OrderDetails): Line[] =>
   orderTiming === 'SCHEDULED' && deliveryDateTime
     ? [{ text: `AGENDADO: ${printedShortTime(deliveryDateTime)}`, tall: true }]
     : [];
 
-/** Guests may have sent something back before the ticket came out. */
+/**
+ * The items to cook: without those that guests cancelled before the ticket printed, but including those already paid.
+ */
 const toPrepare = (items: OrderLine[]): OrderLine[] =>
   items
     .map((item) => ({ ...item, quantity: remainingQuantity({ ...item, paidQuantity: 0 }) }))

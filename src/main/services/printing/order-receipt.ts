@@ -24,7 +24,7 @@ import {
 } from './paper';
 import { destinationOf, translatePaymentMethod, translateSource } from './words';
 
-/** The customer's and the counter's copy: prices, payment and where it goes. */
+/** The receipt for the customer, the courier and the counter, with prices, payment and address. */
 export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undefined, columns: number): Line[] {
   const open = linesToPay(order.source, order.items);
   const settled = open.length > 0 ? [] : settledLines(order);
@@ -48,7 +48,7 @@ export function orderReceipt(order: OrderDetails, restaurant: Restaurant | undef
   ];
 }
 
-/** A table's guests have paid every part by itself, and the order says what they had all the same. */
+/** The items of an order that a table's guests have already paid one by one. The receipt still lists them. */
 const settledLines = ({ source, items }: OrderDetails) =>
   linesToPay(
     source,
@@ -121,7 +121,7 @@ const SPONSORS = new Map([
   ['EXTERNAL', 'INDUSTRIA'],
 ]);
 
-/** Who pays for the discounts that iFood gave. */
+/** Lines that say who pays for the discounts of an iFood order: the restaurant, iFood or the food's maker. */
 function subsidies({ id, source, benefitsDetails }: Order): Line[] {
   if (source !== 'ifood' || !benefitsDetails) return [];
   if (parseJson(benefitsDetails) === undefined) {
@@ -134,7 +134,7 @@ function subsidies({ id, source, benefitsDetails }: Order): Line[] {
 
 function customer(order: OrderDetails): Line[] {
   const { externalCustomerName: given, customer: known } = order;
-  // A marketplace's courier asks for the name that the marketplace gave him.
+  // For a marketplace's order, print the name that the marketplace sent: its courier asks for the order by that name.
   const names = isMarketplace(order.source) ? [given, known?.name] : [known?.name, given];
   const phone = stripAccents(dialledDigits(order.externalCustomerPhone || known?.phone || ''));
   const lines = [plain(`CLIENTE: ${names.map(stripAccents).find((name) => name.trim()) ?? 'Consumidor'}`)];
@@ -147,7 +147,9 @@ function customer(order: OrderDetails): Line[] {
   return lines;
 }
 
-/** Every channel stores the address in its own form; the digital menu's is plain text. */
+/**
+ * The address lines. Each marketplace stores the address as JSON with its own field names, the web menu as plain text.
+ */
 function address(snapshot: string): Line[] {
   const stored = parseJson(snapshot);
   if (!isRecord(stored)) return stored === null ? [] : [plain(stripAccents(stored ?? snapshot))];

@@ -5,7 +5,7 @@ import { roundToCents } from '@shared/utils/money';
 import { formatQuantity } from '@shared/utils/quantity';
 import { format } from 'date-fns/format';
 
-/** A printed line. Tall letters are as wide as the others, so a line holds as many. */
+/** A printed line. Tall letters have the normal width, so as many of them fit in a line. */
 export interface Line {
   text: string;
   centred?: boolean;
@@ -25,9 +25,9 @@ const FRACTIONS: Record<string, string> = { '¼': '1/4', '½': '1/2', '¾': '3/4
 export const separator = (character: string, columns: number): Line => plain(character.repeat(columns));
 
 /**
- * What people wrote, as every thermal printer can print it whatever its code page: "Pão" is "Pao", and emoji go.
- * What phones type by themselves keeps its meaning: "12–14" is another house than "1214", and "½" half a pizza.
- * Control characters would be commands to the printer.
+ * Converts a text to plain ASCII, which every thermal printer can print: "Pão" becomes "Pao", and emoji are removed.
+ * Special characters that change the meaning get a plain substitute: "12–14" becomes "12-14" and not "1214", and "½"
+ * becomes "1/2". Control characters are removed, because the printer would execute them as commands.
  */
 export const stripAccents = (text: unknown): string =>
   String(text ?? '')
@@ -36,7 +36,7 @@ export const stripAccents = (text: unknown): string =>
     .replaceAll(/[‘’´]/g, "'")
     .replaceAll(/[“”]/g, '"')
     .replaceAll(/[¼½¾]/g, (part) => ` ${FRACTIONS[part]}`)
-    .normalize('NFKD') // also of names in letters for show, such as 𝓑𝓲𝓪
+    .normalize('NFKD') // also turns decorative letters into plain ones: 𝓑𝓲𝓪 becomes Bia
     .replaceAll(/[^\n\x20-\x7e]/g, '');
 
 export const restaurantName = (restaurant: Restaurant | undefined): Line =>
@@ -45,7 +45,10 @@ export const restaurantName = (restaurant: Restaurant | undefined): Line =>
 /** "R$ 1234.50" */
 export const printedMoney = (reais: number): string => `R$ ${roundToCents(reais).toFixed(2)}`;
 
-/** A time that is missing or can't be read is now: the receipt must come out all the same. */
+/**
+ * Formats a stored time. If it is missing or invalid, the current time is printed, because the receipt must print
+ * anyway.
+ */
 export function printedTime(stored?: string | null, form = 'dd/MM/yyyy, HH:mm:ss'): string {
   const time = stored ? parseUtc(stored) : new Date();
   return format(Number.isNaN(time.getTime()) ? new Date() : time, form);
@@ -53,7 +56,7 @@ export function printedTime(stored?: string | null, form = 'dd/MM/yyyy, HH:mm:ss
 
 export const printedShortTime = (stored: string | null): string => printedTime(stored, 'dd/MM/yy HH:mm');
 
-/** The value always stands whole at the right edge; a key too long for the rest is cut. */
+/** A line with a key on the left and a value at the right edge. If the line is too short, only the key is cut. */
 function keyValue(key: string, value: string, columns: number): Line {
   const room = columns - value.length;
   const fitting = key.length <= room ? key : key.slice(0, Math.max(0, room - 1));
@@ -63,9 +66,9 @@ function keyValue(key: string, value: string, columns: number): Line {
 export const amountLine = (key: string, reais: number, columns: number): Line =>
   keyValue(key, printedMoney(reais), columns);
 
-/** Beside an absurd number a name still has this much room: the paper's edge breaks the line then. */
+/** The least width for a text, even if a very long amount stands beside it. The printer then breaks the line itself. */
 const LEAST_COLUMNS = 8;
-/** What people write elsewhere may be of any length. A cook reads some 600 letters; nobody reads a whole roll. */
+/** Customers can write notes of any length on marketplaces. A text is cut after this many lines, to save paper. */
 const MOST_LINES_OF_A_TEXT = 20;
 const MOST_LINES = 800;
 const ENDING_LINES = 40;
@@ -74,7 +77,7 @@ const LEFT_OUT = '(... veja o resto na tela)';
 const shortened = (lines: string[]): string[] =>
   lines.length <= MOST_LINES_OF_A_TEXT ? lines : [...lines.slice(0, MOST_LINES_OF_A_TEXT - 1), LEFT_OUT];
 
-/** Breaks between words; only a word longer than a line is cut. */
+/** Wraps a text at word boundaries. Only words that are longer than a line are broken. */
 export function wrapText(text: string, room: number): string[] {
   const columns = Math.max(room, LEAST_COLUMNS);
   const lines: string[] = [];
@@ -95,7 +98,9 @@ export function wrapText(text: string, room: number): string[] {
   return shortened(current || lines.length === 0 ? [...lines, current] : lines);
 }
 
-/** Every line as the paper holds it. What is left out of an endless document is in its middle: the total stays. */
+/**
+ * Wraps all lines to the paper's width. If the document is too long, lines in its middle are left out: the total stays.
+ */
 export function fitPaper(document: Line[], columns: number): Line[] {
   const lines = document.flatMap((line) => fitLine(line, columns));
   return lines.length <= MOST_LINES
@@ -103,7 +108,10 @@ export function fitPaper(document: Line[], columns: number): Line[] {
     : [...lines.slice(0, MOST_LINES - ENDING_LINES), bold(LEFT_OUT), ...lines.slice(-ENDING_LINES)];
 }
 
-/** The printer itself would break a long line in the middle of a word. What follows is as far from the edge. */
+/**
+ * Wraps a line that is too long for the paper, and indents the following lines like the first. Without this, the
+ * printer would break it in the middle of a word.
+ */
 function fitLine(line: Line, columns: number): Line[] {
   const indent = /^ */.exec(line.text)![0].slice(0, columns / 2);
   const lines = line.text
@@ -124,7 +132,7 @@ export interface PricedItem {
   extras: BillExtra[];
 }
 
-/** " 2x Pizza Calabresa      R$ 90.00", the rest of a long name below it, then the extras. */
+/** The lines of an item: " 2x Pizza Calabresa      R$ 90.00", then the rest of a long name, then the extras. */
 export function itemLines({ name, quantity, amount, extras }: PricedItem, columns: number): Line[] {
   const count = `${formatQuantity(quantity).padStart(2)}x `;
   const price = printedMoney(amount).padStart(columns < 42 ? 9 : 12);

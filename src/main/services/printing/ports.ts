@@ -11,7 +11,10 @@ const spooler = new WindowsSpooler();
 export const openPrinterLink: OpenLink = (address) =>
   isSerialPath(address.portPath) ? openSerialPort(address) : spooler.open(address.portPath);
 
-/** Wherever a printer may be. A kind of port that can't be listed doesn't hide the other. */
+/**
+ * The ports and Windows printers that staff can choose from. If the serial ports can't be listed, the Windows printers
+ * still are.
+ */
 export async function listPrinterPorts(): Promise<PrinterPort[]> {
   const serial = await listSerialPorts().catch((error: unknown) => {
     loggerService.warn('PrinterService', 'Error listing ports', { error: String(error) });

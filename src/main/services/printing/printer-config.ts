@@ -5,15 +5,15 @@ import type { PrinterConfig } from '@shared/schemas/printer';
 import { changeSetting } from '../configuration.service';
 import type { Paper } from './escpos';
 
-/** What a printer is for: in a restaurant with one, it is the main one. */
+/** What a printer is used for. A restaurant with only one printer has a main printer. */
 export type PrinterRole = 'main' | 'kitchen';
 
 const SETTING_KEYS = { main: 'printer_config', kitchen: 'printer_kitchen_config' } as const;
 
-/** A roll has some 30 m: a slip of the finger must not run it through. */
+/** The most blank lines before the cut: a typing error in the settings must not use up the whole paper roll. */
 const MOST_LINES_TO_SKIP = 100;
 
-/** Null when the printer was never set up. Fails when what is stored can't be read. */
+/** The stored settings of a printer, or null if it was never set up. Throws if they can't be parsed. */
 export function readPrinterConfig(role: PrinterRole): PrinterConfig | null {
   const stored = readRawSetting(SETTING_KEYS[role]);
   const config: unknown = stored === undefined ? null : JSON.parse(stored);
@@ -21,12 +21,14 @@ export function readPrinterConfig(role: PrinterRole): PrinterConfig | null {
   return config;
 }
 
-/** Kept as it comes: whoever prints or connects reads of it what fits. */
+/**
+ * Stores changes to a printer's settings without validating them. `readPaper` and `connectPrinter` ignore bad values.
+ */
 export function changePrinterConfig(role: PrinterRole, changes?: PrinterConfig): void {
   changeSetting(SETTING_KEYS[role], { ...readPrinterConfig(role), ...changes });
 }
 
-/** Paper that nobody described is 80 mm wide. */
+/** The paper format of a printer. The default is paper of 80 mm, which holds 42 characters in a line. */
 export function readPaper(role: PrinterRole): Paper {
   const { width, linesToSkip } = readConfigOrNothing(role);
   const lines = Number.parseInt(String(linesToSkip), 10);

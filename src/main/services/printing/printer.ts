@@ -4,12 +4,12 @@ import { loggerService } from '@main/services/logger.service';
 import { messageOf, Refusal } from '@main/utils/errors';
 import { Turns } from '@main/utils/turns';
 
-/** The way to one printer. */
+/** An open connection to one printer, by a serial port or by Windows. */
 export interface PrinterLink {
   readonly isOpen: boolean;
-  /** Ends when the printer has the bytes, or fails; it never waits for ever. */
+  /** Resolves when the printer has received all bytes. Rejects if that fails or takes too long. */
   send(bytes: Uint8Array): Promise<void>;
-  /** What wasn't sent yet is forgotten. */
+  /** Closes the connection and discards bytes that haven't been sent yet. */
   close(): Promise<void>;
 }
 
@@ -18,34 +18,34 @@ export interface PrinterAddress {
   baudRate: number;
 }
 
-/** Fails when the printer isn't there. */
+/** Opens a connection to a printer. Rejects if the printer can't be found. */
 export type OpenLink = (address: PrinterAddress) => Promise<PrinterLink>;
 
-/** The code of a refusal after which nothing of the paper can have come out. */
+/** The code of errors after which certainly nothing has been printed, so it is safe to print the paper again. */
 export const NOT_PRINTED = 'not_printed';
 
-/** Asked when the printer is there and the paper's turn has come. Where the answer is false, it isn't printed. */
+/** Called right before a job prints, when the printer is connected. If it returns false, the job is skipped. */
 export type BeforePrint = () => boolean;
 
 interface PrinterOptions {
-  /** Begins the log's lines. */
+  /** The printer's name in the log. */
   name: string;
   notConnected: string;
   openLink: OpenLink;
-  /** What the printer needs to finish and cut before the next job. */
+  /** How long to wait after each job, so that the printer can finish and cut the paper. */
   pauseMs: number;
 }
 
 /**
- * One printer and its queue: jobs print in the order in which they came, each of them once. A job that fails is its
- * caller's to repeat. The next one runs all the same, and looks for the printer again if it had gone.
+ * One printer and its queue. Jobs print one after another. A failed job isn't retried: its caller decides about that.
+ * The next job still runs, and connects to the printer again if the connection was lost.
  */
 export class Printer {
   private readonly options: PrinterOptions;
   private address: PrinterAddress | undefined;
   private link: PrinterLink | undefined;
   private lastJob: Promise<unknown> = Promise.resolve();
-  /** A port can't be opened twice: the settings, a start and a waiting job take turns. */
+  /** Lets only one task at a time open or close the connection, because a port can't be opened twice. */
   private readonly changes = new Turns();
 
   constructor(options: PrinterOptions) {
@@ -56,7 +56,7 @@ export class Printer {
     return this.link?.isOpen ?? false;
   }
 
-  /** Leaves the printer it had for another, and answers whether that one is there. */
+  /** Disconnects and connects to the given address instead. Returns whether that succeeded. */
   connect(address: PrinterAddress): Promise<boolean> {
     return this.changes.take(async () => {
       await this.closeLink();
@@ -73,7 +73,7 @@ export class Printer {
     });
   }
 
-  /** Ends when the job has printed. */
+  /** Adds a job to the queue. Resolves when the printer has received it, and rejects if that fails. */
   async print(bytes: Uint8Array, beforePrint: BeforePrint = () => true): Promise<void> {
     const { name, notConnected } = this.options;
     if (!this.address) throw new Refusal(notConnected, { code: NOT_PRINTED });
@@ -96,7 +96,7 @@ export class Printer {
     await job;
   }
 
-  /** Ends when nothing is printing or waits to. */
+  /** Resolves when the queue is empty. */
   async whenIdle(): Promise<void> {
     const { lastJob } = this;
     await lastJob.catch(() => {});
@@ -111,7 +111,7 @@ export class Printer {
     try {
       await link.send(bytes);
     } catch (error) {
-      // Half a receipt may still wait in the port: it must not come out in front of the next one.
+      // Closing the port discards the rest of this job. Otherwise it would print before the next receipt.
       await this.changes.take(async () => {
         if (this.link === link) await this.closeLink();
       });

@@ -9,7 +9,7 @@ import type { PrinterAddress, PrinterLink } from './printer';
 
 const OPEN_LIMIT_MS = 5_000;
 const CLOSE_LIMIT_MS = 5_000;
-/** A long receipt at a slow 2400 baud takes half of it. */
+/** A long receipt takes about 30 seconds at 2400 baud, the slowest usual speed. */
 const SEND_LIMIT_MS = 60_000;
 
 export async function listSerialPorts(): Promise<PrinterPort[]> {
@@ -24,10 +24,10 @@ export async function openSerialPort(
 ): Promise<PrinterLink> {
   const { SerialPort } = await import('serialport');
   const port = new SerialPort({ path: portPath, baudRate, autoOpen: false });
-  // Every failure also reaches whoever waits for the port; unheard, this event would end the program.
+  // Errors are handled where the port is used. But an `error` event without a listener would end the program.
   port.on('error', (error) => loggerService.warn('PrinterService', `Serial: ${error.message}`));
   await open(port);
-  // Only a port that is read notices that its cable was pulled.
+  // Read from the port, although printers send nothing: otherwise it wouldn't notice that its cable was unplugged.
   port.resume();
 
   return {
@@ -44,7 +44,7 @@ async function open(port: SerialPort): Promise<void> {
   try {
     await within(OPEN_LIMIT_MS, opening, 'a porta não abriu a tempo');
   } catch (error) {
-    // Too late is never: nobody would use the port, or close it.
+    // If the port opens after the timeout, close it again: nothing would use it, and it would stay blocked.
     void opening.then(
       () => close(port),
       () => {},
@@ -55,7 +55,7 @@ async function open(port: SerialPort): Promise<void> {
 
 async function send(port: SerialPort, bytes: Uint8Array, limitMs: number): Promise<void> {
   if (!port.isOpen) throw new Refusal('A porta da impressora está fechada. Verifique o cabo.');
-  // A port that closes forgets to answer.
+  // If the port closes while it sends, its callbacks never run. So the `close` event must end the wait.
   let onClose = () => {};
   const closed = new Promise<never>((_resolve, reject) => {
     onClose = () => reject(new Error('a porta fechou'));
@@ -75,7 +75,8 @@ async function transmit(port: SerialPort, bytes: Uint8Array): Promise<void> {
   await new Promise<void>((resolve, reject) =>
     port.write(Buffer.from(bytes), (error) => (error ? reject(error) : resolve())),
   );
-  // Drivers take the bytes a moment after they accept them; drained before that, a port counts as empty.
+  // Some drivers queue the bytes only a moment after `write` has returned. `drain` would find the port empty before
+  // that and resolve too early.
   await sleep(50);
   await new Promise<void>((resolve) => port.drain(() => resolve()));
 }

@@ -28,7 +28,7 @@ interface Bill {
   serviceFee: number;
 }
 
-/** What remains to be paid of everything that the table ordered. */
+/** The bill for everything that a table's guests still have to pay. */
 export function tableBill(
   tableNumber: number,
   orders: BillOrder[],
@@ -54,7 +54,7 @@ interface SelectionCharges {
   discount: number;
 }
 
-/** What one guest chose to pay. */
+/** The bill for only the items that one guest wants to pay. */
 export function selectionBill(
   tableNumber: number,
   selected: PreBillItem[],
@@ -79,7 +79,10 @@ export function selectionBill(
   return layOut(bill, restaurant, columns);
 }
 
-/** Two rounds of the same beer are one line; a pizza with other extras is another pizza. */
+/**
+ * Joins the unpaid items of several orders into one list. The same beer, ordered twice, becomes one line. The same
+ * pizza with different extras stays on two.
+ */
 function mergeRemaining(orders: BillOrder[]): PricedItem[] {
   const merged = new Map<string, PricedItem>();
   for (const item of orders.flatMap((order) => order.items)) {

@@ -16,7 +16,10 @@ param([string]$printerName)
 Get-CimInstance Win32_Printer | Where-Object { $_.Name -eq $printerName } | ForEach-Object { $_.Name }
 `;
 
-/** The printer gets the bytes as they are: no driver draws a page around them. Its exit status tells what went wrong. */
+/**
+ * Sends a file's bytes to a Windows printer unchanged (as `RAW`, without its driver). The exit code says what failed:
+ * see `PRINT_FAILURES`.
+ */
 const PRINT_SCRIPT = `
 param([string]$printerName, [string]$filePath)
 $ErrorActionPreference = 'Stop'
@@ -82,10 +85,10 @@ const PRINT_FAILURES: Record<string, string> = {
   5: 'A impressora não recebeu a impressão inteira.',
 };
 
-/** Windows took nothing of the paper. */
+/** The exit codes after which certainly nothing has been printed. */
 const NOTHING_CAME_OUT = new Set(['2', '3', '4']);
 
-/** They only print to files or elsewhere. */
+/** Parts of the names of Windows printers that can't print a receipt, such as those that write a file. */
 const NO_RECEIPT_PRINTERS = [
   'microsoft print to pdf',
   'microsoft xps document writer',
@@ -96,7 +99,7 @@ const NO_RECEIPT_PRINTERS = [
 
 const LIST_VALID_MS = 30_000;
 
-/** The printers that Windows knows by name. There are none anywhere else. */
+/** Prints on printers that are installed in Windows. On other systems it finds no printer. */
 export class WindowsSpooler {
   private readonly platform: NodeJS.Platform;
   private readonly run: RunProgram;
@@ -109,7 +112,7 @@ export class WindowsSpooler {
     this.run = run;
   }
 
-  /** Whoever asks while Windows is still looking gets the same answer. */
+  /** The names of the installed printers. Simultaneous calls share one query, which takes Windows a few seconds. */
   async listPrinters(): Promise<string[]> {
     if (this.platform !== 'win32') return [];
     if (this.listed.length > 0 && steadyNow() - this.listedAt < LIST_VALID_MS) return this.listed;
@@ -119,7 +122,7 @@ export class WindowsSpooler {
     return this.listing;
   }
 
-  /** Nothing is sent to the printer yet. Fails when Windows doesn't know it. */
+  /** Checks that the printer is installed, but sends nothing to it yet. Rejects if Windows doesn't know it. */
   async open(printerName: string): Promise<PrinterLink> {
     if (!(await this.isKnown(printerName))) {
       throw new Refusal(`Impressora Spooler nao encontrada no Windows: ${printerName}`);
@@ -164,7 +167,7 @@ export class WindowsSpooler {
   }
 
   private async askPowerShell(): Promise<string[]> {
-    // One printer alone is no list.
+    // PowerShell returns a list, but for a single printer only a string.
     const answer: unknown = JSON.parse((await runScript(this.run, LIST_SCRIPT, {})).trim());
     return [answer]
       .flat()
@@ -172,7 +175,7 @@ export class WindowsSpooler {
       .filter(Boolean);
   }
 
-  /** Older machines have it where PowerShell is locked. */
+  /** Lists the printers with the older tool `wmic`, in case PowerShell is blocked on this computer. */
   private async askWmic(): Promise<string[]> {
     const lines = (await this.run('wmic', ['printer', 'get', 'name'])).split(/\r?\n/).map((line) => line.trim());
     return lines.filter((line) => line && line.toLowerCase() !== 'name');

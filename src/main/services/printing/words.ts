@@ -26,7 +26,7 @@ const PAYMENT_METHODS = new Map([
   ['99food_online', '99FOOD ONLINE'],
 ]);
 
-/** The closing report's, short enough to stand beside an amount on narrow paper. */
+/** The names of payment methods on the closing report, short enough for narrow paper. */
 const REPORT_PAYMENT_METHODS = new Map([
   ['cash', 'DINHEIRO'],
   ['pix', 'PIX'],
@@ -44,7 +44,10 @@ const REPORT_CHANNELS = new Map([
   ['manual', 'MANUAL'],
 ]);
 
-/** A code without a word of its own, such as a marketplace's payment text, prints in capitals. */
+/**
+ * Returns a function that translates codes with the given words. An unknown code, such as a marketplace's own name for
+ * a payment method, becomes upper case. A missing one becomes `none`.
+ */
 const translateBy =
   (words: Map<string, string>, none = '') =>
   (code: string | null | undefined): string =>

@@ -22,7 +22,7 @@ export async function cashierCheck(request: ReportPeriod): Promise<CashierCheck>
   return { payments, cancelled: cancelled!, sessions };
 }
 
-/** Under the columns' own names. */
+/** The columns by their names in the database, such as `opened_at`, because the report's screen expects these names. */
 const SESSION_COLUMNS = Object.fromEntries(
   Object.values(getTableColumns(cashSessions)).map((column) => [column.name, column]),
 );
@@ -46,13 +46,13 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
   }));
 }
 
-/** What `isOfDrawer` of the payment methods isn't. */
+/** Matches refunds that weren't paid in cash. The same rule as `isOfDrawer`, negated and in SQL. */
 const isRefund = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') <> 'cash'`;
 
 const moved = (type: 'cashout' | 'cashin', counts?: SQL) =>
   sumOf(cashMovements.amount, and(eq(cashMovements.type, type), counts));
 
-/** A cent more or less is rounding. */
+/** Says whether money was missing or left over. A difference of one cent counts as exact, as it comes from rounding. */
 function statusOf(difference: number | null): CheckedSession['differenceStatus'] {
   if (difference === null) return 'pending';
   const cents = Math.round(roundToCents(difference) * 100);

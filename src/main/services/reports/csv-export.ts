@@ -32,7 +32,7 @@ function rowsOf(type: ReportType, period: Period): Slices {
   return stored(orders, columns, period);
 }
 
-/** A short list, all at once. */
+/** Exports the result of a query that has few rows, in one batch. */
 async function* listed(query: PromiseLike<object[]>, headers: Record<string, string> = {}): Slices {
   const rows = await query;
   if (rows[0]) yield [Object.keys(rows[0]).map((name) => headers[name] ?? name), ...rows.map(Object.values)];

@@ -19,7 +19,7 @@ const ORDERS_SHOWN = 10;
 const STUCK_SHOWN = 200;
 const MINUTE_MS = 60_000;
 
-/** The day so far. */
+/** The figures of today until now. */
 export async function dashboardStats(now = new Date()): Promise<DashboardStats> {
   const today = periodOf(dayOf(now));
   const yesterday = { start: startOfDay(dayOf(now), -1), end: today.start };
@@ -96,11 +96,11 @@ export async function countActive(): Promise<number> {
   return active!.count;
 }
 
-/** Of any day, newest first. */
+/** The latest orders, newest first, including those of earlier days. */
 export const latestOrders = () =>
   reader.select().from(orders).where(isOrder).orderBy(desc(createdAt), desc(orders.id)).limit(ORDERS_SHOWN);
 
-/** By how often they were ordered, however many at once. */
+/** The products that were ordered most often. An order of three pizzas of one kind counts once. */
 const mostOrdered = (day: Period) =>
   reader
     .select({ name: orderItems.productName, count: count() })
@@ -111,7 +111,10 @@ const mostOrdered = (day: Period) =>
     .orderBy(desc(count()), asc(orderItems.productName))
     .limit(PRODUCTS_SHOWN);
 
-/** Where nobody follows the board, all that was ever sold is. */
+/**
+ * The number of stuck orders. Counted in the database, because there may be thousands: some restaurants never update
+ * the status of their orders.
+ */
 export async function countStuck(now: Date): Promise<number> {
   const [stuck] = await reader.select({ count: count() }).from(orders).where(isStuck(now));
   return stuck!.count;
@@ -120,7 +123,10 @@ export async function countStuck(now: Date): Promise<number> {
 const findStuck = (now: Date): Promise<Order[]> =>
   reader.select().from(orders).where(isStuck(now)).orderBy(desc(orders.id)).limit(STUCK_SHOWN);
 
-/** On the road an order is out of the kitchen's hands. */
+/**
+ * Matches active orders whose status hasn't changed for longer than the kitchen's alert time. Orders that are being
+ * delivered don't count, because the kitchen has finished them.
+ */
 function isStuck(now: Date) {
   const longest = readSetting('kitchen_alert_minutes');
   const touched = toSqlUtc(new Date(now.getTime() - (longest + 1) * MINUTE_MS));

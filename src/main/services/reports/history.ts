@@ -9,7 +9,7 @@ import { isWithin, periodOf } from '../finance/period';
 import { createdAt } from '../orders/created-at';
 import { customerName } from '../orders/customer-name';
 
-/** Newest first, cancelled ones and the payments of tables too. */
+/** One page of all orders, newest first, including cancelled ones and payments of tables' bills. */
 export async function orderHistory(request: OrderHistoryRequest): Promise<OrderHistoryEntry[]> {
   const { startDate, endDate, limit, after } = readInput(historyPage, request);
   const { id, externalId, customerId, source, status, total, paymentStatus, paymentMethod, cancelReason, updatedAt } =
@@ -36,6 +36,9 @@ export async function orderHistory(request: OrderHistoryRequest): Promise<OrderH
   return limit ? rows.limit(limit) : rows;
 }
 
-/** By the order itself: counted rows would shift with every new sale. */
+/**
+ * Matches the orders after the given one in the list. The next page starts from an order's id and not from a row
+ * number, because new sales would shift the row numbers.
+ */
 const follows = (id: number): SQL =>
   sql`(${createdAt}, ${orders.id}) < (SELECT datetime(created_at), id FROM orders WHERE id = ${id})`;

@@ -6,11 +6,13 @@ import { countOf, isOrder } from '../finance/sales';
 
 type TimeColumn = typeof orders.confirmedAt | typeof orders.readyAt | typeof orders.deliveredAt;
 
-/** Of the orders that have both times, in whole minutes. */
+/**
+ * The average time between two steps in whole minutes, such as from `confirmedAt` to `readyAt`. 0 without such orders.
+ */
 export const averageMinutes = (from: TimeColumn, to: TimeColumn): SQL<number> =>
   sql<number>`ifnull(avg(unixepoch(${to}) - unixepoch(${from})), 0)`.mapWith((seconds) => Math.round(seconds / 60));
 
-/** A count for each channel, all in one pass over the rows. */
+/** Columns that count the orders of each source, all in one query. */
 export const countBySource = (counts: SQL = isOrder) =>
   Object.fromEntries(
     ORDER_SOURCES.map((source) => [source, countOf(and(counts, eq(orders.source, source))!)]),

@@ -18,7 +18,7 @@ export const readPeriod = (request: ReportPeriod): Period => {
 
 export const soldIn = (period: Period) => and(isWithin(period, orders.createdAt), isSold);
 
-/** Weeks begin on Monday; the days before the year's first one are week 00. */
+/** Formats for `strftime`. Weeks begin on Monday. The days before the year's first Monday are week 00. */
 const LABELS = new Map([
   ['week', '%Y-W%W'],
   ['month', '%Y-%m'],
@@ -51,7 +51,10 @@ export async function salesByPeriod(
 export const salesByPayment = async (request: ReportPeriod): Promise<SalesByMethod[]> =>
   amountsByMethod(and(soldIn(readPeriod(request)), holdsMoney));
 
-/** What a marketplace took of an order whose rest is paid here stands with its other sales. */
+/**
+ * The sales by payment method. If an order was paid partly online at iFood and partly on delivery, the online part
+ * counts as `ifood_online`.
+ */
 export async function amountsByMethod(counts: SQL | undefined): Promise<SalesByMethod[]> {
   const rows = await reader
     .select({
