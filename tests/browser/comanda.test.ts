@@ -262,6 +262,26 @@ test('a second tab on the phone neither forgets nor repeats an order of the firs
   await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
 }, 60_000);
 
+test('an update keeps the carts that phones had stored: being filled, being sent and refused', async () => {
+  await page.evaluate((productId) => {
+    const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];
+    const sentBy = { user: null, session: null };
+    const carts = {
+      2: { lines, bill: [] },
+      4: { lines, bill: [], requestId: 'sent-before-the-update', sentAt: Date.now(), sentBy },
+      6: { lines, requestId: 'refused-before-the-update', refusal: 'Produto indisponível' },
+    };
+    localStorage.setItem('zarncomanda_carts', JSON.stringify(carts));
+  }, pizzaId);
+  await page.goto(`${address}/comanda/table/2/menu`);
+  await signIn();
+  await see('Ver Sacola');
+  await expect.poll(() => ordersOf(4)).toMatchObject([{ total: 33.35 }]);
+  await press('O pedido da mesa 6 não foi enviado');
+  await see('Produto indisponível');
+  await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
+}, 60_000);
+
 test('an order that waits for the network when its waiter signs out is still theirs', async () => {
   await ask('comanda:addWaiter', { name: 'Léo', pin: '8765' });
   await signIn();

@@ -1,7 +1,7 @@
 import { markAsMoved } from '@renderer/lib/stray-press';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 
-import { giveUpLeftCarts, sendWaitingCarts } from './carts';
+import { discardLeftCarts, sendWaitingCarts } from './carts';
 import { ConnectionBar } from './components/ConnectionBar';
 import { NoticeBar } from './components/NoticeBar';
 import { useWaitingCarts, WaitingCarts } from './components/WaitingCarts';
@@ -18,7 +18,7 @@ export function Comanda() {
   const isSignedIn = place.page !== 'login';
   useEffect(sendWaitingCarts, [isSignedIn]);
   useEffect(() => {
-    if (isSignedIn) giveUpLeftCarts();
+    if (isSignedIn) discardLeftCarts();
   }, [isSignedIn, path]);
 
   const page = useRef<HTMLDivElement>(null);

@@ -25,8 +25,8 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   const [chosenId, chooseCategory] = useState<number>();
   const [search, setSearch] = useState('');
   const cart = useCarts(cartOf(tableNumber));
-  // One that is on its way can't be added to.
-  if (isCartOpen || cart?.sentAt) return <CartView tableNumber={tableNumber} cart={cart} />;
+  // Nothing can be added while the order is being sent.
+  if (isCartOpen || cart?.state === 'sending') return <CartView tableNumber={tableNumber} cart={cart} />;
 
   const lines = cart?.lines ?? [];
   const chosen = menu.find(({ id }) => id === chosenId) ?? menu[0];

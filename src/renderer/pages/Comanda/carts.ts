@@ -19,20 +19,35 @@ export interface CartLine {
   notes: string;
 }
 
-export interface Cart {
+interface Order {
   lines: CartLine[];
-  /** The open orders of its guests, as the waiter saw them. Without it, whoever sits at the table orders. */
+  /** The ids of the guests' open orders, as the waiter saw them. Without it, the order is for whoever sits at the table. */
   bill?: number[];
-  /** Where those guests sit by now. */
+  /** The table where those guests sit now, if they have moved. */
   movedTo?: number;
-  /** Names what is sent: the kitchen gets it once, however often the phone has to send it. */
+  /** Set once the order has been sent. Unchanged, it is sent again under the same id, so the kitchen gets it only once. */
   requestId?: string;
-  /** When the waiter sent it, while nobody knows yet whether it has arrived. */
-  sentAt?: number;
-  /** Whose order it is, also when somebody else has the phone by the time that it arrives. */
-  sentBy?: { user: string | null; session: string | null };
-  /** Why it was sent in vain. */
-  refusal?: string;
+}
+
+/**
+ * A waiter's order for a table, until the kitchen has it or the waiter discards it. `state` is one of:
+ * - `filling`: the waiter is choosing dishes. The cart is discarded when the waiter leaves the table's menu.
+ * - `sending`: the waiter has sent the order, and the restaurant's computer hasn't answered yet. The order can't be
+ *   changed, and is sent again when the connection is back.
+ * - `onHold`: the order was refused, its guests have moved to another table, or the waiter stopped it. `refusal` tells
+ *   the waiter which. The waiter then sends the order again, discards it, or changes it: that makes it `filling` again.
+ */
+export type Cart = Order &
+  (
+    | { state: 'filling' }
+    | { state: 'sending'; requestId: string; sentAt: number; sentBy: Sender }
+    | { state: 'onHold'; refusal: string }
+  );
+
+/** The waiter who was signed in when the order was sent, as `browserSession` has them. */
+interface Sender {
+  user: string | null;
+  session: string | null;
 }
 
 /** By the table's number. */
@@ -46,17 +61,29 @@ const SENDER_IS_OUT = 'A sessão de quem anotou o pedido terminou. Confira a con
 const HAS_ARRIVED = 'O pedido enviado antes já está na cozinha. Confira a conta da mesa antes de enviar este.';
 const MAY_HAVE_ARRIVED = 'Pode já ter chegado à cozinha. Confira a conta da mesa antes de enviar de novo.';
 
-const stored = () => parseJson(localStorage.getItem(KEY)) as Carts | null;
+function stored(): Carts | undefined {
+  const carts = parseJson(localStorage.getItem(KEY)) as Record<string, object> | undefined;
+  return carts && Object.fromEntries(Object.entries(carts).map(([number, cart]) => [number, withState(cart)]));
+}
 
-/** The orders that this phone hasn't handed over yet. They outlive a reload. */
+/** Earlier versions of this page stored carts without `state`. The other fields tell which one it was. */
+function withState(cart: object): Cart {
+  const state = 'sentAt' in cart ? 'sending' : 'refusal' in cart ? 'onHold' : 'filling';
+  return { state, ...cart } as Cart;
+}
+
+/** The carts of this phone. They are stored in localStorage, and so outlive a reload. */
 export const useCarts = create<Carts>()(() => stored() ?? {});
 
-/** Another tab may have sent or corrected some of them meanwhile. What is being chosen in this one stays. */
+/**
+ * The carts as localStorage has them, because another tab may have sent or changed some. Carts that are being filled in
+ * this tab stay, even if another tab has discarded them.
+ */
 function latest(): Carts {
   const carts = useCarts.getState();
   const kept = stored();
-  const chosen = Object.entries(carts).filter(([, cart]) => cart && !cart.sentAt && !cart.refusal);
-  return kept ? { ...Object.fromEntries(chosen), ...kept } : carts;
+  const filling = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
+  return kept ? { ...Object.fromEntries(filling), ...kept } : carts;
 }
 
 export const cartOf = (tableNumber: number) => (carts: Carts) => carts[tableNumber];
@@ -66,21 +93,21 @@ function put(tableNumber: number, cart: Cart | undefined): void {
   try {
     localStorage.setItem(KEY, JSON.stringify(carts));
   } catch {
-    // The phone is full: what this tab knows counts.
+    // The phone's storage is full. The old carts in it must not replace those of this tab.
     localStorage.removeItem(KEY);
   }
   useCarts.setState(carts, true);
 }
 
-const whoseIs = ({ bill, movedTo }: Cart) => ({ bill, movedTo });
+const guestsOf = ({ bill, movedTo }: Cart) => ({ bill, movedTo });
 
-/** What is changed is another order. One that is on its way stays as it is. */
+/** A changed cart is a new order: it loses its requestId. A cart that is being sent can't be changed. */
 function changeLines(tableNumber: number, change: (lines: CartLine[]) => CartLine[]): void {
   const cart = useCarts.getState()[tableNumber];
-  if (cart?.sentAt) return;
+  if (cart?.state === 'sending') return;
   const lines = change(cart?.lines ?? []);
-  const whose = cart ? whoseIs(cart) : { bill: billShown() };
-  put(tableNumber, lines.length > 0 ? { ...whose, lines } : undefined);
+  const guests = cart ? guestsOf(cart) : { bill: billShown() };
+  put(tableNumber, lines.length > 0 ? { state: 'filling', ...guests, lines } : undefined);
 }
 
 export function addToCart(tableNumber: number, { id, name, price }: MenuProduct): void {
@@ -99,81 +126,101 @@ export function changeLine(tableNumber: number, productId: number, change: Parti
   );
 }
 
-/** It goes to its guests, wherever they are, or to whoever sits at the table now. */
+/** Sends the order to the guests it was taken for, even if they have moved, or to whoever sits at the table now. */
 export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests'): void {
   const cart = useCarts.getState()[tableNumber];
-  if (!cart || cart.sentAt) return;
+  if (!cart || cart.state === 'sending') return;
   const sentBy = { user: browserSession.user(), session: browserSession.token() };
   const { lines, requestId = newId() } = cart;
-  put(tableNumber, { ...(to === 'guests' && whoseIs(cart)), lines, requestId, sentAt: Date.now(), sentBy });
+  const guests = to === 'guests' ? guestsOf(cart) : {};
+  put(tableNumber, { state: 'sending', ...guests, lines, requestId, sentAt: Date.now(), sentBy });
   void deliver(tableNumber);
 }
 
-/** For the waiter to correct it. Sent again as it was, it still is the same order. */
-export const stopSending = (tableNumber: number): void => takeBack(tableNumber, MAY_HAVE_ARRIVED);
+/** Stops sending, so that the waiter can correct the order. */
+export const stopSending = (tableNumber: number): void => putOnHold(tableNumber, MAY_HAVE_ARRIVED);
 
 export const discardCart = (tableNumber: number): void => put(tableNumber, undefined);
 
-/** For whoever signs out: what they have sent goes on without them. */
+/** Warns a waiter who signs out that their orders are still being sent, and need this page to stay open. */
 export function tellOfWaitingCarts(): void {
-  const tables = Object.entries(useCarts.getState()).flatMap(([number, cart]) => (cart?.sentAt ? [number] : []));
+  const tables = Object.entries(useCarts.getState()).flatMap(([number, cart]) =>
+    cart?.state === 'sending' ? [number] : [],
+  );
   if (tables.length > 0) notify.error(`Pedido a caminho (mesa ${tables.join(', ')}). Não feche esta página.`);
 }
 
-/** Sends what was on its way when the connection, the session or the page ended. */
+/** Sends the orders again whose answer is still missing, because the connection, the session or the page had ended. */
 export function sendWaitingCarts(): void {
   useCarts.setState(latest(), true);
-  for (const [number, cart] of Object.entries(useCarts.getState())) if (cart?.sentAt) void deliver(Number(number));
+  for (const [number, cart] of Object.entries(useCarts.getState())) {
+    if (cart?.state === 'sending') void deliver(Number(number));
+  }
 }
 onReturn(sendWaitingCarts);
 
+/** The requestIds that this tab has sent and still waits for an answer to: they aren't sent twice at once. */
 const underway = new Set<string>();
 
+/**
+ * Sends the order of a cart in the state `sending`. The cart is then deleted if the kitchen has the order, and `onHold`
+ * if the order was refused. Without an answer it stays `sending`, and `sendWaitingCarts` tries again.
+ */
 async function deliver(tableNumber: number): Promise<void> {
-  const { requestId = '', sentAt = 0, sentBy, lines, bill, movedTo = tableNumber } = useCarts.getState()[tableNumber]!;
-  if (underway.has(requestId)) return;
-  // Whoever had to type their PIN again has a new session.
-  const session = sentBy?.user === browserSession.user() ? undefined : (sentBy?.session ?? undefined);
-  if (!session && !browserSession.token()) return;
-  if (Date.now() - sentAt > SENT_FOR_MS) return takeBack(tableNumber, TOO_LATE);
+  const cart = useCarts.getState()[tableNumber];
+  if (cart?.state !== 'sending' || underway.has(cart.requestId)) return;
+  const { requestId, sentAt, sentBy, lines, bill, movedTo = tableNumber } = cart;
+  // The order of a waiter who has signed out since is sent with their old session, or it would count for another waiter.
+  const oldSession = sentBy.user === browserSession.user() ? undefined : (sentBy.session ?? undefined);
+  if (!oldSession && !browserSession.token()) return;
+  if (Date.now() - sentAt > SENT_FOR_MS) return putOnHold(tableNumber, TOO_LATE);
 
   underway.add(requestId);
-  // Whoever stopped it meanwhile has a cart of their own again.
-  const isStillSent = () => latest()[tableNumber]?.requestId === requestId;
+  // False once the waiter has stopped the order and then changed or discarded it.
+  const isSameOrder = () => latest()[tableNumber]?.requestId === requestId;
   try {
     const order = { tableNumber: movedTo, bill, items: lines, notes: '', requestId };
-    const answer = await ask('POST /orders', { body: order, session });
+    const answer = await ask('POST /orders', { body: order, session: oldSession });
     if ('movedTo' in answer) {
-      if (isStillSent())
-        takeBack(tableNumber, `Quem estava na mesa ${tableNumber} está agora na mesa ${answer.movedTo}.`, answer);
+      const refusal = `Quem estava na mesa ${tableNumber} está agora na mesa ${answer.movedTo}.`;
+      if (isSameOrder()) putOnHold(tableNumber, refusal, answer);
       return;
     }
-    if (!isStillSent()) return tellOfArrival(tableNumber);
+    if (!isSameOrder()) return tellOfEarlierOrder(tableNumber);
     put(tableNumber, undefined);
     notify.success('Pedido enviado com sucesso!');
     if (isOpen(tableNumber)) returnTo(tablePath(movedTo));
     else askAgain();
   } catch (error) {
-    const isOut = error instanceof SessionExpired;
-    if (isOut && !session) notify.error(error);
-    const comesAgain = error instanceof NoConnection || (isOut && !session);
-    if (!comesAgain && isStillSent()) takeBack(tableNumber, isOut ? SENDER_IS_OUT : errorText(error));
+    const hasExpired = error instanceof SessionExpired;
+    // The signed-in waiter is asked for the PIN, and the order is sent again after that.
+    const waitsForPin = hasExpired && !oldSession;
+    if (waitsForPin) notify.error(error);
+    const isSentAgain = waitsForPin || error instanceof NoConnection;
+    if (!isSentAgain && isSameOrder()) putOnHold(tableNumber, hasExpired ? SENDER_IS_OUT : errorText(error));
   } finally {
     underway.delete(requestId);
   }
 }
 
-/** An order has arrived that the waiter had stopped. What they have made of it since is theirs to send or not. */
-function tellOfArrival(tableNumber: number): void {
+/**
+ * The waiter stopped an order and then changed or discarded it, but its first version has reached the kitchen after all.
+ * The waiter decides whether the changed one is still to be sent.
+ */
+function tellOfEarlierOrder(tableNumber: number): void {
   const cart = latest()[tableNumber];
-  if (cart && !cart.sentAt) put(tableNumber, { ...whoseIs(cart), lines: cart.lines, refusal: HAS_ARRIVED });
+  if (cart && cart.state !== 'sending') {
+    put(tableNumber, { state: 'onHold', ...guestsOf(cart), lines: cart.lines, refusal: HAS_ARRIVED });
+  }
   notify.error(`Um pedido da mesa ${tableNumber} já tinha ido para a cozinha. Confira a conta.`);
   askAgain();
 }
 
-function takeBack(tableNumber: number, refusal: string, news?: { movedTo: number }): void {
+function putOnHold(tableNumber: number, refusal: string, change?: { movedTo: number }): void {
   const cart = latest()[tableNumber];
-  if (cart) put(tableNumber, { ...whoseIs(cart), lines: cart.lines, requestId: cart.requestId, refusal, ...news });
+  if (!cart) return;
+  const { lines, requestId } = cart;
+  put(tableNumber, { state: 'onHold', ...guestsOf(cart), lines, requestId, refusal, ...change });
 }
 
 export function isOpen(tableNumber: number): boolean {
@@ -181,11 +228,11 @@ export function isOpen(tableNumber: number): boolean {
   return place.page === 'menu' && place.tableNumber === tableNumber;
 }
 
-/** Whoever leaves a table's menu gives up what they never sent. It may have been a slip. */
-export function giveUpLeftCarts(): void {
+/** Discards the cart when its waiter leaves the table's menu without sending it. A button brings it back. */
+export function discardLeftCarts(): void {
   for (const [number, cart] of Object.entries(useCarts.getState())) {
     const tableNumber = Number(number);
-    if (!cart || cart.sentAt || cart.refusal || isOpen(tableNumber)) continue;
+    if (cart?.state !== 'filling' || isOpen(tableNumber)) continue;
     discardCart(tableNumber);
     const takeUpAgain = () => {
       put(tableNumber, cart);

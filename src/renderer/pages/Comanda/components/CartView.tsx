@@ -14,17 +14,17 @@ import { PressableIcon } from './PressableIcon';
 export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Cart | undefined }) {
   const { connection } = useConnection();
   const lines = cart?.lines ?? [];
-  const isSent = Boolean(cart?.sentAt);
+  const isSending = cart?.state === 'sending';
 
   return (
     <div className="flex h-full flex-col">
       <Header
         title="Sacola"
         status={<p className="text-muted text-sm">Mesa {tableNumber}</p>}
-        onBack={() => returnTo(isSent ? tablePath(tableNumber) : menuPath(tableNumber))}
+        onBack={() => returnTo(isSending ? tablePath(tableNumber) : menuPath(tableNumber))}
       />
       <main className="min-h-0 flex-1 space-y-3 overflow-y-auto p-3">
-        {cart?.refusal && (
+        {cart?.state === 'onHold' && (
           <div role="alert" className="tint-danger tinted rounded-xl border p-4">
             <p className="mb-3 font-semibold">{cart.refusal}</p>
             <Button onPress={() => discardCart(tableNumber)}>Descartar o pedido</Button>
@@ -36,7 +36,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
             <Line
               key={line.productId}
               line={line}
-              disabled={isSent}
+              disabled={isSending}
               onChange={(change) => changeLine(tableNumber, line.productId, change)}
             />
           ))}
@@ -44,7 +44,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
       </main>
       {/* "Ver Sacola" was here. */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
-        {isSent && connection !== 'good' && (
+        {isSending && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">
             <p className="flex-1">O pedido vai sozinho assim que a conexão voltar.</p>
             <div>
@@ -55,7 +55,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
         <p className="flex items-baseline justify-between px-1 text-lg font-semibold">
           Total <b className="text-2xl">{formatMoney(linesTotal(lines))}</b>
         </p>
-        {cart?.movedTo && !isSent && (
+        {cart?.movedTo && !isSending && (
           <Button look="main" icon={Send} onPress={() => sendCart(tableNumber, 'table')}>
             Enviar para a mesa {tableNumber}
           </Button>
@@ -63,7 +63,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
         <Button
           look="main"
           icon={Send}
-          busy={isSent}
+          busy={isSending}
           disabled={lines.length === 0}
           onPress={() => sendCart(tableNumber)}
         >

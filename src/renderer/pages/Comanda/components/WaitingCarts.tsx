@@ -7,7 +7,7 @@ import { cartPath, go } from '../navigation';
 export const useWaitingCarts = () =>
   Object.entries(useCarts())
     .map(([number, cart]) => ({ tableNumber: Number(number), cart }))
-    .filter(({ tableNumber, cart }) => (cart?.sentAt || cart?.refusal) && !isOpen(tableNumber));
+    .filter(({ tableNumber, cart }) => cart && cart.state !== 'filling' && !isOpen(tableNumber));
 
 /** Leads to them, wherever the waiter has gone meanwhile. */
 export function WaitingCarts() {
@@ -16,9 +16,11 @@ export function WaitingCarts() {
       key={tableNumber}
       type="button"
       onClick={() => go(cartPath(tableNumber))}
-      className={`${cart?.refusal ? 'tint-danger' : 'tint-info'} tinted flex min-h-12 items-center justify-between gap-2 border-b px-4 py-2 text-left font-semibold`}
+      className={`${cart?.state === 'onHold' ? 'tint-danger' : 'tint-info'} tinted flex min-h-12 items-center justify-between gap-2 border-b px-4 py-2 text-left font-semibold`}
     >
-      {cart?.refusal ? `O pedido da mesa ${tableNumber} não foi enviado` : `Enviando o pedido da mesa ${tableNumber}…`}
+      {cart?.state === 'onHold'
+        ? `O pedido da mesa ${tableNumber} não foi enviado`
+        : `Enviando o pedido da mesa ${tableNumber}…`}
       <ChevronRight aria-hidden className="size-5 shrink-0" />
     </button>
   ));
