@@ -31,7 +31,7 @@ const cloudAccount = new CloudAccountService(new CentralServer({ baseUrl: cloud.
 afterAll(() => cloud.close());
 beforeEach(() => freshDatabase());
 
-test('the owner’s account and the kept session answer to a window alone', () => {
+test('requests about the owner’s account and the stored session are only answered to windows, not to the network', () => {
   const channels = ['auth:silentLogin', 'auth:registerAdmin', 'auth:updateProfile', 'auth:changePassword'];
   for (const channel of [...channels, 'store:get', 'store:set', 'store:delete']) {
     expect([channel, accessTo(channel)]).toEqual([channel, 'window']);
@@ -39,7 +39,7 @@ test('the owner’s account and the kept session answer to a window alone', () =
   expect(accessTo('auth:validateToken')).toBe('staff');
 });
 
-test('a sign-in from the network does not become the one that this computer repeats', async () => {
+test('a sign-in from the network is not stored for this computer’s automatic sign-in', async () => {
   const passwordHash = await bcrypt.hash('segredo', 4);
   db.insert(users).values({ name: 'Benta', email: 'benta@exemplo.com', passwordHash }).run();
   expect(await ask('auth:login', { email: 'benta@exemplo.com', password: 'segredo' })).toHaveProperty('token');
@@ -47,7 +47,7 @@ test('a sign-in from the network does not become the one that this computer repe
   await expect(ask('auth:login')).rejects.toThrow('Usuário não encontrado ou inativo');
 });
 
-test('signing out forgets the saved sign-in; other keys leave it', async () => {
+test('deleting the stored session, as signing out does, also deletes the saved password; deleting other keys does not', async () => {
   writeRawSetting('saved_email', 'benta@exemplo.com');
   writeRawSetting('saved_password_encrypted', 'x:y');
   await ask('store:set', 'kitchenWindowState', { x: 1 });
@@ -59,7 +59,7 @@ test('signing out forgets the saved sign-in; other keys leave it', async () => {
   expect(await ask('auth:silentLogin')).toEqual({ success: false, error: 'Sem credenciais salvas' });
 });
 
-test('the store survives a restart, and a damaged file is an empty store', () => {
+test('stored values survive a restart, and a damaged file counts as empty', () => {
   const file = `${process.env.ZARNFOOD_DATA}/janela.json`;
   new KeyValueStore(file).set('user', { name: 'Benta' });
   expect(new KeyValueStore(file).get('user')).toEqual({ name: 'Benta' });
@@ -68,7 +68,7 @@ test('the store survives a restart, and a damaged file is an empty store', () =>
   expect(new KeyValueStore('/dev/null').get('user')).toBeUndefined();
 });
 
-test('a profile change writes what it names and nothing else, and asks for an upload', async () => {
+test('saving the restaurant’s profile changes only the given fields and queues an upload to the web menu', async () => {
   const before = restaurant();
   await ask('restaurant:update', { aiEnabled: true, id: 7, unknown: 'x' });
   expect(restaurant()).toEqual({ ...before, aiEnabled: true });
@@ -82,7 +82,7 @@ test('a profile change writes what it names and nothing else, and asks for an up
 });
 
 test.each([{ deliveryFee: -1 }, { deliveryFee: '5' }, { serviceFeePercent: null }, { name: { $ne: 1 } }])(
-  'the profile refuses %j',
+  'the restaurant’s profile refuses invalid values and stays unchanged: %j',
   async (fields) => {
     const before = restaurant();
     await expect(ask('restaurant:update', fields)).rejects.toThrow(Refusal);
@@ -90,7 +90,7 @@ test.each([{ deliveryFee: -1 }, { deliveryFee: '5' }, { serviceFeePercent: null 
   },
 );
 
-test('the delivery rules carry a fixed fee and the radius over to the counter', async () => {
+test('saving the web menu’s delivery rules also sets the fixed fee and the radius for counter sales', async () => {
   expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
   const byDistance = { mode: 'distance', fee: 8, maxRadiusKm: 10 };
   expect(await ask('digitalMenu:saveDeliveryConfig', byDistance)).toEqual({ success: true });
@@ -111,7 +111,7 @@ test.each<[ChannelName, ChannelName, object, object, object]>([
   ['digitalMenu:saveCoupons', 'digitalMenu:getCoupons', [coupon], [{ id: '1', active: false }], []],
   ['digitalMenu:saveNotifications', 'digitalMenu:getNotifications', [notice], [{ id: '1', active: false }], []],
   ['digitalMenu:saveDeliveryConfig', 'digitalMenu:getDeliveryConfig', centre, { fee: 3 }, { mode: 'fixed', zones: [] }],
-])('%s puts changes into what is stored, and anything else in its place', async (save, read, first, change, next) => {
+])('%s merges changes into the stored value, and replaces it otherwise', async (save, read, first, change, next) => {
   await ask(save, first);
   await ask(save, change, 'changes');
   const changed = Array.isArray(first) ? [{ ...first[0], active: false }] : { ...first, ...change };
@@ -120,7 +120,7 @@ test.each<[ChannelName, ChannelName, object, object, object]>([
   expect(await ask(read)).toEqual(next);
 });
 
-test('opening hours that are sent take the place of the week; as changes they keep the other days', async () => {
+test('opening hours sent as changes keep the other days, and otherwise replace the whole week', async () => {
   const hours = () => Object.keys(JSON.parse(restaurant().openingHours) as object);
   const sunday = { openingHours: JSON.stringify({ dom: { open: '18:00', close: '23:00', active: true } }) };
   await ask('restaurant:update', sunday, 'changes');
@@ -132,7 +132,7 @@ test('opening hours that are sent take the place of the week; as changes they ke
 test.each<[string, (rules: object) => unknown]>([
   ['a text', (rules) => JSON.stringify(rules)],
   ['a text under "value"', (rules) => ({ value: JSON.stringify(rules) })],
-])('delivery rules that an older version stored as %s are still read', async (_form, store) => {
+])('delivery rules are still read in a format of older versions: %s', async (_form, store) => {
   const rules = { mode: 'neighborhood', zones: [{ bairro: 'Centro', taxa: 7 }] };
   writeSetting('digital_menu_delivery_config', store(rules));
   expect(await ask('digitalMenu:getDeliveryConfig')).toEqual(rules);
@@ -140,14 +140,14 @@ test.each<[string, (rules: object) => unknown]>([
   expect(await ask('digitalMenu:getDeliveryConfig')).toBeNull();
 });
 
-test('the web menu is open until it is paused', async () => {
+test('the web menu takes orders by default, and stops when it is paused', async () => {
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: true });
   await ask('digitalMenu:setStatus', { active: false });
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: false });
   expect(readSetting('digital_menu_paused')).toBe(true);
 });
 
-test('a new slug joins the cloud record; without an account, or with a damaged record, nothing is asked', async () => {
+test('a new web menu address is stored in the cloud account’s record; without an account no request is sent', async () => {
   writeRawSetting('license_data', '{"token":');
   expect(await cloudAccount.updateSlug('Açaí & Cia')).toMatchObject({ success: false });
   expect([await ask('license:getSlug'), cloud.requests]).toEqual([{ slug: null, userId: null, address: null }, []]);
@@ -167,7 +167,7 @@ test('a new slug joins the cloud record; without an account, or with a damaged r
   expect(readSetting('license_data')).toMatchObject({ token: 'token', slug: 'acai-cia', plan: 'anual' });
 });
 
-test('a support request answers with the server’s own words', async () => {
+test('a refused support request shows the server’s reason, or a general text if it gives none', async () => {
   expect(await cloudAccount.scheduleSupport('a@b.c', '11', 'Homologação iFood')).toEqual({ success: true });
   expect(await cloudAccount.scheduleSupport('a@b.c', '', '')).toEqual({ success: false, error: 'Informe um telefone' });
   cloud.behave('/support/schedule', { status: 200, body: {} });

@@ -25,19 +25,22 @@ test.each([
   ['products', 1000, 500, 512, 512],
   ['logos', 400, 100, 400, 100],
   ['logos', 1000, 100, 500, 50],
-])('a picture for %s of %i x %i is kept as a JPEG of %i x %i', async (folder, width, height, keptWidth, keptHeight) => {
-  const file = { name: 'a.PNG', bytes: await picture(width, height) };
-  const uri = await upload(folder, file);
-  expect(uri).toMatch(new RegExp(`^media://images/${folder}/[0-9a-f]{32}\\.jpg$`));
-  expect(await upload(folder, file)).toBe(uri);
+])(
+  'a picture for %s with %i x %i pixels is stored as a JPEG with %i x %i',
+  async (folder, width, height, ...stored) => {
+    const file = { name: 'a.PNG', bytes: await picture(width, height) };
+    const uri = await upload(folder, file);
+    expect(uri).toMatch(new RegExp(`^media://images/${folder}/[0-9a-f]{32}\\.jpg$`));
+    expect(await upload(folder, file)).toBe(uri);
 
-  const kept = sharp(resolvePhysicalPath(uri));
-  expect(await kept.metadata()).toMatchObject({ format: 'jpeg', width: keptWidth, height: keptHeight });
-  const { channels } = await kept.stats();
-  expect(channels[0]?.min).toBe(255); // transparent pixels become white, not black
-});
+    const kept = sharp(resolvePhysicalPath(uri));
+    expect(await kept.metadata()).toMatchObject({ format: 'jpeg', width: stored[0], height: stored[1] });
+    const { channels } = await kept.stats();
+    expect(channels[0]?.min).toBe(255); // transparent pixels become white, not black
+  },
+);
 
-test('a picture that cannot be read is kept as it is; what is no picture is refused', async () => {
+test('a picture that can’t be converted is stored unchanged; a file that isn’t a picture is refused', async () => {
   const bytes = Buffer.from('not really a picture');
   const uri = await upload('products', { name: 'a.PNG', bytes });
   expect(uri).toMatch(/\.PNG$/);

@@ -28,7 +28,7 @@ async function askOnNetwork(session: string): Promise<unknown> {
   return response.json();
 }
 
-test('whoever is signed in is written down, whatever name the request gives', async () => {
+test('a change is stored under the signed-in user’s name, not under the name in the request', async () => {
   await freshDatabase();
   handle(CHANNEL, (async (caller: never, given: string) => nameOf(caller, given)) as never, 'staff');
   const ana = db.insert(users).values({ name: 'Ana', email: 'ana@exemplo.com', passwordHash: 'x' }).returning().get();

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { registerIpcHandlers } from './index';
 import { getWindowHandler } from './register';
 
-test('whatever a screen may ask is answered', () => {
+test('every request channel has a handler', () => {
   registerIpcHandlers();
   const unanswered = Object.values(IpcChannel).filter((channel) => !getWindowHandler(channel));
   expect(unanswered).toEqual([

@@ -5,7 +5,7 @@ import { ipcDispatcher } from './dispatcher';
 import { registerIFoodHandlers } from './ifood.handlers';
 import { registerMenuHandlers } from './menu.handlers';
 
-test('a screen learns what went wrong: from the answer, or from the failed request where a row is awaited', async () => {
+test('a failed menu request throws if it should return a record, and otherwise returns the error', async () => {
   await freshDatabase();
   registerMenuHandlers();
   registerIFoodHandlers();

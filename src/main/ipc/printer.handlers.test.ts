@@ -10,7 +10,7 @@ const ask = (channel: string, ...args: unknown[]) => ipcDispatcher.dispatch(chan
 beforeAll(registerPrinterHandlers);
 beforeEach(freshDatabase);
 
-test('a saved setting joins the others, and an unreadable record is left as it was', async () => {
+test('saving one printer setting keeps the others, and a damaged record is not overwritten', async () => {
   expect(await ask('printer:getConfig')).toBeNull();
   expect(await ask('printer:saveSettings')).toEqual({ success: true });
   await ask('printer:saveSettings', { portPath: 'COM3', width: 58 });
@@ -24,14 +24,14 @@ test('a saved setting joins the others, and an unreadable record is left as it w
   expect(await ask('printer:getConfig')).toBeNull();
 });
 
-test('the mode is one of two words', async () => {
+test('the printer mode can only be "single" or "dual"', async () => {
   expect(await ask('printer:setMode', { mode: 'Dual' })).toEqual({ success: false, error: 'Invalid mode' });
   expect(await ask('printer:getMode')).toEqual({ mode: 'single' });
   expect(await ask('printer:setMode', { mode: 'dual' })).toEqual({ success: true });
   expect(await ask('printer:getMode')).toEqual({ mode: 'dual' });
 });
 
-test('what cannot print says why; a printer that is not there is no failure', async () => {
+test('connecting to a missing printer returns false, and printing without one fails with the reason', async () => {
   expect(await ask('printer:connect')).toBe(false);
   expect(await ask('printerKitchen:connect', { portPath: '/dev/none', baudRate: '9600' })).toBe(false);
   expect(await ask('printer:status')).toEqual({ connected: false });

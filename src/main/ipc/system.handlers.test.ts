@@ -12,7 +12,7 @@ vi.mock('../shell/system', async (original) => ({
 
 registerSystemHandlers();
 
-test('only web addresses are handed to the browser', async () => {
+test('only http and https addresses open in the browser; files and programs are refused', async () => {
   for (const url of ['', 'C:\\Windows\\system32\\calc.exe', 'file:///etc/passwd', 'mailto:a@b.c', undefined]) {
     expect(await ipcDispatcher.dispatch('common:openExternalUrl', url)).toEqual({
       success: false,
@@ -23,7 +23,7 @@ test('only web addresses are handed to the browser', async () => {
   expect(opened).toEqual(['https://example.com/']);
 });
 
-test('the system tells where the data of this installation is, before it has a cloud account', async () => {
+test('system information includes the data folder, even without a cloud account', async () => {
   await freshDatabase();
   expect(await ipcDispatcher.dispatch('system:info')).toMatchObject({
     tenantId: 'Não ativado',

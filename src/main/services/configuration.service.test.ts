@@ -7,7 +7,7 @@ import { configurationService } from './configuration.service';
 
 beforeEach(freshDatabase);
 
-test('screens read their own settings only, and hear of every change', () => {
+test('screens can’t read settings that hold secrets, and receive an event for each change', () => {
   const announced = recordAnnouncements();
   writeSetting('license_data', { token: 'secreto' });
   writeRawSetting('ai_bot_description', 'Texto antigo, sem JSON');
@@ -25,12 +25,12 @@ test('screens read their own settings only, and hear of every change', () => {
   ]);
 });
 
-test('receipts that are switched off and on again print for the same orders as before', () => {
+test('receipt printing that is switched off and on again prints for the same orders as before', () => {
   for (const change of ['delivery', false, true] as const) configurationService.update({ global_auto_print: change });
   expect(readSetting('global_auto_print')).toBe('delivery');
 });
 
-test('a change with a key of somebody else leaves nothing behind', () => {
+test('if one changed setting is not open to screens, none of the changes is stored', () => {
   const announced = recordAnnouncements();
   const changes = { global_auto_print: 'all', license_data: { token: 'meu' } } as const;
   expect(() => configurationService.update(changes)).toThrow('license_data');

@@ -21,7 +21,7 @@ function openReporter(answer: () => Response = () => Response.json({ reportId: '
   return { reporter, sent };
 }
 
-test('a report says what went wrong and where, without secrets', async () => {
+test('an error report names the error, the screen and the restaurant, and contains no secrets', async () => {
   const { reporter, sent } = openReporter();
   expect(await reporter.report({ errorName: '', extraData: { token: 'abc' } })).toEqual({
     success: true,
@@ -46,7 +46,7 @@ test('a report says what went wrong and where, without secrets', async () => {
   ]);
 });
 
-test('the same report within 10 s is sent once, also when the first one failed', async () => {
+test('the same error is sent only once within 10 seconds, even if sending it failed', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { reporter, sent } = openReporter(() => {
     throw new Error('sem rede');
@@ -65,12 +65,12 @@ test('the same report within 10 s is sent once, also when the first one failed',
 test.each([
   [() => Response.json({ error: 'Cheio' }, { status: 500 }), 'Cheio'],
   [() => new Response('<h1>Erro</h1>', { status: 500 }), 'HTTP 500'],
-])('a refusal is answered, never thrown', async (answer, error) => {
+])('if the central server refuses a report, its error is returned and not thrown', async (answer, error) => {
   const { reporter } = openReporter(answer);
   expect(await reporter.report({})).toEqual({ success: false, error });
 });
 
-test('what is no report fails quietly', async () => {
+test('an invalid report returns an error, and nothing is sent', async () => {
   const { reporter, sent } = openReporter();
   expect(await reporter.report(null as never)).toMatchObject({ success: false });
   expect(sent).toEqual([]);

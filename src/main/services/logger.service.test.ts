@@ -24,7 +24,7 @@ function logged(act: () => void): Record<string, unknown>[] {
   return added.map((line) => JSON.parse(line) as Record<string, unknown>);
 }
 
-test('an entry stands in the log when the call returns, without its secrets', () => {
+test('a log entry is written before the call returns, with its secrets replaced', () => {
   const data = { password: '123', session: { accessToken: 'abc' }, count: 3, photo: 'x'.repeat(5001) };
   const [entry] = logged(() => loggerService.info('Auth', 'Entrou por /login?token=abc', data));
 
@@ -42,7 +42,7 @@ test('an entry stands in the log when the call returns, without its secrets', ()
   expect(data.session.accessToken).toBe('abc');
 });
 
-test('data never takes the place of what every line says', () => {
+test('logged data can’t overwrite the line’s own level and message', () => {
   const [entry] = logged(() => loggerService.warn('Estoque', 'Acabou', { level: 'critical', msg: 'x' }));
   expect(entry).toMatchObject({ level: 40, msg: 'Acabou', data: { level: 'critical', msg: 'x' } });
 });
@@ -51,7 +51,7 @@ test.each([
   [new TypeError('quebrou'), { errorName: 'TypeError', errorMessage: 'Backup: Falhou - quebrou' }],
   ['sem espaço', { errorName: 'BackupError', errorMessage: 'Backup: Falhou - sem espaço', stackTrace: null }],
   [{ code: 5 }, { errorName: 'BackupError', errorMessage: 'Backup: Falhou' }],
-])('error %s is logged and reported', (error, report) => {
+])('an error is logged and reported, whatever was thrown: %s', (error, report) => {
   const [entry] = logged(() => loggerService.error('Backup', 'Falhou', error));
   expect(entry?.error).toEqual(
     error instanceof Error ? { name: error.name, message: error.message, stack: error.stack } : error,
@@ -59,7 +59,7 @@ test.each([
   expect(reports).toEqual([expect.objectContaining({ ...report, screen: 'Module:Backup' })]);
 });
 
-test('what the back end prints is logged, and its records are redacted before they become text', () => {
+test('console output is also logged, with the secrets in printed objects replaced', () => {
   const title = 'x'.repeat(150);
   const [info, error] = logged(() => {
     console.log('[Main]', null, { token: 'abc' }, 7);
@@ -71,7 +71,7 @@ test('what the back end prints is logged, and its records are redacted before th
   expect(JSON.stringify([error, reports])).not.toContain('123');
 });
 
-test('an HTTP exchange shows neither the token of its address nor those of its bodies', () => {
+test('logged HTTP requests and responses contain no tokens, neither in the address nor in the bodies', () => {
   const url = 'https://loja.example/orders?auth_token=abc&page=2';
   const entries = logged(() => {
     loggerService.logHttpRequest('99Food', 'POST', url, { Authorization: 'Bearer abc' }, '{"clientSecret":"abc"}');
@@ -87,7 +87,7 @@ test('an HTTP exchange shows neither the token of its address nor those of its b
   expect(JSON.stringify(entries)).not.toContain('abc');
 });
 
-test('no value makes logging fail its caller', () => {
+test('logging never throws, not even for circular or unreadable data', () => {
   const circular: Record<string, unknown> = { big: 10n };
   circular.itself = circular;
   const hostile = {
@@ -115,7 +115,7 @@ describe('retention', () => {
     await freshDatabase();
   });
 
-  test('old logs go after the days that are set, 30 when none are', async () => {
+  test('log files are deleted after the number of days in the settings, by default 30', async () => {
     const [old, recent] = [logFile('2026-01-01.log', 31), logFile('ifood-interactions.log', 29)];
     await loggerService.cleanOldLogs();
     expect([old, recent].map((path) => existsSync(path))).toEqual([false, true]);
@@ -126,7 +126,7 @@ describe('retention', () => {
     await expect(loggerService.cleanOldLogs(Number.NaN)).rejects.toThrow('dias');
   });
 
-  test('a file that cannot be deleted keeps no other, and the log of this run goes on in a new file', async () => {
+  test('if one log file can’t be deleted, the others still are, and logging goes on in a new file', async () => {
     const undeletable = join(loggerService.getLogPath(), '0000-00-00.log');
     mkdirSync(undeletable);
     const old = logFile('2026-01-01.log', 1);

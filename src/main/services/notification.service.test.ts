@@ -28,11 +28,12 @@ const save = (config: Partial<NotificationsConfig>) =>
   ipcDispatcher.dispatch('notifications:updateConfig', { ...DEFAULT_NOTIFICATIONS_CONFIG, ...config });
 
 test.each([
-  ['everything on', {}, { silent: false }, 'new_order_counter'],
+  ['all on', {}, { silent: false }, 'new_order_counter'],
   ['sounds off', { sounds: false }, { silent: true }, null],
-  ['desktop off', { system: false }, undefined, 'new_order_counter'],
-  ['orders off', { events: { ...DEFAULT_NOTIFICATIONS_CONFIG.events, newOrder: false } }, undefined, null],
-])('a new order with %s', async (_name, config, shown, sound) => {
+  ['desktop notices off', { system: false }, undefined, 'new_order_counter'],
+  ['new orders off', { events: { ...DEFAULT_NOTIFICATIONS_CONFIG.events, newOrder: false } }, undefined, null],
+])('a new order shows and sounds as set in the settings, and always reloads the screens: %s', async (...row) => {
+  const [, config, shown, sound] = row;
   await save(config);
   const announced = recordAnnouncements();
   notificationsService.notifyNewOrder(ORDER);
@@ -46,13 +47,13 @@ test.each([
   ]);
 });
 
-test('an order of 99Food rings as one of iFood: it has no sound of its own', () => {
+test('a new 99Food order plays the same sound as an iFood order', () => {
   const announced = recordAnnouncements();
   notificationsService.notifyNewOrder({ ...ORDER, source: '99food' });
   expect(announced[0]).toMatchObject({ payload: { data: { source: '99food' }, sound: 'new_order_ifood' } });
 });
 
-test('forty orders at once are two notices', () => {
+test('forty new orders at once show two desktop notices: the first order, then the other 39 together', () => {
   for (let id = 1; id <= 40; id++) notificationsService.notifyNewOrder({ ...ORDER, id });
   vi.runAllTimers();
   expect(desktop.mock.calls).toMatchObject([
@@ -61,7 +62,7 @@ test('forty orders at once are two notices', () => {
   ]);
 });
 
-test('a test notice shows and sounds whatever the preferences say', async () => {
+test('the test button shows a notice and plays its sound, even if both are switched off', async () => {
   await save({ sounds: false, system: false });
   const announced = recordAnnouncements();
   await ipcDispatcher.dispatch('notification:test', 'new_message');
@@ -73,7 +74,7 @@ test('a test notice shows and sounds whatever the preferences say', async () => 
   expect(announced).toMatchObject([{ payload: { sound: 'new_message' } }]);
 });
 
-test('what a saved record lacks is off; one that cannot be read was never saved', async () => {
+test('a kind of notice that the stored settings don’t mention is off; damaged settings count as the default ones', async () => {
   const announced = recordAnnouncements();
   const { updateAvailable: _, ...events } = DEFAULT_NOTIFICATIONS_CONFIG.events;
   writeRawSetting('notifications_config', JSON.stringify({ ...DEFAULT_NOTIFICATIONS_CONFIG, events }));
@@ -86,7 +87,7 @@ test('what a saved record lacks is off; one that cannot be read was never saved'
   expect(await ipcDispatcher.dispatch('notifications:updateConfig', null)).toMatchObject({ success: false });
 });
 
-test('a desktop that fails keeps nobody else in the dark', () => {
+test('if the desktop notice fails, the screens still get the notice', () => {
   desktop.mockImplementation(() => {
     throw new Error('sem área de trabalho');
   });

@@ -54,12 +54,12 @@ test.each([
   ['1.2.5', false],
   ['1.2.4', false],
   ['', false], // the latest version isn't known yet
-])('version %s is an update: %s', (latest, hasUpdate) => {
+])('with version 1.2.5 installed, is version "%s" an update? %s', (latest, hasUpdate) => {
   writeSetting('latest_version', latest);
   expect(updaterWith(installer()).check()).toEqual({ hasUpdate, latestVersion: latest || appVersion });
 });
 
-test('one download runs at a time and tells how far it is', async () => {
+test('a second download is refused while one is running; progress is reported if the file’s size is known', async () => {
   const updater = updaterWith(installer(9));
   const progress: number[] = [];
   const first = updater.download((percent) => progress.push(percent));
@@ -78,7 +78,7 @@ test.each<[string, Answer, number?]>([
   ['fewer bytes than announced', installer(100)],
   ['an empty file', () => new Response('')],
   ['a connection that falls silent', (request) => fetch(silentServer, request), 100],
-])('%s is no installer', async (_what, answer, longestSilenceMs) => {
+])('a failed download leaves no file and can be repeated: %s', async (_what, answer, longestSilenceMs) => {
   const updater = updaterWith(answer, { longestSilenceMs });
   const failure = { success: false, error: 'Falha no download da atualização.' };
   expect(await updater.download(() => {})).toEqual(failure);
@@ -86,7 +86,7 @@ test.each<[string, Answer, number?]>([
   expect([INSTALLER_FILE, `${INSTALLER_FILE}.part`].filter((file) => existsSync(file))).toEqual([]);
 });
 
-test('only the downloaded and signed installer is opened; the hub then makes room for it', async () => {
+test('only the downloaded installer with a valid signature is opened, and then the program ends', async () => {
   const updater = updaterWith(installer());
   expect(await updater.install(INSTALLER_FILE)).toMatchObject({
     error: 'Arquivo do instalador não encontrado no temp.',

@@ -19,7 +19,7 @@ function openDay(firstLines = '') {
   };
 }
 
-test('each entry becomes a block that a person can read', () => {
+test('each JSON entry of the day log becomes a readable block in Portuguese', () => {
   const { dayLog, readableLog, log, readable } = openDay('isto não é JSON\n');
   const time = new Date(2026, 11, 25, 14, 7, 9, 42).toISOString();
   log(
@@ -55,7 +55,7 @@ test('each entry becomes a block that a person can read', () => {
 `);
 });
 
-test('every entry appears once, through long lines, new runs and a day log begun anew', () => {
+test('every entry is copied exactly once, even after very long lines, a restart or a deleted day log', () => {
   const { dayLog, readableLog, log, readable } = openDay();
   const firstRun = new LogFormatterDaemon(dayLog, readableLog);
   const long = 'ção'.repeat(300_000); // too long for one pass, which ends in the middle of a UTF-8 character
