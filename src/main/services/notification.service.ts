@@ -108,7 +108,7 @@ export class NotificationsService {
   notifyHandOver(conversationId: number, customerName: string, reason: string): void {
     this.notifyWithText({
       type: 'hand_over',
-      title: `${customerName} espera por uma pessoa`,
+      title: `${customerName} aguarda atendimento`,
       message: reason,
       data: { conversationId },
       sound: 'alert',
@@ -207,7 +207,7 @@ export class NotificationsService {
       type: 'served_elsewhere',
       title: `${marketplace} em outro computador`,
       message:
-        'Para receber os pedidos aqui, assuma a loja nas configurações. No computador antigo, desconecte o WhatsApp e pause o cardápio digital: até lá, os dois atendem.',
+        'Para receber os pedidos aqui, assuma a loja nas configurações. No computador antigo, desconecte o WhatsApp e pause o cardápio digital: até lá, os clientes podem receber duas respostas.',
       data: { marketplace },
       sound: null,
     });
@@ -221,7 +221,7 @@ export class NotificationsService {
     this.notifyWithText({
       type: 'status_unsent',
       title: 'Status não enviado',
-      message: `O pedido #${orderId} avançou aqui, mas a plataforma ainda não foi avisada. Confira no painel dela.`,
+      message: `O pedido #${orderId} mudou de status aqui, mas a plataforma ainda não sabe. Atualize-o também no painel dela.`,
       data: { orderId },
       sound: 'error',
     });

@@ -13,7 +13,7 @@ class PicturesService {
   /** Lets the user choose a picture file in the window, and stores it. Null if nothing was chosen. */
   async choose(window: CallingWindow | undefined, folder: ImageFolder): Promise<string | null> {
     if (!IMAGE_FOLDERS.includes(folder)) throw new Refusal('Pasta de imagens inválida');
-    if (!window) throw new Refusal('A imagem só pode ser escolhida no computador do ZarnFood');
+    if (!window) throw new Refusal('A imagem só pode ser escolhida no computador principal do restaurante');
     const picture = await window.chooseFile({ accept: PICTURES });
     if (!picture) return null;
     if (!PICTURES.includes(extname(picture.name).toLowerCase())) throw new Refusal('Escolha um arquivo de imagem');

@@ -70,7 +70,9 @@ export class UpdaterService {
       if (!existsSync(filePath)) return refuse('Arquivo do instalador não encontrado no temp.');
       if (resolve(filePath) !== INSTALLER_FILE) return refuse('Este arquivo não é o instalador baixado pelo sistema.');
       if (!(await this.outside.isTrusted(INSTALLER_FILE))) {
-        return refuse('O instalador não tem uma assinatura digital válida para o Windows e não foi aberto.');
+        return refuse(
+          'O instalador não tem uma assinatura digital válida e não foi aberto. Baixe a atualização de novo; se continuar, chame o suporte.',
+        );
       }
       loggerService.info('Updater', `Opening installer via shell: ${INSTALLER_FILE}`);
       try {

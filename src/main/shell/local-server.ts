@@ -52,7 +52,7 @@ export async function startLocalServer({
       return c.text('Origem recusada', 403);
     }
     if (c.req.query('chave') === key) setCookie(c, cookie, key, { httpOnly: true, sameSite: 'Strict' });
-    else if (getCookie(c, cookie) !== key) return c.text('Abra o ZarnFood pelo programa', 403);
+    else if (getCookie(c, cookie) !== key) return c.text('Abra o ZarnFood pelo ícone dele neste computador', 403);
     c.header('X-Content-Type-Options', 'nosniff');
     c.header('X-Frame-Options', 'SAMEORIGIN');
     return next();

@@ -83,7 +83,8 @@ export async function openMainWindow(shell: ShellServer): Promise<void> {
 /** Opens the kitchen display in a window of its own, or brings it to the front. */
 export async function createKitchenWindow(): Promise<void> {
   if (kitchenWindow) return kitchenWindow.focus();
-  if (!canOpenWindows()) throw new Refusal('Não há navegador neste computador para abrir a janela');
+  if (!canOpenWindows())
+    throw new Refusal('Instale o Google Chrome ou o Microsoft Edge neste computador para abrir a janela');
   kitchenWindow = new ShellWindow(showKitchenPage(), () => (kitchenWindow = undefined));
   await kitchenWindow.shown();
 }
@@ -113,7 +114,7 @@ async function preparePage(page: Page, keepBounds: (bounds: WindowBounds) => voi
 }
 
 async function showRoute(page: Page, route: string): Promise<void> {
-  if (!server) throw new Refusal('A interface ainda não está pronta');
+  if (!server) throw new Refusal('O ZarnFood ainda está abrindo. Aguarde um momento.');
   await page.browser().setPermission(new URL(server.url).origin, {
     permission: { name: 'notifications' },
     state: 'granted',
@@ -176,7 +177,7 @@ async function openBlankWindow(): Promise<Page> {
   // The browser already runs: a second one with the same profile asks it to open the window, and ends.
   if (!isFirst) spawn(findBrowser()!, windowArguments(), { stdio: 'ignore' }).on('error', () => {});
   const page = await (await arrival).page();
-  if (!page) throw new Refusal('O navegador não abriu a janela');
+  if (!page) throw new Refusal('O navegador não abriu a janela. Tente de novo.');
   // Waits until the blank page has loaded. If the program opened another page before that, the browser would replace
   // it.
   await page.waitForFunction(() => document.readyState === 'complete');
