@@ -10,10 +10,11 @@ type Answers = { [C in keyof Channels]?: ReturnType<Channels[C]> };
 
 declare global {
   interface Window {
-    /** What the page gets in place of the back end's answers. */
+    /** Fake responses by request channel. The page gets them instead of the back end's responses. */
     answers: Answers;
-    /** What it has asked for. */
+    /** The requests that the page has sent, each as its channel and its arguments in JSON. */
     asked: string[];
+    /** Sends the page an event, as if it came from the back end. */
     hear: (event: string, payload: unknown) => void;
   }
 }
@@ -35,7 +36,7 @@ beforeAll(async () => {
   await page.waitForSelector('aside');
 }, 60_000);
 
-/** Runs before the page's own code: the test can answer its requests and send it events. */
+/** Runs in the browser before the page's own code. It lets the test fake responses and events of the back end. */
 function stepBetween(): void {
   document.addEventListener('readystatechange', () => {
     if (document.readyState !== 'interactive') return;
@@ -76,7 +77,7 @@ const isOn = (name: string) =>
 test('an order is counted, announced and kept under the bell until somebody looks', async () => {
   await sell(1);
   await see('Novo Pedido #51');
-  // The notice lies over no button of the page.
+  // The toast doesn't cover the button "Novo Cliente", so it can be clicked.
   await element('Novo Cliente').click();
   await see('Novo Pedido #51');
   await page.waitForSelector('[role=dialog]');
@@ -96,7 +97,7 @@ test('an order is counted, announced and kept under the bell until somebody look
   await page.keyboard.press('Escape');
 });
 
-/** What is pressed and lies at least partly under a notice. */
+/** The names of all buttons, links and fields that a toast covers at least partly. */
 const coveredControls = () =>
   page.$eval('[data-sonner-toast]', (notice) => {
     const { left, right, top, bottom } = notice.getBoundingClientRect();
@@ -222,7 +223,7 @@ test('the channels say how they stand, and a pause reaches the back end', async 
   await element('Ir para Configurações').click();
   await page.waitForFunction(() => location.hash === '#/settings?tab=iFood');
 
-  // Neither WhatsApp nor a web menu is there: the header claims nothing.
+  // In this restaurant, neither WhatsApp nor the web menu is connected.
   await page.waitForSelector('header ::-p-text(Bot Inativo)');
   await page.waitForSelector('header ::-p-text(Cardápio OFF)');
   for (const connected of [true, false]) {
@@ -232,7 +233,7 @@ test('the channels say how they stand, and a pause reaches the back end', async 
     await open('/settings');
     await page.waitForSelector(`header ::-p-text(Cardápio ${connected ? 'ON' : 'OFF'})`);
   }
-  // Also while its server doesn't answer.
+  // The web menu can also be paused while its server doesn't answer.
   await page.locator('header ::-p-text(Cardápio OFF)').click();
   await see('não está respondendo');
   await answer({});
@@ -284,7 +285,7 @@ test('whoever answers a guest comes to the table of that number, whatever it is 
   expect(await findBarriers(page)).toEqual([]);
   await page.keyboard.press('Escape');
 
-  // Nobody has said that they went there, but its guests have paid.
+  // No waiter has answered this call, but it ends when the guests pay.
   await send('table:call', { id: 3, tableNumber: 4, type: 'BILL' });
   await see('1 Chamado(s) de Mesa Ativo(s)');
   const items = [{ productId: null, productName: 'Suco', unitPrice: 8, quantity: 1 }];
@@ -296,7 +297,7 @@ test('whoever answers a guest comes to the table of that number, whatever it is 
 test('a browser on the network is led to the PIN, whichever way it comes', async () => {
   const browser = await openPage('about:blank');
   await browser.setRequestInterception(true);
-  // Only the program's own windows have the bridge.
+  // bridge.js connects the program's own windows to the back end. Browsers on the network don't have it.
   browser.on('request', (request) => void (request.url().endsWith('bridge.js') ? request.abort() : request.continue()));
   for (const route of ['#/login', '#/settings?tab=Mesas', '#/kitchen']) {
     await browser.goto('about:blank');

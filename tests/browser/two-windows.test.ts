@@ -5,8 +5,9 @@ import { openRestaurant } from '@tests/support/restaurant';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, expect, test } from 'vitest';
 
-/** In each of these somebody opens a form, somebody else saves the same record, and then the first one saves. */
+/** The window in which each test edits a record. */
 let page: Page;
+/** Sends requests as a second window does, which changes the same record meanwhile. */
 let ask: Invoke;
 
 beforeAll(async () => {

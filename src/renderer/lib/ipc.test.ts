@@ -15,7 +15,7 @@ const answerWith = (body: string | null, status: number) =>
 test.each([
   ['{"id":1}', 200, { id: 1 }],
   ['null', 200, null],
-  ['', 200, undefined], // a handler that returns nothing
+  ['', 200, undefined], // the handler returns nothing
   [null, 204, undefined],
 ])('a browser reads the answer %j (%d)', async (body, status, value) => {
   answerWith(body, status);
