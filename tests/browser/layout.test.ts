@@ -74,7 +74,7 @@ const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const isOn = (name: string) =>
   page.$eval(`[role=switch][aria-label="${name}"]`, (control) => control.getAttribute('aria-checked') === 'true');
 
-test('an order is counted, announced and kept under the bell until somebody looks', async () => {
+test('a new order is counted in the sidebar, shown in a toast, and unread under the bell until the list is opened', async () => {
   await sell(1);
   await see('Novo Pedido #51');
   // The toast doesn't cover the button "Novo Cliente", so it can be clicked.
@@ -109,7 +109,7 @@ const coveredControls = () =>
       .map((control) => control.ariaLabel ?? control.textContent);
   });
 
-test('forty orders at once are one notice, and no notice covers what is pressed', async () => {
+test('forty new orders at once show one toast, and toasts never cover a button', async () => {
   await sell(40);
   await see('Novos Pedidos');
   await element('Notificações (1 não lidas)').wait();
@@ -130,7 +130,7 @@ test('forty orders at once are one notice, and no notice covers what is pressed'
   await page.setViewport({ width: 1440, height: 900 });
 });
 
-test('no notice covers what is pressed where the browser knows no anchors', async () => {
+test('toasts never cover a button in browsers without CSS anchors', async () => {
   await page.evaluate(async () => {
     const sheet = document.querySelector<HTMLLinkElement>('link[rel=stylesheet]')!;
     const rules = await (await fetch(sheet.href)).text();
@@ -160,7 +160,7 @@ const pressWithControl = async (key: KeyInput) => {
   await page.keyboard.up('Control');
 };
 
-test('a shortcut leaves the page, but never a dialog that is half filled', async () => {
+test('Ctrl+B opens the orders page, but does nothing while a dialog is open', async () => {
   await element('Novo Cliente').click();
   await page.locator('[role=dialog] input').fill('Maria');
   await pressWithControl('b');
@@ -173,7 +173,7 @@ test('a shortcut leaves the page, but never a dialog that is half filled', async
   await open('/customers');
 });
 
-test('another page asks for itself, and not again for what surrounds it', async () => {
+test('switching pages loads the new page’s data, but not again that of the frame around it', async () => {
   await ask('customers:create', { phone: '11980000119', name: 'Lívia', birthday: new Date().toLocaleDateString('sv') });
   await page.reload();
   await see('1 cliente(s) fazem aniversário hoje!');
@@ -191,7 +191,7 @@ test('another page asks for itself, and not again for what surrounds it', async 
   expect(asked.filter((request) => /^(notifications:getConfig|ifood:status)|birthdayMonth/.test(request))).toEqual([]);
 });
 
-test('a quick switch shows what the back end has, also after a refusal', async () => {
+test('the quick settings show the stored value, also after the back end has refused a change', async () => {
   await element('Configuração Rápida').click();
   await page.locator('::-p-text(Aceita automaticamente)').click();
   await see('Configuração atualizada');
@@ -205,7 +205,7 @@ test('a quick switch shows what the back end has, also after a refusal', async (
   await page.keyboard.press('Escape');
 });
 
-test('the keyboard finds a product and goes there', async () => {
+test('the search dialog (Ctrl+K) finds and opens a product by keyboard alone', async () => {
   await page.waitForSelector('[role=dialog]', { hidden: true });
   await pressWithControl('k');
   await see('Ponto de Venda');
@@ -218,7 +218,7 @@ test('the keyboard finds a product and goes there', async () => {
   await page.waitForFunction(() => location.hash.startsWith('#/menu'));
 });
 
-test('the channels say how they stand, and a pause reaches the back end', async () => {
+test('the header shows the status of each sales channel, and its dialog pauses the web menu', async () => {
   await page.locator('header ::-p-text(iFood OFF)').click();
   await element('Ir para Configurações').click();
   await page.waitForFunction(() => location.hash === '#/settings?tab=iFood');
@@ -242,7 +242,7 @@ test('the channels say how they stand, and a pause reaches the back end', async 
   expect(await ask('digitalMenu:getStatus')).toMatchObject({ active: false });
 });
 
-test('a pass of the menu shows how far it is, and why it failed', async () => {
+test('sending the menu to a marketplace shows its progress, or the error if it fails', async () => {
   await send('99food:syncProgress', { inProgress: true, current: 3, total: 7 });
   await see('43%');
   await send('ifood:syncProgress', { inProgress: false, success: false });
@@ -255,7 +255,7 @@ test('a pass of the menu shows how far it is, and why it failed', async () => {
   await element('Fechar').click();
 });
 
-test('a page that fails while it is drawn is reported with the parts that were being drawn', async () => {
+test('a page that fails to render is reported once, with its component stack', async () => {
   await answer({ 'menu:getCategories': [null as never], 'system:reportError': { success: true } });
   await open('/menu');
   await see('Instabilidade Detectada');
@@ -267,7 +267,7 @@ test('a page that fails while it is drawn is reported with the parts that were b
   await see('Portuguesa');
 });
 
-test('whoever answers a guest comes to the table of that number, whatever it is stored under', async () => {
+test('answering a guest’s call opens the table with that number, and paying the bill ends the call', async () => {
   await ask('tables:generate', 3);
   await ask('tables:delete', 2);
   await ask('tables:create', { number: 4 });
@@ -294,7 +294,7 @@ test('whoever answers a guest comes to the table of that number, whatever it is 
   await page.waitForFunction(() => !document.querySelector('#table-calls'));
 });
 
-test('a browser on the network is led to the PIN, whichever way it comes', async () => {
+test('a browser on the network is sent to the PIN sign-in from every address', async () => {
   const browser = await openPage('about:blank');
   await browser.setRequestInterception(true);
   // bridge.js connects the program's own windows to the back end. Browsers on the network don't have it.
@@ -306,7 +306,7 @@ test('a browser on the network is led to the PIN, whichever way it comes', async
   }
 });
 
-test('a window that is older than the program gets a page that has another name by now', async () => {
+test('a window from before a program update reloads itself when a page’s file has a new name', async () => {
   const browser = await openPage(`${hub.url}#/customers`);
   await browser.waitForSelector('aside');
   await browser.setRequestInterception(true);
@@ -323,7 +323,7 @@ test('a window that is older than the program gets a page that has another name 
   expect(isOld).toBe(false);
 });
 
-test('a team member is only offered to sign out; the administrator changes their name', async () => {
+test('the administrator can change their name in the profile', async () => {
   await element('Perfil de Ana admin').click();
   await page.locator('input[autocomplete=name]').fill('Ana Lima');
   expect(await findBarriers(page)).toEqual([]);
@@ -331,7 +331,9 @@ test('a team member is only offered to sign out; the administrator changes their
   await see('Dados atualizados com sucesso!');
   await page.keyboard.press('Escape');
   await element('Perfil de Ana Lima admin').wait();
+});
 
+test('a team member can only sign out in the profile, which deletes the stored session', async () => {
   await answer({ 'auth:validateToken': { valid: true, user: { id: 1, name: 'Rui', email: '', role: 'cashier' } } });
   await open('/kitchen');
   await page.waitForSelector('aside', { hidden: true });

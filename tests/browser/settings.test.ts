@@ -35,7 +35,7 @@ async function open(tab: string): Promise<void> {
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"])`).click();
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('the restaurant: its postal code fills in the address, one changed day keeps the whole week', async () => {
+test('restaurant settings: a postal code fills in the address, and changing one day stores all seven', async () => {
   await ask('restaurant:update', { addressZip: '99999-9999' });
   await open('Restaurante');
   await press('Salvar Dados do Restaurante');
@@ -53,7 +53,7 @@ test('the restaurant: its postal code fills in the address, one changed day keep
   expect([hours.seg!.active, hours.dom!.active]).toEqual([true, false]);
 });
 
-test('the operations: fees of every mode are kept, and the counter goes on charging its own', async () => {
+test('delivery settings: changing the mode keeps the fees of the other modes, and the counter’s fee', async () => {
   await ask('restaurant:update', { deliveryFee: 6 });
   await open('Operações');
   await press('Salvar Configurações de Operação');
@@ -77,7 +77,7 @@ test('the operations: fees of every mode are kept, and the counter goes on charg
   expect(await ask('restaurant:get')).toMatchObject({ deliveryFee: 6 });
 });
 
-test('the team: somebody is let in with a PIN, made inactive, and removed', async () => {
+test('team settings: a new member signs in with their PIN, can’t once inactive, and can be removed', async () => {
   const fill = (field: string, text: string) => page.locator(`::-p-aria([name="${field}"][role="textbox"])`).fill(text);
   await open('Equipe & Comanda');
   await press('Adicionar Usuário');
@@ -105,7 +105,7 @@ test('the team: somebody is let in with a PIN, made inactive, and removed', asyn
   expect(await ask('comanda:listWaiters')).toHaveLength(1);
 });
 
-test('printing rules and notices are kept as soon as they are switched', async () => {
+test('settings for printing and notifications are saved as soon as they are switched', async () => {
   await open('Impressão');
   await press('Imprimir na Cozinha');
   await seeToast('Impressão de cozinha atualizada');
@@ -121,7 +121,7 @@ test('printing rules and notices are kept as soon as they are switched', async (
   });
 });
 
-test('a backup that was just made stands in the list, and goes only after a question', async () => {
+test('a new backup appears in the list, and is deleted only after a confirmation', async () => {
   await open('Backup e Manutenção');
   await press('Fazer Cópia Agora');
   await press('Remover backup');
@@ -132,8 +132,11 @@ test('a backup that was just made stands in the list, and goes only after a ques
   await page.locator('::-p-text(Nenhum backup encontrado nesta pasta.)').wait();
 });
 
-test.each(SETTINGS_GROUPS.flatMap(({ tabs }) => tabs.map(({ name }) => name)))('%s has no barrier', async (name) => {
-  await open(name);
-  await page.waitForFunction(() => !document.body.innerText.includes('Carregando'));
-  expect(await findBarriers(page)).toEqual([]);
-});
+test.each(SETTINGS_GROUPS.flatMap(({ tabs }) => tabs.map(({ name }) => name)))(
+  'the settings tab "%s" has no accessibility problems',
+  async (name) => {
+    await open(name);
+    await page.waitForFunction(() => !document.body.innerText.includes('Carregando'));
+    expect(await findBarriers(page)).toEqual([]);
+  },
+);

@@ -28,7 +28,7 @@ const type = (label: string, text: string) => page.locator(`::-p-aria([name="${l
 const see = (text: string) => page.locator(`::-p-text(${text})`).wait();
 const valueOf = (selector: string) => page.$eval(selector, (field) => (field as HTMLInputElement).value);
 
-test('the restaurant: a day that was closed meanwhile stays closed, and a new phone stays and shows', async () => {
+test('saving the restaurant’s name keeps the phone and the opening hours that another window has changed meanwhile', async () => {
   const day = { open: '18:00', close: '23:00', active: true };
   const week = Object.fromEntries(['seg', 'ter', 'qua', 'qui', 'sex', 'sab', 'dom'].map((name) => [name, day]));
   await ask('restaurant:update', { name: 'Cantina', addressZip: '01310100', openingHours: JSON.stringify(week) });
@@ -48,7 +48,7 @@ test('the restaurant: a day that was closed meanwhile stays closed, and a new ph
   expect(JSON.parse(saved.openingHours)).toEqual({ ...meanwhile, dom: { ...day, active: false } });
 });
 
-test('the operations: saving the service fee leaves the delivery fees alone', async () => {
+test('saving the service fee keeps the delivery fees that another window has changed meanwhile', async () => {
   await ask('digitalMenu:saveDeliveryConfig', { mode: 'fixed', fee: 7, zones: [{ bairro: 'Centro', taxa: 4 }] });
   await openTab('Operações');
   await type('Taxa de Serviço (%)', '12');
@@ -64,7 +64,7 @@ test('the operations: saving the service fee leaves the delivery fees alone', as
   });
 });
 
-test('the dining room charges the service fee that holds now', async () => {
+test('an open bill is updated when another window changes the service fee', async () => {
   await ask('cash:open', { pin: '1234', initialFloat: 0 });
   await ask('tables:generate', 5);
   const pizza = { productId: null, productName: 'Pizza', unitPrice: 50, quantity: 1 };
@@ -80,7 +80,7 @@ test('the dining room charges the service fee that holds now', async () => {
   await page.keyboard.press('Escape');
 });
 
-test('a coupon that was withdrawn stays withdrawn when another one is switched off', async () => {
+test('switching one coupon off keeps another one off that a second window has switched off meanwhile', async () => {
   const coupon = { type: 'fixed', value: 5, minOrder: 0, maxDiscount: 0, description: '', active: true } as const;
   await ask('digitalMenu:saveCoupons', [
     { ...coupon, id: '1', code: 'SEXTOU' },
@@ -95,7 +95,7 @@ test('a coupon that was withdrawn stays withdrawn when another one is switched o
   expect((await ask('digitalMenu:getCoupons')).map(({ active }) => active)).toEqual([false, false]);
 });
 
-test('the team: whoever was dismissed isn’t taken back by a new name', async () => {
+test('renaming a team member keeps them inactive if another window has deactivated them meanwhile', async () => {
   const added = await ask('comanda:addWaiter', { name: 'Rui', pin: '4321' });
   if (!added.success) throw new Error(added.error);
   await openTab('Equipe & Comanda');
@@ -107,7 +107,7 @@ test('the team: whoever was dismissed isn’t taken back by a new name', async (
   expect((await ask('comanda:listWaiters')).at(-1)).toMatchObject({ name: 'Rui Lima', active: false });
 });
 
-test('the register’s report and blind mode are changed apart', async () => {
+test('saving the register’s blind mode keeps the report sections that another window has changed meanwhile', async () => {
   await openTab('Caixa');
   await press('Modo Cego no Fechamento');
   await ask('cash:saveSettings', { cashReportConfig: { showChannels: true } });
@@ -119,7 +119,7 @@ test('the register’s report and blind mode are changed apart', async () => {
   });
 });
 
-test('a dish: a price that was raised stays when its description is saved, with the options of both', async () => {
+test('saving a dish’s description keeps the price and the options that another window has changed meanwhile', async () => {
   const { id: categoryId } = await ask('menu:createCategory', { name: 'Pizzas' });
   const { id } = await ask('menu:createProduct', {
     categoryId,
@@ -140,7 +140,7 @@ test('a dish: a price that was raised stays when its description is saved, with 
   });
 });
 
-test('a delivery goes where its customer lives by now', async () => {
+test('a delivery sale follows its customer: it shows their new address, and none once they are deleted', async () => {
   const [old, current] = ['Rua Velha', 'Rua Nova'].map((street) => ({ street, number: '1' }));
   const { id } = await ask('customers:create', { phone: '11987654321', name: 'Bia', addresses: JSON.stringify([old]) });
   await open('#/pos?type=delivery');

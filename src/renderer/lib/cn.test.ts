@@ -14,6 +14,6 @@ test.each([
   [['text-lg whitespace-nowrap', 'whitespace-normal text-balance'], 'text-lg whitespace-normal text-balance'],
   [['tint-status-new tinted', 'tint-danger'], 'tinted tint-danger'],
   [['border-b border-line', 'border-danger'], 'border-b border-danger'],
-])('%j gives "%s"', (names, expected) => {
+])('cn(...%j) returns "%s"', (names, expected) => {
   expect(cn(...names)).toBe(expected);
 });

@@ -19,7 +19,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('a failure that repeats is sent once in ten seconds for each screen', async () => {
+test('the same error is reported at most once in ten seconds for each page', async () => {
   const failure = { errorName: 'TypeError', errorMessage: 'x is undefined' };
   await tracker.report(failure);
   vi.advanceTimersByTime(9_999);
@@ -34,7 +34,7 @@ test('a failure that repeats is sent once in ten seconds for each screen', async
   expect(sent).toHaveLength(3);
 });
 
-test('a report carries the last fifteen steps, its own included, and names the last action', async () => {
+test('a report contains the last fifteen steps, including the error itself, and names the last action', async () => {
   for (let step = 1; step <= 20; step++) tracker.recordAction(`Passo ${step}`);
   await tracker.report({ errorMessage: 'caiu' });
   const { breadcrumbs } = sent[0]!.extraData as { breadcrumbs: { message: string }[] };
@@ -43,13 +43,13 @@ test('a report carries the last fifteen steps, its own included, and names the l
   expect(breadcrumbs.at(-1)!.message).toBe('Falha: Error - caiu');
 });
 
-test('a back end out of reach fails nobody', async () => {
+test('reporting an error never rejects, even if the back end can’t be reached', async () => {
   vi.stubGlobal('window', { desktop: { invoke: () => Promise.reject(new Error('sem conexão')) } });
   vi.spyOn(console, 'warn').mockReturnValue();
   await expect(tracker.report({})).resolves.toBeUndefined();
 });
 
-test('what fails is reported, what the back end refuses is not', () => {
+test('unexpected errors are reported, but requests that the back end has refused are not', () => {
   const { error } = console;
   console.error = () => {};
   vi.stubGlobal('document', { addEventListener: () => {} });

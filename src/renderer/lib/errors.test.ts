@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 
 import { errorText, rethrowWithPrefix, orReason, orThrow, orToast } from './errors';
 
-test('an error is shown without what the shell puts before it', () => {
+test('errorText removes technical prefixes, translates known codes, and uses the fallback for errors of the browser', () => {
   expect(errorText(new Error("Error invoking remote method 'auth:login': Error: Senha incorreta"))).toBe(
     'Senha incorreta',
   );
@@ -16,7 +16,7 @@ test('an error is shown without what the shell puts before it', () => {
   }
 });
 
-test('a try that works takes away the notice of the one that failed, and no other', async () => {
+test('a successful request removes the toasts of its earlier failure and of invalid input, but no others', async () => {
   vi.stubGlobal('requestAnimationFrame', () => 0);
   const refused = { success: false, error: 'Sem conexão' } as const;
   await orToast(Promise.resolve(refused), 'Erro ao imprimir');
@@ -26,7 +26,7 @@ test('a try that works takes away the notice of the one that failed, and no othe
   expect(toast.getToasts()).toMatchObject([{ title: 'Erro ao imprimir: Sem conexão' }]);
 });
 
-test('a refusal that is introduced is still one: nobody is told of a fault', async () => {
+test('a refusal with a prefix keeps its code, so that it isn’t reported as a fault of the program', async () => {
   const logged = vi.spyOn(console, 'error').mockReturnValue();
   const refused = Promise.resolve({ success: false, error: 'Há estoque registrado.' } as const);
   await orReason(orThrow(refused).catch(rethrowWithPrefix('Erro ao excluir.')), 'Erro ao excluir.');

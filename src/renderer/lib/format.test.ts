@@ -2,14 +2,14 @@ import { expect, test } from 'vitest';
 
 import { formatPhone, parseDbDate } from './format';
 
-test('stored times are UTC, and what is no time is null', () => {
+test('parseDbDate reads stored times as UTC, and returns null for invalid ones', () => {
   expect(parseDbDate('2024-03-01 12:00:00')?.toISOString()).toBe('2024-03-01T12:00:00.000Z');
   expect(parseDbDate('2024-03-01T12:00:00.000Z')?.toISOString()).toBe('2024-03-01T12:00:00.000Z');
   expect(parseDbDate('amanhã')).toBeNull();
   expect(parseDbDate('')).toBeNull();
 });
 
-test('phones as they are read out', () => {
+test('formatPhone formats numbers with an area code, and leaves all others unchanged', () => {
   expect(formatPhone('5511987654321')).toBe('(11) 98765-4321');
   expect(formatPhone('1133334444')).toBe('(11) 3333-4444');
   expect(formatPhone('190')).toBe('190');

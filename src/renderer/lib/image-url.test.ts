@@ -10,9 +10,12 @@ test.each([
   ['media://images/logos/l.png', '/media/images/logos/l.png', '/api/images/products/l.png'],
   ['images\\products\\a b.jpg', '/media/images/products/a%20b.jpg', '/api/images/products/a%20b.jpg'],
   ['images/products/', '/media/images/products/', '/api/images/products/'],
-])('picture "%s"', (reference, inWindow, inBrowser) => {
-  vi.stubGlobal('window', { desktop: {} });
-  expect(resolveImageUrl(reference)).toBe(inWindow);
-  vi.stubGlobal('window', {});
-  expect(resolveImageUrl(reference)).toBe(inBrowser);
-});
+])(
+  'the picture "%s" is loaded from "%s" in the program’s window, and from "%s" in a browser',
+  (reference, inWindow, inBrowser) => {
+    vi.stubGlobal('window', { desktop: {} });
+    expect(resolveImageUrl(reference)).toBe(inWindow);
+    vi.stubGlobal('window', {});
+    expect(resolveImageUrl(reference)).toBe(inBrowser);
+  },
+);

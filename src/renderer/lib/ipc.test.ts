@@ -17,7 +17,7 @@ test.each([
   ['null', 200, null],
   ['', 200, undefined], // the handler returns nothing
   [null, 204, undefined],
-])('a browser reads the answer %j (%d)', async (body, status, value) => {
+])('in a browser, a response with the body %j and the status %d resolves to %j', async (body, status, value) => {
   answerWith(body, status);
   await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).resolves.toEqual(value);
 });
@@ -25,12 +25,12 @@ test.each([
 test.each([
   ['{"error":"Não autorizado"}', 401, 'Não autorizado'],
   ['<html>Bad Gateway</html>', 502, 'IPC Web Fallback falhou'],
-])('a browser is refused with %j (%d)', async (body, status, message) => {
+])('in a browser, a response with the body %j and the status %d rejects with "%s"', async (body, status, message) => {
   answerWith(body, status);
   await expect(ipcClient.invoke(IpcChannel.RESTAURANT_GET)).rejects.toThrow(message);
 });
 
-test('a browser sends its session with what it asks', async () => {
+test('a browser sends its session token with each request', async () => {
   answerWith('null', 200);
   await ipcClient.invoke('auth:checkOnboard');
   expect(vi.mocked(fetch).mock.lastCall?.[1]).toMatchObject({
@@ -39,7 +39,7 @@ test('a browser sends its session with what it asks', async () => {
   });
 });
 
-test('a browser waits for a long answer, but not for a computer that has fallen silent', async () => {
+test('a browser waits five minutes for a response, but gives up if the computer no longer answers /status', async () => {
   vi.useFakeTimers();
   let isSilent = false;
   const fetchAs = (address: string, { signal }: RequestInit) =>

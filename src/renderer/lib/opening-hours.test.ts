@@ -4,17 +4,17 @@ import { expect, test } from 'vitest';
 import { DEFAULT_DAY, parseTime, readWeek } from './opening-hours';
 
 test.each([
-  ['never set', '{}'],
-  ['no JSON', 'seg a sex'],
+  ['empty', '{}'],
+  ['invalid JSON', 'seg a sex'],
   ['null', 'null'],
-  ['absent', undefined],
-])('hours that are %s show seven default days', (_case, stored) => {
+  ['undefined', undefined],
+])('stored opening hours that are %s give all seven days the default hours', (_case, stored) => {
   const week = readWeek(stored);
   expect(Object.keys(week)).toEqual([...WEEKDAYS]);
   expect(Object.values(week)).toEqual(WEEKDAYS.map(() => DEFAULT_DAY));
 });
 
-test('what is stored stays, and an emptied time is the default that was shown for it', () => {
+test('stored opening hours are kept, and an empty time gets the default one', () => {
   const week = readWeek(
     JSON.stringify({ sex: { open: '18:00', close: '', active: true }, dom: { ...DEFAULT_DAY, active: false } }),
   );
@@ -31,6 +31,6 @@ test.each([
   ['25', undefined],
   ['1890', undefined],
   ['18:3', undefined],
-])('"%s" is the time %s', (typed, time) => {
+])('parseTime("%s") returns %s', (typed, time) => {
   expect(parseTime(typed)).toBe(time);
 });

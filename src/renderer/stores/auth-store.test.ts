@@ -36,7 +36,7 @@ const hosts = {
 };
 
 test.each(['desktop', 'browser'] as const)(
-  'a kept sign-in survives a restart, until one that is not kept (%s)',
+  'a stored session survives a restart, and a later sign-in that isn’t stored deletes it (%s)',
   async (host) => {
     hosts[host]();
     (await start()).getState().setAuth(ana, 'first', true);
@@ -53,7 +53,7 @@ test.each(['desktop', 'browser'] as const)(
   },
 );
 
-test('a damaged record in a browser asks for a new sign-in', async () => {
+test('with a damaged stored session, a browser starts signed out', async () => {
   hosts.browser();
   localStorage.setItem('zarnfood_token', 'kept');
   localStorage.setItem('zarnfood_user', '{broken');

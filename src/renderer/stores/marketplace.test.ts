@@ -26,7 +26,7 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-test('what the user has just chosen stands for a minute, even against an answer that was under way', async () => {
+test('after the user closes the store, responses that still call it open are ignored for a minute', async () => {
   let answer!: (status: unknown) => void;
   answers['ifood:getMerchantStatus'] = () => new Promise((resolve) => (answer = resolve));
   const early = store().fetchMerchantStatus();
@@ -44,21 +44,21 @@ test('what the user has just chosen stands for a minute, even against an answer 
   expect(store().merchantStatus).toBe('open');
 });
 
-test('a refused change shows the old state again, and why', async () => {
+test('if iFood refuses to close the store, it shows as open again, with the reason', async () => {
   useIfoodStore.setState({ merchantStatus: 'open' });
   answers['ifood:setMerchantStatus'] = () => ({ success: false, error: 'Loja bloqueada' });
   expect(await store().setMerchantStatus('close')).toBe(false);
   expect(store()).toMatchObject({ merchantStatus: 'open', error: 'Loja bloqueada', loading: false });
 });
 
-test('a change of settings sends only what changes', async () => {
+test('changing one iFood setting sends only that setting', async () => {
   useIfoodStore.setState({ settings: { autoConfirm: false, widgetEnabled: false } });
   await store().setWidgetEnabled(true);
   expect(sent).toEqual([['ifood:updateSettings', { settings: { widgetEnabled: true } }]]);
   expect(store().settings).toEqual({ autoConfirm: false, widgetEnabled: true });
 });
 
-test('the disputes of both marketplaces are one list, and each is answered where it came from', async () => {
+test('disputes of iFood and 99Food are in one list, and each is marked as read at its own marketplace', async () => {
   const dispute = (id: number, externalDisputeId: string, createdAt: string) =>
     ({ id, externalDisputeId, createdAt }) as Dispute;
   answers = {

@@ -5,7 +5,7 @@ import { followSync, type SyncEntries } from './sync-progress';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a pass that has ended leaves a little later, and never takes a newer one with it', () => {
+test('a finished synchronization disappears after five seconds, unless the same provider has started again', () => {
   vi.useFakeTimers();
   const heard = new Map<string, (progress: SyncProgress) => void>();
   let entries: SyncEntries = {};

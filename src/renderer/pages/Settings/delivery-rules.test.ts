@@ -6,7 +6,7 @@ import { addRange, byDistance, readDeliveryRules } from './delivery-rules';
 
 const restaurant = { deliveryFee: 8, deliveryRadiusKm: 0 } as Restaurant;
 
-test('without stored rules the restaurant goes on charging what it charged', () => {
+test('without stored delivery rules, the restaurant’s former delivery fee stays', () => {
   expect(readDeliveryRules(null, restaurant)).toMatchObject({
     mode: 'fixed',
     fee: 8,
@@ -15,12 +15,12 @@ test('without stored rules the restaurant goes on charging what it charged', () 
   });
 });
 
-test('stored rules are taken as they are: no example prices slip in, and what others keep there stays', () => {
+test('stored delivery rules get no default fees, and keep fields that this page doesn’t know', () => {
   const stored = { mode: 'neighborhood' as const, zones: [{ bairro: 'Centro', taxa: 4 }], horario: 'noite' };
   expect(readDeliveryRules(stored, restaurant)).toMatchObject({ ...stored, fee: 0, ranges: [] });
 });
 
-test('ranges stand by distance, and a bound has one fee', () => {
+test('distance ranges are sorted, and a new one replaces the range with the same distance', () => {
   const stored = { ranges: [{ maxKm: 5, fee: 2 }] };
   const ranges = [7, 3, 5].reduce((list, maxKm) => addRange(list, { maxKm, fee: 1 }), stored.ranges);
   const shown = withChanges(stored, changesOf(stored, { ranges })).ranges;

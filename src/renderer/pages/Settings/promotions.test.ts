@@ -4,25 +4,30 @@ import { EMPTY_COUPON, EMPTY_NOTICE, hasEnded, isExpired, makeCoupon, makeNotice
 
 const coupon = makeCoupon({ ...EMPTY_COUPON, code: ' sextou 15 ', value: 12.5 });
 
-test('a coupon gets its code and its text as customers see them', () => {
+test('a new coupon has its code in capital letters without spaces, and its discount as the description', () => {
   expect(coupon).toMatchObject({ code: 'SEXTOU15', description: '12.5% de desconto', active: true });
   expect(coupon).not.toHaveProperty('validUntil');
   expect(makeCoupon({ ...EMPTY_COUPON, code: 'A', type: 'fixed', value: 15 }).description).toBe(
     'R$\u00a015,00 de desconto',
   );
+});
+
+test('a coupon with a used code or without a value can’t be created', () => {
   expect(problemOfCoupon({ ...EMPTY_COUPON, code: 'sextou15' }, [{ ...coupon, active: false }])).toContain('Já existe');
   expect(problemOfCoupon({ ...EMPTY_COUPON, code: 'B', value: null }, [])).toContain('maior que zero');
 });
 
-test('a coupon is good to the end of its last day, and a promotion to its minute', () => {
+test('a coupon is valid until the end of its last day', () => {
   const until = { ...coupon, validUntil: '2026-12-25' };
   expect([new Date(2026, 11, 25, 23, 59), new Date(2026, 11, 26)].map((now) => isExpired(until, now))).toEqual([
     false,
     true,
   ]);
+});
+
+test('a scheduled notice ends at its exact time, and an instant one never, even if an end was typed before', () => {
   const planned = { ...EMPTY_NOTICE, scheduledAt: '2026-12-25T18:00', expiresAt: '2026-12-25T20:00' };
   const notice = makeNotice({ ...planned, type: 'scheduled' });
   expect(hasEnded(notice, new Date(2026, 11, 25, 20, 1))).toBe(true);
-  // An instant notice has no end, even if one was typed before its type was changed.
   expect(makeNotice(planned)).not.toHaveProperty('expiresAt');
 });

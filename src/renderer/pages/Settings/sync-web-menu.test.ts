@@ -14,11 +14,11 @@ const broken = async () => {
 };
 
 test.each([
-  ['an upload that arrived', async () => ({ success: true }), 'Configurações salvas e sincronizadas!'],
-  ['a refused one', refused, 'Configurações salvas, mas ainda não estão no cardápio digital'],
-  ['one that has nowhere to go', nowhere, 'Configurações salvas!'],
-  ['a broken one', broken, 'Configurações salvas, mas ainda não estão no cardápio digital'],
-])('%s is reported as it went', async (_case, upload, title) => {
+  ['a successful upload', 'Configurações salvas e sincronizadas!', async () => ({ success: true })],
+  ['a refused upload', 'Configurações salvas, mas ainda não estão no cardápio digital', refused],
+  ['saving without a web menu', 'Configurações salvas!', nowhere],
+  ['a lost connection', 'Configurações salvas, mas ainda não estão no cardápio digital', broken],
+])('after %s, the toast says "%s"', async (_case, title, upload) => {
   vi.stubGlobal('window', { desktop: { invoke: upload } });
   await syncWebMenu('Configurações salvas');
   expect(toast.getHistory().at(-1)).toMatchObject({ title });

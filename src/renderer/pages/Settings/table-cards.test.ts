@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { archiveName, cardFileName } from './table-cards';
 
-test('files are named so that every system can store them, and so that they sort', () => {
+test('file names of table cards have only safe characters, and two-digit table numbers so that they sort', () => {
   expect(archiveName('Pão & Café', '15x10')).toBe('qrcodes_mesas_10x15cm_p_o___caf_.zip');
   expect(archiveName('', '6x6')).toBe('qrcodes_mesas_6x6cm_zarnfood.zip');
   expect([7, 105].map((number) => cardFileName({ number, label: null }, '15x10'))).toEqual([
