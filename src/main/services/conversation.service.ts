@@ -16,7 +16,7 @@ import { searchedPhone } from '@shared/utils/search';
 import { and, desc, eq, exists, gt, inArray, max, or, type SQL, sql, sum } from 'drizzle-orm';
 import { z } from 'zod';
 
-import { clearSession } from './ai/session';
+import { resetSession } from './ai/session';
 import { backupService } from './backup.service';
 import { customerService } from './customer.service';
 import { loggerService } from './logger.service';
@@ -37,7 +37,7 @@ import {
 } from './whatsapp/chats';
 import { clearBefore } from './whatsapp/history';
 import { messageTypeOf } from './whatsapp/media';
-import { sendMedia, sendMessage } from './whatsapp/sending';
+import { sendFile, sendTextOnce } from './whatsapp/sending';
 
 type Request<Channel extends keyof Channels> = Parameters<Channels[Channel]>[0];
 
@@ -77,7 +77,7 @@ class ConversationService {
     const { id, status, unreadCount } = conversations;
     // While the attendant is switched off, nobody else answers; and what was written then stays people's.
     const isPeoples = restaurantService.get()?.aiEnabled
-      ? exists(unansweredChats(and(eq(messages.conversationId, id), eq(messages.isForPeople, true))))
+      ? exists(unansweredChats(and(eq(messages.conversationId, id), eq(messages.isForStaff, true))))
       : undefined;
     const unread = db
       .select({ count: sum(unreadCount) })
@@ -112,7 +112,7 @@ class ConversationService {
     const { conversationId, content } = readInput(textToSend, request);
     const chat = openChat(conversationId);
     await answerInPerson(chat, async () => {
-      if (await sendMessage(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
+      if (await sendTextOnce(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
     });
   }
 
@@ -122,7 +122,7 @@ class ConversationService {
     const type = messageTypeOf(mimetype);
     const bytes = Buffer.from(base64, 'base64');
     await answerInPerson(chat, async () => {
-      const mediaPath = await sendMedia(addressOf(chat), { bytes, name: fileName, mimetype, caption: caption ?? '' });
+      const mediaPath = await sendFile(addressOf(chat), { bytes, name: fileName, mimetype, caption: caption ?? '' });
       const content = caption || SENT_LABELS[type] || `📎 ${fileName}`;
       keepSent(chat.id, { content, type, mediaPath, sentBy: 'human' });
     });
@@ -165,8 +165,8 @@ class ConversationService {
   markAsRead(id: number): void {
     db.update(conversations).set({ unreadCount: 0 }).where(eq(conversations.id, id)).run();
     db.update(messages)
-      .set({ isSeenTo: true })
-      .where(and(eq(messages.conversationId, id), eq(messages.awaitsAnswer, true), eq(messages.isForPeople, true)))
+      .set({ isReadByStaff: true })
+      .where(and(eq(messages.conversationId, id), eq(messages.awaitsAnswer, true), eq(messages.isForStaff, true)))
       .run();
   }
 
@@ -191,7 +191,7 @@ class ConversationService {
 
   /** A person has sold what the cart held, and so settled what was asked. */
   clearSession(id: number): void {
-    clearSession(id);
+    resetSession(id);
     markAnswered(id);
     if (statusOf(id) === 'transferred') setStatus(id, 'active'); // whoever was called has come
   }

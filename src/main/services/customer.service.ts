@@ -59,7 +59,7 @@ export class CustomerService {
   }
 
   /** Whoever is known keeps their name here; who had none says it now. */
-  introduce(known: Customer, name: string | null): Customer {
+  nameIfUnnamed(known: Customer, name: string | null): Customer {
     return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
   }
 

@@ -69,7 +69,7 @@ const isQuiet = () =>
       .select({ text: messages.content })
       .from(messages)
       .innerJoin(conversations, eq(conversations.id, messages.conversationId))
-      .where(and(eq(messages.awaitsAnswer, true), eq(messages.isForPeople, false), eq(conversations.status, 'bot')));
+      .where(and(eq(messages.awaitsAnswer, true), eq(messages.isForStaff, false), eq(conversations.status, 'bot')));
     expect(waiting.all()).toEqual([]);
   }, 5000);
 
@@ -291,7 +291,7 @@ describe('a customer writes', () => {
     restaurantService.update({ aiEnabled: true });
     const announced = recordAnnouncements();
     whatsapp.write(phone, { text: 'Alô, confirmo', writtenAt: Date.now() - 10_000 });
-    await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: 'Alô, confirmo', isForPeople: true }));
+    await vi.waitFor(() => expect(stored().at(-1)).toMatchObject({ content: 'Alô, confirmo', isForStaff: true }));
     const notice = announced.find(({ event }) => event === 'notification:new');
     expect(notice?.payload).toMatchObject({ data: { conversation: { isAttended: false } } });
     conversationService.markAsRead(id);

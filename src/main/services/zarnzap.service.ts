@@ -9,10 +9,10 @@ import { loggerService } from './logger.service';
 import { noteReachable } from './outages';
 import { connectOutlet } from './outlets';
 import { restaurantService } from './restaurant.service';
-import { endDelivered, leaveToPeople, resume, watchIdleChats } from './whatsapp/attendance';
+import { endDelivered, leaveToStaff, resume, watchIdleChats } from './whatsapp/attendance';
 import { NOT_CONNECTED } from './whatsapp/client';
 import { handleIncomingMessage } from './whatsapp/incoming';
-import { messageIdOf, sendMessage, sendText } from './whatsapp/sending';
+import { messageIdOf, sendText, sendTextOnce } from './whatsapp/sending';
 import { whatsappService } from './whatsapp/whatsapp.service';
 
 /** The restaurant at WhatsApp: its connection, what customers write there, and who answers. */
@@ -71,7 +71,7 @@ class ZarnZapService {
 
   /** Ends when the text is on its way; fails when it can't be sent. */
   async sendMessage(phone: string, text: string): Promise<void> {
-    await sendMessage(phone, text);
+    await sendTextOnce(phone, text);
   }
 }
 
@@ -89,7 +89,7 @@ whatsappService.onOpen = () => {
   announce('zarnzap:connected', undefined);
 };
 onAnnounce((event, payload) => {
-  if (event === 'restaurant:updated' && !restaurantService.get()?.aiEnabled) leaveToPeople();
+  if (event === 'restaurant:updated' && !restaurantService.get()?.aiEnabled) leaveToStaff();
   if (event !== 'order:statusChanged') return;
   const { orderId, status } = payload as Events['order:statusChanged'];
   if (status === 'delivered') endDelivered(orderId);
@@ -102,9 +102,9 @@ whatsappService.onMessage = (message) => {
   }
 };
 connectOutlet('whatsapp', {
-  async sendText(phone, text, name) {
+  async sendText(phone, text, key) {
     try {
-      await sendText(phone, text, messageIdOf(name));
+      await sendText(phone, text, messageIdOf(key));
     } catch (error) {
       if (isRefusal(error, NOT_CONNECTED)) noteReachable('whatsapp', false);
       throw error;

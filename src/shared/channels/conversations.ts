@@ -2,7 +2,10 @@ import type { conversations, messages } from '../db/schema';
 import type { Customer } from '../types/records';
 import type { ConversationStatus } from '../types/values';
 
-export type Message = Omit<typeof messages.$inferSelect, 'externalId' | 'awaitsAnswer' | 'isForPeople' | 'isSeenTo'>;
+export type Message = Omit<
+  typeof messages.$inferSelect,
+  'externalId' | 'awaitsAnswer' | 'isForStaff' | 'isReadByStaff'
+>;
 
 export interface ConversationEntry extends Pick<
   typeof conversations.$inferSelect,

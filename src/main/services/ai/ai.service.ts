@@ -27,7 +27,7 @@ import { AiLogger } from './ai-logger';
 import { type AiCompletion, aiMetricsService } from './ai-metrics.service';
 import { type AiContext, buildContext, findActiveOrder } from './context-builder';
 import { AiError, type AiQuestion, GeminiProvider } from './gemini-provider';
-import { cancelOrder, draftOf, type Outcome, placeOrder, rememberCustomer, tooLate } from './order-taking';
+import { cancelOrder, draftOf, type Outcome, placeOrChangeOrder, rememberCustomer, tooLate } from './order-taking';
 import { buildContextData, draftSoFar } from './prompt-builder';
 import { type AiReply, beginsOrder, readReply, understand } from './reply';
 import { openSession, writeSession } from './session';
@@ -176,7 +176,7 @@ function carryOut(
   const taken = orderService.findRequest(requestId);
   // The program ended, or WhatsApp refused the answer, before the customer heard of it.
   if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
-  if (reply.action === 'PLACE_ORDER') return placeOrder(chat, draft, activeOrder, requestId);
+  if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);
   return { draft };
 }

@@ -75,7 +75,7 @@ const unitsOf = (lines: NewOrderLine[], productId: NewOrderLine['productId']): n
 const soldOutText = (missing: string[]): string =>
   `Acabou de esgotar: ${missing.join(', ')}. Não posso mais incluir no seu pedido. Quer outra coisa no lugar?`;
 
-export function placeOrder(
+export function placeOrChangeOrder(
   chat: Chat,
   { lacksLines, ...draft }: Understood,
   active: ActiveOrder | null,

@@ -165,7 +165,7 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
 }
 
 /** Forgets all but that the customer was greeted. */
-export function clearSession(conversationId: number): void {
+export function resetSession(conversationId: number): void {
   const state = JSON.stringify({ greeted: isGreeted(conversationId) });
   db.update(aiSessions).set({ cart: '[]', state }).where(eq(aiSessions.conversationId, conversationId)).run();
   tellOfSession(conversationId);

@@ -7,7 +7,7 @@ import type { Settings } from '@shared/settings';
 import { CHANGED } from '@shared/types/values';
 import { eq, ne } from 'drizzle-orm';
 
-import { clearSession } from '../ai/session';
+import { resetSession } from '../ai/session';
 import { isOnTheMenu } from '../menu/on-the-menu';
 import { changesSince, enqueueAt, enqueueImported, enqueueMenu, enqueueMenuFor, enqueueSync } from '../sync/sync-queue';
 import { findChat, handOver, markAnswered, unansweredChats } from '../whatsapp/chats';
@@ -72,6 +72,6 @@ function leaveChatsToPeople(): void {
         .run();
     }
     markAnswered(id);
-    clearSession(id);
+    resetSession(id);
   }
 }

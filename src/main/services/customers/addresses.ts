@@ -19,18 +19,20 @@ export const isSamePlace = (one: Place, other: Place): boolean => nameIn(DOOR, o
 /** The other addresses stay. */
 export function changeAddresses(stored: string, changed: string): string {
   const addresses = parseAddresses(changed);
-  return JSON.stringify(withEntries(beside(addresses, stored), addresses, DOOR));
+  return JSON.stringify(withEntries(clearOldDefault(addresses, stored), addresses, DOOR));
 }
 
 /** The given ones come first. */
 export function addAddresses(stored: string, given: string): string {
   const added = parseAddresses(given);
-  const others = beside(added, stored).filter((known) => !added.some((address) => isSamePlace(address, known)));
+  const others = clearOldDefault(added, stored).filter(
+    (known) => !added.some((address) => isSamePlace(address, known)),
+  );
   return JSON.stringify([...added, ...others]);
 }
 
 /** Where the courier goes from now on, they don't go to any other. */
-function beside(given: CustomerAddress[], stored: string): CustomerAddress[] {
+function clearOldDefault(given: CustomerAddress[], stored: string): CustomerAddress[] {
   const takesOver = given.some((address) => address.default);
   return parseAddresses(stored).map((address) => (takesOver ? { ...address, default: false } : address));
 }

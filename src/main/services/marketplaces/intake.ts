@@ -78,7 +78,7 @@ function writeLine(orderId: number, { item, extras, ...line }: IncomingLine): vo
 function customerIdOf({ customer: { name, phone, nameless } }: IncomingOrder): number | null {
   if (!phone?.trim() || isSwitchboard(phone)) return null;
   const known = customerService.findByPhone(phone);
-  if (known) return customerService.introduce(known, name === nameless ? null : name).id;
+  if (known) return customerService.nameIfUnnamed(known, name === nameless ? null : name).id;
   return customerService.register({ phone, name: name || nameless }).id;
 }
 

@@ -107,7 +107,7 @@ const findOrder = (externalId: string) =>
 /** Somebody who is known keeps their name and their addresses here. */
 function customerIdOf({ name, phone, address, neighborhood }: NonNullable<ReadOrder['customer']>): number {
   const known = customerService.findByPhone(phone);
-  if (known) return customerService.introduce(known, name).id;
+  if (known) return customerService.nameIfUnnamed(known, name).id;
   const home = { id: '1', street: address, number: '', neighborhood, default: true };
   return customerService.register({
     name,

@@ -8,7 +8,7 @@ import { parseUtc } from '@shared/utils/dates';
 import { and, asc, desc, eq, gt, inArray, lt, isNotNull, ne, type SQL, sql } from 'drizzle-orm';
 
 import { aiService } from '../ai/ai.service';
-import { clearSession, getSession, isGreeted } from '../ai/session';
+import { resetSession, getSession, isGreeted } from '../ai/session';
 import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { loggerService } from '../logger.service';
 import { conversationOf, getsStatusMessages } from '../orders/customer-messages';
@@ -27,7 +27,7 @@ import {
   unansweredChats,
 } from './chats';
 import { sendGreetingAndMenu } from './greeting';
-import { sendMessage } from './sending';
+import { sendTextOnce } from './sending';
 import { wordsOf } from './transcription';
 import { whatsappService } from './whatsapp.service';
 
@@ -98,10 +98,10 @@ async function takeTurn(conversationId: number): Promise<boolean> {
     await sendGreetingAndMenu(chat, first.id);
   }
 
-  const ids = unansweredOf(conversationId).flatMap(({ id, isForPeople }) => (isForPeople ? [] : id));
+  const ids = unansweredOf(conversationId).flatMap(({ id, isForStaff }) => (isForStaff ? [] : id));
   if (ids.length === 0 || !isForAttendant(conversationId, ids)) return false;
   // What was in the cart until then may have been sold.
-  if (isLeftToPeople(conversationId, ids[0])) clearSession(conversationId);
+  if (wasLeftToStaff(conversationId, ids[0])) resetSession(conversationId);
   if (isEndless(chat)) {
     transaction(() => handOver(chat, 'endless'));
     return false;
@@ -119,7 +119,7 @@ async function readOut(messageId: number): Promise<string> {
 
 const waitingIn = (conversationId: number) =>
   db
-    .select({ id: messages.id, sentAt: messages.sentAt, isForPeople: messages.isForPeople })
+    .select({ id: messages.id, sentAt: messages.sentAt, isForStaff: messages.isForStaff })
     .from(messages)
     .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
     .orderBy(asc(messages.id))
@@ -140,7 +140,7 @@ export function takeBack(conversationId: number): void {
     if (!stillStands(message)) markAnswered(conversationId, eq(messages.id, message.id));
   }
   db.update(messages)
-    .set({ isForPeople: false, isSeenTo: false })
+    .set({ isForStaff: false, isReadByStaff: false })
     .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
     .run();
 }
@@ -149,8 +149,8 @@ export function takeBack(conversationId: number): void {
  * The attendant was switched off. The messages that it hasn't answered stay with the staff, also once it is on again:
  * somebody may be dealing with them. Staff are called to these chats, except to those that they have read already.
  */
-export function leaveToPeople(): void {
-  const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForPeople}`;
+export function leaveToStaff(): void {
+  const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForStaff}`;
   transaction(() => {
     const unread = db
       .selectDistinct({ id: conversations.id })
@@ -160,7 +160,7 @@ export function leaveToPeople(): void {
       .all();
     const read = db.select({ id: conversations.id }).from(conversations).where(eq(conversations.unreadCount, 0));
     db.update(messages)
-      .set({ isForPeople: true, isSeenTo: inArray(messages.conversationId, read) })
+      .set({ isForStaff: true, isReadByStaff: inArray(messages.conversationId, read) })
       .where(isOwed)
       .run();
     for (const { id } of unread) handOver(findChat(id)!, 'unanswered');
@@ -194,7 +194,7 @@ export async function checkInactivity(): Promise<void> {
     const chat = findChat(id);
     // Much has happened since the first of them.
     if (chat?.status !== 'bot' || processingConversations.has(id)) continue;
-    if (isUnanswered(id)) transaction(() => handOver(chat, isLeftToPeople(id) ? 'unread' : 'unanswered'));
+    if (isUnanswered(id)) transaction(() => handOver(chat, wasLeftToStaff(id) ? 'unread' : 'unanswered'));
     else if (restaurantService.get()?.aiEnabled) await end(chat);
   }
 }
@@ -226,19 +226,19 @@ export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   const id = order && getsStatusMessages(order) ? conversationOf(order) : undefined;
   if (!id || statusOf(id) !== 'bot' || !restaurantService.get()?.aiEnabled) return;
-  if (isUnanswered(id) || isLeftToPeople(id) || hasPersonSpokenLast(id)) return;
+  if (isUnanswered(id) || wasLeftToStaff(id) || hasPersonSpokenLast(id)) return;
   const { cart, state } = getSession(id);
   if (cart.length === 0 && !state.orderData?.isBegun) close(id);
 }
 
 /** The attendant was off when its customer wrote last, or last before a message: it has no part in that talk. */
-const isLeftToPeople = (conversationId: number, before = Number.MAX_SAFE_INTEGER): boolean =>
+const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_INTEGER): boolean =>
   db
-    .select({ isForPeople: messages.isForPeople })
+    .select({ isForStaff: messages.isForStaff })
     .from(messages)
     .where(and(eq(messages.conversationId, conversationId), eq(messages.direction, 'in'), lt(messages.id, before)))
     .orderBy(desc(messages.id))
-    .get()?.isForPeople === true;
+    .get()?.isForStaff === true;
 
 /** How their order is getting on interrupts no talk. */
 function hasPersonSpokenLast(conversationId: number): boolean {
@@ -255,7 +255,7 @@ function hasPersonSpokenLast(conversationId: number): boolean {
 const close = (conversationId: number): void =>
   transaction(() => {
     setStatus(conversationId, 'resolved');
-    clearSession(conversationId);
+    resetSession(conversationId);
   });
 
 async function end(chat: Chat): Promise<void> {
@@ -266,9 +266,9 @@ async function end(chat: Chat): Promise<void> {
   const hasOrdered = db.select({ id: orders.id }).from(orders).where(eq(orders.conversationId, chat.id)).get();
   close(chat.id); // first: they may write meanwhile
   const isRecent = passedSince(parseUtc(chat.lastMessageAt ?? '')) < WORTH_ANSWERING_MS;
-  if ((hasOrdered && !hasBegunAnother) || !isRecent || isLeftToPeople(chat.id)) return;
+  if ((hasOrdered && !hasBegunAnother) || !isRecent || wasLeftToStaff(chat.id)) return;
   try {
-    await sendMessage(addressOf(chat), FAREWELL);
+    await sendTextOnce(addressOf(chat), FAREWELL);
     keepSent(chat.id, { content: FAREWELL, sentBy: 'bot' });
   } catch (error) {
     loggerService.warn('AI', 'A despedida não pôde ser enviada', error);

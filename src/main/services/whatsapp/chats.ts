@@ -25,8 +25,8 @@ const LONGEST_PAUSE_MS = 15_000;
 const {
   externalId: _externalId,
   awaitsAnswer: _awaitsAnswer,
-  isForPeople: _isForPeople,
-  isSeenTo: _isSeenTo,
+  isForStaff: _isForStaff,
+  isReadByStaff: _isReadByStaff,
   ...columns
 } = getTableColumns(messages);
 
@@ -109,7 +109,7 @@ export function reopen(conversationId: number): void {
  * Sends what nobody stands by to send again: while WhatsApp is out of reach it waits, and fails once nobody would want
  * it any more. Sent again under the same id, it still reaches the customer once.
  */
-export async function persist<Result>(
+export async function sendWhenReachable<Result>(
   send: (id: string) => Promise<Result>,
   isWanted: () => boolean = () => true,
 ): Promise<Result | undefined> {
@@ -137,13 +137,13 @@ export async function say(
   isWanted?: () => boolean,
   answeredIds: number[] = [],
 ): Promise<void> {
-  await persist(async (id) => {
+  await sendWhenReachable(async (id) => {
     await sendText(addressOf(chat), content, id);
     transaction(() => {
       keepSent(chat.id, { content, sentBy: 'bot' });
       // What came before them stands in the same chat, and was too old to be answered by itself. What people have
       // read stays theirs.
-      markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isSeenTo, false)));
+      markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isReadByStaff, false)));
     });
   }, isWanted);
 }
@@ -189,7 +189,7 @@ export function isForAttendant(id: number, messageIds: number[], status: Convers
   const left = db
     .select({ id: messages.id })
     .from(messages)
-    .where(and(isAmong(messages.id, messageIds), eq(messages.awaitsAnswer, true), eq(messages.isForPeople, false)));
+    .where(and(isAmong(messages.id, messageIds), eq(messages.awaitsAnswer, true), eq(messages.isForStaff, false)));
   return left.all().length === messageIds.length;
 }
 
@@ -198,7 +198,7 @@ export const unansweredChats = (which?: SQL) =>
   db
     .selectDistinct({ id: messages.conversationId })
     .from(messages)
-    .where(and(sql`${messages.awaitsAnswer} AND NOT ${messages.isSeenTo}`, which));
+    .where(and(sql`${messages.awaitsAnswer} AND NOT ${messages.isReadByStaff}`, which));
 
 export const isUnanswered = (conversationId: number): boolean =>
   unansweredChats(eq(messages.conversationId, conversationId)).get() !== undefined;

@@ -101,7 +101,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
       sentAt: new Date(isLate ? writtenAt : now).toISOString(),
       externalId,
       awaitsAnswer: !chat.customer.blocked && !reason,
-      isForPeople: !isAttended,
+      isForStaff: !isAttended,
     })
     .returning({ id: messages.id })
     .get();
@@ -136,7 +136,7 @@ const isLeft = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean
 function findSender(address: string, name: string, createdAt: string): Customer {
   const phone = digitsOf(address);
   const known = customerByAddress(address) ?? customerService.findByPhone(phone);
-  return known ? customerService.introduce(known, name) : customerService.register({ phone, name, createdAt });
+  return known ? customerService.nameIfUnnamed(known, name) : customerService.register({ phone, name, createdAt });
 }
 
 const customerByAddress = (address: string): Customer | undefined =>
@@ -182,14 +182,14 @@ async function late(): Promise<never> {
 
 function tell({ id, status, customer }: Chat, messageId: number, type: MessageType): void {
   const told = db
-    .select({ message: messageColumns, isForPeople: messages.isForPeople })
+    .select({ message: messageColumns, isForStaff: messages.isForStaff })
     .from(messages)
     .where(eq(messages.id, messageId))
     .get();
   if (!told) return; // cleared meanwhile
-  const { message, isForPeople } = told;
+  const { message, isForStaff } = told;
   announce('message:received', message);
-  const isAttended = status === 'bot' && !isForPeople;
+  const isAttended = status === 'bot' && !isForStaff;
   // Deleted while its file was on the way, it is a text.
   if (message.type === type) {
     notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);

@@ -11,9 +11,9 @@ import type { MessageSender } from '@shared/types/values';
 import { writeFile } from 'atomically';
 
 import { loggerService } from '../logger.service';
-import { addressOf, answerInPerson, type Chat, findChat, keepSent, persist } from './chats';
+import { addressOf, answerInPerson, type Chat, findChat, keepSent, sendWhenReachable } from './chats';
 import { NOT_CONNECTED } from './client';
-import { sendMedia, sendMessage, type SentFile } from './sending';
+import { sendFile, sendTextOnce, type SentFile } from './sending';
 
 const FOLDER = 'menu_images';
 const PICTURES = ['.jpg', '.jpeg', '.png', '.webp'];
@@ -36,11 +36,11 @@ export async function sendMenuPhotos(
     try {
       const photo = await readPhoto(stored);
       const send = async (id?: string) => {
-        const mediaPath = await sendMedia(addressOf(chat), photo, id);
+        const mediaPath = await sendFile(addressOf(chat), photo, id);
         keepSent(chat.id, { content, sentBy, type: 'image', mediaPath });
       };
       // A person who sent them sees that it fails; the attendant waits until WhatsApp is back.
-      await (sentBy === 'bot' ? persist(send) : send());
+      await (sentBy === 'bot' ? sendWhenReachable(send) : send());
       count++;
     } catch (error) {
       if (isRefusal(error, NOT_CONNECTED)) throw error;
@@ -102,7 +102,8 @@ export async function sendMenu(conversationId: number): Promise<void> {
   const chat = findChat(conversationId);
   if (!chat) throw new Refusal('Conversation not found');
   await answerInPerson(chat, async () => {
-    if (await sendMessage(addressOf(chat), MENU_FOLLOWS)) keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
+    if (await sendTextOnce(addressOf(chat), MENU_FOLLOWS))
+      keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
     const sent = await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });
     if (sent === 0) throw new Refusal('Nenhuma foto do cardápio pôde ser enviada.');
   });

@@ -39,7 +39,7 @@ export function noteHeard(address: string): void {
 export const newMessageId = (): string => idOf(randomBytes(9));
 
 /** The same one for the same name, also after the program has ended. */
-export const messageIdOf = (name: string): string => idOf(createHash('sha256').update(name).digest().subarray(0, 9));
+export const messageIdOf = (key: string): string => idOf(createHash('sha256').update(key).digest().subarray(0, 9));
 
 const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;
 
@@ -49,7 +49,7 @@ export async function sendText(to: string, content: string, id = newMessageId())
 }
 
 /** The same for what a person sends: the second of two clicks sends nothing. Answers whether it was sent. */
-export async function sendMessage(to: string, content: string): Promise<boolean> {
+export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);
   const last = known?.content === content ? known : undefined;
@@ -80,7 +80,7 @@ export interface SentFile {
 }
 
 /** Answers the path of the copy that the chat keeps. */
-export async function sendMedia(to: string, file: SentFile, id = newMessageId()): Promise<string> {
+export async function sendFile(to: string, file: SentFile, id = newMessageId()): Promise<string> {
   const path = await keepFile(file.bytes, file);
   const { name, caption = '' } = file;
   const mimetype = plainMimeType(file.mimetype) || 'application/octet-stream';

@@ -70,9 +70,9 @@ export const messages = sqliteTable('messages', {
   /** True for a customer's message that neither the attendant nor the staff have answered yet. */
   awaitsAnswer: integer('awaits_answer', { mode: 'boolean' }).notNull().default(false),
   /** True if staff must answer this message: the attendant was off, or was switched off before it had answered. */
-  isForPeople: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
-  /** True once staff have read the message. Set only for messages that are `isForPeople`. */
-  isSeenTo: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
+  isForStaff: integer('is_for_people', { mode: 'boolean' }).notNull().default(false),
+  /** True once staff have read the message. Set only for messages that are `isForStaff`. */
+  isReadByStaff: integer('is_seen_to', { mode: 'boolean' }).notNull().default(false),
 });
 
 export const aiSessions = sqliteTable('ai_sessions', {
