@@ -13,8 +13,8 @@ import { z } from 'zod';
 import { deliveryFeesService } from '../delivery-fees.service';
 import { loggerService } from '../logger.service';
 import { EXTRAS_GROUP, type MenuSource } from '../marketplaces/catalogue/listed-menu';
+import { matchDishes } from '../marketplaces/catalogue/match-dishes';
 import { ProductWriter } from '../marketplaces/catalogue/product-writer';
-import { findSame } from '../marketplaces/catalogue/same-dishes';
 import { clearEmptyCategories, clearMenu } from '../menu/clear-menu';
 import { returningNumbers } from '../menu/numbers';
 import { enqueueListing, enqueueMenuFor } from '../sync/sync-queue';
@@ -117,7 +117,7 @@ export function completeFromCloud({ digitalMenuConfig, digitalMenuCategories }: 
   const { data } = cloudRestaurant.safeParse(digitalMenuConfig);
   if (data) restoreRestaurant(data, { onlyMissing: true });
   const menu = z.array(cloudCategory).safeParse(digitalMenuCategories);
-  const { found } = findSame((menu.data ?? []).map(readCategory), WEB_MENU, {});
+  const { found } = matchDishes((menu.data ?? []).map(readCategory), WEB_MENU, {});
   for (const [{ description, picture }, dish] of found) {
     db.update(products)
       .set({ description: dish.description || description || null, imagePath: dish.imagePath || picture || null })
@@ -178,7 +178,7 @@ const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', t
 
 /** What is on both menus is still the same dish, with its recipe, its stock and its places at the marketplaces. */
 function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
-  const { found } = findSame(menu, WEB_MENU, { inOrder: true, byNumber: true });
+  const { found } = matchDishes(menu, WEB_MENU, { inOrder: true, byNumber: true });
   const known = new Map(found);
   // Ingredients never go to the cloud.
   clearMenu({ products: found.map(([, { id }]) => id) });

@@ -10,7 +10,7 @@ import { z } from 'zod';
 
 import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
-import { rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { addFormerPrices } from '../marketplaces/catalogue/former-prices';
 import { IFOOD } from '../marketplaces/catalogue/marketplaces';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { storedForm, type Tokens } from '../marketplaces/integration';
@@ -153,7 +153,7 @@ function welcome(merchantId: string): void {
 
 /** From now on its orders come in. Those that a restored backup brought, perhaps from another computer, are followed up. */
 export function serve(): void {
-  rememberPrices('ifood');
+  addFormerPrices('ifood');
   void catchUpAfterRestore();
   if (!ifood.getSettings().pollingPaused) ordersPolling.start();
 }

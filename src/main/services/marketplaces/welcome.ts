@@ -5,7 +5,7 @@ import { parseUtc } from '@shared/utils/dates';
 import { addToOutbox } from '../orders/outbox';
 import { changesFor, settle } from '../sync/queued-changes';
 import { enqueueListing } from '../sync/sync-queue';
-import { notePrices } from './catalogue/former-prices';
+import { replaceFormerPrices } from './catalogue/former-prices';
 import type { Marketplace } from './catalogue/listed-menu';
 import type { Integration } from './integration';
 import { findByExternalId } from './orders';
@@ -21,7 +21,7 @@ export function welcomeStore(integration: Integration, marketplace: Marketplace,
   const isSame = integration.isSameStore(...ids);
   if (isSame) return tellMissedSteps(integration);
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
-  notePrices(marketplace, { isNew: isSame === undefined });
+  replaceFormerPrices(marketplace, { isNew: isSame === undefined });
   enqueueListing(marketplace.platform, CHANGED.price);
 }
 

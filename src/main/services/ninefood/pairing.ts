@@ -8,7 +8,7 @@ import { z } from 'zod';
 
 import { acceptedBy, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
-import { notePrices, rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { replaceFormerPrices, addFormerPrices } from '../marketplaces/catalogue/former-prices';
 import { NINEFOOD, NINEFOOD_ITEM } from '../marketplaces/catalogue/marketplaces';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
@@ -98,7 +98,7 @@ function replaceStore(
     if (ninefood.isSameStore(...ids) === false) forgetItems();
     welcomeStore(ninefood, NINEFOOD, ids);
     // The menu there may not be ours any more.
-    if (known) rememberPrices('ninefood');
+    if (known) addFormerPrices('ninefood');
     else enqueueListing('ninefood', CHANGED.price);
     ninefood.replace({
       merchantId,
@@ -121,7 +121,7 @@ function forgetItems(): void {
 
 /** Of the store that is given up: the same one may be paired again. */
 function noteWhatItAsks(): void {
-  if (ninefood.isActive() && !listingFor('ninefood')) notePrices(NINEFOOD);
+  if (ninefood.isActive() && !listingFor('ninefood')) replaceFormerPrices(NINEFOOD);
 }
 
 /** The store is gone from here at once, and from the central server as soon as that can be reached. */

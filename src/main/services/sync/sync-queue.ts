@@ -17,7 +17,7 @@ import { CHANGED, type SyncAction, type SyncEntityType, type SyncPlatform } from
 import { and, eq, not, sql } from 'drizzle-orm';
 
 import { loggerService } from '../logger.service';
-import { rememberPrices } from '../marketplaces/catalogue/former-prices';
+import { addFormerPrices } from '../marketplaces/catalogue/former-prices';
 import { isOffered, priceAt } from '../marketplaces/catalogue/offer';
 import { isListedAtIfood, isOnTheMenu } from '../menu/on-the-menu';
 import { changedOf } from './queued-changes';
@@ -141,7 +141,7 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
  * somebody has set for it here. With the status, its menu is newer than ours, which takes over what it asks and sells.
  */
 export function enqueueListing(platform: SyncPlatform, changed = 0): void {
-  rememberPrices(platform);
+  addFormerPrices(platform);
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now', changed });
 }
 

@@ -1,6 +1,6 @@
 import { syncCategory } from './categories';
 import { adjustCategoryPrices, adjustProductsPrices, adjustProductsStatus, updateCategoryStatus } from './changes';
-import { autoMatchCatalog, downloadCatalogFromIfood, recogniseIfoodMenu } from './download';
+import { autoMatchCatalog, downloadCatalogFromIfood, matchIfoodMenuIfQueued } from './download';
 import { syncChange, syncProduct, takeOffSale } from './publishing';
 import { syncLocalToIfood } from './upload';
 
@@ -8,7 +8,7 @@ import { syncLocalToIfood } from './upload';
 export class IFoodCatalogService {
   readonly downloadCatalogFromIfood = downloadCatalogFromIfood;
   readonly autoMatchCatalog = autoMatchCatalog;
-  readonly takeFirstLook = recogniseIfoodMenu;
+  readonly matchMenuIfQueued = matchIfoodMenuIfQueued;
   readonly syncLocalToIfood = syncLocalToIfood;
 
   readonly syncProduct = syncProduct;

@@ -12,7 +12,7 @@ import { eq } from 'drizzle-orm';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { cashierService } from '../../cashier.service';
-import { beforeExchange } from '../../marketplaces/catalogue/exchange';
+import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
 import { storedForm } from '../../marketplaces/integration';
 import { findProductId } from '../../marketplaces/products';
 import { menuService } from '../../menu.service';
@@ -24,7 +24,7 @@ import { changesFor } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { IFOOD_BASE_URL } from '../api';
 import { ifoodService } from '../ifood.service';
-import { IfoodMenuThere } from './menu-there';
+import { IfoodMenuCache } from './menu-cache';
 
 // Nobody has to live through the pauses between one try and the next.
 vi.mock('node:timers/promises', async (importOriginal) => {
@@ -379,7 +379,7 @@ describe('single products', () => {
 
   test('several first publishes of one make one item', async () => {
     const { id } = add();
-    await Promise.all([1, 2, 3].map(() => beforeExchange('ifood', () => catalog.syncProduct(id))));
+    await Promise.all([1, 2, 3].map(() => betweenExchanges('ifood', () => catalog.syncProduct(id))));
     const [item, ...others] = peer.catalog.items;
     expect(others).toEqual([]);
     expect(stored(id).externalCode).toBe(`${item!.id}:${id}:${item!.productId}`);
@@ -431,7 +431,7 @@ describe('single products', () => {
   test('what one change has made of a dish there isn’t undone by the next one of the same pass', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
-    const there = new IfoodMenuThere();
+    const there = new IfoodMenuCache();
     for (const change of [{ price: 60, available: false }, { name: 'Margherita da casa' }]) {
       db.delete(menuSyncQueue).run();
       await there.read();
@@ -453,7 +453,7 @@ describe('single products', () => {
       return answer;
     });
     peer.catalog.categories = [{ id: 'p', name: 'Pizzas', status: 'AVAILABLE', items: [] }];
-    const there = new IfoodMenuThere();
+    const there = new IfoodMenuCache();
     for (const name of ['Alho', 'Atum', 'Bacon']) await catalog.syncChange(add({ name }).id, there);
     clock.mockRestore();
     expect([names(peer.catalog.items), reads]).toEqual([['Alho', 'Atum', 'Bacon'], 1]);
@@ -682,7 +682,7 @@ describe('many products at once', () => {
 test('each category is made once, whoever needs it first', async () => {
   addCategory('Pizzas');
   const ids = ['A', 'B', 'C'].map((name) => add({ name }).id);
-  await Promise.all(ids.map((id) => beforeExchange('ifood', () => catalog.syncProduct(id))));
+  await Promise.all(ids.map((id) => betweenExchanges('ifood', () => catalog.syncProduct(id))));
   const made = peer.requests.filter(({ method, path }) => method === 'POST' && path.endsWith('/categories'));
   expect(made).toHaveLength(1);
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);

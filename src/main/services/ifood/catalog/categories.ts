@@ -18,10 +18,10 @@ import {
   refusedBy,
   requireStore,
 } from './client';
-import { IfoodMenuThere } from './menu-there';
+import { IfoodMenuCache } from './menu-cache';
 
 /** iFood's id of one of our categories: the one that is known, that of the same name there, or that of a new one. */
-export async function ensureCategory(categoryId: number, there: IfoodMenuThere): Promise<string> {
+export async function ensureCategory(categoryId: number, there: IfoodMenuCache): Promise<string> {
   const category = readCategory(categoryId)!;
   await requireStore('Falha ao obter token iFood.', 'Merchant ID não encontrado.');
   const state = availability(category.active);
@@ -38,7 +38,7 @@ export async function ensureCategory(categoryId: number, there: IfoodMenuThere):
 export async function syncCategory(
   categoryId: number,
   changed: number = CHANGED.all,
-  there = new IfoodMenuThere(),
+  there = new IfoodMenuCache(),
 ): Promise<void> {
   const category = readCategory(categoryId);
   if (!category || !changed || forgetIfEmpty(category)) return;

@@ -1,10 +1,10 @@
 import type { ListedCategory } from '../../marketplaces/catalogue/listed-menu';
 import { linkCode } from '../../menu/external-code';
 import type { IFoodItem } from './client';
-import { IfoodMenuThere } from './menu-there';
+import { IfoodMenuCache } from './menu-cache';
 
 /** iFood's menu, as every marketplace's is read here. */
-export async function readListedMenu(there = new IfoodMenuThere()): Promise<ListedCategory[]> {
+export async function readListedMenu(there = new IfoodMenuCache()): Promise<ListedCategory[]> {
   const menu = await there.read();
   return menu.map(({ id, name, status, items }) => ({
     name,

@@ -10,9 +10,9 @@ import { and, eq, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { explainUnclear, matchMenus } from '../../marketplaces/catalogue/match-menus';
 import { isOffered, type Offer, priceAt, readOffer } from '../../marketplaces/catalogue/offer';
 import { addressOf, bringPictures, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
-import { explainUnclear, recognise } from '../../marketplaces/catalogue/recognise';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { changedOf } from '../../sync/queued-changes';
@@ -23,7 +23,7 @@ import { ask, availability, conflictingId, putItem, refusedBy, UNREACHABLE, uplo
 import { pairOptions } from './item-options';
 import { buildIfoodPayload, type IFoodItemPayload, validateProductForIfood } from './item-payload';
 import { readListedMenu } from './listing';
-import { IfoodMenuThere } from './menu-there';
+import { IfoodMenuCache } from './menu-cache';
 
 const OPTIONS_AT_ONCE = 5;
 
@@ -31,7 +31,7 @@ const OPTIONS_AT_ONCE = 5;
  * Puts a dish there whole, as it is now, but for what nobody has changed here: its price with an offer, a pause, a photo,
  * its place and options that only iFood has stay as they are there.
  */
-async function publish(id: number, changed: number, there: IfoodMenuThere): Promise<void> {
+async function publish(id: number, changed: number, there: IfoodMenuCache): Promise<void> {
   // Pictures take long. What is sent after them is the product as it is by then.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
   const images = await uploadPictures(readValid(id));
@@ -79,7 +79,7 @@ const saveCode = (productId: number, externalCode: string | null): void =>
 export async function syncProduct(
   productId: number,
   changed: number = CHANGED.all,
-  there = new IfoodMenuThere(),
+  there = new IfoodMenuCache(),
 ): Promise<void> {
   if (!readOffer(productId)) return;
   try {
@@ -100,7 +100,7 @@ export async function syncProduct(
  * The same for a change that waits in the queue, of which iFood hears no more than what changed. A dish that it lists
  * already isn't put there a second time.
  */
-export async function syncChange(productId: number, there = new IfoodMenuThere()): Promise<void> {
+export async function syncChange(productId: number, there = new IfoodMenuCache()): Promise<void> {
   const known = readOffer(productId)?.product;
   if (!known) return;
   if (!IFOOD.tieOf(known)) await findNamesake(known, there);
@@ -121,14 +121,14 @@ export async function syncChange(productId: number, there = new IfoodMenuThere()
 }
 
 /** Of a menu that was never sorted, neither side may have said where the first one stands. */
-async function isInPlace(productId: number, there: IfoodMenuThere): Promise<boolean> {
+async function isInPlace(productId: number, there: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const item = product && (await there.find(product.externalCode));
   return item !== undefined && (item.index ?? 0) === product!.sortOrder;
 }
 
 /** Nothing else about them goes there. False where iFood takes that only with the whole dish. */
-async function switchOptions(productId: number, changed: number, there: IfoodMenuThere): Promise<boolean> {
+async function switchOptions(productId: number, changed: number, there: IfoodMenuCache): Promise<boolean> {
   const offer = readOffer(productId);
   const item = offer && (await there.find(offer.product.externalCode));
   if (!item) return false;
@@ -145,17 +145,17 @@ async function switchOptions(productId: number, changed: number, there: IfoodMen
 }
 
 /** Somebody may have typed it in there, too. */
-async function findNamesake(dish: Product, there: IfoodMenuThere): Promise<void> {
+async function findNamesake(dish: Product, there: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
   const menu = await explained(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(there));
   if (!menu.some((category) => category.products.some(isNamesake))) return;
-  const { unclear } = transaction(() => recognise(IFOOD, menu));
+  const { unclear } = transaction(() => matchMenus(IFOOD, menu));
   const isTied = IFOOD.tieOf(readOffer(dish.id)?.product ?? dish) !== '';
   if (!isTied && unclear.some(isNamesake)) throw new Refusal(explainUnclear(dish));
 }
 
 /** What a dish costs there, and whether it is on sale. False where iFood takes that only with the whole dish. */
-async function syncOffer(productId: number, changed: number, there: IfoodMenuThere): Promise<boolean> {
+async function syncOffer(productId: number, changed: number, there: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
   // What isn't there needn't go off sale there.
@@ -176,7 +176,7 @@ async function syncOffer(productId: number, changed: number, there: IfoodMenuThe
 }
 
 /** iFood is asked only where the category is off here. */
-async function isSold(product: Product, there: IfoodMenuThere): Promise<boolean> {
+async function isSold(product: Product, there: IfoodMenuCache): Promise<boolean> {
   if (!isOffered(product)) return false;
   return isSoldIn(product, isCategoryOn(product) ? undefined : (await there.find(product.externalCode))?.categoryId);
 }

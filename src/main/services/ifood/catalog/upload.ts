@@ -15,8 +15,8 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { ifood } from '../access';
 import { syncCategory } from './categories';
 import { deleteCategory, deleteProduct, type IFoodCategory, NOT_PAIRED, UNREACHABLE } from './client';
-import { recogniseIfoodMenu } from './download';
-import { IfoodMenuThere } from './menu-there';
+import { matchIfoodMenuIfQueued } from './download';
+import { IfoodMenuCache } from './menu-cache';
 import { syncProduct } from './publishing';
 import { readTiedDishes, untie } from './ties';
 
@@ -36,8 +36,8 @@ export const syncLocalToIfood = (): Promise<UploadedMenu> =>
 
 async function upload(report: Report): Promise<UploadedMenu> {
   report({ step: 'Lendo o cardápio do iFood...' });
-  const there = new IfoodMenuThere();
-  await recogniseIfoodMenu(there);
+  const there = new IfoodMenuCache();
+  await matchIfoodMenuIfQueued(there);
   const tied = readTiedDishes();
   const before = await there.read();
   const listed = new Set(before.flatMap(({ items }) => items.map(({ id }) => id)));

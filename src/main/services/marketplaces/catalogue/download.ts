@@ -4,7 +4,7 @@ import { Refusal } from '@main/utils/errors';
 import { loggerService } from '../../logger.service';
 import { enqueueImported } from '../../sync/sync-queue';
 import { exchangeMenu } from './exchange';
-import { notePrices, rememberPrices } from './former-prices';
+import { replaceFormerPrices, addFormerPrices } from './former-prices';
 import { fetchPictures, type ImportedCounts, importMenu } from './import';
 import type { ListedCategory, Marketplace } from './listed-menu';
 
@@ -30,8 +30,8 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
       // A merged menu has our prices, which may still be on their way there.
-      if (replace) notePrices(from);
-      else rememberPrices(from.platform);
+      if (replace) replaceFormerPrices(from);
+      else addFormerPrices(from.platform);
       return imported;
     });
     loggerService.info(

@@ -14,7 +14,7 @@ export const isExchanging = (provider: SyncProviderName): boolean => underWay ==
 const turns = new Turns();
 
 /** For a change on its way to a marketplace whose whole menu must not be read, or replaced, as it was before. */
-export const beforeExchange = (provider: SyncProviderName, send: () => Promise<void>): Promise<void> =>
+export const betweenExchanges = (provider: SyncProviderName, send: () => Promise<void>): Promise<void> =>
   turns.take(send, provider);
 
 /**

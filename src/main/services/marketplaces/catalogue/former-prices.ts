@@ -29,7 +29,7 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
  * Called before anything that changes here is to reach a marketplace: its menu may be recognised long after. What was
  * remembered before stays.
  */
-export function rememberPrices(platform: SyncPlatform): void {
+export function addFormerPrices(platform: SyncPlatform): void {
   const remembered = readSetting('former_prices');
   const prices = { ...readPrices('price'), ...remembered[platform] };
   writeSetting('former_prices', { ...remembered, [platform]: prices });
@@ -39,7 +39,7 @@ export function rememberPrices(platform: SyncPlatform): void {
  * Called while its menu and ours say the same: met again, it is known by what it asks now. With its own prices, to tell
  * them from those that somebody sets here meanwhile, or has set here before where it is new.
  */
-export function notePrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
+export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }

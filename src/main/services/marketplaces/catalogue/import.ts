@@ -13,9 +13,9 @@ import { placeIn, placeOfNew } from '../../menu/places';
 import { enqueueAt } from '../../sync/sync-queue';
 import { type ListedCategory, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
+import { matchDishes } from './match-dishes';
 import { keepPictures } from './pictures';
 import { ProductWriter } from './product-writer';
-import { findSame } from './same-dishes';
 
 interface ImportOptions {
   from: Marketplace;
@@ -77,7 +77,7 @@ export function importMenu(
 }
 
 function findKnown(menu: ListedCategory[], from: Marketplace): Map<ListedProduct, Product> {
-  const { tied, found } = findSame(menu, from, { inOrder: true });
+  const { tied, found } = matchDishes(menu, from, { inOrder: true });
   return new Map([...tied, ...found]);
 }
 

@@ -69,7 +69,7 @@ export class ProductWriter {
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
     if (this.isTied && this.hasChanged(known!, CHANGED.options | CHANGED.switched | CHANGED.soldOut)) return id;
     const stored = readExtraGroups(id);
-    const extras = listed.extras ?? (this.rules.from.knowsExtras ? findExtras(listed.groups, stored) : undefined);
+    const extras = listed.extras ?? (this.rules.from.knowsExtras ? findExtrasGroup(listed.groups, stored) : undefined);
     const groups = listed.groups.filter((group) => group !== extras);
     const { switched } = saveExtraGroups(id, this.mergeGroups(groups, stored), 'import');
     enqueueSwitchedOptions(
@@ -198,7 +198,7 @@ export class ProductWriter {
 }
 
 /** The loose extras are sent last, as one more group. One that was given their name here is a group all the same. */
-export function findExtras(
+export function findExtrasGroup(
   listed: ListedGroup[],
   stored: (ExtraGroup & { items: ExtraGroupItem[] })[],
 ): ListedGroup | undefined {

@@ -1,4 +1,4 @@
-import { beforeExchange } from '../../marketplaces/catalogue/exchange';
+import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { priceAdjustments } from '../../marketplaces/catalogue/prices';
 import { downloadCatalogFromNinefood } from './download';
@@ -20,7 +20,7 @@ import { noteMenuIsAhead, syncLocalToNinefood, uploadMenu } from './upload';
 const inTurn =
   <Given extends unknown[]>(change: (...given: Given) => Promise<void>) =>
   (...given: Given): Promise<void> =>
-    beforeExchange('99food', () => change(...given));
+    betweenExchanges('99food', () => change(...given));
 
 /** The menu at 99Food. All instances are the same one. */
 export class NineFoodCatalogService {
@@ -29,7 +29,7 @@ export class NineFoodCatalogService {
   readonly noteMenuIsAhead = noteMenuIsAhead;
 
   /** For the queue, which has its own way to tell people, and takes its turn itself. */
-  readonly takeFirstLook = recogniseNinefoodMenu;
+  readonly matchMenuIfQueued = recogniseNinefoodMenu;
   readonly uploadMenu = uploadMenu;
   readonly syncProduct = syncProduct;
   readonly syncGroup = syncGroup;

@@ -3,11 +3,11 @@ import { Refusal } from '@main/utils/errors';
 import { extraGroupItems, products } from '@shared/db/schema';
 import { CHANGED } from '@shared/types/values';
 
-import { takeFirstLook } from '../../marketplaces/catalogue/first-look';
 import type { ListedGroup, ListedOption } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { enqueueSoldOut, tieDish } from '../../marketplaces/catalogue/match-menus';
 import { pairByName } from '../../marketplaces/catalogue/product-writer';
-import { tellOfSoldOut, tie } from '../../marketplaces/catalogue/recognise';
+import { matchMenuIfQueued } from '../../marketplaces/catalogue/queued-match';
 import { lastNumber } from '../../menu/numbers';
 import { readExtraGroups } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
@@ -21,7 +21,7 @@ import { There } from './there';
 /** Before ours goes there. `isGivenUp`: somebody wants ours in its place, whatever it holds. */
 export async function recogniseNinefoodMenu({ isGivenUp = false } = {}): Promise<void> {
   if (!listingFor('ninefood')) return;
-  await takeFirstLook(NINEFOOD, async () => {
+  await matchMenuIfQueued(NINEFOOD, async () => {
     const menu = await fetchMenu();
     if (ninefood.get()?.lastSyncAt && !isMadeHere(menu)) ninefood.update({ lastSyncAt: null });
     const there = new There(menu);
@@ -41,8 +41,8 @@ function refuseLosses(there: There): void {
   if (losses.length === 0 || !listing) return;
   // What goes off sale here does so there meanwhile.
   transaction(() => {
-    there.known.forEach(tie);
-    if (listing.status !== 'undecided' && !(listing.changed & CHANGED.status)) tellOfSoldOut(NINEFOOD, there.known);
+    there.known.forEach(tieDish);
+    if (listing.status !== 'undecided' && !(listing.changed & CHANGED.status)) enqueueSoldOut(NINEFOOD, there.known);
   });
   leaveToPeople(listing, ONLY_THERE);
   if (listing.status !== 'undecided') {

@@ -6,8 +6,8 @@ import { eq, getTableColumns } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
+import { explainUnclear } from '../../marketplaces/catalogue/match-menus';
 import { isOffered, readOffer } from '../../marketplaces/catalogue/offer';
-import { explainUnclear } from '../../marketplaces/catalogue/recognise';
 import { hasDishes } from '../../menu/on-the-menu';
 import { dueChangesFor, listingFor, postpone, type QueuedChange, settle, settlePart } from '../../sync/queued-changes';
 import { ninefood } from '../access';

@@ -6,8 +6,8 @@ import type { SyncEntityType } from '@shared/types/values';
 
 import type { ListedCategory, ListedProduct } from '../../marketplaces/catalogue/listed-menu';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { MenuThere } from '../../marketplaces/catalogue/menu-there';
-import { findSame } from '../../marketplaces/catalogue/same-dishes';
+import { matchDishes } from '../../marketplaces/catalogue/match-dishes';
+import { MenuCache } from '../../marketplaces/catalogue/menu-cache';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { fetchMenu, type NineFoodMenu } from './client';
 import { isMadeHere, isOurId, isSameName, listMenu } from './listing';
@@ -47,7 +47,7 @@ export class There {
       products: category.products.filter((dish) => !isLeft(dish)),
     }));
     const deleted = new Set(readSetting('deleted_items'));
-    const { tied, found, unknown, unclear } = findSame(this.listed, NINEFOOD, { byNumber: true, deleted });
+    const { tied, found, unknown, unclear } = matchDishes(this.listed, NINEFOOD, { byNumber: true, deleted });
     this.known = [...tied, ...found];
     this.others = [...unknown, ...unclear, ...listed.flatMap((category) => category.products.filter(isLeft))];
     this.items = new Map(menu.items.map((item) => [item.app_item_id, item]));
@@ -133,7 +133,7 @@ export class There {
 }
 
 /** Looks there once for several changes in a row. */
-export class Look extends MenuThere<There> {
+export class Look extends MenuCache<There> {
   constructor() {
     super(async () => new There(await fetchMenu()));
   }

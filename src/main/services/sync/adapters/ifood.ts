@@ -2,9 +2,9 @@ import { isRefusal } from '@main/utils/errors';
 
 import { ifood } from '../../ifood/access';
 import { NOT_PAIRED, UNREACHABLE } from '../../ifood/catalog/client';
-import { IfoodMenuThere } from '../../ifood/catalog/menu-there';
+import { IfoodMenuCache } from '../../ifood/catalog/menu-cache';
 import { ifoodService } from '../../ifood/ifood.service';
-import { beforeExchange } from '../../marketplaces/catalogue/exchange';
+import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
 import type { Adapter } from './adapter';
 
 const { catalog } = ifoodService;
@@ -14,10 +14,10 @@ export const ifoodAdapter: Adapter = {
   provider: 'ifood',
   isConnected: () => ifood.isActive(),
   startPass: () => {
-    const there = new IfoodMenuThere();
+    const there = new IfoodMenuCache();
     return ({ entityType, entityId, action, changed, externalCode }) =>
-      beforeExchange('ifood', async () => {
-        if (entityType === 'listing') await catalog.takeFirstLook(there);
+      betweenExchanges('ifood', async () => {
+        if (entityType === 'listing') await catalog.matchMenuIfQueued(there);
         else if (entityType === 'category') await catalog.syncCategory(entityId, changed, there);
         else if (action === 'delete') await catalog.takeOffSale(externalCode);
         else await catalog.syncChange(entityId, there);

@@ -1,6 +1,6 @@
 import { explained } from '@main/utils/explain';
 
-import { beforeExchange } from '../../marketplaces/catalogue/exchange';
+import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
 import { ninefood } from '../../ninefood/access';
 import { isOutage } from '../../ninefood/api';
 import { isSwitch, sendSwitch } from '../../ninefood/catalog/switches';
@@ -16,7 +16,7 @@ async function send(change: QueuedChange, look: Look): Promise<void> {
   const { entityType, entityId, action } = change;
   if (action === 'delete') return;
   if (entityType === 'all') await catalog.uploadMenu({ look });
-  else if (entityType === 'listing') await catalog.takeFirstLook();
+  else if (entityType === 'listing') await catalog.matchMenuIfQueued();
   else if (entityType === 'category') await catalog.syncCategory(entityId, look);
   else if (entityType === 'extraGroup') await catalog.syncGroup(entityId, look);
   else if (entityType === 'extraGroupItem') await catalog.syncOption(entityId, look);
@@ -36,7 +36,7 @@ export const ninefoodAdapter: Adapter = {
         entityId === 0
           ? 'Falha no upload completo 99Food'
           : `Falha ao sincronizar ${entityType} (${entityId}) com 99Food`;
-      return explained(failure, () => beforeExchange('99food', () => send(change, look)));
+      return explained(failure, () => betweenExchanges('99food', () => send(change, look)));
     };
   },
   isOutage,

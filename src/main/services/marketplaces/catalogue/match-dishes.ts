@@ -25,7 +25,7 @@ interface Options {
  * left there, nothing here has the name of an `unknown` one, and several may be an `unclear` one. Ingredients are never
  * sold, whatever their name or code.
  */
-export function findSame(menu: ListedCategory[], source: MenuSource, options: Options) {
+export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
   const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;
   const { deleted, inOrder, byNumber } = options;
   let listed = menu.flatMap(({ name: category, products: dishes }) =>

@@ -4,7 +4,7 @@ import { steadyNow } from '@main/utils/clock';
 const LASTS_MS = 5000;
 
 /** A marketplace's menu, for changes that are sent one after another: it is read anew only where what is known may be over. */
-export class MenuThere<Menu> {
+export class MenuCache<Menu> {
   private readonly fetch: () => Promise<Menu>;
   private menu: Promise<Menu> | undefined;
   /** When the marketplace answered. Infinity while the request is under way: whoever asks then waits for its answer. */

@@ -16,10 +16,10 @@ import { enqueueAt, enqueueMenuFor, sellsAt } from '../../sync/sync-queue';
 import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
+import { matchDishes } from './match-dishes';
 import { isOffered, priceAt, readOffer } from './offer';
 import { bringPictures } from './pictures';
-import { findExtras, pairByName } from './product-writer';
-import { findSame } from './same-dishes';
+import { findExtrasGroup, pairByName } from './product-writer';
 
 export const explainUnclear = ({ name }: { name: string }): string =>
   `${name}: há mais de um com este nome, aqui ou lá. Dê um nome a cada um, ou exclua o repetido.`;
@@ -28,13 +28,13 @@ export const explainUnclear = ({ name }: { name: string }): string =>
  * Ties the dishes here to those that a marketplace lists. They take over the prices that they have there, and the text and
  * the pictures that they lack here. For `changed`, see `enqueueListing`.
  */
-export function recognise(
+export function matchMenus(
   from: Marketplace,
   menu: ListedCategory[],
   { byNumber, changed = CHANGED.price }: { byNumber?: boolean; changed?: number } = {},
 ) {
   const deleted = new Set(readSetting('deleted_items'));
-  const { tied, found, ...others } = findSame(menu, from, { deleted, byNumber });
+  const { tied, found, ...others } = matchDishes(menu, from, { deleted, byNumber });
   const dishes = db.select({ id: products.categoryId }).from(products).where(isOnTheMenu);
   for (const { id, name } of db.select().from(categories).where(inArray(categories.id, dishes)).all()) {
     const same = menu.find((category) => plain(category.name.trim()) === plain(name.trim()));
@@ -43,7 +43,7 @@ export function recognise(
   }
   const isNews = ([, dish]: (typeof tied)[number]) => changed & CHANGED.status || !from.tieOf(dish);
   const news = [...tied.filter(isNews), ...found];
-  for (const pair of [...tied, ...found]) tie(pair);
+  for (const pair of [...tied, ...found]) tieDish(pair);
   settleCodes();
   const formerPrice = readFormerPrices(from.platform);
   // With the options among what changed, it isn't known of any dish which ones are only there.
@@ -54,7 +54,7 @@ export function recognise(
     if (priceAt(from, dish) === entry.price) settlePrice(from.platform, id);
     else if (from.platform === 'ifood' && dish.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
   }
-  tellOfSoldOut(from, news);
+  enqueueSoldOut(from, news);
   if (news.length > 0) {
     enqueueMenuFor('digital_menu');
     afterCommit(() => announce('menu:updated', null));
@@ -64,7 +64,7 @@ export function recognise(
 }
 
 /** What is sold out here goes off sale there, too, though that be long before the store was paired. */
-export function tellOfSoldOut(from: Marketplace, pairs: [ListedProduct, Product][]): void {
+export function enqueueSoldOut(from: Marketplace, pairs: [ListedProduct, Product][]): void {
   const { platform } = from;
   for (const pair of pairs) {
     const [{ isAvailable }, { id }] = pair;
@@ -82,7 +82,10 @@ export function tellOfSoldOut(from: Marketplace, pairs: [ListedProduct, Product]
 }
 
 /** From now on, the dish here is the one there, whatever either is called. */
-export function tie([{ externalCode, ninefoodItem }, { id, externalCode: stored }]: [ListedProduct, Product]): void {
+export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: stored }]: [
+  ListedProduct,
+  Product,
+]): void {
   const code = externalCode && tieTo(stored, parseExternalCode(externalCode));
   if (code || ninefoodItem)
     db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
@@ -146,7 +149,7 @@ function noteIncomplete(from: Marketplace, pairs: [ListedProduct, Product][]): v
 /** Each option there with its counterpart here, if any, and the group here that it belongs to. */
 function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: [ListedProduct, Product]) {
   const groups = readExtraGroups(dish.id);
-  const extras = knowsExtras ? findExtras(entry.groups, groups) : undefined;
+  const extras = knowsExtras ? findExtrasGroup(entry.groups, groups) : undefined;
   const listed = entry.groups.filter((group) => group !== extras);
   const choices = [
     ...pairByName(listed, groups).map(([{ options }, group]) => ({ table: extraGroupItems, options, group })),

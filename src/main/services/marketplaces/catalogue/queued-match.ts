@@ -4,20 +4,20 @@ import { parseExternalCode } from '../../menu/external-code';
 import { notificationsService } from '../../notification.service';
 import { changesFor, listingFor, settle } from '../../sync/queued-changes';
 import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
-import { explainUnclear, recognise } from './recognise';
+import { explainUnclear, matchMenus } from './match-menus';
 
 /**
  * A menu that came from elsewhere knows nothing of what a marketplace lists already, nor of the prices there: published
  * as it is, each dish would stand there twice. The same holds of a store that sold there before it was paired. Does
  * nothing where its menu is known here.
  */
-export async function takeFirstLook(from: Marketplace, readMenu: () => Promise<ListedCategory[]>): Promise<void> {
+export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promise<ListedCategory[]>): Promise<void> {
   if (!listingFor(from.platform)) return;
   const menu = await readMenu();
   transaction(() => {
     const listing = listingFor(from.platform);
     if (!listing) return;
-    const { unknown, unclear, matchedCount } = recognise(from, menu, { byNumber: true, changed: listing.changed });
+    const { unknown, unclear, matchedCount } = matchMenus(from, menu, { byNumber: true, changed: listing.changed });
     settle([listing]);
     // Where it has none of ours, it has a menu of its own.
     if (matchedCount === 0) return;

@@ -1,8 +1,8 @@
-import { MenuThere } from '../../marketplaces/catalogue/menu-there';
+import { MenuCache } from '../../marketplaces/catalogue/menu-cache';
 import { parseExternalCode } from '../../menu/external-code';
 import { fetchCatalogWithItems, type IFoodCategory, type IFoodItem } from './client';
 
-export class IfoodMenuThere extends MenuThere<IFoodCategory[]> {
+export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
   /** Items that we have changed since it was read. */
   private readonly changed = new Set<string>();
 
