@@ -1,13 +1,24 @@
 import type Database from 'better-sqlite3';
 
-/** By table: the rows after the first number here are those after the second one there. */
-type Numbers = Record<string, [here: number, there: number]>;
+import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './backup-marks';
 
-/** The numbers of a backup whose rows have kept theirs while another computer's came in beside them. */
-const JOINED = '{}';
+/*
+ * Restoring another computer's backup: both computers have sold an order 101, and both orders must be kept.
+ *
+ * The rows of the backup keep their ids: its order 101 stays order 101. The rows of this computer get ids that are free in
+ * the backup: if its last order is 150, this computer's order 1 becomes order 151, and its order 101 becomes order 251.
+ * What refers to an order, such as its items, gets the new id, too. A row that both databases have, such as a customer with
+ * the same phone, isn't doubled: it gets the id that it has in the backup.
+ *
+ * There are three databases in the SQL:
+ * - `backup` is the backup, which takes the place of this computer's database in the end.
+ * - `original` is this computer's database. It is only read.
+ * - `present` is empty at first, and filled with copies of this computer's rows under their new ids. `since-backup.ts` then
+ *   copies rows from `present` to `backup`, as it does when no ids have changed.
+ */
 
-/** What comes in, and when it came. */
-const DATED = {
+/** Tables whose rows are numbered in the order in which they come in, each with the column that says when. */
+const DATE_COLUMNS = {
   messages: 'sent_at',
   orders: 'created_at',
   order_disputes: 'created_at',
@@ -15,204 +26,193 @@ const DATED = {
 };
 
 /**
- * How the present database's rows are numbered in the incoming one: the same where it has gone on from this backup, alone
- * or joined by what another computer has counted, undefined where it knows nothing of it.
+ * Replaces the attached `present` by a copy of this computer's rows under new ids, and calls `copyToBackup`. Both happen in
+ * one transaction, so the backup gets all rows or none.
+ * @param offsets How the ids differ, if this is known: a restore that changed them is being undone.
  */
-export function readNumbers(incoming: Database.Database): 'same' | 'joined' | Numbers | undefined {
-  const mark = incoming.prepare('SELECT mark FROM main.backup_marks ORDER BY id DESC LIMIT 1').pluck().get();
-  if (!mark) return 'same';
-  const known = incoming
-    .prepare<[unknown], string | null>('SELECT numbers FROM present.backup_marks WHERE mark = ?')
-    .pluck()
-    .get(mark);
-  // Earlier versions left one mark in all their backups: this may be a later one, also of another computer.
-  const isShared = incoming.prepare('SELECT 1 FROM main.restaurants WHERE created_at = ?').get(mark) !== undefined;
-  if (known === undefined || (isShared && incoming.prepare(NEWS).get())) return undefined;
-  if (known === null) return 'same';
-  return known === JOINED ? 'joined' : (JSON.parse(known) as Numbers);
-}
-
-/** What whoever has gone on from a backup would have, too. */
-const NEWS = `SELECT id, created_at FROM main.orders EXCEPT SELECT id, created_at FROM present.orders
-  UNION ALL SELECT * FROM (SELECT id, sent_at FROM main.messages EXCEPT SELECT id, sent_at FROM present.messages)`;
-
-/**
- * Two computers have counted for themselves: puts in the place of the attached `present` what came in on this one, with
- * numbers that are free in the incoming database, and references to what is the same there. All of it is taken over, or
- * nothing.
- */
-export function renumberPresent(
-  incoming: Database.Database,
+export function copyUnderNewIds(
+  connection: Database.Database,
   file: string,
-  known: Numbers | undefined,
-  takeOver: () => void,
+  offsets: IdOffsets | undefined,
+  copyToBackup: () => void,
 ): void {
-  incoming.exec('DETACH present');
-  incoming.prepare('ATTACH ? AS former').run(file);
-  incoming.exec("ATTACH '' AS present");
-  incoming.transaction(() => {
-    const numbers = known ?? findFreeNumbers(incoming);
-    renumber(incoming, numbers);
-    takeOver();
-    // Also where the last one is known there: whatever comes now has a free number in this database, too.
-    const skip = incoming.prepare(`UPDATE main.sqlite_sequence AS given SET seq = max(given.seq, later.seq + ?)
-      FROM former.sqlite_sequence AS later WHERE given.name = ? AND later.name = given.name`);
-    for (const table of Object.keys(numbers)) skip.run(shift(numbers[table]), table);
-    keepMarks(incoming, numbers);
+  connection.exec('DETACH present');
+  connection.prepare('ATTACH ? AS original').run(file);
+  connection.exec("ATTACH '' AS present");
+  connection.transaction(() => {
+    const newOffsets = offsets ?? findFreeIds(connection);
+    fillPresent(connection, newOffsets);
+    copyToBackup();
+    reserveIds(connection, newOffsets);
+    updateBackupMarks(connection, newOffsets);
   })();
 }
 
 /**
- * What both have, because one of them once took it over from the other, stays as it is in the incoming one. The backups
- * that both have gone on from say how it is numbered here: those that gave the incoming one its numbers.
+ * For each table, finds the last row that both databases have, and the last id that was used in the backup. The rows after
+ * that row are this computer's own, and get the ids after that id. The databases share rows if an earlier backup of the same
+ * other computer was restored on this one before.
  */
-function findFreeNumbers(incoming: Database.Database): Numbers {
-  const common = incoming
-    .prepare<[], string>(
-      `SELECT DISTINCT coalesce(later.numbers, '${JOINED}') FROM main.backup_marks AS earlier JOIN former.backup_marks AS later USING (mark)
-        WHERE earlier.numbers ->> '$.orders[0]' IS earlier.numbers ->> '$.orders[1]'`,
-    )
-    .pluck()
-    .all()
-    .map((numbers) => JSON.parse(numbers) as Partial<Numbers>);
-  const lastCommon = (table: string, date: string) => {
-    const find = incoming
+function findFreeIds(connection: Database.Database): IdOffsets {
+  const sharedBackups = offsetsToSharedBackups(connection);
+  const lastSharedId = (table: string, date: string) => {
+    const find = connection
       .prepare<[number], number>(
-        `SELECT coalesce(max(later.id), 0) FROM former.${table} AS later
-          JOIN main.${table} AS known ON known.id = later.id + ? AND known.${date} = later.${date}`,
+        `SELECT coalesce(max(original.id), 0) FROM original.${table} AS original
+          JOIN backup.${table} AS backup ON backup.id = original.id + ? AND backup.${date} = original.${date}`,
       )
       .pluck();
-    return Math.max(0, ...common.map((former) => find.get(shift(former[table]))!));
+    return Math.max(0, ...sharedBackups.map((offsets) => find.get(difference(offsets[table]))!));
   };
-  const last = incoming.prepare<[string], number>('SELECT seq FROM main.sqlite_sequence WHERE name = ?').pluck();
+  const lastUsedId = connection
+    .prepare<[string], number>('SELECT seq FROM backup.sqlite_sequence WHERE name = ?')
+    .pluck();
   return Object.fromEntries(
-    Object.entries(DATED).map(([table, date]) => [table, [lastCommon(table, date), last.get(table) ?? 0]]),
+    Object.entries(DATE_COLUMNS).map(([table, date]) => [
+      table,
+      [lastSharedId(table, date), lastUsedId.get(table) ?? 0],
+    ]),
   );
 }
 
-const shift = ([here, there]: [number, number] = [0, 0]): number => there - here;
+/** What must be added to an id of this computer to get its new id. */
+const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
-const ON_OPEN_BILL =
+/**
+ * Leaves out the ids that this computer's rows would have in the backup, even those of rows that weren't copied. If this
+ * restore is undone later, new rows then get ids that are free in the original database, too.
+ */
+function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
+  const reserve =
+    connection.prepare(`UPDATE backup.sqlite_sequence AS backup SET seq = max(backup.seq, original.seq + ?)
+    FROM original.sqlite_sequence AS original WHERE backup.name = ? AND original.name = backup.name`);
+  for (const table of Object.keys(offsets)) reserve.run(difference(offsets[table]), table);
+}
+
+const IS_ON_OPEN_BILL =
   "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
 
-/** Fills `present`: what is referred to comes before what refers to it. */
-function renumber(incoming: Database.Database, numbers: Numbers): void {
-  const isNew = (table: string, id = 'id') => `${id} > ${numbers[table]![0]}`;
-  const numberOf = (table: string, former: string) =>
-    `(SELECT number FROM renumbered WHERE name = '${table}' AND former = ${former})`;
-  /** What the other computer has, too, goes by its number there. */
-  const match = (table: string, isSame: string) =>
-    incoming.exec(`INSERT OR IGNORE INTO renumbered SELECT '${table}', later.id, known.id
-      FROM former.${table} AS later JOIN main.${table} AS known ${isSame}`);
-  /** What it refers to, and isn't there, is left out. */
-  const take = (table: string, which = 'true') => {
-    const free = numbers[table]
-      ? shift(numbers[table])
-      : `(SELECT seq FROM main.sqlite_sequence WHERE name = '${table}')`;
-    const references = incoming.pragma(`former.foreign_key_list(${table})`) as { from: string; table: string }[];
-    const columns = [{ from: 'id', table }, ...references];
-    incoming.exec(`
-      INSERT OR IGNORE INTO renumbered SELECT '${table}', id, id + ${free} FROM former.${table} WHERE ${which};
-      CREATE TABLE present.${table} AS SELECT * FROM former.${table} WHERE ${which};
-      UPDATE present.${table} SET ${columns.map(({ from, table: to }) => `${from} = ${numberOf(to, from)}`).join()}`);
+/**
+ * Fills `present` with copies of this computer's rows. The temporary table `new_ids` holds the old and the new id of each
+ * row. A table must come after all tables that it refers to, because its references are looked up in `new_ids`.
+ */
+function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
+  /** The SQL condition for rows that only this computer has. */
+  const isOwn = (table: string, id = 'id') => `${id} > ${offsets[table]![0]}`;
+  const newId = (table: string, oldId: string) =>
+    `(SELECT new_id FROM new_ids WHERE table_name = '${table}' AND old_id = ${oldId})`;
+  /** Rows that the backup has, too, get the id that they have there. `isSame` is the join's condition. */
+  const matchRows = (table: string, isSame: string) =>
+    connection.exec(`INSERT OR IGNORE INTO new_ids SELECT '${table}', original.id, backup.id
+      FROM original.${table} AS original JOIN backup.${table} AS backup ${isSame}`);
+  /** Copies rows to `present`. Unmatched rows get a free id. A reference to a row that has no new id becomes NULL. */
+  const copyRows = (table: string, condition = 'true') => {
+    const toFreeId = offsets[table]
+      ? difference(offsets[table])
+      : `(SELECT seq FROM backup.sqlite_sequence WHERE name = '${table}')`;
+    const references = connection.pragma(`original.foreign_key_list(${table})`) as { from: string; table: string }[];
+    const idColumns = [{ from: 'id', table }, ...references];
+    connection.exec(`
+      INSERT OR IGNORE INTO new_ids SELECT '${table}', id, id + ${toFreeId} FROM original.${table} WHERE ${condition};
+      CREATE TABLE present.${table} AS SELECT * FROM original.${table} WHERE ${condition};
+      UPDATE present.${table} SET ${idColumns.map(({ from, table: to }) => `${from} = ${newId(to, from)}`).join()}`);
   };
 
-  incoming.exec('CREATE TEMP TABLE renumbered (name TEXT, former INTEGER, number INTEGER, PRIMARY KEY (name, former))');
-  incoming.exec(`WITH known AS MATERIALIZED (SELECT id, phone_digits(phone) AS digits FROM main.customers)
-    INSERT OR IGNORE INTO renumbered SELECT 'customers', later.id, known.id
-      FROM former.customers AS later JOIN known ON digits = phone_digits(later.phone)`);
-  take('customers');
-  incoming.exec('CREATE INDEX present.customers_id ON customers (id)');
-  match(
-    'conversations',
-    `ON known.customer_id = ${numberOf('customers', 'later.customer_id')} AND known.provider = later.provider
-      AND (known.created_at = later.created_at OR known.status <> 'resolved' AND later.status <> 'resolved')
-      ORDER BY known.status = 'resolved'`,
+  connection.exec(
+    'CREATE TEMP TABLE new_ids (table_name TEXT, old_id INTEGER, new_id INTEGER, PRIMARY KEY (table_name, old_id))',
   );
-  take(
-    'conversations',
-    `id IN (SELECT conversation_id FROM former.messages WHERE ${isNew('messages')}
-      UNION SELECT conversation_id FROM former.orders WHERE ${isNew('orders')})`,
-  );
-  take('messages', isNew('messages'));
-  incoming.exec(`
-    -- WhatsApp delivers to this computer what the other one has had.
-    DELETE FROM present.messages AS later WHERE EXISTS (
-      SELECT 1 FROM main.messages AS known WHERE known.external_id = later.external_id AND known.id <> later.id);
-    UPDATE present.messages AS later SET conversation_id = known.conversation_id
-      FROM main.messages AS known WHERE known.id = later.id`);
 
-  match('waiters', 'USING (name)');
-  match('cash_sessions', 'USING (opened_at, opened_by)');
-  take(
+  // Customers are the same if their phone is, however it is written.
+  connection.exec(`WITH backup_phones AS MATERIALIZED (SELECT id, phone_digits(phone) AS digits FROM backup.customers)
+    INSERT OR IGNORE INTO new_ids SELECT 'customers', original.id, backup_phones.id
+      FROM original.customers AS original JOIN backup_phones ON digits = phone_digits(original.phone)`);
+  copyRows('customers');
+  connection.exec('CREATE INDEX present.customers_id ON customers (id)');
+
+  // A customer has one open chat: the messages of both computers go into it.
+  matchRows(
+    'conversations',
+    `ON backup.customer_id = ${newId('customers', 'original.customer_id')} AND backup.provider = original.provider
+      AND (backup.created_at = original.created_at OR backup.status <> 'resolved' AND original.status <> 'resolved')
+      ORDER BY backup.status = 'resolved'`,
+  );
+  copyRows(
+    'conversations',
+    `id IN (SELECT conversation_id FROM original.messages WHERE ${isOwn('messages')}
+      UNION SELECT conversation_id FROM original.orders WHERE ${isOwn('orders')})`,
+  );
+  copyRows('messages', isOwn('messages'));
+  connection.exec(`
+    -- WhatsApp delivers a message to each paired computer: one that the backup has isn't copied.
+    DELETE FROM present.messages AS present WHERE EXISTS (
+      SELECT 1 FROM backup.messages AS backup WHERE backup.external_id = present.external_id AND backup.id <> present.id);
+    UPDATE present.messages AS present SET conversation_id = backup.conversation_id
+      FROM backup.messages AS backup WHERE backup.id = present.id`);
+
+  matchRows('waiters', 'USING (name)');
+  matchRows('cash_sessions', 'USING (opened_at, opened_by)');
+  copyRows(
     'cash_sessions',
-    `id IN (SELECT cash_session_id FROM former.orders WHERE ${isNew('orders')}
-      UNION SELECT session_id FROM former.cash_movements WHERE ${isNew('cash_movements')})`,
+    `id IN (SELECT cash_session_id FROM original.orders WHERE ${isOwn('orders')}
+      UNION SELECT session_id FROM original.cash_movements WHERE ${isOwn('cash_movements')})`,
   );
-  match(
+  matchRows(
     'orders',
-    `ON known.external_id = later.external_id AND known.source = later.source AND known.external_id <> ''
-      OR known.request_id = later.request_id`,
+    `ON backup.external_id = original.external_id AND backup.source = original.source AND backup.external_id <> ''
+      OR backup.request_id = original.request_id`,
   );
-  take('orders', isNew('orders'));
-  take('ai_sessions');
-  incoming.exec(`
-    UPDATE present.orders SET payment_id = ${numberOf('orders', 'payment_id')};
+  copyRows('orders', isOwn('orders'));
+  copyRows('ai_sessions');
+  // These two references aren't declared as foreign keys.
+  connection.exec(`
+    UPDATE present.orders SET payment_id = ${newId('orders', 'payment_id')};
     UPDATE present.ai_sessions
-      SET state = json_replace(state, '$.orderData.orderId', ${numberOf('orders', "state ->> '$.orderData.orderId'")})`);
-  match(
+      SET state = json_replace(state, '$.orderData.orderId', ${newId('orders', "state ->> '$.orderData.orderId'")})`);
+  matchRows(
     'products',
-    `USING (name) WHERE (SELECT name FROM former.categories WHERE id = later.category_id)
-      = (SELECT name FROM main.categories WHERE id = known.category_id)`,
+    `USING (name) WHERE (SELECT name FROM original.categories WHERE id = original.category_id)
+      = (SELECT name FROM backup.categories WHERE id = backup.category_id)`,
   );
-  take('order_items', isNew('orders', 'order_id'));
-  take('order_item_extras', "order_item_id IN (SELECT former FROM renumbered WHERE name = 'order_items')");
-  take('outbox', isNew('orders', 'order_id'));
+  copyRows('order_items', isOwn('orders', 'order_id'));
+  copyRows('order_item_extras', "order_item_id IN (SELECT old_id FROM new_ids WHERE table_name = 'order_items')");
+  copyRows('outbox', isOwn('orders', 'order_id'));
 
-  match('cash_categories', 'USING (name, type)');
-  take('cash_categories');
-  match('cash_movements', 'USING (created_at, type, amount, description)');
-  take('cash_movements', isNew('cash_movements'));
-  take(
+  matchRows('cash_categories', 'USING (name, type)');
+  copyRows('cash_categories');
+  matchRows('cash_movements', 'USING (created_at, type, amount, description)');
+  copyRows('cash_movements', isOwn('cash_movements'));
+  copyRows(
     'financial_records',
-    `id IN (SELECT record_id FROM former.financial_record_items WHERE ${isNew('orders', 'order_id')})`,
+    `id IN (SELECT record_id FROM original.financial_record_items WHERE ${isOwn('orders', 'order_id')})`,
   );
-  take('financial_record_items', isNew('orders', 'order_id'));
+  copyRows('financial_record_items', isOwn('orders', 'order_id'));
 
-  match('order_disputes', 'USING (external_dispute_id)');
-  take('order_disputes', isNew('order_disputes'));
-  take('order_dispute_events', isNew('order_disputes', 'dispute_id'));
-  incoming.exec(`
-    INSERT INTO present.order_dispute_events SELECT * FROM main.order_dispute_events
-      WHERE dispute_id IN (SELECT id FROM present.order_disputes);
+  matchRows('order_disputes', 'USING (external_dispute_id)');
+  copyRows('order_disputes', isOwn('order_disputes'));
+  copyRows('order_dispute_events', isOwn('order_disputes', 'dispute_id'));
+  // When a dispute is replaced in the backup, its events there are deleted with it. They are put back from `present`.
+  connection.exec(`
+    INSERT INTO present.order_dispute_events SELECT * FROM backup.order_dispute_events
+      WHERE dispute_id IN (SELECT id FROM present.order_disputes)`);
 
-    -- Whoever sat at it there owes another bill than whoever sits at it here.
-    CREATE TEMP TABLE others AS SELECT id, table_number AS place, table_number + (
-        SELECT max(number) FROM (SELECT number FROM main.tables UNION SELECT number FROM former.tables)
-      ) AS number FROM main.orders WHERE ${ON_OPEN_BILL} AND id NOT IN (SELECT id FROM present.orders) AND table_number IN (
-        SELECT table_number FROM former.orders WHERE ${ON_OPEN_BILL}
-        GROUP BY table_number HAVING ${isNew('orders', 'min(id)')});
-    INSERT INTO main.tables (number, area) SELECT DISTINCT number, 'Mesa ' || place || ' do backup' FROM others;
-    UPDATE main.orders SET table_number = others.number FROM others WHERE others.id = orders.id;
-    CREATE TABLE present.tables AS SELECT * FROM former.tables`);
+  connection.exec('CREATE TABLE present.tables AS SELECT * FROM original.tables');
+  separateOpenBills(connection, isOwn('orders', 'min(id)'));
 }
 
 /**
- * Whoever restores one of this computer's own backups later, to undo this, finds everything under its number there. What
- * came in here follows the other computer's whenever one of those is restored again.
+ * If both computers have an open bill for table 3, the backup's bill moves to a new table, "Mesa 3 do backup". Otherwise the
+ * guests who sit at table 3 now would pay for both.
+ * @param isOwnBill The SQL condition for a bill that was opened on this computer.
  */
-function keepMarks(incoming: Database.Database, numbers: Numbers): void {
-  incoming.prepare('UPDATE main.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);
-  const add = incoming.prepare('INSERT OR IGNORE INTO main.backup_marks (mark, numbers) VALUES (?, ?)');
-  const marks = incoming
-    .prepare<[], { mark: string; numbers: string | null }>('SELECT mark, numbers FROM former.backup_marks ORDER BY id')
-    .all();
-  for (const mark of marks) {
-    const former = JSON.parse(mark.numbers ?? JOINED) as Partial<Numbers>;
-    const here = Object.entries(numbers).map(([table, [since, moved]]) => {
-      const [first, there] = former[table] ?? [0, 0];
-      return [table, [Math.max(first, since) - since + moved, there + Math.max(since - first, 0)]];
-    });
-    add.run(mark.mark, JSON.stringify(Object.fromEntries(here)));
-  }
+function separateOpenBills(connection: Database.Database, isOwnBill: string): void {
+  connection.exec(`
+    CREATE TEMP TABLE moved_bills AS
+      SELECT id, table_number AS old_table, table_number + (
+        SELECT max(number) FROM (SELECT number FROM backup.tables UNION SELECT number FROM original.tables)
+      ) AS new_table
+      FROM backup.orders WHERE ${IS_ON_OPEN_BILL} AND id NOT IN (SELECT id FROM present.orders) AND table_number IN (
+        SELECT table_number FROM original.orders WHERE ${IS_ON_OPEN_BILL} GROUP BY table_number HAVING ${isOwnBill});
+    INSERT INTO backup.tables (number, area)
+      SELECT DISTINCT new_table, 'Mesa ' || old_table || ' do backup' FROM moved_bills;
+    UPDATE backup.orders SET table_number = new_table FROM moved_bills WHERE moved_bills.id = orders.id`);
 }

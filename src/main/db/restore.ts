@@ -13,7 +13,7 @@ import { whenFree } from '../utils/files';
 import { databaseFile, incomingFile } from './database-file';
 import { checkIntegrity } from './integrity';
 import { applyMigrations } from './migrations';
-import { forgetWhatWasDone } from './since-backup';
+import { dropFinishedTasks, noteRestore } from './since-backup';
 
 const previousFile = (file: string): string => `${file}.old`;
 
@@ -30,7 +30,8 @@ export async function prepareIncoming(file: string): Promise<void> {
       database.prepare('SELECT id FROM restaurants').get();
       applyMigrations(database);
       readEveryTable(database);
-      forgetWhatWasDone(database);
+      dropFinishedTasks(database);
+      noteRestore(database);
     } finally {
       database.close();
     }

@@ -7,7 +7,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { databaseFile as file, incomingFile } from './database-file';
 import { applyMigrations } from './migrations';
 import { prepareIncoming, replaceDatabase } from './restore';
-import { takeOverTies } from './since-backup';
+import { keepAcrossRestore } from './since-backup';
 
 vi.setConfig({ testTimeout: 60_000 }); // each test loads the program anew
 
@@ -25,7 +25,7 @@ function write(path: string, rows: string): void {
 /** Restores what lies ready, and starts the program as far as it sees to that. */
 async function restore(): Promise<Database.Database> {
   await prepareIncoming(incomingFile(file));
-  takeOverTies(file);
+  keepAcrossRestore(file);
   await replaceDatabase(file);
   vi.resetModules();
   const { settleRestoredData } = await import('@main/services/backups/restored-data');

@@ -6,12 +6,13 @@ import { Turns } from '@main/utils/turns';
 import type { BackupFile } from '@shared/channels/backup';
 import { Cron } from 'croner';
 
+import { addBackupMark } from '../db/backup-marks';
 import { sqlite } from '../db/connection';
 import { incomingFile } from '../db/database-file';
 import { copyDatabase } from '../db/integrity';
 import { closeIntoOneFile, discardDatabase, keepDamagedCopy, replaceDatabase, takeOverSetting } from '../db/restore';
 import { readRawSetting, readSetting } from '../db/settings';
-import { leaveMark, takeOverTies } from '../db/since-backup';
+import { keepAcrossRestore } from '../db/since-backup';
 import { relaunchSoon } from '../shell/system';
 import {
   DEFAULT_FOLDER,
@@ -51,7 +52,7 @@ export class BackupService {
   createBackup(): Promise<string> {
     return this.runs.take(async () => {
       try {
-        leaveMark(sqlite);
+        addBackupMark(sqlite);
         const path = await this.writeBackup();
         loggerService.info('Backup', `Backup created successfully: ${basename(path)}`);
         this.cleanOldBackups().catch((error: unknown) =>
@@ -114,7 +115,7 @@ export class BackupService {
         throw error;
       }
       try {
-        takeOverTies(sqlite.name);
+        keepAcrossRestore(sqlite.name);
         await replaceDatabase(sqlite.name);
         loggerService.info('Backup', `Database restored from: ${backup.filename}`);
       } catch (error) {
@@ -149,7 +150,7 @@ export class BackupService {
   /** Whoever chose the wrong backup finds this evening's orders in the list. */
   private async keepPresentData(): Promise<void> {
     try {
-      leaveMark(sqlite);
+      addBackupMark(sqlite);
       // A sale from here on would be in neither file.
       sqlite.pragma('query_only = ON');
       await this.writeBackup();

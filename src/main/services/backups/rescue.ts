@@ -1,6 +1,6 @@
 import { databaseFile } from '@main/db/database-file';
 import { keepDamagedCopy, replaceDatabase } from '@main/db/restore';
-import { takeOverTies } from '@main/db/since-backup';
+import { keepAcrossRestore } from '@main/db/since-backup';
 import { codeOf, Refusal } from '@main/utils/errors';
 import type { BackupFile } from '@shared/channels/backup';
 import { parseJson } from '@shared/utils/json';
@@ -30,7 +30,7 @@ export async function findWholeBackup(): Promise<BackupFile | undefined> {
 /** Puts the backup that was laid ready in the damaged database's place. */
 export async function replaceDamagedDatabase(): Promise<void> {
   keepDamagedCopy(databaseFile);
-  takeOverTies(databaseFile);
+  keepAcrossRestore(databaseFile);
   await replaceDatabase(databaseFile);
 }
 
