@@ -57,7 +57,7 @@ test('with a damaged database, the window offers to restore the newest undamaged
   const page = await openPage(hub.url);
   await page.locator('::-p-text(Os dados do restaurante estão danificados)').wait();
   await page.locator('::-p-aria([name="Restaurar este backup"])').click();
-  await page.locator('::-p-aria([name="Novo Pedido"])').wait(); // Ana is still signed in
+  await page.locator('::-p-aria([name="Novo Pedido"])').wait(); // the order board opens: Ana is still signed in
   process.kill(Number(readFileSync(join(dataFolder, 'processes'), 'utf8').trim().split('\n').at(-1)));
   const damaged = readdirSync(dataFolder).find((name) => name.includes('danificado'));
   expect(readFileSync(join(dataFolder, damaged!), 'utf8')).toContain('the power went');

@@ -40,7 +40,7 @@ Object.assign(process.env, {
 });
 process.once('exit', () => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 }));
 
-// Only now: these read where the data lies as they load.
+// Imported only now, because these modules read the variables that are set above as soon as they load.
 const { runMigrations, sqlite } = await import('@main/db');
 const { runSeed } = await import('@main/db/seed');
 const { APP_CONFIG } = await import('@main/config/app.config');
@@ -50,7 +50,7 @@ await runMigrations();
 await runSeed();
 await openSampleRestaurant(OWNER);
 sqlite.close();
-// Both stores are this computer's: the hub takes them up as it starts.
+// Notes at the central server that this computer runs both stores, so that the hub fetches their orders from its start.
 const account = central.accounts[0]!;
 account.ninefoodKeeper = makeMark();
 account.ifoodSession!.keeper = makeMark();
@@ -60,6 +60,6 @@ console.log(`Escreva ao restaurante como cliente: ${whatsapp.url}\n`);
 const hub = spawn(process.execPath, ['dist/main/index.js'], { stdio: 'inherit' });
 hub.once('exit', (code) => process.exit(code ?? 1));
 void serveTheTown({ ifood, ninefood, central, whatsapp, network: `http://127.0.0.1:${APP_CONFIG.NETWORK_PORT}` });
-// The hub ends by itself, and this with it; Ctrl+C reaches both.
+// Ctrl+C reaches the hub as well. This process ends when the hub has ended.
 process.on('SIGINT', () => {});
 process.on('SIGTERM', () => hub.kill('SIGTERM'));

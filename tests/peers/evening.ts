@@ -12,13 +12,13 @@ interface Town {
   ninefood: Awaited<ReturnType<typeof startNinefood>>;
   central: Awaited<ReturnType<typeof startCentralServer>>;
   whatsapp: Awaited<ReturnType<typeof startWhatsApp>>;
-  /** Where the restaurant's own phones and its second counter find the hub. */
+  /** The hub's address on the restaurant's network, for waiters' phones and a second counter. */
   network: string;
 }
 
 const NEXT_GUEST_MS = 25_000;
 
-/** Everybody who orders on a Friday, each in their own way: at first all at once, then one after another. */
+/** Places orders as on a Friday evening, through every channel: at first several at once, then one after another. */
 export async function serveTheTown({ ifood, ninefood, central, whatsapp, network }: Town): Promise<void> {
   const staff = new Staff(network);
   let guests = 0;
@@ -39,7 +39,7 @@ export async function serveTheTown({ ifood, ninefood, central, whatsapp, network
   }
 }
 
-/** The hub may end at any time, or its owner may have closed the register. */
+/** Places an order and only prints an error: the hub may have been stopped, or its register closed. */
 const comeIn = async (order: () => unknown) => {
   try {
     await order();
@@ -51,7 +51,7 @@ const comeIn = async (order: () => unknown) => {
 const CHATS = ['Boa noite!', 'Quero 1 Calabresa e 2 Guaraná lata', 'Rua das Flores, 12, pago com pix', 'Confirmo'];
 const READING_MS = 2000;
 
-/** Says one thing after another, each once the attendant has nothing more to say. */
+/** Orders by WhatsApp. Each message is sent once the attendant's answers to the last one have ended. */
 async function orderByChat(whatsapp: Town['whatsapp'], guest: number): Promise<void> {
   const phone = String(5511955550000 + guest);
   for (const text of CHATS) {
@@ -64,7 +64,7 @@ async function orderByChat(whatsapp: Town['whatsapp'], guest: number): Promise<v
   }
 }
 
-/** A waiter with a phone, who also stands at the second counter. */
+/** Orders from a waiter's phone and from a second counter on the network. */
 class Staff {
   private readonly network: string;
   private token = '';
@@ -74,7 +74,7 @@ class Staff {
     this.network = network;
   }
 
-  /** Answers whether the hub is open yet. */
+  /** Signs in and returns true, or false while the hub doesn't answer yet. */
   async signIn(): Promise<boolean> {
     try {
       this.token = ((await this.ask('/comanda/api/auth', { pin: '1234' })) as SignedInWaiter).token;

@@ -3,7 +3,7 @@ import { startIfood } from './ifood';
 import { startNinefood } from './ninefood';
 import { startWhatsApp } from './whatsapp';
 
-/** The hub finds them with the variables printed below, whenever it starts. */
+// Starts all stand-ins on fixed ports and prints the variables that make a hub use them.
 const ifood = await startIfood({ port: 4020 });
 ifood.catalog.fillWithSample();
 const ninefood = await startNinefood({ port: 4030 });

@@ -37,7 +37,7 @@ interface SampleOrder {
   minutesAgo: number;
   status: OrderStatus;
   dishes: Record<string, number>;
-  /** Where it is eaten; everything else is picked up. */
+  /** The index of the customer to deliver to. An order without this and without a table is picked up. */
   deliverTo?: number;
   table?: number;
   name?: string;
@@ -86,7 +86,7 @@ const CUSTOMERS = [
   { name: 'Joaquim Teles', phone: '11987650004', address: 'Rua da Estação, 31' },
 ];
 
-/** Two rows of six in the dining room, and the round ones outside. */
+/** Twelve square tables in two rows in the dining room, and three round ones outside. */
 const TABLES = Array.from({ length: 15 }, (_, index) => {
   const isOutside = index >= 12;
   return {
@@ -99,7 +99,7 @@ const TABLES = Array.from({ length: 15 }, (_, index) => {
   };
 });
 
-/** A trattoria in the middle of its evening, with its owner signed in. */
+/** Fills the database with a sample restaurant in the middle of its evening, and signs its owner in. */
 export async function openSampleRestaurant(owner: { name: string; email: string; password: string }): Promise<void> {
   await authService.registerAdmin({ ...owner, pin: '1234', isRegister: false });
   const { token, user } = await authService.login(owner.email, owner.password);

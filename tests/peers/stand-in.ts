@@ -5,28 +5,37 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 export interface RecordedRequest {
   method: string;
-  /** With its query. */
+  /** Includes the query. */
   path: string;
   headers: IncomingHttpHeaders;
   body: Record<string, unknown>;
-  /** The body as it came. */
+  /** The body before it was parsed. */
   text: string;
 }
 
 export interface Answer {
   status: number;
-  /** Text is sent as a page, bytes as a PNG, anything else as JSON: a bigint as a number with all its digits. */
+  /**
+   * A string is sent as HTML, bytes as a PNG, anything else as JSON. In JSON, a bigint is a number with all its digits.
+   */
   body?: unknown;
 }
 
 /**
- * `fail`: an error page, and nothing was done. `hang`: it did what was asked, but the answer never comes.
- * `twice`: the answer arrives a second time on the same connection. `rubbish`: a good status without an answer in it.
- * `slow`: the answer begins only after so many milliseconds; `trickle`: it comes in pieces with as long a pause between.
+ * How a stand-in responds to a request:
+ * - `fail`: with an error page, and without doing anything
+ * - `hang`: it does what was asked, but never responds
+ * - `twice`: it sends the response a second time on the same connection
+ * - `rubbish`: with status 200 and a body that can't be parsed
+ * - `slow`: after this many milliseconds
+ * - `trickle`: in pieces, with a pause of this many milliseconds between them
  */
 export type Behaviour = 'ok' | 'fail' | 'hang' | 'twice' | 'rubbish' | { slow: number } | { trickle: number } | Answer;
 
-/** A real server on this computer that answers as an outside one does, until it is told to misbehave. */
+/**
+ * Starts a real HTTP server on this computer that stands in for an outside one, such as iFood's. `behave()` makes it
+ * fail.
+ */
 export async function startStandIn(answerTo: (request: RecordedRequest) => Answer | Promise<Answer>, port = 0) {
   const requests: RecordedRequest[] = [];
   const behaviours = new Map<string, { behaviour: Behaviour; times: number }>();
@@ -64,8 +73,8 @@ export async function startStandIn(answerTo: (request: RecordedRequest) => Answe
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     requests,
     /**
-     * How a path answers from now on, or so many times. A `*` stands for any part of a path: the longest that fits
-     * counts.
+     * Sets how requests to a path are answered: from now on, or only the next `times`. `*` matches any part of a path.
+     * If several patterns match, the longest one counts.
      */
     behave: (path: string, behaviour: Behaviour, times = Infinity): void =>
       void behaviours.set(path, { behaviour, times }),
@@ -77,10 +86,10 @@ export async function startStandIn(answerTo: (request: RecordedRequest) => Answe
   };
 }
 
-/** The parts of the path that the route names in braces come after the request. */
+/** Answers a request. The values of the route's placeholders, such as `{id}`, follow as further arguments. */
 export type Route = (request: RecordedRequest, ...parts: string[]) => Answer | Promise<Answer>;
 
-/** Answers by routes such as `GET /orders/{id}`: the first that fits. */
+/** Answers each request with the first matching route, such as `GET /orders/{id}`. */
 export function answerByRoute(routes: Record<string, Route>): (request: RecordedRequest) => Answer | Promise<Answer> {
   const compiled = Object.entries(routes).map(([route, answer]) => ({
     pattern: new RegExp(`^${route.replace(/[.+?]/g, '\\$&').replaceAll(/{\w+}/g, '([^/]+)')}$`),

@@ -1,25 +1,25 @@
-/** Chances from 0 to 1, drawn anew for each request or event. */
+/** How likely each fault is, from 0 to 1. It is drawn again for each request or event. */
 export interface OrderTrouble {
-  /** The list of events doesn't arrive. */
+  /** The request for new events fails. */
   failedPolls: number;
-  /** An event is left out: it comes with a later list. */
+  /** An event is missing in the list, and comes with a later one. */
   heldBack: number;
-  /** An event stands twice in a list, or comes again although it was acknowledged. */
+  /** An event is in the list twice, or comes again although it was acknowledged. */
   doubled: number;
-  /** A list is out of order. */
+  /** The events in a list are in random order. */
   shuffled: number;
   failedDetails: number;
   failedAcknowledgements: number;
-  /** Confirming, dispatching and the like is refused, and not done. */
+  /** Requests that change an order, such as confirming it, fail and change nothing. */
   failedActions: number;
 }
 
-/** What a marketplace's events and requests suffer: the same evening every time. */
+/** Decides which of a marketplace's events and requests go wrong. Its random numbers are the same in every run. */
 export class Trouble {
   private chances: Partial<OrderTrouble> = {};
   private state = 20261225;
 
-  /** What isn't named goes well. */
+  /** Sets the chances. Faults that aren't named never happen. */
   set(chances: Partial<OrderTrouble>): void {
     this.chances = chances;
   }
@@ -34,7 +34,7 @@ export class Trouble {
     return this.state / 0x80000000;
   }
 
-  /** The events as they arrive. */
+  /** The events as the hub receives them: some missing, doubled or out of order. */
   deliver<Event>(events: Event[]): Event[] {
     const list = events
       .filter(() => !this.happens('heldBack'))
@@ -42,7 +42,7 @@ export class Trouble {
     return this.happens('shuffled') ? list.toSorted(() => this.chance() - 0.5) : list;
   }
 
-  /** The events that are still there after some were acknowledged. */
+  /** Removes acknowledged events. Some stay by mistake, and are sent again. */
   acknowledge<Event extends { id: string }>(events: Event[], ids: string[]): Event[] {
     const done = new Set(ids);
     return events.filter(({ id }) => !done.has(id) || this.happens('doubled'));

@@ -10,7 +10,7 @@ export interface WebDish {
   extrasJson: string | null;
 }
 
-/** What the restaurant uploads: the menu beside its own data and settings. */
+/** The restaurant's upload to the web menu: its menu, its own data and its settings. */
 export interface WebCatalogue {
   restaurantName: string;
   couponsJson: string | null;
@@ -38,7 +38,7 @@ interface WebOrderDetails {
 export interface WebOrder {
   id: string;
   details: WebOrderDetails;
-  /** What the restaurant told its customer, each time: CONFIRMED, READY ... */
+  /** The statuses that the restaurant has sent for this order, such as CONFIRMED and READY, in order. */
   statuses: string[];
 }
 
@@ -63,19 +63,19 @@ const CUSTOMERS = [
 const PAYMENTS = ['pix', 'credit', 'cash'];
 
 /**
- * The restaurant's public menu as its customers see it. `placeOrder()` and `call()` are theirs; `catalogue` is what is on
- * sale. Orders and calls are handed out again and again until the restaurant acknowledges them.
+ * Stands in for the web menu. `catalogue` is the restaurant's last upload. `placeOrder()` and `call()` are a customer's
+ * actions. Orders and calls are sent with each poll until the restaurant acknowledges them.
  */
 export class WebMenu {
   catalogue: WebCatalogue | undefined;
-  /** What the restaurant last told of its day. */
+  /** The day's figures that the restaurant sent with its last poll. */
   snapshot: unknown;
   readonly orders: WebOrder[] = [];
   private waitingOrders: WebOrder[] = [];
   private waitingCalls: WebTableCall[] = [];
   private lastCall = 0;
 
-  /** Orders differ in customer, size and payment; any field may be given. */
+  /** Places an order. Customer, size and payment change from order to order, unless `details` sets them. */
   placeOrder(details: Partial<WebOrderDetails> = {}): WebOrder {
     const number = this.orders.length;
     const dishes = this.catalogue?.categories.flatMap(({ products }) => products).filter(({ active }) => active) ?? [];
@@ -98,7 +98,7 @@ export class WebMenu {
     return order;
   }
 
-  /** A guest at a table asks for somebody. */
+  /** A guest at a table calls the waiter, or asks for the bill. */
   call(tableNumber: string, details: Partial<WebTableCall> = {}): void {
     this.waitingCalls.push({ id: ++this.lastCall, tableNumber, type: 'WAITER', ...details });
   }

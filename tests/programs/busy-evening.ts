@@ -5,7 +5,8 @@ import { runMigrations, sqlite } from '@main/db';
 import { runSeed } from '@main/db/seed';
 import { BackupService } from '@main/services/backup.service';
 
-/** A hub to be killed: it takes orders and backups without end or, given a backup, goes back to it. */
+// A program that tests kill in the middle of its work. It stores orders and makes backups until then. With the path of
+// a backup as its argument, it restores that one instead.
 const backupToRestore = process.argv[2];
 const backups = new BackupService(() => {});
 const tell = (line: string): void => void writeSync(1, `> ${line}\n`);

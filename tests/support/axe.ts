@@ -1,9 +1,9 @@
 import axe from 'axe-core';
 import type { Page } from 'puppeteer-core';
 
-/** What keeps somebody from using the screen as it stands now: `expect(await findBarriers(page)).toEqual([])`. */
+/** The accessibility problems of the page as it is now: `expect(await findBarriers(page)).toEqual([])`. */
 export async function findBarriers(page: Page): Promise<string[]> {
-  // Half faded in, a text would be judged by colours that nobody has to read.
+  // Waits for animations to end: a text that is still fading in would fail the contrast check.
   await page.evaluate(async () => {
     const ending = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity);
     await Promise.allSettled(ending.map((animation) => animation.finished));

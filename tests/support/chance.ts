@@ -1,4 +1,4 @@
-/** The same evening every time. */
+/** Random numbers from 0 to 1 that are the same in every run for the same seed. */
 export function seededChance(seed: number): () => number {
   let state = seed;
   return () => {

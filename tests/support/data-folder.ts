@@ -6,11 +6,11 @@ import { afterAll } from 'vitest';
 
 const folder = mkdtempSync(join(tmpdir(), 'zarnfood-test-'));
 process.env.ZARNFOOD_DATA = folder;
-// No test waits for, or reaches, anything outside this computer.
+// Port 9 refuses connections at once: a test without stand-ins neither reaches outside servers nor waits for them.
 process.env.ZARNFOOD_CENTRAL_URL ??= 'http://127.0.0.1:9';
 process.env.ZARNFOOD_MENU_URL ??= 'http://127.0.0.1:9';
 process.env.ZARNFOOD_WHATSAPP_URL ??= 'http://127.0.0.1:9';
-// Several hubs run side by side.
+// Port 0 takes any free port, because several test files start hubs at the same time.
 process.env.ZARNFOOD_NETWORK_PORT = '0';
 
 afterAll(() => rmSync(folder, { recursive: true, force: true }));

@@ -1,7 +1,7 @@
 import { db, runMigrations, sqlite } from '@main/db';
 import { runSeed } from '@main/db/seed';
 
-/** A migrated, seeded and otherwise empty database: the restaurant on its first day. */
+/** Empties the database, except for what a new installation has after its first start. */
 export async function freshDatabase(): Promise<typeof db> {
   await runMigrations();
   const tables = sqlite

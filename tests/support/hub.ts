@@ -12,25 +12,25 @@ import { afterAll } from 'vitest';
 const appFolder = resolve(import.meta.dirname, '../..');
 
 export interface Hub {
-  /** Opens the interface as a full window; a route may follow, as in `${hub.url}#/kitchen`. */
+  /** Opens the program with all rights of its own windows. A route can be appended: `${hub.url}#/kitchen`. */
   url: string;
   dataFolder: string;
   process: ChildProcess;
   /** Everything that the program has printed so far. */
   output(): string;
-  /** Ends it as its user would. A folder that the caller gave stays. */
+  /** Ends the program normally, and deletes its data folder unless the test has set one. */
   stop(): Promise<void>;
-  /** Ends it as a power cut would. */
+  /** Kills the program at once, as a power cut would. */
   kill(): Promise<void>;
 }
 
 export interface HubOptions {
   env?: Record<string, string>;
-  /** Left out, the hub gets an empty one of its own. */
+  /** By default a new, empty folder. */
   dataFolder?: string;
 }
 
-/** Starts the real program, built from the sources as they are now, without a window. It is ended after the file. */
+/** Builds and starts the real program without a window. It is stopped after the test file. */
 export async function startHub({ env = {}, dataFolder }: HubOptions = {}): Promise<Hub> {
   await promisify(execFile)(process.execPath, [join(appFolder, 'scripts/build.mjs')]);
   const folder = dataFolder ?? mkdtempSync(join(tmpdir(), 'zarnfood-hub-'));
@@ -72,7 +72,7 @@ export async function startHub({ env = {}, dataFolder }: HubOptions = {}): Promi
 const hubs: Hub[] = [];
 let browser: Promise<Browser> | undefined;
 
-/** Opens an address in a headless browser, with no cookies or storage of earlier pages. It is closed after the file. */
+/** Opens an address in a headless browser, without cookies or storage of earlier pages. Closed after the test file. */
 export async function openPage(url: string): Promise<Page> {
   browser ??= puppeteer.launch({
     executablePath: findBrowser(),
@@ -81,7 +81,7 @@ export async function openPage(url: string): Promise<Page> {
   });
   const context = await (await browser).createBrowserContext();
   const page = await context.newPage();
-  // Less than a test's own limit, so that a failure names the line.
+  // Shorter than a test's own timeout, so that the error names the line that has waited in vain.
   page.setDefaultTimeout(12_000);
   await page.setViewport({ width: 1280, height: 800 });
   await page.emulateMediaFeatures([{ name: 'prefers-reduced-motion', value: 'reduce' }]);

@@ -2,7 +2,7 @@ interface InvoiceLine {
   code: string;
   name: string;
   quantity: number;
-  /** With as many decimals as suppliers write. */
+  /** The price of one, with any number of decimals: some suppliers write more than two. */
   cost: number;
   barcode?: string;
   unit?: string;
@@ -13,11 +13,11 @@ interface Invoice {
   number?: number;
   cnpj?: string;
   date?: string;
-  /** With the taxes that come on top of the goods. */
+  /** The invoice's total, if taxes are added to the price of the goods. */
   charged?: number;
 }
 
-/** A supplier's electronic invoice as the tax office hands it out, with 18 % of ICMS on every line. */
+/** A supplier's electronic invoice (NF-e) as XML, with 18 % of the tax ICMS on every line. */
 export function invoiceXml({
   lines,
   number = 123,

@@ -9,7 +9,9 @@ import { startIfood } from '../peers/ifood';
 import { startNinefood } from '../peers/ninefood';
 import { openRestaurant } from './restaurant';
 
-/** A restaurant that sells at iFood and at 99Food. With its `options` it starts again after a power cut. */
+/**
+ * Starts a hub with stores at iFood's and 99Food's stand-ins. `options` restarts it with the same data after a crash.
+ */
 export async function openAtMarketplaces() {
   const ifood = await startIfood();
   const ninefood = await startNinefood();

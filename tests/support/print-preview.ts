@@ -23,7 +23,10 @@ const COMMANDS: [string, Partial<PaperLine>][] = [
   ['\x1dV\x01', { text: CUT }],
 ];
 
-/** What a thermal printer makes of a job's bytes: it obeys the commands and breaks what is too long for its paper. */
+/**
+ * Turns a print job's bytes into lines, as a thermal printer does: it applies commands and breaks lines that are too
+ * long.
+ */
 export function readPaper(job: Uint8Array, columns: number): PaperLine[] {
   const lines: PaperLine[] = [];
   let style = PLAIN;
@@ -45,7 +48,7 @@ export function readPaper(job: Uint8Array, columns: number): PaperLine[] {
   return lines;
 }
 
-/** A job as a person reads it. "*" stands before bold lines and "#" before tall ones. */
+/** A print job as plain text. Bold lines begin with "*" and tall ones with "#". */
 export function paperText(job: Uint8Array, columns: number): string {
   return readPaper(job, columns)
     .map(({ text, centred, bold, tall }) => {
@@ -58,7 +61,7 @@ export function paperText(job: Uint8Array, columns: number): string {
 const CELL = { width: 12, height: 30 };
 const MARGIN = 24;
 
-/** Draws the job as it would lie on the counter. */
+/** Draws a print job as a picture of the printed paper. */
 export async function drawPaper(job: Uint8Array, columns: number, file: string): Promise<void> {
   const width = columns * CELL.width + 2 * MARGIN;
   let bottom = MARGIN;
@@ -88,7 +91,7 @@ export async function drawPaper(job: Uint8Array, columns: number, file: string):
     .toFile(file);
 }
 
-/** With PRINT_PREVIEW=folder, what the tests print can be looked at there. */
+/** If the variable PRINT_PREVIEW names a folder, saves a picture of the printed paper there. */
 export async function keepPicture(job: Uint8Array, columns: number, name: string): Promise<void> {
   const folder = process.env.PRINT_PREVIEW;
   if (!folder) return;

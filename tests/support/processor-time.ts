@@ -1,6 +1,6 @@
 /**
- * The processor's time that an action takes, in milliseconds. On a busy computer everything waits besides, for the disk
- * and for its turn: that is no slowness of the program's.
+ * How much processor time an action uses, in milliseconds. Unlike its duration, that doesn't grow when the computer is
+ * busy with other programs.
  */
 export async function processorTimeOf(action: () => unknown): Promise<number> {
   const start = process.cpuUsage();
@@ -9,14 +9,15 @@ export async function processorTimeOf(action: () => unknown): Promise<number> {
   return (user + system) / 1000;
 }
 
-/** What each takes on average. */
+/** The average processor time of each action, in milliseconds. */
 export async function processorTimes<Name extends string>(
   rounds: number,
   actions: Record<Name, () => unknown>,
 ): Promise<Record<Name, number>> {
   const entries = Object.entries(actions) as [Name, () => unknown][];
   const times = Object.fromEntries(entries.map(([name]) => [name, 0])) as Record<Name, number>;
-  // In turns: what slows one slows the other. The first rounds still compile the code.
+  // The actions take turns, so that other load on the computer slows them all alike. Rounds below 0 aren't counted:
+  // Node is still compiling the code.
   for (let round = -rounds / 4; round < rounds; round++) {
     for (const [name, action] of entries) {
       const time = await processorTimeOf(action);

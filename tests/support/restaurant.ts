@@ -8,11 +8,11 @@ import { type Hub, type HubOptions, startHub } from './hub';
 
 export interface Restaurant {
   hub: Hub;
-  /** Asks the back end as the screens do. */
+  /** Sends a request to the back end, as a screen does. */
   ask: Invoke;
 }
 
-/** Starts the real program as Ana's, whose PIN is 1234: every page that is opened from now on is signed in as her. */
+/** Starts the real program with Ana as its owner (PIN 1234). Every page that is then opened is signed in as Ana. */
 export async function openRestaurant(options?: HubOptions): Promise<Restaurant> {
   const hub = await startHub(options);
   const ask = await connect(hub);
@@ -30,7 +30,7 @@ interface Answer {
   error?: string;
 }
 
-/** To a hub that runs already: signed in or not, it takes its windows for who they are. */
+/** Connects to a running hub as one of its own windows, and returns a function that sends requests. */
 export async function connect({ url }: Hub): Promise<Invoke> {
   const { host, origin, search } = new URL(url);
   const socket = new WebSocket(`ws://${host}/shell/socket${search}`, { origin });

@@ -14,7 +14,10 @@ import { seededChance } from './chance';
 type Row = Record<string, string | number | null>;
 type Kind = Pick<Order, 'source' | 'orderType' | 'paymentStatus'> & { methods: (string | null)[]; inParts?: true };
 
-/** Every place of sale, with what its orders are paid with; the more often it stands here, the more it sells. */
+/**
+ * The kinds of orders, with the payment methods of each. Kinds are picked at random: one listed twice comes twice as
+ * often.
+ */
 const KINDS: Kind[] = [
   { source: 'counter', orderType: 'pickup', paymentStatus: 'paid', methods: ['cash', 'pix', 'credit', 'debit'] },
   {
@@ -52,8 +55,9 @@ const PAYOUT_PLAN = {
 const HOUR = 3_600_000;
 
 /**
- * Fills an empty restaurant with a year of orders: a register that closes after midnight, sales to the second around
- * each midnight, tables that pay in parts, cancellations, payouts and refunds.
+ * Fills an empty database with a year of orders. They include cases that are easy to count wrongly: sales in the
+ * seconds around midnight, register shifts that end on the next day, tables that pay in parts, cancellations, payouts,
+ * refunds.
  */
 export function storeSalesYear(year: number, orderCount: number): void {
   const chance = seededChance(year);
@@ -98,7 +102,7 @@ export function storeSalesYear(year: number, orderCount: number): void {
   });
 }
 
-/** One for each day, from ten in the morning until ten on the next. */
+/** Adds a register shift for each day, from ten in the morning until ten on the next day. Returns their ids by day. */
 function openSessions(year: number): Map<string, number> {
   const sessions = new Map<string, number>();
   for (let day = startOfDay(`${year}-01-01`); day.getFullYear() === year; day = startOfDay(dayOf(day), 1)) {
@@ -113,7 +117,7 @@ function openSessions(year: number): Map<string, number> {
   return sessions;
 }
 
-/** Many an order comes in the second before midnight, or with its stroke. */
+/** Moves one order in ten to midnight or to the second before it. */
 function momentOf(evenly: Date, chance: number): Date {
   if (chance > 0.1) return new Date(Math.floor(evenly.getTime() / 1000) * 1000);
   return new Date(startOfDay(dayOf(evenly)).getTime() + (chance > 0.05 ? 0 : 24 * HOUR - 1000));
@@ -124,7 +128,10 @@ function storeOrder(order: Row, amount: number): void {
   insert('order_items', { order_id: id, product_name: `Prato ${id % 60}`, unit_price: amount, subtotal: amount });
 }
 
-/** As the tables' service leaves it: the order owes nothing more, and its payments hold the money. */
+/**
+ * Stores a table's order that was paid in two parts, as the program does: its own total is 0, and two payments hold the
+ * money.
+ */
 function storeTableInParts(order: Row, total: number, otherMethod: string | null): void {
   const first = Math.floor(total * 50) / 100;
   const payment = { ...order, is_bill_payment: 1 };
@@ -158,8 +165,8 @@ function insert(table: string, row: Row): number {
 type Figures = Record<string, unknown>;
 
 /**
- * The same money twice: as people read it in the program, and counted in whole cents by queries that share nothing with
- * it, not even the calendar.
+ * Counts the year's money twice: `read` as the program's reports show it, and `counted` in whole cents by separate SQL
+ * queries. They share no code, not even for dates, so that they can't have the same fault.
  */
 export async function countSalesYear(year: number): Promise<{ read: Figures; counted: Figures }> {
   const read: Figures = {};
@@ -221,7 +228,7 @@ export async function countSalesYear(year: number): Promise<{ read: Figures; cou
     one(`SELECT ${CENTS} FROM orders WHERE status <> 'cancelled'`),
   ];
 
-  // Whatever was received stands in the books once: as a sale, in a payout, or as paid at a marketplace without one.
+  // Each received amount is in the books once: as a sale, in a marketplace's payout, or as still to be paid out.
   const inPayouts = one('SELECT sum(round(amount * 100)) FROM financial_records');
   const { dreData, withoutPayout } = await financialService.getEntries({ ...whole, limit: 0 });
   const sold = dreData.revenues.find(({ name }) => name === 'Vendas PDV / Caixa')!.total;
@@ -238,7 +245,7 @@ const rows = (query: string): (string | number)[][] => sqlite.prepare(query).raw
 const one = (query: string): number => Number(rows(query)[0]![0]);
 const asCents = (reais: number): number => Math.round(reais * 100);
 
-/** What stands in the column "total" of the exported file. */
+/** The sum of the column "total" in the exported CSV file. */
 async function exportedTotal(period: { startDate: string; endDate: string }): Promise<number> {
   const [header, ...lines] = readFileSync(await reportsService.exportCsv({ ...period, type: 'vendas' }), 'utf8').split(
     '\r\n',

@@ -9,7 +9,7 @@ import { freshDatabase } from './database';
 
 type ProductFields = Partial<typeof products.$inferInsert>;
 
-/** A restaurant with its register open. Products are sold by `line`. */
+/** Empties the database and opens the register. `line` makes an order line that sells a product. */
 export async function openForSales({ initialFloat = 0 } = {}) {
   await freshDatabase();
   const categoryId = db.insert(categories).values({ name: 'Cardápio' }).returning().get().id;

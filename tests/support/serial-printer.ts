@@ -6,7 +6,9 @@ import { join } from 'node:path';
 
 import { afterAll } from 'vitest';
 
-/** The far end of the cable: it passes on what arrives, a jammed printer only once it is told to. */
+/**
+ * A Python program that creates a pseudo-terminal and reads from it as a printer. A jammed one waits for `clearJam()`.
+ */
 const PRINTER = `
 import os, pty, sys, time, tty
 port, cable = pty.openpty()
@@ -20,13 +22,13 @@ while True:
     except OSError: time.sleep(0.01) # nobody has the port open
 `;
 
-/** A printer at a real serial port of the system's. It may be pulled out and plugged in again, under the same path. */
+/** A stand-in for a printer at a real serial port. It can be unplugged and plugged in again under the same path. */
 export class SerialPrinter {
   private readonly folder = mkdtempSync(join(tmpdir(), 'zarnfood-serial-'));
   private readonly link = join(this.folder, 'printer');
   private printer: ChildProcess | undefined;
   private received = Buffer.alloc(0);
-  /** Printers are found under /dev. */
+  /** The program only accepts ports under /dev, so the path begins there and leads to the test's folder. */
   readonly path = `/dev/..${this.link}`;
 
   constructor() {
@@ -60,7 +62,7 @@ export class SerialPrinter {
     rmSync(this.link);
   }
 
-  /** All that ever came out of it. */
+  /** Everything that was printed so far, also before the printer was unplugged. */
   get paper(): string {
     return this.received.toString('latin1');
   }

@@ -1,4 +1,7 @@
-/** For a locator's `filter`: a press on what has only just come into its place does nothing. */
+/**
+ * For a locator's `filter`. A button that has just moved under the pointer ignores presses for a moment (see
+ * `markAsMoved`): this waits until that is over.
+ */
 export const isSettled = (control: Element): boolean =>
   [...document.querySelectorAll<HTMLElement>('[data-moved-at]')].every(
     (place) => !place.contains(control) || performance.now() - Number(place.dataset.movedAt) > 700,
