@@ -11,7 +11,7 @@ import { WaiterMenuPage } from './Menu';
 import { type Place, placeAt, usePath } from './navigation';
 import { WaiterTableDetailPage } from './TableDetail';
 
-/** The waiters' app: its pages, and what is true on each of them. */
+/** The waiters' app: the page of the current address, and around it the notices that every page shows. */
 export function Comanda() {
   const path = usePath();
   const place = placeAt(path);
@@ -25,7 +25,8 @@ export function Comanda() {
   const waiting = useWaitingCarts().length;
   const shown = useRef({ waiting, path });
   useLayoutEffect(() => {
-    // An order that has arrived takes its bar away, and the page moves up: a press would mean the table above.
+    // When an order has arrived, its bar above the page disappears, and the page moves up. Presses are ignored for a
+    // moment, or they would hit the wrong table.
     if (shown.current.path === path && shown.current.waiting !== waiting) markAsMoved(page.current!);
     shown.current = { waiting, path };
   }, [waiting, path]);
@@ -35,7 +36,7 @@ export function Comanda() {
       {isSignedIn && <WaitingCarts />}
       <div ref={page} className="relative min-h-0 flex-1">
         <Page place={place} />
-        {/* On the edge of the page's header: it comes and goes, and nothing may move under a finger for it. */}
+        {/* Lies over the edge of the page's header, so that no button moves when this bar appears or disappears. */}
         <ConnectionBar className="absolute inset-x-0 top-13" />
       </div>
       <NoticeBar />

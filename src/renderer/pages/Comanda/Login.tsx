@@ -16,7 +16,7 @@ export function WaiterLoginPage() {
   const { request, loading } = useWaiterApi();
 
   useEffect(() => {
-    // Whether it is still good shows with the first request.
+    // The stored session may have expired. The first request finds out, and then leads back to this page.
     if (browserSession.token()) enter();
   }, []);
 

@@ -19,7 +19,7 @@ interface WaiterMenuPageProps {
   isCartOpen: boolean;
 }
 
-/** Takes an order at the table. */
+/** The page where a waiter takes an order: the menu, or the cart if that is open. */
 export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps) {
   const { answer: menu = [], loading } = useAnswer('GET /menu');
   const [chosenId, chooseCategory] = useState<number>();
@@ -94,7 +94,10 @@ export function WaiterMenuPage({ tableNumber, isCartOpen }: WaiterMenuPageProps)
   );
 }
 
-/** Options are chosen at the counter. Where each of them costs something, the dish alone would be sold too cheap. */
+/**
+ * True if a required option always costs extra, as the size of an açaí does. Options can't be chosen on this page, so
+ * the dish would be sold too cheaply.
+ */
 const isPricedByOptions = ({ extraGroups }: MenuProduct) =>
   extraGroups.some(({ minSelections, items }) => minSelections > 0 && items.every(({ price }) => price > 0));
 
@@ -118,7 +121,7 @@ const CategoryButton = ({ isChosen, onPress, children }: CategoryButtonProps) =>
   </button>
 );
 
-/** The search is for the chosen category. What it misses may be one press away. */
+/** Shown when the chosen category has no dish that matches the search: lists the other categories that have one. */
 function FoundElsewhere({ categories, onChoose }: { categories: MenuCategory[]; onChoose: (id: number) => void }) {
   return (
     <div className="py-8 text-center">

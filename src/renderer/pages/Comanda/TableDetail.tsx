@@ -17,20 +17,20 @@ import { useAnswer } from './useAnswer';
 
 export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) {
   const { answer: table, refusal, reload } = useAnswer('GET /tables/:number', { of: tableNumber });
-  // The next page's: on a slow network it is there by the time the waiter is.
+  // Loads the menu in advance, because the next page needs it and the network may be slow.
   useAnswer('GET /menu');
   const { request, loading: sending } = useWaiterApi();
   const [isPaying, setPaying] = useState(false);
-  // Sent again after a lost answer, a payment is the same one.
+  // If the answer to a payment gets lost, the waiter sends it again under the same id, and it is recorded only once.
   const [requestIdOf] = useState(requestIds);
-  // The answer's are in the order in which they came.
+  // Shows the newest order first.
   const orders = [...(table?.orders ?? [])].reverse();
   const list = useRef<HTMLElement>(null);
-  // Paid by somebody else, or by the last request, whose answer got lost.
+  // The bill is paid already: at the counter, or by a payment from this phone whose answer got lost.
   if (isPaying && orders.length === 0) setPaying(false);
   const isCleaning = table?.status === 'cleaning';
   const cards = [isCleaning, ...orders.map(({ id }) => id)].join();
-  // One that comes or goes moves the others. A served one leaves them where they are.
+  // An order that appears or disappears moves the other cards, so presses are ignored for a moment.
   useLayoutEffect(() => markAsMoved(list.current), [cards]);
 
   async function send(call: Call, of: number, done: string) {
@@ -40,12 +40,12 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
     } catch (error) {
       notify.error(error);
     }
-    // Also after a refusal: somebody else was faster.
+    // Reloads after a refusal, too: a colleague may have served the order or released the table already.
     await reload();
   }
 
   function addOrder() {
-    // What the guests want can be written down meanwhile.
+    // The waiter can still write the order down while the register is being opened.
     if (table?.isRegisterClosed) notify.error('O caixa está fechado. Peça para abrir.');
     go(
       menuPath(tableNumber),
@@ -55,12 +55,12 @@ export function WaiterTableDetailPage({ tableNumber }: { tableNumber: number }) 
 
   async function openPayment() {
     setPaying(true);
-    // Somebody may have ordered since the page was opened.
+    // The guests may have ordered more since the page was loaded.
     await reload();
   }
 
   async function closeBill(payment: Payment, change: number) {
-    // The next guests may owe the very same.
+    // The order ids belong to the payment: the next guests may owe the same amount, and that is another payment.
     const requestId = requestIdOf({ payment, orders: orders.map(({ id }) => id) });
     try {
       await request('POST /tables/:number/close-bill', {

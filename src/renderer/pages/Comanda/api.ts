@@ -6,7 +6,7 @@ import { useCallback, useState } from 'react';
 import { reach } from './connection';
 import { askForPin } from './navigation';
 
-/** The menu is long, and half of it is of no use. */
+/** Reading gets a longer timeout than sending, because the menu is long and can't be used until all of it is there. */
 const READING_MS = 45_000;
 const SENDING_MS = 15_000;
 
@@ -14,14 +14,14 @@ export type Call = keyof WaiterApi;
 export type Answer<C extends Call> = ReturnType<WaiterApi[C]>;
 
 interface Details<C extends Call> {
-  /** The table's number or the order's id. */
+  /** Replaces `:number` or `:id` in the path: the table's number or the order's id. */
   of?: number;
   body?: Parameters<WaiterApi[C]>[0];
-  /** The session of somebody else, who asked for this before they signed out. */
+  /** The session token of a waiter who has signed out since. Without it, the signed-in waiter's token is used. */
   session?: string;
 }
 
-/** Asks the restaurant's computer. Whatever fails has a text for the waiter. */
+/** Sends a request to the restaurant's computer. Every error that it throws has a text for the waiter. */
 export async function ask<C extends Call>(call: C, { of, body, session }: Details<C> = {}): Promise<Answer<C>> {
   const [method, path] = call.split(' ') as [string, string];
   const token = session ?? browserSession.token();
@@ -32,7 +32,7 @@ export async function ask<C extends Call>(call: C, { of, body, session }: Detail
     patienceMs: method === 'GET' ? READING_MS : SENDING_MS,
   });
   if (status === 401 && call !== 'POST /auth') {
-    // Somebody may have signed in while this was on its way.
+    // A new session may have begun since this request was sent: that one is still valid.
     if (browserSession.token() === token) browserSession.expire();
     if (!session) askForPin();
     throw new SessionExpired();
@@ -50,7 +50,7 @@ export class SessionExpired extends Error {
   }
 }
 
-/** For what a button sends: `loading` until it is answered. */
+/** `ask` for buttons: `loading` is true until the request is answered. */
 export function useWaiterApi() {
   const [loading, setLoading] = useState(false);
   const request = useCallback(async <C extends Call>(call: C, details?: Details<C>): Promise<Answer<C>> => {

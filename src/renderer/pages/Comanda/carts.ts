@@ -21,11 +21,15 @@ export interface CartLine {
 
 interface Order {
   lines: CartLine[];
-  /** The ids of the guests' open orders, as the waiter saw them. Without it, the order is for whoever sits at the table. */
+  /**
+   * The ids of the guests' open orders, as the waiter saw them. If missing, whoever sits at the table gets the order.
+   */
   bill?: number[];
   /** The table where those guests sit now, if they have moved. */
   movedTo?: number;
-  /** Set once the order has been sent. Unchanged, it is sent again under the same id, so the kitchen gets it only once. */
+  /**
+   * Set when the order is first sent. If it is sent again unchanged, the id is the same, so the kitchen gets it once.
+   */
   requestId?: string;
 }
 
@@ -54,7 +58,10 @@ interface Sender {
 type Carts = Partial<Record<number, Cart>>;
 
 const KEY = 'zarncomanda_carts';
-/** A phone that finds the network again the next morning must not wake up the kitchen with last night's order. */
+/**
+ * How long an unanswered order is sent again automatically. A phone that finds the network again the next morning must
+ * not send the kitchen last night's order.
+ */
 const SENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'Ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
 const SENDER_IS_OUT = 'A sessão de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
@@ -72,7 +79,7 @@ function withState(cart: object): Cart {
   return { state, ...cart } as Cart;
 }
 
-/** The carts of this phone. They are stored in localStorage, and so outlive a reload. */
+/** The carts of this phone. localStorage keeps a copy, so that a reload of the page loses no order. */
 export const useCarts = create<Carts>()(() => stored() ?? {});
 
 /**
@@ -170,7 +177,8 @@ async function deliver(tableNumber: number): Promise<void> {
   const cart = useCarts.getState()[tableNumber];
   if (cart?.state !== 'sending' || underway.has(cart.requestId)) return;
   const { requestId, sentAt, sentBy, lines, bill, movedTo = tableNumber } = cart;
-  // The order of a waiter who has signed out since is sent with their old session, or it would count for another waiter.
+  // The order counts for the waiter who sent it. If another waiter has signed in since, it needs the sender's old
+  // session.
   const oldSession = sentBy.user === browserSession.user() ? undefined : (sentBy.session ?? undefined);
   if (!oldSession && !browserSession.token()) return;
   if (Date.now() - sentAt > SENT_FOR_MS) return putOnHold(tableNumber, TOO_LATE);
@@ -204,8 +212,8 @@ async function deliver(tableNumber: number): Promise<void> {
 }
 
 /**
- * The waiter stopped an order and then changed or discarded it, but its first version has reached the kitchen after all.
- * The waiter decides whether the changed one is still to be sent.
+ * The waiter stopped an order and then changed or discarded it, but its first version has reached the kitchen after
+ * all. The waiter decides whether the changed one is still to be sent.
  */
 function tellOfEarlierOrder(tableNumber: number): void {
   const cart = latest()[tableNumber];

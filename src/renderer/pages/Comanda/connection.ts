@@ -6,10 +6,10 @@ type Connection = 'good' | 'slow' | 'lost';
 const SLOW_AFTER_MS = 5000;
 const TRIED_AGAIN_AFTER_MS = 3000;
 
-/** How the way to the restaurant's computer is, as the last requests found it. */
+/** The state of the connection to the restaurant's computer, as the last requests found it. */
 export const useConnection = create<{ connection: Connection }>()(() => ({ connection: 'good' }));
 
-/** Calls back when the computer can be reached again, and when the phone comes out of a pocket. */
+/** Calls back when the restaurant's computer can be reached again, and when the waiter turns the phone's screen on. */
 export function onReturn(callback: () => void): () => void {
   const stop = useConnection.subscribe((now, before) => {
     if (before.connection === 'lost' && now.connection !== 'lost') callback();
@@ -29,8 +29,8 @@ export class NoConnection extends Error {
 }
 
 /**
- * Sends a request and reads its whole answer. Fails with `NoConnection` when either gets lost, or when somebody else
- * answers, as the login page of a Wi-Fi does: ours is always JSON.
+ * Sends a request and reads its whole answer. Throws `NoConnection` if either gets lost, or if the answer isn't JSON:
+ * then it comes from something else than ZarnFood, such as the login page of a Wi-Fi network.
  */
 export async function reach(
   address: string,
@@ -54,7 +54,7 @@ export async function reach(
 }
 
 function find(connection: Connection): void {
-  // What is slow while nothing else arrives is no news.
+  // A request that is slow while the connection is lost must not show it as merely slow.
   const isKnown = connection === 'slow' && useConnection.getState().connection === 'lost';
   if (!isKnown) useConnection.setState({ connection });
 }

@@ -4,7 +4,7 @@ const LOGIN = '/comanda/login';
 export const DASHBOARD = '/comanda/dashboard';
 export const tablePath = (number: number) => `/comanda/table/${number}`;
 export const menuPath = (number: number) => `${tablePath(number)}/menu`;
-/** A page of its own for the phone's back key: it leads to the menu, not away from what was chosen. */
+/** The cart has its own address, so that the phone's back key leads from the cart to the menu. */
 export const cartPath = (number: number) => `${menuPath(number)}#sacola`;
 
 export type Place =
@@ -13,7 +13,7 @@ export type Place =
   | { page: 'table'; tableNumber: number }
   | { page: 'menu'; tableNumber: number; isCartOpen: boolean };
 
-/** Every other address leads to the sign-in, and that to the tables. */
+/** The page that an address stands for. Unknown addresses open the sign-in page. */
 export function placeAt(path: string): Place {
   if (path === DASHBOARD) return { page: 'dashboard' };
   const [, table, menu, cart] = /^\/comanda\/table\/(\d+)(\/menu(#sacola)?)?$/.exec(path) ?? [];
@@ -22,12 +22,13 @@ export function placeAt(path: string): Place {
   return menu ? { page: 'menu', tableNumber, isCartOpen: Boolean(cart) } : { page: 'table', tableNumber };
 }
 
+/** What the browser's history stores with each page. */
 interface Entry {
-  /** The pages that the back key leads through. */
+  /** The paths of the pages before this one, which the back key leads to. */
   trail: string[];
-  /** What was asked for before the sign-in came in between. */
+  /** On the sign-in page: the path of the page to open afterwards. */
   wanted?: string;
-  /** On a table's menu: the open orders of the guests who order, as the waiter saw them. */
+  /** On a table's menu: the ids of the guests' open orders, as the waiter saw them on the page before. */
   bill?: number[];
 }
 
@@ -55,7 +56,10 @@ export function go(path: string, bill?: number[]): void {
   tell();
 }
 
-/** Steps back to a page where there is a way back to it: pages that are done with don't pile up behind the back key. */
+/**
+ * Opens a page by going back in the history if the waiter has come from there. So the back key never leads to pages
+ * that the waiter has finished with.
+ */
 export function returnTo(path: string): void {
   const { trail } = entry();
   const place = trail.lastIndexOf(path);
@@ -67,10 +71,10 @@ export function askForPin(): void {
   if (placeAt(currentPath()).page !== 'login') replace(LOGIN, { ...entry(), wanted: currentPath() });
 }
 
-/** Signed out: whoever comes next begins with the tables. */
+/** Opens the sign-in page after signing out. The next waiter then begins with the tables. */
 export const leave = (): void => replace(LOGIN, { trail: [] });
 
-/** To the page that was asked for, or the tables. */
+/** After the sign-in, opens the page that needed it, or the tables. */
 export function enter(): void {
   const { wanted = DASHBOARD, ...kept } = entry();
   replace(wanted, kept);

@@ -7,7 +7,7 @@ export interface Notice {
   action?: { label: string; onPress: () => void };
 }
 
-/** What has just happened: the latest alone, there is no room for more. */
+/** The notice on the screen. A new one replaces it, because a phone has no room for two. */
 export const useNotice = create<{ notice: Notice | null }>()(() => ({ notice: null }));
 
 let timer: ReturnType<typeof setTimeout> | undefined;

@@ -8,23 +8,27 @@ import { notify } from './notices';
 
 interface Held {
   answer?: unknown;
-  /** Why the last request was answered with none. */
+  /** Why the last request was refused. */
   refusal?: string;
+  /** The number of the request that brought the answer: newer requests have higher numbers. */
   turn: number;
 }
 
-/** The last answers: a page that is opened again shows what it had, and isn't empty while the network is slow. */
+/** The last answers, by request. A page that is opened again shows its last answer until the new one arrives. */
 const useAnswers = create<Partial<Record<string, Held>>>()(() => ({}));
 let turns = 0;
 
 const shown = new Set<() => void>();
 
-/** For what the waiter has changed from another page. */
+/** Loads the answers on the screen again, after an order that was sent in the background has changed them. */
 export function askAgain(): void {
   for (const reload of shown) reload();
 }
 
-/** What a page shows: asked for when it opens, when the connection or the waiter comes back, and `everyMs`. */
+/**
+ * Loads what a page shows: when the page opens, when the connection is back, when the phone's screen is turned on, and
+ * every `everyMs` milliseconds.
+ */
 export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: number; everyMs?: number } = {}) {
   const key = `${call} ${of}`;
   const held = useAnswers((answers) => answers[key]);
@@ -39,7 +43,7 @@ export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: numbe
       // A slow answer never replaces a newer one.
       if ((useAnswers.getState()[key]?.turn ?? 0) < turn) useAnswers.setState({ [key]: { answer: fresh, turn } });
     } catch (error) {
-      // That there is no connection stands over every page, for as long as it is so.
+      // A lost connection needs no notice: ConnectionBar shows it on every page.
       if (!(error instanceof NoConnection)) {
         notify.error(error);
         useAnswers.setState((answers) => ({ [key]: { turn, ...answers[key], refusal: errorText(error) } }));
@@ -59,7 +63,7 @@ export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: numbe
     const refresh = () => void reload();
     const stop = onReturn(refresh);
     shown.add(refresh);
-    // On a slow network they would pile up.
+    // While a request is unanswered, no new one is sent: on a slow network they would pile up.
     const timer = everyMs && setInterval(() => underway.current === 0 && void reload(), everyMs);
     return () => {
       stop();

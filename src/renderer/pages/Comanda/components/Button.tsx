@@ -7,7 +7,7 @@ import { Spinner } from './Spinner';
 interface ButtonProps {
   look?: 'main' | 'plain' | 'urgent' | 'money';
   icon?: LucideIcon;
-  /** Shows that it works and ignores presses, as it does until a promise that `onPress` returned settles. */
+  /** Shows a spinner and ignores presses. The button also does so until the promise that `onPress` returns settles. */
   busy?: boolean;
   disabled?: boolean;
   onPress: () => unknown;
@@ -21,7 +21,7 @@ const LOOKS = {
   money: 'bg-success text-on-brand',
 };
 
-/** As wide as its place, and high enough for a thumb that isn't looked at. */
+/** A button as wide as its container, and high enough to be hit without looking. */
 export function Button({ look = 'plain', icon: Icon, busy = false, disabled, onPress, children }: ButtonProps) {
   const [pending, press] = usePending(onPress);
   const isBusy = busy || pending;

@@ -10,7 +10,7 @@ import { Button } from './Button';
 import { Header } from './Header';
 import { PressableIcon } from './PressableIcon';
 
-/** What is about to go to the kitchen, or is on its way there. */
+/** Shows the cart of a table. The waiter can change it until it is being sent. */
 export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Cart | undefined }) {
   const { connection } = useConnection();
   const lines = cart?.lines ?? [];
@@ -42,7 +42,7 @@ export function CartView({ tableNumber, cart }: { tableNumber: number; cart: Car
           ))}
         </ul>
       </main>
-      {/* "Ver Sacola" was here. */}
+      {/* A moment ago, the button "Ver Sacola" was in this place: a second press on it must not send the order. */}
       <footer key={cart?.movedTo} ref={markAsMoved} className="bg-surface border-line shrink-0 space-y-3 border-t p-3">
         {isSending && connection !== 'good' && (
           <div className="flex items-center justify-between gap-3">

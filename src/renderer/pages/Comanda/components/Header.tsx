@@ -6,9 +6,9 @@ import { PressableIcon } from './PressableIcon';
 interface HeaderProps {
   title: string;
   onBack: () => void;
-  /** Under the title. */
+  /** Shown under the title. */
   status?: ReactNode;
-  /** At the right end. */
+  /** Shown at the right end. */
   children?: ReactNode;
 }
 

@@ -1,6 +1,6 @@
 import { hideNotice, useNotice } from '../notices';
 
-/** Lies over the page's title: never over a button that somebody is about to press. */
+/** Shows the latest notice over the page's title, where it covers no button that the waiter may be about to press. */
 export function NoticeBar() {
   const { notice } = useNotice();
   return (

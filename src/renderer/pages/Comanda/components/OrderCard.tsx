@@ -27,8 +27,8 @@ interface OrderCardProps {
 
 export function OrderCard({ order: { id, status, total, items }, onServe }: OrderCardProps) {
   const isReady = status === 'ready';
-  // Once it is served, the place of its button stays, and that of a status in two lines: the next order's button must not
-  // slide under the finger.
+  // When the waiter serves the order, the card keeps its height, or the next order's button would move under the
+  // finger: the button only becomes invisible, and the header always has room for a status in two lines.
   const [hadButton] = useState(status !== 'delivered');
   return (
     <article className={`bg-surface overflow-hidden rounded-xl border ${isReady ? 'border-amber' : 'border-line'}`}>
@@ -55,7 +55,10 @@ export function OrderCard({ order: { id, status, total, items }, onServe }: Orde
   );
 }
 
-/** As it was ordered. What was settled since then isn't in the order's total any more, so it is named. */
+/**
+ * One line of the order, with the quantity that was ordered. Units that were paid or returned since then are named
+ * below, because the order's total no longer includes them.
+ */
 function Line({ line }: { line: BillLine }) {
   const { quantity, productName, notes, extras, paidQuantity, cancelledQuantity } = line;
   const settled = [

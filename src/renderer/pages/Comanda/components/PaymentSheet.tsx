@@ -14,14 +14,14 @@ export type Payment = Required<Pick<WaiterPayment, 'paymentMethod' | 'discount' 
 
 interface PaymentSheetProps {
   table: WaiterTableDetails;
-  /** Until it settles the sheet stays and ignores presses. */
+  /** Sends the payment. Until the promise settles, the button "Finalizar" ignores presses. */
   onConfirm: (payment: Payment, change: number) => Promise<void>;
   onClose: () => void;
 }
 
 const openSheet = (sheet: HTMLDialogElement | null) => sheet?.showModal();
 
-/** Asks how a table pays. It rises from below, where the thumb is, and sends nothing itself. */
+/** The dialog for closing a table's bill, at the lower edge of the screen. It hands the payment to `onConfirm`. */
 export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
   const { number, orders, totalAmount, serviceFeePercent } = table;
   const [paymentMethod, setPaymentMethod] = useState<PaymentMethodOption>('cash');
@@ -38,11 +38,11 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
       ref={openSheet}
       aria-labelledby="payment-title"
       onClose={onClose}
-      // A press beside it, the phone's back key...
+      // A press beside the sheet closes it, and so does the phone's back key.
       closedby="any"
       className="bg-surface text-ink backdrop:bg-backdrop fixed mx-auto mt-auto mb-0 max-h-[92dvh] w-full max-w-2xl overflow-y-auto rounded-t-xl"
     >
-      {/* The page's own lie in the shade behind the sheet. */}
+      {/* The page has these two as well, but there the sheet's backdrop covers them. */}
       <ConnectionBar className="mt-3" />
       <NoticeBar />
       <div className="space-y-4 p-4">
@@ -98,7 +98,7 @@ export function PaymentSheet({ table, onConfirm, onClose }: PaymentSheetProps) {
         <MoneyField label="Desconto" value={discount} onChange={setDiscount} />
         {paymentMethod === 'cash' && <MoneyField label="Valor Recebido" value={received} onChange={setReceived} />}
       </div>
-      {/* Beside the phone's keyboard there is no room for it and a field. */}
+      {/* While the phone's keyboard is open, the footer isn't sticky: it would cover the field that is typed in. */}
       <footer className="bg-surface border-line bottom-0 grid grid-cols-2 gap-3 border-t p-3 [@media(min-height:30rem)]:sticky">
         <dl className="col-span-2 px-1">
           <Sum label="Total a Pagar" reais={due} />

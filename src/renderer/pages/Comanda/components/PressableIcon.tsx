@@ -5,12 +5,12 @@ interface PressableIconProps {
   label: string;
   onPress: () => void;
   disabled?: boolean;
-  /** For its colours and place. */
+  /** Classes for the button's colours and position. */
   className?: string;
   spinning?: boolean;
 }
 
-/** Large enough for a thumb in a hurry. */
+/** A round button with only an icon, large enough to be hit in a hurry. */
 export function PressableIcon({ icon: Icon, label, onPress, disabled, className = '', spinning }: PressableIconProps) {
   return (
     <button

@@ -5,7 +5,7 @@ import { Plus } from 'lucide-react';
 
 interface ProductCardProps {
   product: MenuProduct;
-  /** In the cart already. */
+  /** How many of the dish are in the cart already. */
   quantity: number;
   onAdd: () => void;
 }
@@ -19,7 +19,7 @@ export function ProductCard({ product, quantity, onAdd }: ProductCardProps) {
           src={resolveImageUrl(imagePath)}
           alt=""
           loading="lazy"
-          // Orders go first on a weak network.
+          // On a weak network, pictures must not delay orders.
           fetchPriority="low"
           className="bg-sunken size-16 shrink-0 rounded-lg object-cover"
         />

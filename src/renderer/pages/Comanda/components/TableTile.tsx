@@ -32,7 +32,7 @@ export function TableTile({ table }: { table: WaiterTable }) {
   );
 }
 
-/** A ready order comes first: it gets cold. */
+/** Label and colours of a table. A ready order matters more than the table's status, because the food gets cold. */
 function stateOf({ status, hasReadyOrders }: WaiterTable): { label: string; look: string } {
   if (hasReadyOrders) return { label: 'Pronto!', look: 'tint-amber tinted' };
   if (status === 'occupied') return { label: 'Ocupada', look: 'tint-danger bg-surface border-(--tint)' };

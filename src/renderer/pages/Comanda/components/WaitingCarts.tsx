@@ -3,13 +3,13 @@ import { ChevronRight } from 'lucide-react';
 import { isOpen, useCarts } from '../carts';
 import { cartPath, go } from '../navigation';
 
-/** Orders that aren't in the kitchen yet, but for the one on the screen. */
+/** The carts that are being sent or are on hold, except the one on the screen. */
 export const useWaitingCarts = () =>
   Object.entries(useCarts())
     .map(([number, cart]) => ({ tableNumber: Number(number), cart }))
     .filter(({ tableNumber, cart }) => cart && cart.state !== 'filling' && !isOpen(tableNumber));
 
-/** Leads to them, wherever the waiter has gone meanwhile. */
+/** A bar above every page for each cart that is being sent or is on hold. Pressing it opens the cart. */
 export function WaitingCarts() {
   return useWaitingCarts().map(({ tableNumber, cart }) => (
     <button
