@@ -12,7 +12,7 @@ import { Difference } from './Difference';
 
 interface CashCloseSummaryProps {
   closing: CashCloseResult;
-  /** Whoever counted isn't told what should have been there. */
+  /** True in blind mode: the cashier sees only the counted sums, not the expected ones. */
   blind: boolean;
   onClose: () => void;
 }
@@ -24,7 +24,7 @@ interface Comparison {
   difference: number;
 }
 
-/** What a closing came to. */
+/** The result of closing the register: the counted sums, and how they differ from the expected ones. */
 export function CashCloseSummary({ closing, blind, onClose }: CashCloseSummaryProps) {
   const { invoke } = useIpc();
   const mayManage = useMayManage();

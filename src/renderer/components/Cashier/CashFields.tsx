@@ -6,7 +6,7 @@ import type { KeyboardEvent } from 'react';
 
 import { Total } from '../Orders/Amounts';
 
-/** What somebody types for an action on the register; each action reads what it needs. */
+/** The input for all actions on the register. Each action uses only some of the fields. */
 export interface CashEntries {
   amount: number | null;
   categoryId: number | null;
@@ -72,7 +72,10 @@ const COUNTED = [
   { name: 'countedPix', label: 'Pix (R$)' },
 ] as const;
 
-/** Enter leads to the next field: sent too early, it would close the register with the rest uncounted. */
+/**
+ * Moves the focus to the next field on Enter. Normally, Enter would submit the form and close the register before all
+ * sums are entered.
+ */
 function goOn(event: KeyboardEvent<HTMLInputElement>): void {
   if (event.key !== 'Enter') return;
   event.preventDefault();

@@ -14,7 +14,7 @@ export type CashActionType = 'open' | 'close' | 'expense' | 'income';
 export interface CashierActionModalProps {
   type: CashActionType;
   onClose: () => void;
-  /** The register has changed. After a closing the dialog stays, to show what came of it. */
+  /** Called when the action is done. After closing the register, the dialog stays open and shows the result. */
   onSuccess: () => void;
 }
 
@@ -35,14 +35,14 @@ const ACTIONS = {
   income: { title: 'Lançar Suprimento', button: 'LANÇAR AGORA', done: 'Entrada lançada!', Fields: MovementFields },
 };
 
-/** Opens or closes the register, or moves cash. Whoever does it says who they are first, every time. */
+/** The dialog to open or close the register, or to add or take out cash. It always asks for the PIN first. */
 export function CashierActionModal({ type, onClose, onSuccess }: CashierActionModalProps) {
   const { invoke } = useIpc();
   const settings = useRequest(IpcChannel.CASH_GET_SETTINGS, []);
   const current = useRequest(IpcChannel.CASH_CURRENT, type === 'close' ? [] : null);
   const isMovement = type === 'expense' || type === 'income';
   const reasons = useRequest(IpcChannel.CASH_CATEGORY_LIST, isMovement ? [] : null).data ?? [];
-  // Under a category of revenue, the books would count an expense as income.
+  // For an expense, offer only expense categories. In a revenue category, the books would count it as income.
   const categories = type === 'expense' ? reasons.filter((category) => category.type === 'expense') : reasons;
   const [idOf] = useState(requestIds);
   const [pin, setPin] = useState('');
@@ -112,7 +112,7 @@ export function CashierActionModal({ type, onClose, onSuccess }: CashierActionMo
           />
         </div>
       )}
-      {/* Over the whole dialog: what was typed stays beneath, for another try. */}
+      {/* Covers the form instead of replacing it, so the input is still there if the request fails. */}
       {busy && (
         <output className="bg-surface/90 absolute inset-0 flex flex-col items-center justify-center gap-3 font-semibold">
           <Spinner className="size-8" />

@@ -1,6 +1,6 @@
 import { cn, formatCurrency } from '@renderer/lib';
 
-/** More money than expected is blue, less is red. */
+/** The text colour for a cash difference: blue for too much money, red for too little, green for none. */
 export const differenceColor = (reais: number): string =>
   reais === 0 ? 'text-success' : reais > 0 ? 'text-info' : 'text-danger';
 

@@ -1,7 +1,7 @@
 import { EmptyState } from '@renderer/ui';
 import { Wallet } from 'lucide-react';
 
-/** In place of a cash session's details. */
+/** Shown instead of a cash session's details until one is selected. */
 export const NoSessionSelected = () => (
   <EmptyState
     icon={Wallet}

@@ -9,7 +9,7 @@ interface PinPadProps {
   onChange: (pin: string) => void;
 }
 
-/** Six dots and their keys, for a finger or a keyboard. "OK" and Enter send the form around it. */
+/** A field for a PIN with keys for touch screens. "OK" and Enter submit the form that contains it. */
 export function PinPad({ value, onChange }: PinPadProps) {
   const type = (text: string) => onChange(text.replace(/\D/g, '').slice(0, LONGEST_PIN));
   const digitKey = (digit: string) => (
@@ -30,7 +30,7 @@ export function PinPad({ value, onChange }: PinPadProps) {
             )}
           />
         ))}
-        {/* The keys below are enough for a finger: no other keyboard rises over them. */}
+        {/* `inputMode="none"` keeps the phone's own keyboard closed, which would cover the keys below. */}
         <input
           type="password"
           inputMode="none"

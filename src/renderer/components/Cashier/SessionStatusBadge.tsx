@@ -3,7 +3,7 @@ import type { CashSession } from '@shared/types/records';
 
 interface SessionStatusBadgeProps {
   status: CashSession['status'];
-  /** A manager has checked what was counted. */
+  /** True if a manager has confirmed the counted sums. */
   reconciled: boolean;
 }
 

@@ -11,18 +11,18 @@ interface Slice {
 interface DonutProps {
   label: string;
   slices: Slice[];
-  /** For the numbers beside the names; plain unless it is given. */
+  /** Formats the values in the legend. By default, they are shown as plain numbers. */
   format?: (value: number) => string;
   innerRadius?: number;
   outerRadius?: number;
-  /** Degrees between two slices. */
+  /** The space between two slices, in degrees. */
   gap?: number;
 }
 
-/** Without anything to share out, the ring is there and pale. */
+/** A pale full ring, shown if all values are 0. */
 const NOTHING = { value: 1, fill: 'var(--color-sunken)' };
 
-/** A ring, and under it every slice's name with its number: nobody has to guess at angles. */
+/** A ring chart with a legend below it that shows each slice's name and value. */
 export function Donut({ label, slices, format = String, innerRadius = 60, outerRadius = 80, gap = 0 }: DonutProps) {
   const isEmpty = slices.every(({ value }) => value === 0);
   return (

@@ -2,28 +2,28 @@ import { cn } from '@renderer/lib/cn';
 import { type ReactNode, useId } from 'react';
 import { Area, type AreaProps, CartesianGrid, Tooltip, type TooltipProps } from 'recharts';
 
-/** Everything here is drawn at once: a figure that still grows is a wrong figure. */
+/** The shared parts of all charts. Animations are off, because a growing bar shows wrong values until it is done. */
 
 const TEXT = { fill: 'var(--color-muted)', fontSize: 13 };
 
-/** For an XAxis or a YAxis: nothing but its texts. */
+/** Props for an `XAxis` or `YAxis` that shows only its labels, without lines. */
 export const AXIS = { axisLine: false, tickLine: false, tick: TEXT } as const;
 
 const number = new Intl.NumberFormat('pt-BR');
 /** "14.000" */
 export const formatTick = (value: number): string => number.format(value);
 
-/** A long name beside a bar; under the pointer it stands whole. */
+/** Shortens a long name for an axis. The chart's tooltip shows the full name. */
 export const shorten = (name: string, mostLetters: number): string =>
   name.length > mostLetters ? `${name.slice(0, mostLetters - 1)}…` : name;
 
-/** For the chart itself: as wide as its place. */
+/** Props that make a chart as wide as its container. */
 export const chartSize = (height: number) => ({ responsive: true, style: { width: '100%', height } }) as const;
 
 interface ChartFigureProps {
-  /** For whoever can't see it: what it shows, in words. */
+  /** Describes the chart for screen readers. */
   label: string;
-  /** A chart that needs more room than its place has is scrolled. */
+  /** The minimum width in pixels. If the container is narrower, the chart can be scrolled. */
   leastWidth?: number;
   children: ReactNode;
 }
@@ -38,7 +38,7 @@ export const HorizontalLines = () => (
   <CartesianGrid vertical={false} strokeDasharray="4 4" stroke="var(--color-line)" />
 );
 
-/** Appears under the pointer. */
+/** The box with exact values that appears under the pointer. */
 export const ChartTooltip = (props: TooltipProps) => (
   <Tooltip
     isAnimationActive={false}
@@ -59,7 +59,7 @@ type FadingAreaProps<Row> = Pick<AreaProps<Row, number>, 'dataKey' | 'name' | 's
   color: string;
 };
 
-/** A smooth line over an area that fades away beneath it. */
+/** A smooth line with a coloured area below it that fades out downwards. */
 export function FadingArea<Row>({ color, ...area }: FadingAreaProps<Row>) {
   const id = useId();
   return (

@@ -6,12 +6,12 @@ import type { ReactNode, Ref } from 'react';
 
 interface AmountProps {
   label: ReactNode;
-  /** For the amount alone. */
+  /** Classes for the amount, not for the label. */
   className?: string;
   children: ReactNode;
 }
 
-/** A line of a bill: what it is on the left, what it comes to on the right. */
+/** A line of a bill with its label on the left and its amount on the right. */
 export const Amount = ({ label, className, children }: AmountProps) => (
   <div className="flex items-center justify-between gap-3">
     <span className="text-muted">{label}</span>
@@ -26,7 +26,7 @@ interface AmountFieldProps {
   ref?: Ref<HTMLInputElement>;
 }
 
-/** A line of a bill that the cashier fills in. */
+/** A line of a bill whose amount the cashier enters, such as the discount. */
 export const AmountField = ({ label, ...input }: AmountFieldProps) => (
   <Field label={label} className="flex-row items-center justify-between gap-3 *:last:w-36">
     <MoneyInput nullable {...input} />
@@ -41,7 +41,7 @@ interface ServiceFeeProps {
   disabled?: boolean;
 }
 
-/** The line that guests may decline. */
+/** The service fee with a checkbox, because guests may refuse to pay it. */
 export const ServiceFee = ({ percent, reais, isCharged, onChange, disabled }: ServiceFeeProps) => (
   <div className="flex items-center justify-between gap-3">
     <Checkbox label={`Serviço (${percent}%)`} checked={isCharged} onChange={onChange} disabled={disabled} />
@@ -55,7 +55,7 @@ interface TotalProps {
   className?: string;
 }
 
-/** What the lines above it come to, to be read from across the counter. */
+/** The total of a bill, in large letters that customers can read from the other side of the counter. */
 export const Total = ({ label, reais, className }: TotalProps) => (
   <div className={cn('flex items-baseline justify-between gap-3', className)}>
     <span className="text-lg font-semibold max-sm:text-base">{label}</span>
@@ -63,7 +63,10 @@ export const Total = ({ label, reais, className }: TotalProps) => (
   </div>
 );
 
-/** Stands in a dialog's footer, beside the button that takes the money: neither is ever scrolled out of sight. */
+/**
+ * The amount to pay, and the change or the missing amount. It belongs in a dialog's footer, where it stays visible
+ * while the rest of the dialog is scrolled.
+ */
 export function Due({ reais, received }: { reais: number; received: number | null }) {
   const change = received ? roundToCents(received - reais) : 0;
   return (

@@ -10,9 +10,9 @@ import { PAYMENT_METHODS } from './payment-methods';
 interface CancelOrderDialogProps {
   order: Order;
   onClose: () => void;
-  /** Cancels an order of any channel but iFood, which must agree first. */
+  /** Cancels an order that isn't from iFood. For iFood orders, the dialog itself sends the request to iFood. */
   onCancel: (reason: string) => unknown;
-  /** iFood has cancelled it. */
+  /** Called after iFood has accepted the cancellation request. */
   onCancelled: () => void;
 }
 

@@ -8,11 +8,11 @@ import { formatSchedule } from './order-labels';
 
 interface OrderAlertsProps {
   order: Order;
-  /** Whoever had to be answered has been. */
+  /** Called after staff have answered or dismissed an alert. */
   onAnswered: () => void;
 }
 
-/** What somebody must know or answer before anything else is done with the order. */
+/** Alerts at the top of an order: a returned item, a request to cancel the order, or a scheduled delivery time. */
 export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
   const { invoke } = useIpc();
   const navigate = useNavigate();
@@ -48,7 +48,7 @@ export function OrderAlerts({ order, onAnswered }: OrderAlertsProps) {
           title="O Cliente solicitou o cancelamento deste pedido"
           action={
             <div className="flex flex-wrap gap-2">
-              {/* Says whether it is the whole order, shows photos, and takes other offers. */}
+              {/* "Negociações" shows more details, such as photos, and staff can make a counter-offer on that page. */}
               {order.externalCancellationDisputeId && (
                 <Button variant="ghost" onClick={() => navigate('/disputes')}>
                   Ver Negociação

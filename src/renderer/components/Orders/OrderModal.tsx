@@ -15,16 +15,16 @@ import { OrderAlerts } from './OrderAlerts';
 import { OrderSummary } from './OrderSummary';
 
 export interface OrderModalProps {
-  /** As `orders:get` answers it; what a list's row lacks isn't shown. */
+  /** The order as returned by `orders:get`. An order from a list works, too, but without its items. */
   order: ShownOrder;
   onClose: () => void;
-  /** What isn't given isn't offered. Each closes the dialog by itself once it is done. */
+  /** The actions. A missing one has no button. Each must close the dialog itself when it is done. */
   onUpdateStatus?: (status: OrderStatus) => unknown;
   onCancel?: (reason: string) => unknown;
   onProcessPayment?: () => unknown;
 }
 
-/** One order in full, as it was when it was opened, and what staff can do with it. */
+/** The dialog with all details of an order and the actions for it. It doesn't update while it is open. */
 export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcessPayment }: OrderModalProps) {
   const { invoke } = useIpc();
   const [cancelling, setCancelling] = useState(false);
@@ -54,7 +54,8 @@ export function OrderModal({ order, onClose, onUpdateStatus, onCancel, onProcess
         }
         description={<Origin order={order} />}
         onClose={onClose}
-        // A second Enter on the card must not start a cancellation; here the arrows scroll.
+        // Focus the content and not the first button, "Cancelar Pedido": a second Enter by mistake would press it. The
+        // arrow keys can then scroll the content, too.
         initialFocus={content}
         footer={
           <>

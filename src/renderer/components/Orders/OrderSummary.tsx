@@ -11,7 +11,7 @@ import { formatAddress, progressOf, type ShownOrder, subsidiesOf, timelineOf } f
 import { customerNameOf, MANUAL_SOURCE, orderTypeLabel, SOURCE_NAMES } from './order-labels';
 import { OrderLines } from './OrderLines';
 
-/** What was ordered, by whom, where it goes and how it is paid. */
+/** An order's items, customer, address and payment. */
 export function OrderSummary({ order }: { order: ShownOrder }) {
   const { notes, source } = order;
   const subsidies = subsidiesOf(order.benefitsDetails);
@@ -58,7 +58,7 @@ function Timeline({ order }: { order: Order }) {
     <section aria-labelledby="order-timeline">
       <Heading id="order-timeline">Linha do Tempo</Heading>
       <div className="relative mt-3">
-        {/* From the middle of the first step to the middle of the last. */}
+        {/* The line that connects the steps, from the centre of the first to the centre of the last. */}
         <div
           className="bg-line absolute top-3.75 h-0.5"
           style={{ left: `${50 / steps.length}%`, right: `${50 / steps.length}%` }}

@@ -14,7 +14,7 @@ import { PAYMENT_METHODS } from './payment-methods';
 interface PaymentDefaults {
   paymentMethod?: string | null;
   discount?: number | null;
-  /** The note that the customer will hand over. */
+  /** The amount in cash that the customer will hand over, if they need change. */
   changeFor?: number | null;
 }
 
@@ -22,20 +22,22 @@ interface BillItem {
   productName: string;
   quantity: number;
   unitPrice: number;
-  /** With its extras. Without it, the unit price times the quantity. */
+  /** The price of the whole line with its extras. The default is the unit price times the quantity. */
   amount?: number;
 }
 
 export interface Bill extends PaymentDefaults {
-  /** A table's number, or "Balcão", "Retirada" or "Entrega", which take no service fee. */
+  /** The table's number, or "Balcão", "Retirada" or "Entrega". For these three, no service fee is charged. */
   number: number | string;
-  /** What the bill itself doesn't say of its payment is taken from the first of them. */
+  /**
+   * The orders on the bill. If the bill has no payment method, discount or change, those of the first order are used.
+   */
   orders: (PaymentDefaults & { items: BillItem[] })[];
-  /** The goods, before fees and discount. */
+  /** The price of all goods, before fees and discount. */
   totalAmount: number;
-  /** What the marketplace has taken already. */
+  /** The part that the customer has already paid online to the marketplace. */
   paidOnline?: number;
-  /** Where a delivery or a pick-up starts: "paid" is paid now, anything else when it is handed over. */
+  /** For deliveries and pickups, what is preselected: "paid" for paid now, any other value for payment at handover. */
   paymentStatus?: PaymentStatus | null;
 }
 
@@ -43,7 +45,7 @@ export interface CloseBillResult {
   paymentMethod: string;
   discount: number;
   serviceFee: number;
-  /** The note handed over, when it is more than what is due. */
+  /** The amount in cash that the customer hands over, if it is more than the bill. Otherwise null. */
   changeFor: number | null;
   paymentStatus: PaymentStatus;
 }
@@ -52,13 +54,13 @@ export interface PaymentModalProps {
   bill: Bill;
   mode?: 'closeBill' | 'receive';
   orderType?: OrderType | null;
-  /** Counts for deliveries only. */
+  /** Added to the bill only if `orderType` is "delivery". */
   deliveryFee?: number;
   serviceFeePercent?: number;
   onClose: () => void;
   /**
-   * Sends the payment and closes the dialog once it is recorded. Return the promise: until it settles the dialog stays
-   * and ignores presses, so that nobody pays twice.
+   * Must record the payment, close the dialog, and return its promise. The buttons are disabled until that promise
+   * settles, so that a double click doesn't pay twice.
    */
   onConfirm: (payment: CloseBillResult) => unknown;
 }
@@ -74,7 +76,7 @@ const paymentTimes = (handOver: string) =>
     { value: 'paid', label: 'Já Pago no Balcão' },
   ] as const;
 
-/** Asks how a bill is paid. It sends nothing itself. */
+/** The dialog that asks for the payment method, discount and cash received. `onConfirm` then records the payment. */
 export function PaymentModal({
   bill,
   mode = 'closeBill',
@@ -85,7 +87,7 @@ export function PaymentModal({
   onConfirm,
 }: PaymentModalProps) {
   const isDelivery = orderType === 'delivery';
-  // Whoever orders by phone or chat isn't here yet.
+  // Customers who ordered by phone or chat may pay only when they get the food.
   const isHandedOver = isDelivery || orderType === 'pickup';
   const isCounter = ['Retirada', 'Balcão', 'Entrega'].includes(String(bill.number));
   const [firstOrder] = bill.orders;
@@ -113,7 +115,7 @@ export function PaymentModal({
   const due = amountToCollect({ total: amountDue(bill.totalAmount, charges), paidOnline });
   const note = method === 'cash' ? received : null;
 
-  // An order may come with a method of its channel's own, which no drawer expects.
+  // Null if the order has a marketplace's own payment method. The cashier must then choose one that the register knows.
   const chosenMethod = PAYMENT_METHODS.find(({ value }) => value === method)?.value ?? null;
 
   const [sending, confirm] = usePending(() => {
@@ -176,7 +178,7 @@ export function PaymentModal({
               className="max-sm:*:px-1 max-sm:*:text-sm"
             />
           )}
-          {/* Above the sums: the field for cash comes and goes below, and no button moves under the finger. */}
+          {/* Above the amounts, where these buttons don't move when the field for cash appears or disappears. */}
           <RadioGroup
             label="Forma de Pagamento"
             columns={2}

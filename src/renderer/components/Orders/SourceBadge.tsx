@@ -16,12 +16,12 @@ export const SOURCE_BADGE_IMAGES: Readonly<Record<string, { img: string }>> = {
 };
 
 interface SourceBadgeProps {
-  /** An order's source, or "table" for whatever was ordered at one. */
+  /** The order's source, or "table" for an order at a table. */
   source: string | null | undefined;
   className?: string;
 }
 
-/** Shows where an order came from. */
+/** The logo of the place where an order came from, such as iFood or the counter. */
 export function SourceBadge({ source, className }: SourceBadgeProps) {
   const look = cn('size-8 shrink-0 rounded-md object-cover', className);
   if (source === 'cardapio') {

@@ -4,7 +4,10 @@ import { changeFor } from '@shared/utils/order-totals';
 
 import type { CloseBillResult } from './PaymentModal';
 
-/** The dialog that said it is gone before the coins are counted. */
+/**
+ * Options for the message after a payment that show the change once more. The payment dialog, which showed it before,
+ * has closed by the time the cashier counts the coins. Undefined if there is no change.
+ */
 export function repeatChange(
   payment: Pick<CloseBillResult, 'changeFor'> | undefined,
   due: number | undefined,

@@ -5,7 +5,7 @@ import { roundToCents } from '@shared/utils/money';
 import { isMarketplace } from '@shared/utils/order-totals';
 import { unitPriceWithExtras } from '@shared/utils/table-bill';
 
-/** An order in full, or as much of it as a list holds. */
+/** An order with its items and customer. Both are missing if the order comes from a list. */
 export interface ShownOrder extends Order {
   items?: ShownLine[];
   customer?: Customer | null;
@@ -18,7 +18,10 @@ export interface TimelineStep {
   done: boolean;
 }
 
-/** Preparing has no time of its own, and what was cancelled shows how far it had come. */
+/**
+ * The steps of an order's timeline. There is no step for `preparing`, because its time isn't stored. A cancelled order
+ * shows the steps that it had reached.
+ */
 export function timelineOf(order: Order): TimelineStep[] {
   const { status, orderType, createdAt, confirmedAt, readyAt, deliveringAt, deliveredAt } = order;
   const isDelivery = orderType === 'delivery';
@@ -33,20 +36,23 @@ export function timelineOf(order: Order): TimelineStep[] {
   ];
 }
 
-/** How much of the way lies behind, from 0 to 1: steps may be skipped, so the last one done counts. */
+/** The progress from 0 to 1. Steps may be skipped, so it is calculated from the last step that is done. */
 export function progressOf(steps: TimelineStep[]): number {
   const last = steps.map(({ done }) => done).lastIndexOf(true);
   return Math.max(0, last) / (steps.length - 1);
 }
 
-/** A marketplace's amount holds the extras already; some lines have none. */
+/**
+ * The price of a line with its extras. Marketplaces send it as `subtotal`. For all other lines it is calculated,
+ * because their `subtotal` excludes the extras.
+ */
 export const lineAmount = (line: ShownLine, source: string): number =>
   (isMarketplace(source) && line.subtotal) || roundToCents(unitPriceWithExtras(line) * line.quantity);
 
 const UNKNOWN_ADDRESS = 'Endereço não identificado';
 const LONGEST_PLAIN_ADDRESS = 100;
 
-/** The address as it was when the order was made. Every channel stores it in a form of its own. */
+/** Formats the address stored with an order. Each source stores it in a different format, as JSON or plain text. */
 export function formatAddress(snapshot: string | null): string {
   if (!snapshot) return 'Retirada ou Balcão';
   const address = parseJson(snapshot);
@@ -70,7 +76,7 @@ export const subsidiesOf = (benefitsDetails: string | null): Subsidy[][] =>
     sponsorships.map(({ name, value }) => ({ party: PARTIES[name] ?? name, value })),
   );
 
-/** What the platform's customers and couriers call the order. */
+/** The order's number at the platform that it came from, as customers and couriers know it. Null if it has none. */
 export function externalNumber({ source, externalId, notes }: Order): string | null {
   if (source !== 'ifood' || !externalId) return externalId;
   return ifoodNumber(notes) ?? externalId.slice(-6);

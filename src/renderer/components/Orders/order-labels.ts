@@ -14,7 +14,7 @@ export const ORDER_STATUS_LABELS: Readonly<Record<OrderStatus, string>> = {
 
 export type OrderChannel = OrderSource | 'table';
 
-/** Where an order came from. Whatever isn't here was typed by staff. */
+/** The names of the sources where customers order themselves. All other orders were entered by staff. */
 export const SOURCE_NAMES: Readonly<Record<string, string>> = {
   cardapio: 'Cardápio Digital - Site',
   ifood: 'iFood',
@@ -23,7 +23,7 @@ export const SOURCE_NAMES: Readonly<Record<string, string>> = {
 };
 export const MANUAL_SOURCE = 'Lançamento Manual';
 
-/** What SourceBadge draws and filters look for: whoever sits at a table ordered there, by whatever means. */
+/** The channel for badges and filters. An order for a table always counts as "table", even if it came by WhatsApp. */
 export const channelOf = ({ orderType, source }: Pick<Order, 'orderType' | 'source'>): OrderChannel =>
   orderType === 'table' ? 'table' : source;
 
@@ -45,13 +45,13 @@ export function orderTypeLabel({ orderType, tableNumber }: Pick<Order, 'orderTyp
 
 type NamedOrder = Pick<Order, 'externalCustomerName'> & { customer?: Pick<Customer, 'name'> | null };
 
-/** Undefined when nobody gave one. */
+/** The customer's name, or undefined if the order has none. */
 export const customerNameOf = ({ customer, externalCustomerName }: NamedOrder): string | undefined =>
   customer?.name || externalCustomerName || undefined;
 
 const weekday = new Intl.DateTimeFormat('pt-BR', { weekday: 'long' });
 
-/** "sexta-feira, 12/07 às 19:30"; undefined when the time can't be read. */
+/** Formats a scheduled time as "sexta-feira, 12/07 às 19:30". Undefined if it is missing or invalid. */
 export function formatSchedule(deliveryDateTime: string | null): string | undefined {
   const date = parseDbDate(deliveryDateTime);
   return date ? `${weekday.format(date)}, ${formatDay(date)} às ${formatTime(date)}` : undefined;

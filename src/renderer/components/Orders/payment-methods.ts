@@ -1,10 +1,10 @@
 import { PAYMENT_METHOD_OPTIONS } from '@shared/utils/payment-methods';
 import { Banknote, CreditCard, QrCode } from 'lucide-react';
 
-/** A method of a marketplace's own has none. */
+/** The icons of our payment methods. The marketplaces' own methods have no icon. */
 export const PAYMENT_METHOD_ICONS = { cash: Banknote, pix: QrCode, credit: CreditCard, debit: CreditCard };
 
-/** As a RadioGroup offers them. */
+/** The payment methods as options for a `RadioGroup`. */
 export const PAYMENT_METHODS = PAYMENT_METHOD_OPTIONS.map(({ code, label }) => ({
   value: code,
   label,

@@ -21,7 +21,7 @@ interface ProductOptionsModalProps {
   onConfirm: (choice: ProductChoice) => void;
 }
 
-/** Sets up one product before it goes into the cart. */
+/** The dialog that asks for a product's options, extras, quantity and notes before it is added to the cart. */
 export function ProductOptionsModal({ product, onClose, onConfirm }: ProductOptionsModalProps) {
   const [choices, setChoices] = useState<Choices>({ options: {}, extras: {} });
   const [quantity, setQuantity] = useState(1);
@@ -141,7 +141,7 @@ function OptionGroupField({ group, chosen, onToggle }: OptionGroupFieldProps) {
               key={id}
               className="border-line-strong hover:bg-sunken has-checked:border-brand has-checked:bg-brand/8 has-checked:ring-brand has-focus-visible:outline-focus relative flex min-h-12 cursor-pointer items-center gap-3 rounded-md border px-3 py-2 select-none has-checked:ring-1 has-focus-visible:outline-3 has-focus-visible:outline-offset-2 has-disabled:pointer-events-none has-disabled:opacity-45"
             >
-              {/* A box even where only one can be chosen: pressed again, the choice is taken back. */}
+              {/* A checkbox even if only one option is allowed: unlike a radio button, it can be deselected again. */}
               <input
                 type="checkbox"
                 data-tile

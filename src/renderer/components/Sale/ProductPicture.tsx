@@ -4,11 +4,11 @@ import type { ProductSummary } from '@shared/channels/menu';
 import { UtensilsCrossed } from 'lucide-react';
 
 interface ProductPictureProps extends Pick<ProductSummary, 'imagePath'> {
-  /** Its size. */
+  /** Classes that set the picture's size. */
   className: string;
 }
 
-/** Beside a product that may be chosen; cutlery where it has no picture. */
+/** A product's picture, or an icon with cutlery if it has none. */
 export const ProductPicture = ({ imagePath, className }: ProductPictureProps) =>
   imagePath ? (
     <img

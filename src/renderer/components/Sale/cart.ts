@@ -3,20 +3,23 @@ import type { NewOrderExtra } from '@shared/channels/orders';
 export interface CartLine {
   productId: number | null;
   productName: string;
-  /** Without the extras. */
+  /** The price of one unit, without its extras. */
   unitPrice: number;
   quantity: number;
   extras: NewOrderExtra[];
   notes: string;
 }
 
-/** One more of the same joins its line. The same options chosen in another order are the same. */
+/**
+ * Adds a line to the cart. If the cart already has the same product with the same notes, options and extras, only its
+ * quantity is raised.
+ */
 export function addLine(lines: CartLine[], added: CartLine): CartLine[] {
   const same = lines.findIndex((line) => describe(line) === describe(added));
   return same < 0 ? [...lines, added] : changeLine(lines, same, { quantity: lines[same]!.quantity + added.quantity });
 }
 
-/** A line of which none is left is gone. */
+/** Changes a line of the cart. A line whose quantity becomes 0 is removed. */
 export const changeLine = (lines: CartLine[], index: number, changes: Partial<CartLine>): CartLine[] =>
   lines.map((line, at) => (at === index ? { ...line, ...changes } : line)).filter(({ quantity }) => quantity > 0);
 

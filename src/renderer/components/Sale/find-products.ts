@@ -1,7 +1,7 @@
 import type { ProductSummary } from '@shared/channels/menu';
 import { mentions } from '@shared/utils/search';
 
-/** The products on offer: a search looks in every category. */
+/** The products that can be sold now, by category. A search finds products of all categories. */
 export function findProducts(
   products: ProductSummary[],
   search: string,

@@ -4,23 +4,23 @@ import type { NewOrderExtra } from '@shared/channels/orders';
 export type OptionGroup = ProductDetails['extraGroups'][number];
 
 export interface Choices {
-  /** The ids of each group's chosen options, in the order in which they were chosen. */
+  /** The ids of the chosen options for each option group's id, in the order in which they were chosen. */
   options: Record<number, number[]>;
-  /** How many of each loose extra, for one unit. */
+  /** The quantity of each extra by its id, for one unit of the product. */
   extras: Record<number, number>;
 }
 
 export const isFull = (group: OptionGroup, chosen: number[]): boolean =>
   group.maxSelections > 1 && chosen.length >= group.maxSelections;
 
-/** Where only one can be chosen, another takes its place. */
+/** Selects or deselects an option. If only one is allowed, a new choice replaces the earlier one. */
 export function toggleOption(group: OptionGroup, chosen: number[], id: number): number[] {
   if (chosen.includes(id)) return chosen.filter((other) => other !== id);
   if (group.maxSelections === 1) return [id];
   return isFull(group, chosen) ? chosen : [...chosen, id];
 }
 
-/** What must still be chosen before the product can be sold. */
+/** One message for each option group in which too few options are chosen. Empty if the product can be sold. */
 export const missingChoices = ({ extraGroups }: ProductDetails, { options }: Choices): string[] =>
   extraGroups
     .filter(({ id, minSelections }) => (options[id]?.length ?? 0) < minSelections)

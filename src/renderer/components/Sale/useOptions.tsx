@@ -10,16 +10,19 @@ import { type ProductChoice, ProductOptionsModal } from './ProductOptionsModal';
 const PLAIN: ProductChoice = { quantity: 1, extras: [], notes: '' };
 
 interface Options {
-  /** Hands a product on as a line, once it is known how it is wanted. */
+  /** Passes a product to `onAdd`. If it has options or extras, a dialog asks for them first. */
   pick: (product: ProductSummary) => Promise<void>;
-  /** To be drawn by the page: asks for the options of what was picked. */
+  /** The dialog for options and extras, if one is open. The page must render it. */
   dialog: ReactNode;
 }
 
-/** `onAdd` stays the same between two draws, and `pick` with it. */
+/**
+ * Lets staff pick products and choose their options. Pass the same `onAdd` function on each render, so that `pick` also
+ * stays the same and the product cards aren't rendered again.
+ */
 export function useOptions(onAdd: (line: CartLine) => void): Options {
   const { invoke } = useIpc();
-  // Two quick taps may both need options: the second waits for the first.
+  // If two products are tapped quickly, the second one's dialog waits until the first one's is closed.
   const [waiting, setWaiting] = useState<ProductDetails[]>([]);
   const [first] = waiting;
 

@@ -7,7 +7,7 @@ import { useState } from 'react';
 import { SessionDetails } from './components/SessionDetails';
 import { SessionList } from './components/SessionList';
 
-/** Where a manager checks what the register's sessions came to. */
+/** The page on which managers check the cash sessions. */
 export function CashControlPage() {
   const history = useRequest(IpcChannel.CASH_HISTORY, []);
   const open = useRequest(IpcChannel.CASH_CURRENT, []).data?.session;
@@ -17,7 +17,7 @@ export function CashControlPage() {
   const orders = useRequest(IpcChannel.CASH_SESSION_ORDERS, sessionId ? [{ sessionId }] : null);
 
   const reloadSession = () => Promise.all([details.reload(), orders.reload()]);
-  /** Chosen again, a session is read again. */
+  /** Shows a session. Clicking the session that is already shown reloads it. */
   function choose(id: number) {
     if (id === sessionId) void reloadSession();
     else setChosen(id);

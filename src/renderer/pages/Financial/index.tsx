@@ -18,7 +18,7 @@ const TABS = [
   { value: 'categories', label: 'Plano de Contas', icon: ListTree },
 ] as const;
 
-/** The restaurant's books. The address says which tab is open, so that other screens can lead to it. */
+/** The page with the restaurant's books. The URL contains the open tab, so that other pages can link to it. */
 export default function FinancialPage() {
   const [query, setQuery] = useSearchParams();
   const tab = TABS.find(({ value }) => value === query.get('tab'))?.value ?? 'overview';
@@ -30,7 +30,7 @@ export default function FinancialPage() {
       <PageHeader
         title="Gestão Financeira"
         description="Controle de repasses, despesas e fluxo de caixa"
-        // The other tabs have no dates: none must seem to hold for them.
+        // The other two tabs don't depend on a period, so the filter is hidden for them.
         actions={isOfPeriod && <PeriodFilter shown={period} onApply={setPeriod} />}
       />
       <Tabs

@@ -30,19 +30,19 @@ export default function OrdersPage() {
   const newOrderButton = useRef<HTMLButtonElement>(null);
   const { comesFrom } = (useLocation().state ?? {}) as { comesFrom?: string };
   useEffect(() => {
-    // After a sale, the next one is a key away.
+    // After a sale, focus this button, so that Enter starts the next sale.
     if (comesFrom === '/pos') newOrderButton.current?.focus();
   }, [comesFrom]);
   const [search, setSearch] = useState('');
   useLinkedQuery((query) => setSearch((typed) => query.get('search') ?? typed));
   const [channel, setChannel] = useState<OrderChannel | 'all'>('all');
   const { data, error, reload } = useOpenOrders(search);
-  // Whoever types sees the letters at once and the cards as soon as they are drawn.
+  // `useDeferredValue` keeps the search field responsive while the cards are rendered.
   const orders = useDeferredValue(data);
   const cash = useCashRegister();
   const isAutoConfirmed = useAutoConfirm();
 
-  // From the bottom of the pile to its top.
+  // The open dialogs. A later one in this list is shown on top of the earlier ones.
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [historyFilters, setHistoryFilters] = useState<HistoryFilters>({ search: '', status: 'all', channel: 'all' });
   const [details, setDetails] = useState<ShownOrder | null>(null);
@@ -65,8 +65,8 @@ export default function OrdersPage() {
     () => orders?.filter((order) => channel === 'all' || channelOf(order) === channel),
     [orders, channel],
   );
-  // An order that waits for confirmation all the same must not be out of sight. For the moment in which a marketplace is
-  // asked, the columns stay where they are.
+  // With automatic confirmation, the column "Novo" is hidden. It appears if an order still has to be confirmed by
+  // staff, but not while a marketplace is just being asked to confirm one, because the other columns would move.
   const hidesNew = isAutoConfirmed && !shown?.some((order) => order.status === 'new' && !order.isBeingConfirmed);
 
   function startSale() {
@@ -91,7 +91,7 @@ export default function OrdersPage() {
         />
         <div className="flex flex-wrap items-center gap-2 max-sm:order-2 max-sm:w-full max-sm:*:flex-1 sm:ml-auto">
           {cash.isControlled && <CashBar isOpen={cash.isOpen} onAction={setCashAction} />}
-          {/* Looks out of order while it is, but says what to do about it. */}
+          {/* While the register is closed, the button looks disabled, but still explains that when it is clicked. */}
           <Button
             variant={cash.canSell ? 'primary' : 'secondary'}
             icon={Plus}
@@ -152,7 +152,7 @@ export default function OrdersPage() {
         <QuestionDialog
           question={question}
           actions={actions}
-          // An answer that came late closes no dialog but its own.
+          // Close only this question's dialog. By the time its request is done, another one may be open.
           onClose={() => setQuestion((open) => (open === question ? null : open))}
         />
       )}

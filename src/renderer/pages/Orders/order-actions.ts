@@ -13,7 +13,7 @@ import type { Dispatch, SetStateAction } from 'react';
 
 import type { ShownOrder } from '../../components/Orders/order-details';
 
-/** What must be answered before an order can move on. */
+/** A question that staff must answer before an order can advance: its payment, code or early preparation. */
 export interface Question {
   name: 'payment' | 'deliveryCode' | 'preparation';
   order: ShownOrder;
@@ -27,25 +27,27 @@ interface Board {
   ask: (question: Question | null) => void;
 }
 
-/** One notice at a time: at six o'clock they would pile up. */
+/** Shows a message on the board. It replaces the previous one, as messages would pile up in busy hours. */
 const say = (text: string) => toast.success(text, { id: 'board' });
 
-/** What staff do with an order from the board. Each refusal is shown, and the board then shows how things really are. */
+/**
+ * The actions for an order on the board. If one is refused, the reason is shown, and the order and board are reloaded.
+ */
 export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
-  /** Another order's may be open by now: those stay. */
+  /** Updates or closes the details dialog, but only if it still shows this order and not another one. */
   const updateDetails = (orderId: number, order: ShownOrder | null) =>
     setDetails((open) => (open?.id === orderId ? order : open));
 
   async function succeeds(order: ShownOrder, request: Promise<Outcome>, failure: string): Promise<boolean> {
     const isDone = (await orToast(request, failure, { id: `order-${order.id}` })) !== false;
     if (isDone) return true;
-    // Somebody else was faster: the step that was offered is no more.
+    // Somebody else has probably changed the order in the meantime, so show its current state.
     const [current] = await Promise.all([read(order), reload()]);
     updateDetails(order.id, current);
     return false;
   }
 
-  /** The order with its items; as the list has it, if it can't be read. */
+  /** Loads the order with its items. If that fails, returns the given order unchanged. */
   async function read(order: ShownOrder): Promise<ShownOrder | null> {
     try {
       return await invoke(IpcChannel.ORDERS_GET, order.id);
@@ -55,7 +57,10 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     }
   }
 
-  /** Another terminal may have taken the money since the order was shown here. */
+  /**
+   * Reloads an order before its payment. If it was already paid on another computer, says so, closes its dialogs and
+   * returns null.
+   */
   async function readUnpaid(order: ShownOrder): Promise<ShownOrder | null> {
     const current = await read(order);
     if (current?.paymentStatus !== 'paid') return current;
@@ -75,18 +80,21 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     setDetails(await read(order));
   }
 
-  /** The button of a card, where nobody reads when the order is due: the kitchen shouldn't begin hours too early. */
+  /**
+   * Handles the button on an order's card. The card doesn't show the scheduled time, so this asks for confirmation
+   * before a scheduled order is prepared hours too early.
+   */
   async function act(order: ShownOrder) {
     if (nextStatus(order.status, order.orderType) === 'preparing' && isScheduled(order))
       return ask({ name: 'preparation', order });
     return advance(order);
   }
 
-  /** One step forward, or first what that step needs. */
+  /** Advances an order to its next status. If that requires a payment or a code, asks for it first. */
   async function advance(order: ShownOrder) {
     if (owesAtHandOver(order)) return askPayment(order);
     const status = nextStatus(order.status, order.orderType);
-    // iFood doesn't count an order as handed over before it has seen the customer's code.
+    // iFood accepts some orders as delivered only after staff have entered the customer's code.
     if (status === 'delivered' && needsCode(order)) return ask({ name: 'deliveryCode', order });
     return move(order, status);
   }
@@ -111,22 +119,22 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
 
   async function pay(order: ShownOrder, payment: CloseBillResult) {
     const { paymentMethod, discount, paymentStatus } = payment;
-    // "Pagar na Entrega": the money isn't there yet.
+    // "Pagar na Entrega" was chosen: the customer pays later, so there is nothing to record.
     if (paymentStatus === 'pending') {
       toast.info(`Pedido #${order.id} continua com pagamento pendente`);
       return ask(null);
     }
 
     if (!(await readUnpaid(order))) return;
-    // The service fee stays the order's own: the dialog was given it as part of the goods.
+    // Send the order's own service fee. The dialog doesn't know it, because `billOf` included it in the goods.
     const request = { id: order.id, paymentMethod, discount, serviceFee: order.serviceFee, billTotal: order.total };
     const isPaid = await succeeds(order, invoke(IpcChannel.ORDERS_PAY, request), 'Erro ao confirmar pagamento');
-    // The customer may have ordered more meanwhile.
+    // The payment may have been refused because the total has changed. Ask again with the current one.
     if (!isPaid) return askPayment(order);
     ask(null);
     updateDetails(order.id, null);
 
-    // Somebody else may have moved it while the money was counted.
+    // Reload the order, because somebody else may have changed its status in the meantime.
     const current = await read(order);
     toast.success('Pagamento confirmado!', repeatChange(payment, current ? amountToCollect(current) : undefined));
     if (current?.status === 'ready' || current?.status === 'delivering') {

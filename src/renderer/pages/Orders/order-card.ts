@@ -14,7 +14,7 @@ export function minutesSinceCreation(createdAt: string, now = new Date()): numbe
 
 export const formatElapsedMinutes = (minutes: number): string => (minutes < 1 ? '< 1' : String(Math.floor(minutes)));
 
-/** How urgent an order has become by waiting. */
+/** How urgent an order is after waiting for this many minutes. */
 export function urgencyOf(minutes: number): 'calm' | 'due' | 'late' {
   if (minutes < 15) return 'calm';
   return minutes < 30 ? 'due' : 'late';
@@ -31,7 +31,10 @@ const HEADER_COLORS: Readonly<Record<string, string>> = {
 export const channelHeaderColor = (order: Order): string =>
   HEADER_COLORS[channelOf(order)] ?? 'bg-source-counter text-on-source';
 
-/** A marketplace's courier asks for the name that the marketplace gave him, whoever we know the customer as. */
+/**
+ * The name on an order's card. For a marketplace's order it is the name that the marketplace sent, even if the customer
+ * is stored under another one: the marketplace's courier asks for that name.
+ */
 export function cardCustomerName(order: OrderListEntry): string {
   if (order.orderType === 'table') return customerNameOf(order) ?? 'MESA';
   const name = isMarketplace(order.source) ? order.externalCustomerName : customerNameOf(order);
@@ -40,7 +43,7 @@ export function cardCustomerName(order: OrderListEntry): string {
 
 const HAND_OVER_LABELS: Record<OrderType, string> = { table: 'SERVIR', pickup: 'RETIRADO', delivery: 'DESPACHAR' };
 
-/** What the card's button says; undefined when nothing is left to do. */
+/** The label of the button on an order's card. Undefined if the order is finished and needs no button. */
 export function nextActionLabel(
   status: OrderStatus,
   orderType: OrderType,

@@ -24,7 +24,7 @@ export interface HistoryFilters {
   channel: OrderChannel | 'all';
 }
 
-/** The restaurant's own calendar day, not that of the stored times. */
+/** The start and end of today in local time, converted to UTC like the stored times. */
 export function localDay(now = new Date()): { start: string; end: string } {
   const midnight = (offset: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() + offset).getTime();
   return { start: new Date(midnight(0)).toISOString(), end: new Date(midnight(1) - 1).toISOString() };

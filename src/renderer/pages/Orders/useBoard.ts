@@ -4,12 +4,12 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { ACTIVE_STATUSES } from '@shared/utils/order-flow';
 import { useCallback, useEffect, useRef } from 'react';
 
-/** Browsers on the network hear no events: they look this often. */
+/** Browsers on the restaurant's network receive no events, so they reload the data at this interval. */
 const REFRESH_MS = 30_000;
-/** Room for every open order of a full house, several times over. */
+/** More open orders than any restaurant has, so the board is always complete. */
 const MOST_ORDERS = 2_000;
 
-/** Every order that somebody still has to deal with, newest first. */
+/** Loads all open orders, newest first. */
 export function useOpenOrders(search: string) {
   const orders = useRequest(IpcChannel.ORDERS_LIST, [{ search, status: [...ACTIVE_STATUSES], limit: MOST_ORDERS }], {
     reloadOn: ['order:new', 'order:statusChanged', 'orders:updated'],
@@ -20,7 +20,8 @@ export function useOpenOrders(search: string) {
     if (orders.error) toast.error('Erro ao buscar pedidos', { id: 'open-orders', description: orders.error });
   }, [orders.error]);
 
-  // One function for as long as the board is open: with a new one for every search, every card would be drawn again.
+  // `orders.reload` changes with each search. This `reload` always stays the same function, or else every card would be
+  // rendered again after each typed letter.
   const latestReload = useRef(orders.reload);
   useEffect(() => {
     latestReload.current = orders.reload;
@@ -29,7 +30,7 @@ export function useOpenOrders(search: string) {
   return { ...orders, reload };
 }
 
-/** Whether new orders are confirmed without anybody's doing. */
+/** True if the settings confirm new orders automatically. */
 export function useAutoConfirm(): boolean {
   const config = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'], every: REFRESH_MS });
   return config.data?.global_auto_confirm ?? false;

@@ -3,9 +3,9 @@ import { type RefObject, useLayoutEffect, useRef } from 'react';
 
 const LEAVE_MS = 200;
 const MOVE_MS = 350;
-/** A filter or the first load changes the whole list: then nothing is followed by eye. */
+/** If more cards than this appear or disappear at once, such as after a search, nothing is animated. */
 const MOST_CHANGES = 12;
-/** Settles like a stiff spring. */
+/** An easing function that moves slightly too far and then back, like a stiff spring. */
 const SPRING = 'cubic-bezier(0.22, 1.15, 0.36, 1)';
 
 interface Place {
@@ -16,8 +16,8 @@ interface Place {
 type Places = Map<string, Place>;
 
 /**
- * Shows where cards went: a new one fades in, the others slide to their new places, and one that left fades out where
- * it stood. A list that was scrolled stays where it is read.
+ * Animates changes in a list of cards: new cards fade in, removed ones fade out, and the others slide to their new
+ * positions. If the list is scrolled, the cards in view stay where they are.
  */
 export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly number[]): void {
   const places = useRef<Places | null>(null);
@@ -38,7 +38,8 @@ export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly
       const distance = (before.get(key)?.top ?? top) - top + scrolled;
       return before.has(key) && distance !== 0 ? [{ node, distance }] : [];
     });
-    // Below the last card nobody can have meant another one.
+    // A new card at a position where another card was before. `markAsMoved` ignores clicks on it for a moment, as they
+    // were probably meant for the earlier card. New cards below the old end of the list don't need that.
     const tookAPlace = [...after.values()]
       .slice(0, before.size)
       .flatMap(({ node }) => (come.includes(node) ? [node] : []));
@@ -51,7 +52,7 @@ export function useListMotion(list: RefObject<HTMLElement | null>, ids: readonly
   }, [list, order]);
 }
 
-/** The cards alone: one that is fading out may stand between them. */
+/** The cards in the list, without the copies of removed cards that are still fading out. */
 const cardsOf = (container: HTMLElement) => container.querySelectorAll<HTMLElement>(':scope > :not([aria-hidden])');
 
 function measure(container: HTMLElement, keys: string[]): Places {
@@ -59,7 +60,7 @@ function measure(container: HTMLElement, keys: string[]): Places {
   return new Map(keys.map((key, index) => [key, { top: cards[index]!.offsetTop, node: cards[index]! }]));
 }
 
-/** Returns by how much it had to scroll for the first card in view to stay where it is. */
+/** Scrolls the list so that the first card in view stays at its position. Returns the scrolled distance in pixels. */
 function keepInView(container: HTMLElement, before: Places, after: Places): number {
   const start = container.scrollTop;
   const [key, was] = [...before].find(([, { top }]) => top >= start) ?? [];

@@ -9,7 +9,10 @@ export interface Catalog {
   serviceFeePercent: number;
 }
 
-/** What the counter sells, as it is now. All of it or nothing: without the fees a delivery would be too cheap. */
+/**
+ * Loads the menu and the fees for the sale screen. `catalog` is undefined until all of them are there: without the
+ * fees, a delivery would be sold too cheaply.
+ */
 export function useCatalog() {
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], { reloadOn: ['menu:updated'] });
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, [], { reloadOn: ['menu:updated'] });

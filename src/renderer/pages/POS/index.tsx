@@ -32,7 +32,7 @@ export default function POSPage() {
 
 interface CounterSaleProps {
   catalog: Catalog;
-  /** The menu may have changed: a browser on the network hears of it late. */
+  /** Called when a sale is refused. It reloads the menu, as an outdated price may be the reason. */
   onRefused: () => unknown;
   query: URLSearchParams;
 }
@@ -49,7 +49,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
   const searchField = useRef<HTMLInputElement>(null);
   const customerField = useRef<HTMLInputElement>(null);
 
-  // The courier goes where the customer lives by now, also with a sale that was fetched back.
+  // Keep the chosen customer up to date, also in a sale that was recovered: the address may have changed.
   const customerId = sale.customer?.id;
   useEffect(() => {
     if (!customerId) return undefined;
@@ -77,7 +77,9 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
 
   async function sell(payment?: CloseBillResult) {
     const request = finalizeRequest(sale, catalog.deliveryFee, payment);
-    // At other prices it is the same sale still, though its customer counts one order more.
+    // If the sale is sent again after a lost answer, it must get the same request id. So the id is derived from
+    // `begun`, which has the original prices, and not from the customer's whole record, whose order count changes with
+    // the sale.
     const named = { ...begun, customer: [customerId, request.order.addressSnapshot], payment };
     const order = { ...request.order, requestId: idOf(named) };
     const answer = invoke(IpcChannel.POS_FINALIZE, { ...request, order, billTotal: order.total });
@@ -154,7 +156,7 @@ function CounterSale({ catalog, onRefused, query }: CounterSaleProps) {
             orders: [{ items: sale.lines.map((line) => ({ ...line, amount: lineTotal(line) })) }],
             totalAmount: subtotal,
             discount: sale.discount,
-            // Most of those who fetch it stand at the counter.
+            // For pickups, preselect "paid": most of these customers are at the counter and pay now.
             paymentStatus: sale.orderType === 'pickup' ? 'paid' : 'pending',
           }}
           onConfirm={sell}

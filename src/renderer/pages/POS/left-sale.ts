@@ -5,18 +5,20 @@ import { useLocation, useNavigate } from 'react-router';
 
 import type { Sale } from './sale';
 
-/** A sale with what names its request: taken up again, it still is the same order. */
+/**
+ * A sale with the function that creates its request id. If the sale is recovered and sent again, the id is the same.
+ */
 interface Cart {
   sale: Sale;
   idOf: ReturnType<typeof requestIds>;
 }
 
-/** On its way back to the screen, which starts with it. */
+/** The sale that "Recuperar" has just restored: the next sale screen starts with it. */
 let recovered: Cart | null = null;
 
 /**
- * What is being sold on this screen. One key leaves it, and ten dishes take a minute to type: whoever left them by mistake
- * can fetch them back. What was sent goes its way without them.
+ * The state of the current sale. If staff leave the screen before it is sent, a message offers to recover it, because
+ * Escape is easily pressed by mistake. A sale that was already sent is completed even if the screen is left.
  */
 export function useSale(begin: () => Sale) {
   const { pathname, search } = useLocation();
@@ -25,7 +27,8 @@ export function useSale(begin: () => Sale) {
   const isSent = useRef(false);
   const isGone = useRef(false);
   const [address] = useState(() => window.location.href);
-  // This screen stands until the next one has loaded.
+  // True if staff have left this screen. The URL is checked, too: it changes at once, but this component stays mounted
+  // until the next page has loaded.
   const isLeft = () => isGone.current || window.location.href !== address;
   const offerBack = useRef<(title: string) => void>(undefined);
   useEffect(() => {
@@ -34,11 +37,11 @@ export function useSale(begin: () => Sale) {
       if (lines.length === 0) return;
       const recover = () => {
         recovered = cart;
-        // A sale that was begun meanwhile makes room, and can be fetched back itself.
+        // This replaces a sale that was started in the meantime, which can then be recovered in the same way.
         void navigate(pathname + search, { state: { recovery: Date.now() } });
       };
       const action = { label: 'Recuperar', onClick: recover };
-      // The guests go on waiting, also while the drawer is counted before it can be sent.
+      // For a table, the message stays until it is closed, because its guests are waiting for their food.
       if (tableNumber) toast.message(`O pedido da mesa ${tableNumber} não foi enviado`, { duration: Infinity, action });
       else toast.message(title, { duration: 10_000, action });
     };
@@ -53,14 +56,14 @@ export function useSale(begin: () => Sale) {
     };
   }, []);
 
-  /** Answers whether there was still time: what is on its way stays as it is. */
+  /** Changes the sale. Returns false if it can't be changed any more, because it has already been sent. */
   const change = useCallback((changes: (sale: Sale) => Partial<Sale>): boolean => {
     if (isSent.current) toast.warning('O pedido já está a caminho.', { id: 'underway' });
     else setCart(({ sale, idOf }) => ({ sale: { ...sale, ...changes(sale) }, idOf }));
     return !isSent.current;
   }, []);
 
-  /** Answers whether it was sold. */
+  /** Waits for the request that sends the sale. Returns true if the sale was recorded. */
   async function send(request: Promise<unknown>): Promise<boolean> {
     isSent.current = true;
     isSent.current = Boolean(await request);

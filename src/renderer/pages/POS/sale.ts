@@ -6,7 +6,7 @@ import type { Customer } from '@shared/types/records';
 import { deliveryAddress, parseAddresses } from '@shared/utils/addresses';
 import { amountDue, linesTotal } from '@shared/utils/order-totals';
 
-/** What is being sold, to whom: everything that would be lost if the screen were left. */
+/** The input for a sale: the cart, the customer and the discount. */
 export interface Sale {
   orderType: 'pickup' | 'delivery' | 'table';
   tableNumber: number | null;
@@ -16,7 +16,7 @@ export interface Sale {
   customer: Customer | null;
 }
 
-/** The address of the screen says what kind of sale it opens with: "/pos?mode=table&table=7&origin=/tables". */
+/** Starts an empty sale. The URL sets its type and table, as in "/pos?mode=table&table=7&origin=/tables". */
 export function startSale(query: URLSearchParams): Sale {
   const tableNumber = Math.trunc(Number(query.get('table'))) || null;
   const isTable = query.get('mode') === 'table' && tableNumber !== null;
@@ -24,7 +24,7 @@ export function startSale(query: URLSearchParams): Sale {
   return { orderType, tableNumber, lines: [], discount: 0, pickupName: '', customer: null };
 }
 
-/** What is charged is what the menu says by now, however long the cart has stood: the cashier must see the same. */
+/** Updates the cart to the current prices on our menu, because the back end charges these, too. */
 export function atMenuPrices(sale: Sale, products: Pick<ProductSummary, 'id' | 'price'>[]): Sale {
   const prices = new Map(products.map(({ id, price }) => [id, price]));
   const lines = sale.lines.map((line) => ({ ...line, unitPrice: prices.get(line.productId ?? 0) ?? line.unitPrice }));
@@ -37,7 +37,7 @@ export function totalsOf({ orderType, lines, discount }: Sale, restaurantFee: nu
   return { subtotal, deliveryFee, total: amountDue(subtotal, { deliveryFee, discount, serviceFee: 0 }) };
 }
 
-/** A table pays later: it comes without a payment. */
+/** The request that records a sale. `payment` is missing for tables, because their guests pay later. */
 export function finalizeRequest(sale: Sale, restaurantFee: number, payment?: CloseBillResult): FinalizeSaleRequest {
   const { orderType, tableNumber, lines, customer, pickupName } = sale;
   const { subtotal, deliveryFee } = totalsOf(sale, restaurantFee);
@@ -63,7 +63,10 @@ export function finalizeRequest(sale: Sale, restaurantFee: number, payment?: Clo
   };
 }
 
-/** Where the courier goes, kept with the order: the customer may move. Older data holds plain text. */
+/**
+ * The delivery address that is stored with an order, so that it stays the same if the customer moves. Null if the
+ * customer has none. Older customers may have their address as plain text instead of JSON.
+ */
 export function addressSnapshot({ addresses }: Customer): string | null {
   const address = deliveryAddress(parseAddresses(addresses));
   if (address) return JSON.stringify(address);

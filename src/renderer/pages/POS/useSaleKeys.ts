@@ -23,7 +23,8 @@ export function useSaleKeys(keys: SaleKeys): void {
       event.preventDefault();
       latest.current[action]();
     }
-    // On the way down: on the way up the overlay that Escape closes may be gone already.
+    // Listen in the capture phase, before other listeners. In the bubble phase, a dialog may already have closed on
+    // Escape, and the same key press would also leave the screen.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, []);

@@ -27,7 +27,7 @@ import { WaiterTab } from './tabs/WaiterTab';
 const PRODUCTS_SHOWN = 15;
 
 export interface ReportTools {
-  /** Sends a request, and fails when it is refused. */
+  /** Sends a request. Rejects if it is refused. */
   ask: <C extends ChannelName>(
     channel: C,
     ...args: Parameters<Channels[C]>
@@ -38,11 +38,11 @@ export interface ReportTools {
 interface Report {
   label: string;
   icon: LucideIcon;
-  /** Reads the figures of a period and draws them. */
+  /** Loads the report for a period and returns its content. */
   read: (tools: ReportTools, period: ReportPeriod) => Promise<ReactNode>;
 }
 
-/** The tabs, in their order. */
+/** The reports, in the order of their tabs. */
 export const REPORTS: Readonly<Record<ReportType, Report>> = {
   resumo: {
     label: 'Hoje',

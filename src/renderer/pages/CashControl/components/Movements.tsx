@@ -17,7 +17,7 @@ const LOOKS: Record<CashMovement['type'], Look> = {
   reconcile: { title: 'Conferência Gerencial', icon: ShieldCheck, tint: 'tint-info' },
 };
 
-/** What went back by card or through a marketplace never left the drawer. */
+/** The look of a refund by card, Pix or a marketplace, which didn't take cash from the drawer. */
 const REFUND: Look = { title: 'Reembolso fora da gaveta', icon: Undo2, tint: 'tint-muted' };
 
 const shortDay = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short' });

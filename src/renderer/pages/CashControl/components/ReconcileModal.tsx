@@ -27,13 +27,14 @@ interface ReconcileModalProps {
   onReconciled: () => unknown;
 }
 
-/** A manager confirms what a closed session really held. */
+/** The dialog in which a manager confirms the final sums of a closed cash session. */
 export function ReconcileModal({ totals, onClose, onReconciled }: ReconcileModalProps) {
   const { invoke } = useIpc();
   const { session, expectedCash, expectedCard, expectedPix, totalExpected } = totals;
   const [confirmed, setConfirmed] = useState({
     finalCash: session.countedCash ?? 0,
-    // The card machine and the bank know better than whoever copied their numbers.
+    // For cash, start with the counted sum. For card and Pix, start with the expected sums, because the cashier only
+    // copied these numbers by hand.
     finalCard: expectedCard,
     finalPix: expectedPix,
   });
@@ -51,7 +52,7 @@ export function ReconcileModal({ totals, onClose, onReconciled }: ReconcileModal
 
   async function reconcile() {
     const request = invoke(IpcChannel.CASH_RECONCILE, { sessionId: session.id, pin, ...confirmed, notes });
-    // Nobody sees what is left in a masked field: the next digits would follow the wrong ones.
+    // After a failure, empty the PIN: its digits are hidden, so the manager might type the new PIN after the wrong one.
     if (!(await orReason(request, 'Erro ao realizar conferência'))) return setPin('');
     toast.success('Caixa conferido com sucesso!');
     await onReconciled();

@@ -33,7 +33,7 @@ const LISTS = [
 
 const dayOfMonth = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'long' });
 
-/** What a session came to, move by move and sale by sale. */
+/** The sums of a cash session, with lists of its movements and sales. */
 export function SessionDetails({ totals, orders, onReconciled }: SessionDetailsProps) {
   const { invoke } = useIpc();
   const [list, setList] = useState<(typeof LISTS)[number]['value']>('movements');

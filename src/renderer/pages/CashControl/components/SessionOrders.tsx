@@ -8,7 +8,7 @@ import { CreditCard, type LucideIcon } from 'lucide-react';
 
 const ICONS: Readonly<Record<string, LucideIcon>> = PAYMENT_METHOD_ICONS;
 
-/** Every order of a session, the cancelled and the unpaid ones too. What was paid together is one line. */
+/** All orders of a cash session, including cancelled and unpaid ones. Orders that were paid together share one line. */
 export const SessionOrders = ({ orders }: { orders: SessionOrder[] }) => (
   <ul className="divide-line border-line divide-y rounded-lg border">
     {[...groupBy(orders, ({ id, paymentId }) => paymentId ?? id)].map(([id, parts]) => {
@@ -39,7 +39,7 @@ export const SessionOrders = ({ orders }: { orders: SessionOrder[] }) => (
   </ul>
 );
 
-/** Whoever adds up the list must know what the session's total leaves out. */
+/** Says why an order isn't included in the session's total. Undefined if it is included. */
 function reasonUncounted({ status, paymentStatus }: SessionOrder): string | undefined {
   if (status === 'cancelled') return 'Cancelado';
   return paymentStatus === 'paid' ? undefined : 'Não pago';

@@ -4,7 +4,7 @@ import type { FinancialEntry, PayoutLine } from '@shared/channels/financial';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { sumMoney } from '@shared/utils/money';
 
-/** What an entry is made of: of a payout, its orders. */
+/** The details of an entry in the books. For a marketplace's payout, these are its orders and fees. */
 export function EntryDetails({ entry: { id, integrationId } }: { entry: FinancialEntry }) {
   const lines = useRequest(IpcChannel.FINANCIAL_GET_RECORD_ITEMS, [{ recordId: id }]);
   return (

@@ -10,9 +10,9 @@ interface EntryRowProps {
   entry: FinancialEntry;
   isOpen: boolean;
   onToggle: () => void;
-  /** Left out where there is nothing to change. */
+  /** Undefined if the entry can't be edited: its button is then missing. */
   onEdit?: () => unknown;
-  /** Received, or not yet after all. */
+  /** Marks a payout as received, or as pending again. Undefined for other entries. */
   onMark?: () => unknown;
   onDelete?: () => unknown;
 }
@@ -54,7 +54,7 @@ export function EntryRow({ entry, isOpen, onToggle, onEdit, onMark, onDelete }: 
         <Cell align="right" className={cn('font-bold', isIncome ? 'text-success' : 'text-danger')}>
           {formatCurrency(netAmount)}
         </Cell>
-        {/* Its buttons don't open the row. */}
+        {/* Clicks on the buttons in this cell must not also open the row's details. */}
         <Cell align="right" onClick={(event) => event.stopPropagation()} className="cursor-default">
           <span className="inline-flex items-center">
             {onEdit && <IconButton icon={Pencil} label="Editar" onClick={onEdit} />}

@@ -5,12 +5,12 @@ import { ChevronLeft, ChevronRight, ListFilter } from 'lucide-react';
 import { useState } from 'react';
 
 interface PeriodFilterProps {
-  /** Whose figures stand on the page. */
+  /** The period whose figures the page shows now. */
   shown: ReportPeriod;
   onApply: (period: ReportPeriod) => void;
 }
 
-/** Chooses a period, which holds once it is applied. */
+/** Lets staff choose a period. The page changes only when they press the filter button. */
 export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
   const [{ startDate, endDate }, setPeriod] = useState(shown);
   const isApplied = startDate === shown.startDate && endDate === shown.endDate;
@@ -50,7 +50,7 @@ export function PeriodFilter({ shown, onApply }: PeriodFilterProps) {
         icon={ListFilter}
         label="Aplicar filtro"
         type="submit"
-        // Stands out while the page still shows other days than the fields.
+        // Highlighted while the chosen dates haven't been applied yet.
         variant={isApplied ? 'secondary' : 'primary'}
       />
     </form>

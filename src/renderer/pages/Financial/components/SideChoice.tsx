@@ -3,13 +3,13 @@ import { ArrowDownLeft, ArrowUpRight } from 'lucide-react';
 
 interface SideChoiceProps<Side extends string> {
   label: string;
-  /** What comes in, and what goes out. */
+  /** The two options, always income first and expense second. */
   sides: readonly [income: { value: Side; label: string }, expense: { value: Side; label: string }];
   value: Side;
   onChange: (side: Side) => void;
 }
 
-/** On which side of the books something stands. */
+/** A choice between income and expense. */
 export function SideChoice<Side extends string>({ label, sides, value, onChange }: SideChoiceProps<Side>) {
   return (
     <div role="radiogroup" aria-label={label} className="grid grid-cols-2 gap-2">

@@ -9,7 +9,7 @@ import { useState } from 'react';
 import { SideChoice } from './SideChoice';
 
 interface UpsertCategoryModalProps {
-  /** None for a new one. */
+  /** The category to edit. Undefined to create a new one. */
   initialData?: CashCategory;
   onClose: () => void;
   onSuccess: () => unknown;

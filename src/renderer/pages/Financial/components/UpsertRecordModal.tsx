@@ -10,7 +10,7 @@ import { useRef, useState } from 'react';
 import { SideChoice } from './SideChoice';
 
 interface UpsertRecordModalProps {
-  /** None for a new one. */
+  /** The record to edit. Undefined to create a new one. */
   initialData?: FinancialRecord;
   onClose: () => void;
   onSuccess: () => unknown;
@@ -29,7 +29,7 @@ const STATUSES = [
   { value: 'cancelled', label: 'Cancelado' },
 ] as const;
 
-/** Something to be paid or to be received, written by hand. */
+/** The dialog to add or edit a bill to pay or an amount to receive. */
 export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRecordModalProps) {
   const { invoke } = useIpc();
   const categories = useRequest(IpcChannel.FINANCIAL_GET_CATEGORIES, []).data?.categories ?? [];
@@ -79,7 +79,7 @@ export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRec
           label="Tipo do lançamento"
           sides={SIDES}
           value={type}
-          // A category of the other side would be neither offered nor seen.
+          // Remove the category if the type changes: it belongs to the other type and isn't in the list any more.
           onChange={(side) => side !== type && change({ type: side, categoryId: null })}
         />
         <Field label="Descrição" required error={errorOf(!description.trim(), 'Informe a descrição')}>
@@ -113,7 +113,7 @@ export function UpsertRecordModal({ initialData, onClose, onSuccess }: UpsertRec
             <Select
               value={status}
               onChange={(value) => change({ status: value })}
-              // The others aren't chosen by hand, but stay until something else is.
+              // Staff can choose only the first two statuses. Another one is offered only if the record already has it.
               options={STATUSES.filter(({ value }, index) => index < 2 || value === initialData?.status)}
             />
           </Field>

@@ -13,7 +13,7 @@ const SIDES = [
   { type: 'expense', title: 'Despesas (Saídas)', icon: ArrowUpRight, color: 'text-danger' },
 ] as const;
 
-/** The chart of accounts: under what the books file their entries. */
+/** The chart of accounts: the categories for income and expenses. */
 export function CategoriesTab() {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);

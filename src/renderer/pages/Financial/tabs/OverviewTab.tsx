@@ -12,9 +12,9 @@ import { useNavigate } from 'react-router';
 
 import { tabPath } from '../../Settings/tab-path';
 
-/** What came in and what went out, by category. */
+/** The income statement of a period: income and expenses by category. */
 export function OverviewTab({ period }: { period: ReportPeriod }) {
-  // The sums are all that is shown here.
+  // `limit: 0` requests only the sums, without the entries.
   const entries = useRequest(IpcChannel.FINANCIAL_GET_RECORDS, [{ ...period, limit: 0 }], {
     reloadOn: ['financial:updated'],
   });
@@ -110,7 +110,7 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
               <strong className="text-xl text-(--tint)">{formatCurrency(netBalance)}</strong>
             </p>
           </div>
-          {/* The page is saved and opened on this computer. */}
+          {/* Only in the program's own window, because the exported file is saved and opened on this computer. */}
           {isDesktop() && (
             <Button variant="primary" icon={FileText} onClick={exportStatement}>
               Exportar DRE
@@ -123,7 +123,10 @@ function Statement({ period, dreData, totals, withoutPayout }: StatementProps) {
   );
 }
 
-/** These sums aren't booked by themselves while the marketplace's switch is off. */
+/**
+ * Says how much was paid online at marketplaces without being in the books. The buttons lead to the setting that books
+ * such payouts automatically.
+ */
 function WithoutPayout({ sales }: { sales: FinancialEntries['withoutPayout'] }) {
   const navigate = useNavigate();
   return (

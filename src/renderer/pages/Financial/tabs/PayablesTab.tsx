@@ -12,7 +12,7 @@ import { useState } from 'react';
 import { EntryRow } from '../components/EntryRow';
 import { UpsertRecordModal } from '../components/UpsertRecordModal';
 
-/** A year of sales is hundreds of thousands of entries. */
+/** Entries on one page. They are loaded page by page, because a year may have hundreds of thousands. */
 const PAGE_SIZE = 50;
 
 const FILTERS = [
@@ -22,7 +22,7 @@ const FILTERS = [
 ] as const;
 type Filter = (typeof FILTERS)[number]['value'];
 
-/** What is to be paid and to be received, the marketplaces' payouts too. */
+/** The list of all entries in the books: bills to pay, amounts to receive, payouts, expenses and sales. */
 export function PayablesTab({ period }: { period: ReportPeriod }) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);
@@ -31,7 +31,7 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
     status: undefined,
     page: 1,
   });
-  // Other days start on their first page.
+  // After the period has changed, start again on the first page.
   const { status, page } = list.of === period ? list : { status: list.status, page: 1 };
   const [openEntry, setOpenEntry] = useState<FinancialEntry['id'] | null>(null);
   const [dialog, setDialog] = useState<{ record?: FinancialRecord } | null>(null);
@@ -47,7 +47,7 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
     setOpenEntry(null);
   }
 
-  /** Of a payout, its status is all that is changed by hand. */
+  /** Marks a payout as received, or as pending again. Nothing else of a payout can be edited. */
   async function mark({ id, status: last }: FinancialRecord) {
     const change = { id, status: last === 'paid' ? 'pending' : 'paid' } as const;
     const request = invoke(IpcChannel.FINANCIAL_UPSERT_RECORD, change);
@@ -107,7 +107,8 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
                       entry={entry}
                       isOpen={openEntry === entry.id}
                       onToggle={() => setOpenEntry(openEntry === entry.id ? null : entry.id)}
-                      // What comes from the register or an order is changed there, and a payout by its marketplace.
+                      // Only records that staff entered can be edited. Expenses from the register and sales can't be
+                      // changed on this page, and the amounts of payouts are calculated.
                       onEdit={
                         isStoredRecord(entry) && !entry.integrationId ? () => setDialog({ record: entry }) : undefined
                       }

@@ -10,7 +10,7 @@ interface ConfirmPreparationModalProps {
   onConfirm: () => unknown;
 }
 
-/** Asks before the kitchen starts on something that is due later. */
+/** Asks for confirmation before the kitchen starts to prepare an order that is scheduled for later. */
 export function ConfirmPreparationModal({ order, onClose, onConfirm }: ConfirmPreparationModalProps) {
   const schedule = formatSchedule(order.deliveryDateTime);
   return (

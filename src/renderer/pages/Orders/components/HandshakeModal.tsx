@@ -8,14 +8,14 @@ import { useState } from 'react';
 interface HandshakeModalProps {
   order: Order;
   onClose: () => void;
-  /** iFood has accepted the code: the order may be handed over. */
+  /** Called when iFood has accepted the code, so the order may be handed over. */
   onSuccess: () => unknown;
 }
 
 const SHORTEST_CODE = 4;
 const LONGEST_CODE = 6;
 
-/** Asks for the code that only the customer can see, and has iFood check it. */
+/** The dialog for the code that an iFood customer tells the courier or cashier. iFood checks whether it is right. */
 export function HandshakeModal({ order, onClose, onSuccess }: HandshakeModalProps) {
   const { invoke } = useIpc();
   const [code, setCode] = useState('');

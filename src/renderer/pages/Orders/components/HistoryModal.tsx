@@ -17,14 +17,14 @@ import {
 } from '../todays-orders';
 
 interface HistoryModalProps {
-  /** Kept by the board from one opening to the next. */
+  /** The filters are stored in the order board, so that they are still set when the dialog is opened again. */
   filters: HistoryFilters;
   onFilter: (filters: HistoryFilters) => void;
   onClose: () => void;
   onOrderClick: (order: OrderListEntry) => void;
 }
 
-/** More than any restaurant sells in a day. */
+/** More orders than any restaurant has in a day, so the list is always complete. */
 const NO_LIMIT = 5_000;
 
 const COLUMNS: Column<OrderListEntry>[] = [
@@ -46,7 +46,7 @@ const COLUMNS: Column<OrderListEntry>[] = [
   },
 ];
 
-/** Every order of the day, finished and cancelled ones too. */
+/** The dialog with all orders of today, including finished and cancelled ones. */
 export function HistoryModal({ filters, onFilter, onClose, onOrderClick }: HistoryModalProps) {
   const [day] = useState(localDay);
   const orders = useRequest(IpcChannel.ORDERS_LIST, [{ dateRange: day, limit: NO_LIMIT }]);

@@ -10,7 +10,7 @@ import { OrderCard } from './OrderCard';
 
 interface KanbanColumnProps {
   status: OrderStatus;
-  /** The whole board's: the column takes its own. */
+  /** All orders on the board. The column shows only those with its status. */
   orders: OrderListEntry[];
   onCardClick: (order: OrderListEntry) => unknown;
   onCardAction: (order: OrderListEntry) => unknown;
@@ -46,7 +46,7 @@ export const KanbanColumn = memo(function KanbanColumn({
         className="relative min-h-0 flex-1 space-y-2 overflow-x-hidden overflow-y-auto px-2 pb-2 [overflow-anchor:none]"
       >
         {own.map((order) => (
-          // Of a hundred cards in a column, only those in view cost anything.
+          // With these classes, the browser renders only the cards that are in view. A column may have a hundred.
           <li key={order.id} className="[contain-intrinsic-height:auto_11rem] [content-visibility:auto]">
             <OrderCard order={order} onClick={onCardClick} onAction={onCardAction} />
           </li>
@@ -56,6 +56,6 @@ export const KanbanColumn = memo(function KanbanColumn({
   );
 });
 
-/** Nothing is driven to a table. */
+/** True if the column for `status` shows this order. Orders at a table are never out for delivery. */
 const belongsTo = (order: OrderListEntry, status: OrderStatus) =>
   order.status === status && !(status === 'delivering' && order.orderType === 'table');

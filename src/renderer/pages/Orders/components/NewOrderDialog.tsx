@@ -7,7 +7,7 @@ const SALES: { label: string; type: string; icon: LucideIcon }[] = [
   { label: 'Entrega', type: 'delivery', icon: Motorbike },
 ];
 
-/** Leads to the counter sale screen, which comes back here. */
+/** Asks for the kind of sale and opens the sale screen, which returns to the order board afterwards. */
 export function NewOrderDialog({ onClose }: { onClose: () => void }) {
   const navigate = useNavigate();
   return (

@@ -24,7 +24,7 @@ interface OrderCardProps {
 
 const URGENCY = { calm: 'text-success', due: 'text-warning', late: 'text-danger' };
 
-/** One order at a glance, with its next step on a button. */
+/** An order's card on the board, with a button for its next step. */
 export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: OrderCardProps) {
   const count = order.itemsCount ?? order.items?.length ?? 0;
   const action = nextActionLabel(order.status, order.orderType, order.paymentStatus);
@@ -39,7 +39,7 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
       {alert && (
         <span className="ring-danger pointer-events-none absolute inset-0 z-10 animate-pulse rounded-lg ring-4 ring-inset" />
       )}
-      {/* Lies under everything that has a purpose of its own, so that the whole card opens the order. */}
+      {/* Fills the card behind its other content, so a click anywhere except on the other button opens the order. */}
       <button
         type="button"
         aria-label={`Abrir pedido ${order.id}`}
@@ -97,7 +97,10 @@ export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: O
   );
 }, showsTheSame);
 
-/** Every reading of the board brings new records of the same orders: only what changed is drawn again. */
+/**
+ * Compares the props for `memo`. Each reload of the board creates new objects for all orders, so the content is
+ * compared: only cards of changed orders are rendered again.
+ */
 function showsTheSame(before: OrderCardProps, after: OrderCardProps): boolean {
   return (
     before.onClick === after.onClick &&
@@ -110,7 +113,7 @@ function WaitingTime({ createdAt }: { createdAt: string }) {
   const minutes = minutesSinceCreation(createdAt, useNow());
   return (
     <span className={cn('flex items-center gap-1 font-semibold whitespace-nowrap', URGENCY[urgencyOf(minutes)])}>
-      {/* Narrow columns have no room for it beside "PENDENTE". */}
+      {/* Hidden in narrow columns, where it doesn't fit beside "PENDENTE". */}
       <Clock aria-hidden className="size-4 max-xl:hidden" />
       {formatElapsedMinutes(minutes)} min
     </span>

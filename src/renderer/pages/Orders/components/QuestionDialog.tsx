@@ -11,13 +11,13 @@ interface QuestionDialogProps {
   onClose: () => void;
 }
 
-/** Asks what an order's next step needs, and takes the step. */
+/** The dialog for a question that staff must answer before an order can advance, such as its payment. */
 export function QuestionDialog({ question: { name, order }, actions, onClose }: QuestionDialogProps) {
   switch (name) {
     case 'payment':
       return (
         <PaymentModal
-          // Begun anew for another sum.
+          // If the total changes, reset the dialog.
           key={order.total}
           mode="receive"
           bill={billOf(order)}

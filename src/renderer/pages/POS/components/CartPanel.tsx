@@ -21,13 +21,13 @@ import { DeliveryCustomer } from './DeliveryCustomer';
 
 interface CartPanelProps {
   sale: Sale;
-  /** Only deliveries pay it. */
+  /** The restaurant's delivery fee, charged only for deliveries. */
   restaurantFee: number;
   onChange: (changes: Partial<Sale>) => void;
   customerField: RefObject<HTMLInputElement | null>;
   onFinish: () => void;
   finishing: boolean;
-  /** Where there is room for one side only, leads back to the products. */
+  /** Returns to the products. Only used on narrow screens, which show either the products or the cart. */
   onShowProducts: () => void;
 }
 
@@ -38,7 +38,7 @@ const ORDER_TYPES = [
   { value: 'delivery', label: 'Entrega' },
 ] as const;
 
-/** The sale as it stands, and the one button that ends it. */
+/** The cart of the current sale, with the button that finishes it. */
 export function CartPanel({
   sale,
   restaurantFee,
@@ -134,7 +134,7 @@ export function CartPanel({
           </Field>
         )}
       </div>
-      {/* A small phone scrolls all of the cart but this. */}
+      {/* On small phones, the whole cart scrolls, but this footer stays visible. */}
       <footer className="bg-surface sticky bottom-0 flex flex-wrap items-center gap-x-4 gap-y-2 rounded-b-lg px-4 py-2.5">
         <p className="flex flex-col">
           <span className="text-muted text-sm leading-4">Total</span>
@@ -155,7 +155,7 @@ export function CartPanel({
   );
 }
 
-/** What was just added is in view, however long the list. */
+/** Scrolls to an item when it is added to the cart. */
 const reveal = (item: HTMLElement | null) => item?.scrollIntoView({ block: 'nearest' });
 
 function CartItem({ line, onChange }: { line: CartLine; onChange: (changes: Partial<CartLine>) => void }) {
@@ -191,7 +191,7 @@ function CartItem({ line, onChange }: { line: CartLine; onChange: (changes: Part
           min={0}
           nullable
           value={quantity}
-          // Emptied, the field waits for another number.
+          // While the field is empty, keep the old quantity: staff are about to type a new one.
           onChange={(count) => count !== null && onChange({ quantity: count })}
         />
         <TextInput

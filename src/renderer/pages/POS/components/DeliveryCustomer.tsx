@@ -18,7 +18,7 @@ interface DeliveryCustomerProps {
 
 const SHORTEST_SEARCH = 3;
 
-/** Whom the order is delivered to: found by name or phone, or registered on the spot. */
+/** The customer of a delivery. Staff search by name or phone number, or add a new customer. */
 export function DeliveryCustomer({ customer, onChoose, searchField }: DeliveryCustomerProps) {
   const [search, setSearch] = useState('');
   const [isRegistering, setIsRegistering] = useState(false);
@@ -147,7 +147,7 @@ function CustomerSearch({ field, search, onSearch, onChoose, onRegister }: Custo
   );
 }
 
-/** A text once nobody has typed for a moment. */
+/** Debounces a text: returns it only after it hasn't changed for the given time. */
 function useSettled(text: string, milliseconds: number): string {
   const [settled, setSettled] = useState(text);
   useEffect(() => {

@@ -7,7 +7,9 @@ import { memo } from 'react';
 
 interface ProductGridProps {
   products: ProductSummary[];
-  /** Stays the same between two draws, or a thousand cards are drawn at each key. */
+  /**
+   * Pass the same function on each render. Otherwise, up to a thousand cards are rendered again after each key press.
+   */
   onPick: (product: ProductSummary) => void;
 }
 
@@ -27,7 +29,7 @@ export const ProductGrid = memo(function ProductGrid({ products, onPick }: Produ
   );
 });
 
-/** Longer ones need the description's line for themselves. */
+/** Up to this length, a product's name leaves room for its description. */
 const SHORT_NAME = 36;
 
 const ProductCard = memo(function ProductCard({
@@ -45,7 +47,7 @@ const ProductCard = memo(function ProductCard({
     >
       <ProductPicture imagePath={imagePath} className="size-13" />
       <span className="flex min-w-0 flex-1 flex-col">
-        {/* Never cut: the sizes of one pizza differ in their last word. */}
+        {/* Show the full name: two sizes of the same pizza may differ only in the last word. */}
         <span className="leading-5 font-semibold wrap-break-word">{name}</span>
         {description && name.length <= SHORT_NAME && (
           <span className="text-muted line-clamp-1 text-sm">{description}</span>

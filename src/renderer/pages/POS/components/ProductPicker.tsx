@@ -19,7 +19,10 @@ interface ProductPickerProps {
   onLeave: () => void;
 }
 
-/** Finds products by category or name. From the search field, Enter takes the first one and the arrows go to the rest. */
+/**
+ * Shows the products of a category or a search. In the search field, Enter picks the first product, and the down arrow
+ * moves the focus to the products.
+ */
 export function ProductPicker({
   catalog: { categories, products },
   title,
@@ -32,12 +35,12 @@ export function ProductPicker({
 }: ProductPickerProps) {
   const [categoryId, setCategoryId] = useState(categories[0]?.id ?? null);
   const isSearching = search.trim() !== '';
-  // The field never waits for the cards.
+  // `useDeferredValue` keeps the search field responsive while the cards are rendered.
   const drawnSearch = useDeferredValue(search);
   const shown = useMemo(() => findProducts(products, drawnSearch, categoryId), [products, drawnSearch, categoryId]);
   const cards = useRef<HTMLDivElement>(null);
 
-  // Ready to type at once, and again when the card that had the focus has gone with its search.
+  // Focus the search field at the start, and again when the focused product card disappears because the search changed.
   useEffect(() => focusUnlessPhone(searchField.current), [searchField]);
   useEffect(() => {
     if (document.activeElement === document.body) focusUnlessPhone(searchField.current);
@@ -68,7 +71,7 @@ export function ProductPicker({
             value={search}
             onChange={onSearch}
             onKeyDown={onSearchKey}
-            // What is typed next is another search: after a dialog that was closed, too.
+            // Select the old text, so that typing starts a new search.
             onFocus={(event) => event.target.select()}
           />
         </div>
@@ -111,7 +114,7 @@ export function ProductPicker({
   );
 }
 
-/** A phone's keyboard would rise over the products. */
+/** Focuses the field, except on phones: their keyboard would open and cover the products. */
 function focusUnlessPhone(field: HTMLInputElement | null): void {
   if (matchMedia('(min-width: 48rem)').matches) field?.focus();
 }

@@ -9,7 +9,7 @@ interface ReportToolbarProps {
   onChange: (period: ReportPeriod) => void;
   loading: boolean;
   onReload: () => unknown;
-  /** Left out where the file would be saved on another computer. */
+  /** Undefined in browsers on the network, because the file would be saved on the restaurant's main computer. */
   onExport?: () => unknown;
 }
 

@@ -6,7 +6,7 @@ import { Ban, CircleDollarSign, Wallet } from 'lucide-react';
 
 import { StatCard } from './shared';
 
-/** What came in, and whether the drawer agreed. */
+/** The payments of a period, and its cash sessions with the differences found when they were closed. */
 export function CashierTab({ data: { payments, cancelled, sessions } }: { data: CashierCheck }) {
   const received = sumMoney(payments.map(({ total }) => total));
   const closed = sessions.filter(({ status }) => status === 'closed').length;

@@ -8,19 +8,19 @@ import { useState } from 'react';
 
 import { NothingToReport } from './shared';
 
-/** A year has hundreds of thousands of orders. */
+/** Orders loaded at once. A year may have hundreds of thousands. */
 export const HISTORY_PAGE = 100;
 
 interface HistoryTabProps {
-  /** The newest ones. */
+  /** The first page, with the newest orders. */
   data: OrderHistoryEntry[];
-  /** Those that follow an order. */
+  /** Loads the next page: the orders that are older than the given one. */
   onReadOlder: (lastId: number) => Promise<OrderHistoryEntry[]>;
   onViewDetails: (order: OrderHistoryEntry) => unknown;
 }
 
 export function HistoryTab({ data, onReadOlder, onViewDetails }: HistoryTabProps) {
-  // What was read on belongs to the list that it followed: a new one starts at its top again.
+  // The older pages belong to one version of `data`. When the report is reloaded, only its first page is shown again.
   const [older, setOlder] = useState({ after: data, orders: [] as OrderHistoryEntry[], isAll: false });
   const { orders: followers, isAll } = older.after === data ? older : { orders: [], isAll: false };
   const orders = [...data, ...followers];

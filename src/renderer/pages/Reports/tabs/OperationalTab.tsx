@@ -17,7 +17,7 @@ import { Bar, BarChart, XAxis, YAxis } from 'recharts';
 import { REPORT_SOURCE_COLORS } from '../palettes';
 
 const OTHER_SOURCE_COLOR = '#ddd';
-/** Room for its words under each bar. */
+/** The width of each bar's column in pixels, so that the reason fits below it. */
 const REASON_WIDTH = 104;
 
 export function OperationalTab({ data }: { data: OperationalReport }) {
@@ -89,7 +89,7 @@ export function OperationalTab({ data }: { data: OperationalReport }) {
   );
 }
 
-/** A full bar is an hour or more. */
+/** An average duration as a bar, compared with its goal. The bar is full at 60 minutes or more. */
 function Pace({ label, minutes, goal }: { label: string; minutes: number; goal: number }) {
   const isInTime = minutes <= goal;
   return (

@@ -31,7 +31,7 @@ const COLUMNS: Column<ProductSales>[] = [
 
 const BAR_HEIGHT = 34;
 
-/** What sold best, by revenue. */
+/** The best-selling products, by revenue. */
 export function ProductsTab({ data }: { data: ProductSales[] }) {
   if (data.length === 0) return <NothingToReport icon={UtensilsCrossed} text="Nenhum produto vendido neste período." />;
   return (

@@ -23,7 +23,7 @@ import { chartColor, REPORT_SOURCE_COLORS } from '../palettes';
 import { StatCard } from './shared';
 
 export interface SalesReport {
-  /** Day by day, oldest first. */
+  /** The sales of each day, oldest first. */
   sales: SalesOfPeriod[];
   payments: SalesByMethod[];
   cancelled: number;
@@ -57,7 +57,7 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
         description={`Número de pedidos por dia${describeMissing(sales)}`}
       >
         <ChartFigure label="Pedidos por dia e canal">
-          {/* A single day would be a point without an area. */}
+          {/* A single day would be only an invisible point, so it is drawn twice. */}
           <AreaChart data={sales.length === 1 ? [...sales, ...sales] : sales} {...chartSize(320)}>
             <HorizontalLines />
             <XAxis dataKey="date" tickFormatter={dayAndMonth} minTickGap={24} {...AXIS} />
@@ -87,7 +87,7 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
           <Donut
             label="Vendas por forma de pagamento"
             format={formatCurrency}
-            // A marketplace's "dinheiro" is the counter's "cash".
+            // Group by label, because marketplaces store "dinheiro" where the counter stores "cash".
             slices={[...groupBy(payments, ({ method }) => paymentMethodLabel(method))].map(
               ([name, sales], position) => ({
                 name,
@@ -111,7 +111,7 @@ export function SalesTab({ data: { sales, payments, cancelled } }: { data: Sales
   );
 }
 
-/** Whoever adds up the areas must know why the total above is higher. */
+/** Names the sources that the chart leaves out. Otherwise its sum wouldn't seem to match the total above. */
 function describeMissing(sales: SalesOfPeriod[]): string {
   const missing = ORDER_SOURCES.filter(
     (source) => !DRAWN_CHANNELS.includes(source) && sales.some(({ bySource }) => bySource[source]),

@@ -18,7 +18,7 @@ import { AreaChart, XAxis, YAxis } from 'recharts';
 import { chartColor, REPORT_SOURCE_COLORS } from '../palettes';
 import { StatCard } from './shared';
 
-/** How today goes, whatever period is chosen above. */
+/** Today's figures. The period chosen at the top of the page doesn't affect them. */
 export function SummaryTab({ data }: { data: DashboardStats }) {
   const { revenueToday, revenueYesterday, activeOrders, avgPrepTimeMin, chartData, ordersBySource } = data;
   const orderCount = chartData.reduce((sum, { totalOrders }) => sum + totalOrders, 0);

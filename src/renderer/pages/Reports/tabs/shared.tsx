@@ -3,11 +3,11 @@ import type { LucideIcon } from 'lucide-react';
 
 interface StatCardProps {
   title: string;
-  /** Already formatted. */
+  /** The value as it should be shown, such as "R$ 12,00". */
   value: string | number;
   icon: LucideIcon;
   description?: string;
-  /** By how many per cent it has changed. */
+  /** The change in per cent. Hidden if it is 0 or undefined. */
   trend?: number;
   color?: keyof typeof TONES;
 }
@@ -29,12 +29,12 @@ export function StatCard({ title, value, icon, description, trend, color = 'prim
   return <Metric label={title} value={value} icon={icon} hint={description} tone={TONES[color]} badge={badge} />;
 }
 
-/** In place of a report that has nothing to tell. */
+/** Shown instead of a report that has no data. */
 export const NothingToReport = ({ icon, text }: { icon: LucideIcon; text: string }) => (
   <EmptyState icon={icon} title={text} className="border-line bg-surface rounded-lg border" />
 );
 
-/** How much of something there is, with the number beside it. */
+/** A small bar that shows a percentage. The number itself must stand beside it, as screen readers skip the bar. */
 export const Share = ({ percent, color = 'bg-brand' }: { percent: number; color?: string }) => (
   <span aria-hidden className="bg-ink/10 inline-block h-2 w-20 overflow-hidden rounded-full align-middle">
     <span className={`block h-full rounded-full ${color}`} style={{ width: `${Math.min(100, percent)}%` }} />
