@@ -67,7 +67,7 @@ test('a shift is opened, counted, closed and confirmed by the people who may', a
   await ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 25, description: 'Gelo' });
   const mistake = await ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 99 });
   expect(await ask('cash:movementCancel', { id: mistake.id, reason: 'engano' })).toBe(1);
-  // A refund that the platform pays leaves the drawer as it is.
+  // iFood pays this refund, so it doesn't change the cash in the drawer.
   db.insert(cashMovements)
     .values({ sessionId: session.id, type: 'cashout', amount: 12, paymentMethod: 'ifood_online' })
     .run();

@@ -19,7 +19,7 @@ const CONFIG = {
   anticipationDays: 1,
   anticipationFeePercent: 1.5,
 };
-/** At half past ten in the evening here, it is tomorrow in UTC. */
+/** 22:30 local time on a day in January 2024. In UTC, it is already the next day. */
 const evening = (day: number) => new Date(2024, 0, day, 22, 30).toISOString();
 const order = (fields: Partial<typeof orders.$inferInsert> = {}) => {
   const values = {
@@ -34,11 +34,11 @@ const order = (fields: Partial<typeof orders.$inferInsert> = {}) => {
 const payouts = () => db.select().from(financialRecords).all();
 
 test.each([
-  [10, { payoutPlan: '1_week' }, '2024-01-17'], // a Wednesday stays
+  [10, { payoutPlan: '1_week' }, '2024-01-17'], // one week later is a Wednesday, so it isn't postponed
   [10, {}, '2024-02-07'],
   [11, { payoutPlan: '1_week' }, '2024-01-24'],
   [11, { payoutPlan: 'outro' }, '2024-02-14'],
-  [11, { anticipationEnabled: true }, '2024-01-12'], // any weekday
+  [11, { anticipationEnabled: true }, '2024-01-12'], // early payouts may be on any weekday
 ])('an order of January %i with %j is paid out on %s', (day, plan, dueDate) => {
   financialService.processIFoodOnlineOrder(order({ createdAt: evening(day) }), { ...CONFIG, ...plan });
   const [, month, date] = dueDate.split('-');

@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { metricsService } from './metrics.service';
 
 process.env.TZ = 'America/Sao_Paulo';
-/** Half past eleven in the evening of the 10th here. */
+/** 23:30 on March 10 in São Paulo. */
 const NOW = new Date('2026-03-11T02:30:00Z');
 
 function sell(createdAt: string, fields: Partial<typeof orders.$inferInsert>, dish = 'Pizza', quantity = 1): void {
@@ -31,7 +31,7 @@ test('a snapshot tells of the day as the clock here shows it, and of the thirty 
   sell('2026-03-11T02:20:00.000Z', { source: '99food', status: 'new', total: 15.5 });
   sell('2026-03-11 02:25:00', { source: 'cardapio', status: 'cancelled', total: 99 });
   sell('2026-03-10 02:59:59', { source: 'cardapio', status: 'new', paymentMethod: null, total: 7 }); // yesterday
-  sell('2026-02-09 02:59:59', { total: 1000 }); // a second too old
+  sell('2026-02-09 02:59:59', { total: 1000 }); // one second before the 30 days
 
   const snapshot = await metricsService.generateSnapshot(NOW);
   expect(snapshot).toMatchObject({

@@ -16,7 +16,7 @@ import { printerService } from './printer.service';
 import { stockService } from './stock.service';
 import './zarnzap.service';
 
-/** A line with this quantity fails while it is written. */
+/** A database trigger makes order lines with this quantity fail. */
 const UNWRITABLE = 77;
 
 let restaurant: Awaited<ReturnType<typeof openForSales>>;
@@ -136,7 +136,7 @@ describe('a new order', () => {
       total: 35.3,
     });
     expect(storedOrder(sell({ discount: 55 })).total).toBe(0);
-    // A sum that failed in a browser arrives as null.
+    // A failed calculation in a browser (`NaN`) arrives as null.
     expect(() => sell({ total: null })).toThrow('Total: informe um número');
     expect(() => sell({ discount: -5 })).toThrow('Desconto: não pode ser negativo');
     expect(() => sell({ changeFor: Infinity })).toThrow('Troco para: informe um número');
@@ -145,7 +145,7 @@ describe('a new order', () => {
     expect(() => orderService.createOrder(counterSale([line(pizza, 0.5)]))).toThrow(
       'Quantidade: informe um número inteiro',
     );
-    // The kitchen would see nothing else.
+    // An order with more than 500 lines would fill the kitchen's whole screen.
     expect(() => orderService.createOrder(counterSale(Array(501).fill(line(pizza))))).toThrow('são demais');
   });
 
@@ -232,11 +232,11 @@ describe('a status change', () => {
     const calledOff = sell({ source: 'whatsapp', customerId: customer.id });
     const announced = recordAnnouncements();
 
-    orderService.cancelOrder(calledOff, 'Mudou de ideia', 'customer'); // the chat has answered already
+    orderService.cancelOrder(calledOff, 'Mudou de ideia', 'customer'); // cancelled in the chat, which has answered
     expect(announced.map(({ payload }) => payload)).toContainEqual(
       expect.objectContaining({ data: expect.objectContaining({ cancelledBy: 'customer' }) }),
     );
-    // Somebody clears the board of the day before.
+    // Staff clear old orders from the board: their customers must get no message.
     orderService.updateStatus(eaten, 'delivering');
     orderService.cancelOrder(leftOver, 'Ninguém buscou');
     orderService.updateStatus(orderId, 'ready');
@@ -313,12 +313,12 @@ describe('paying', () => {
     [{}, { serviceFee: 4.999 }, { total: 55, serviceFee: 5 }],
     [{}, { discount: 99 }, { total: 0 }],
     [{ paymentMethod: 'pix' }, {}, { paymentMethod: 'pix', total: 50 }],
-    // As a marketplace may have added it up.
+    // A marketplace's total may have a rounding error.
     [{ source: 'ifood', total: 33.989999999999995 }, { billTotal: 33.989999999999995 }, { total: 33.99 }],
-    // The platform's own fees and benefits are in no sum of ours.
+    // A marketplace's own fees and discounts are included in `total`, but in none of the other columns.
     [{ source: 'ifood', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 0 }, { total: 45.99 }],
     [{ source: '99food', subtotal: 45, benefits: 9.01, total: 45.99 }, { discount: 5.99 }, { total: 40 }],
-    // Counted in the drawer only under our own name for it.
+    // Marketplaces have their own names for payment methods. They are stored as our codes, so the register counts them.
     [{ source: 'ifood', paymentMethod: 'dinheiro' }, {}, { total: 50 }],
     [{ source: '99food', paymentMethod: 'cartão (POS)' }, {}, { paymentMethod: 'credit' }],
     [{ paymentMethod: 'dinheiro + crédito visa' }, {}, { paymentMethod: 'dinheiro + crédito visa' }],
@@ -335,7 +335,7 @@ describe('paying', () => {
     expect(storedOrder(id).total).toBe(100);
     const expectedCash = () => cashierService.getSessionTotals(restaurant.session.id).expectedCash;
     expect(expectedCash()).toBe(40);
-    // The marketplace gives back more than the drawer ever had.
+    // A refund by the marketplace may lower the total below the amount paid online: the drawer then expects 0.
     db.update(orders).set({ total: 50 }).run();
     expect(expectedCash()).toBe(0);
   });
@@ -394,7 +394,7 @@ describe('money that is taken after a shift has ended', () => {
     const [paid, open] = [sell(), sell()];
     orderService.payOrder({ id: paid, paymentMethod: 'cash' });
     cashierService.closeSession(counted);
-    // As shifts were stored that were counted by an earlier version.
+    // Earlier versions didn't store the sales of closed sessions.
     db.update(cashSessions).set({ countedSales: null }).run();
     db.update(restaurants).set({ useCashControl: false }).run();
     orderService.payOrder({ id: open, paymentMethod: 'cash' });
@@ -436,11 +436,11 @@ test('a phone on the network can neither open the register nor sell into another
   });
   expect(stored.createdAt).not.toMatch(/^2020/);
 
-  // Its customer follows it in the chat, wherever it was sold.
+  // An order from a chat gets the source `whatsapp`, so its customer gets status messages.
   const inChat = counterSale([pizza], { ...claims, conversationId });
   expect(storedOrder(orderService.finalizeSale(inChat, phone).orderId).source).toBe('whatsapp');
 
-  // Its screen hears of a new price late: the customer has agreed to the old one.
+  // If the phone still shows an old price, the sale is refused: the customer has agreed to a different total.
   expect(() => orderService.finalizeSale({ ...inChat, billTotal: 6.02 }, phone)).toThrow('86,00');
   expect(storedLines()).toHaveLength(2);
 
@@ -500,7 +500,7 @@ describe('the list', () => {
 
   test('sorts and filters both stored forms of a time by the instant', () => {
     store({ createdAt: '2026-12-25 18:30:00' });
-    store({ createdAt: '2026-12-25T18:00:00.000Z' }); // as text it would be the newest
+    store({ createdAt: '2026-12-25T18:00:00.000Z' }); // compared as text, this would be the newest
     store({ createdAt: '2026-12-25 19:00:00' });
     store({ createdAt: '2026-12-24T23:59:59.999Z' });
     const ids = (filters: object) => orderService.listOrders(filters).map(({ id }) => id);

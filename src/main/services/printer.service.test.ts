@@ -25,7 +25,7 @@ beforeEach(async () => {
   await freshDatabase();
   db.update(restaurants).set({ name: 'Pizzaria do João', phone: '(11) 3333-4444', serviceFeePercent: 10 }).run();
   jobs = [];
-  // Connecting a Windows printer sends it nothing.
+  // The printers have names of Windows printers: these get no test line when they connect, so `jobs` stays empty.
   printers = new PrinterService(async ({ portPath: printer }) => {
     if (printer === 'Desligada') throw new Error('não está lá');
     const send = async (bytes: Uint8Array) => void jobs.push({ printer, bytes });
@@ -34,7 +34,7 @@ beforeEach(async () => {
   await printers.connect({ portPath: 'Caixa' });
 });
 
-/** The papers as people read them, each under its printer's name. */
+/** The printed papers as text, each below its printer's name. */
 async function papers(columns = 42): Promise<string[]> {
   const { currentTestName } = expect.getState();
   await Promise.all(jobs.map(({ bytes }, index) => keepPicture(bytes, columns, `${currentTestName}-${index}`)));
@@ -149,7 +149,7 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
     paymentMethod: 'Cartão de Crédito',
     orderTiming: 'SCHEDULED',
     deliveryDateTime: '2026-03-07T01:30:00Z',
-    externalCustomerName: 'Zeca', // here he is José
+    externalCustomerName: 'Zeca', // the stored customer is called José
     customerDocument: '123.456.789-00',
     addressSnapshot: JSON.stringify({
       streetName: 'Rua A',
@@ -279,10 +279,10 @@ test('nothing that a customer writes is a command to the printer', async () => {
     externalCustomerName: '𝓩é\x1b@\x1dV\x01 🍕\x7f',
     customerId: null,
     pickupCode: 'Ç\x1bp☕',
-    addressSnapshot: 'Rua B, 7, Bairro: Centro', // plain text, as the digital menu stores it
+    addressSnapshot: 'Rua B, 7, Bairro: Centro', // the web menu stores addresses as plain text
   });
   await printers.printOrder(order, 'full');
-  // The drawer stays shut and the paper whole: one reset, one cut.
+  // The only commands are one reset and one cut. None opens the cash drawer (`ESC p`).
   const bytes = Buffer.from(jobs[0]!.bytes).toString('latin1');
   const count = (command: string) => bytes.split(command).length - 1;
   expect([count('\x1b@'), count('\x1dV'), count('\x1bp')]).toEqual([1, 1, 0]);
@@ -338,8 +338,8 @@ test("a table's bill: what is left of all its orders, with the extras in the pri
       items: [
         billed('Cerveja', 12, 1),
         billed('Pizza', 40, 1, { paidQuantity: 0.5, extras: stuffedCrust }),
-        billed('Pizza', 40, 1), // without the crust it is another pizza
-        billed('Pudim', 9, 1, { paidQuantity: 0.9999 }), // three thirds were paid
+        billed('Pizza', 40, 1), // listed separately, because it has no stuffed crust
+        billed('Pudim', 9, 1, { paidQuantity: 0.9999 }), // fully paid, in three parts of 0.3333
       ],
     },
   ]);
@@ -579,6 +579,6 @@ test('the printers in use are connected at the start; one that is off is refused
   expect(await printers.connect({ portPath: 'Desligada' })).toBe(false);
   await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');
   expect(await printers.connect({})).toBe(false);
-  await printers.init(); // what failed to connect was not kept
+  await printers.init(); // connects 'Caixa' again: 'Desligada' was never stored
   expect(started()).toEqual([true, true]);
 });

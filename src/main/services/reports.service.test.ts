@@ -17,7 +17,7 @@ import { orderService } from './order.service';
 vi.mock('@main/shell/system', { spy: true });
 
 process.env.TZ = 'America/Sao_Paulo';
-/** Ten in the evening of the 10th here, and tomorrow in UTC. */
+/** 22:00 on March 10 in São Paulo, and already March 11 in UTC. */
 const NOW = new Date('2026-03-11T01:00:00Z');
 const TENTH = { startDate: '2026-03-10', endDate: '2026-03-10' };
 
@@ -38,7 +38,7 @@ function sell(createdAt: string, fields: Partial<typeof orders.$inferInsert> = {
 }
 
 test('a sale belongs to the day on which the clock here showed it, in whichever form its time is stored', async () => {
-  sell('2026-03-10 02:59:59', { total: 1 }); // the 9th, a second to midnight
+  sell('2026-03-10 02:59:59', { total: 1 }); // 23:59:59 on March 9 in São Paulo
   sell('2026-03-10T03:00:00.000Z', { total: 2 });
   sell('2026-03-11 02:59:59', { total: 4 });
   sell('2026-03-11T03:00:00.000Z', { total: 8 });
@@ -61,8 +61,8 @@ test('a sale belongs to the day on which the clock here showed it, in whichever 
 });
 
 test('a clock that was put forward at midnight moves no sale to another day', async () => {
-  sell('2018-11-04 02:59:59', { total: 1 }); // 23:59:59 on the 3rd
-  sell('2018-11-04 03:00:00', { total: 2 }); // 01:00 on the 4th: there was no midnight
+  sell('2018-11-04 02:59:59', { total: 1 }); // 23:59:59 on November 3 in São Paulo
+  sell('2018-11-04 03:00:00', { total: 2 }); // 01:00 on November 4: the hour after midnight was skipped
   sell('2018-11-05 01:59:59', { total: 4 });
   sell('2018-11-05 02:00:00', { total: 8 });
   const days = await reportsService.salesByPeriod({ startDate: '2018-11-01', endDate: '2018-11-30' });
@@ -91,7 +91,7 @@ test('a table that is paid in parts is one order, its money and its products cou
     ],
   });
 
-  db.update(orders).set({ createdAt: '2026-03-10 22:00:00' }).run(); // SQLite has a clock of its own
+  db.update(orders).set({ createdAt: '2026-03-10 22:00:00' }).run(); // dates set by SQLite ignore the fake clock
 
   expect(await reportsService.salesByPeriod(TENTH)).toMatchObject([{ revenue: 100, orderCount: 1 }]);
   expect(await reportsService.topProducts(TENTH)).toEqual([
@@ -296,7 +296,7 @@ test('a report without a period answers that nothing happened; one that fails sa
   });
   await expect(ipcDispatcher.dispatch('reports:exportCSV', { type: 'vendas' })).rejects.toThrow('Início do período');
 
-  // What can't be read is no day without sales.
+  // A report that can't be calculated must return an error, or it would look like a day without sales.
   sqlite.exec('ALTER TABLE orders RENAME COLUMN total TO lost');
   try {
     for (const report of ['salesByPeriod', 'customerStats', 'cashierCheck', 'orderHistory', 'dashboardStats']) {

@@ -18,7 +18,7 @@ process.env.TZ = 'America/Sao_Paulo';
 registerFinancialHandlers();
 
 const JANUARY = { startDate: '2026-01-01', endDate: '2026-01-31' };
-const LAST_EVENING = '2026-02-01 01:30:00'; // 22:30 on January 31st here
+const LAST_EVENING = '2026-02-01 01:30:00'; // 22:30 on January 31 in São Paulo
 
 let sessionId: number;
 beforeEach(async () => {
@@ -228,7 +228,7 @@ test('the exported statement shows names as they are written, and is written now
   }
   expect(page).toContain('color:#dc2626">-R$\u00a01.234,50');
 
-  // Nothing here opens it: it is exported all the same.
+  // If no program can open the page, it is exported anyway.
   vi.mocked(system.openPath).mockRejectedValueOnce(new Error('xdg-open'));
   expect(await ask('financial:exportDre', statement)).toEqual({ ...answer, isOpen: false });
 

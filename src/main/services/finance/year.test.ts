@@ -9,7 +9,7 @@ process.env.TZ = 'America/Sao_Paulo';
 test('register, reports, statement, payouts and export tell of the same money, to the cent', async () => {
   vi.mocked(system.showInFolder).mockResolvedValue();
   await freshDatabase();
-  storeSalesYear(2018, 4000); // the clock was put back in February and forward in November, at midnight
+  storeSalesYear(2018, 4000); // summer time ended in February and began in November, both at midnight
   const { read, counted } = await countSalesYear(2018);
   expect(read).toEqual(counted);
 }, 60_000);

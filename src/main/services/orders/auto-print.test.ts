@@ -11,7 +11,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { startOutbox } from './outbox';
 
-/** Each printer's state; a jammed one fails when half the paper is out. */
+/** The state of each printer: 'ready', 'away' (not connected) or 'jammed' (it stops in the middle of a paper). */
 const printers = { main: 'ready', kitchen: 'ready' };
 let printed: string[];
 let notices: () => (string | undefined)[];
@@ -56,15 +56,15 @@ test("what an absent printer missed comes out once it is back, for the orders th
   const [, taken, cancelled, cooked] = [1, 2, 3, 4, 5, 6].map(() => confirmOrder());
   await somePasses();
   expect(printed).toEqual([1, 2, 3, 4, 5, 6].map((id) => `full #${id}`));
-  // One notice for all, once.
+  // One notification covers all six waiting tickets.
   expect(notices()).toEqual([
     'Cozinha #1, cozinha #2, cozinha #3, cozinha #4 e mais 2: Sem impressora. Sai sozinho quando ela voltar.',
   ]);
 
   orderService.updateStatus(taken!, 'delivered');
   orderService.cancelOrder(cancelled!, 'Desistiu');
-  orderService.updateStatus(cooked!, 'ready'); // from the screen
-  // Printed by hand as soon as the printer is there: it must not be cooked twice.
+  orderService.updateStatus(cooked!, 'ready'); // on the kitchen's screen
+  // Staff print ticket 5 themselves as soon as the printer works again, so it must not print a second time.
   printers.kitchen = 'ready';
   await orderService.printOrder(5, 'kitchen');
   await somePasses();
@@ -79,7 +79,7 @@ test('a paper that began to come out is never printed again by itself, but someb
   await somePasses();
   expect(printed).toEqual(['full #1', 'kitchen #1']);
 
-  // As a program that is killed while it prints leaves it.
+  // This entry remains if the program is killed while it prints.
   db.insert(outbox).values({ orderId: id, kind: 'kitchen', status: 'confirmed', notedAt: 0, startedAt: 1 }).run();
   await somePasses();
   expect(printed).toHaveLength(2);
@@ -98,7 +98,7 @@ test('a printer that comes days later prints what is still due, and anything by 
   db.update(outbox)
     .set({ notedAt: Date.now() - 72 * 3_600_000 })
     .run();
-  confirmOrder({ createdAt: inHours(-13) }); // only now
+  confirmOrder({ createdAt: inHours(-13) }); // ordered 13 hours ago, but confirmed only now
   await somePasses();
   expect(printed).toEqual(['full #2', 'kitchen #2', 'full #3', 'kitchen #3']);
   expect([waiting(), notices()]).toEqual([0, []]);

@@ -22,10 +22,10 @@ const OPERATIONS = 4000;
 const STATUSES: OrderStatus[] = ['confirmed', 'preparing', 'ready', 'delivering', 'delivered', 'cancelled'];
 const METHODS = ['cash', 'pix', 'credit', 'debit', 'ifood_online'];
 
-/** What the restaurant should remember of an order, in cents. */
+/** The expected state of an order. Amounts are in cents. */
 interface Sale {
   lines: number;
-  /** Before the discount. */
+  /** The price of all goods, before the discount. */
   goods: number;
   cents: number;
   marketplace: boolean;
@@ -53,7 +53,8 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
   const guests = ['1', '2', '3'].map((phone) => db.insert(customers).values({ phone }).returning().get().id);
   for (const key of ['global_auto_print', 'global_auto_print_kitchen'] as const) writeSetting(key, true);
 
-  // Every side effect fails now and then; the shelf and the last line of a sale fail inside the database.
+  // Notifications, printing and the marketplace fail at random. Database triggers also make stock movements fail, and
+  // the last line of some sales.
   const failSometimes = () => {
     if (chance() < 0.2) throw new Error('falha');
   };
@@ -73,10 +74,10 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
   const breakShelf = sqlite.prepare('UPDATE faults SET stock = ?');
 
   const sales = new Map<number, Sale>();
-  /** The orders whose stock may be off: something broke while it was moved. */
+  /** Orders whose stock may be wrong, because one of their stock movements failed. */
   const miscounted = new Set<number>();
   let shelfBroken = false;
-  /** In cents, as they were counted. */
+  /** The sales of each closed session in cents, as they were when it was closed. */
   const countedSales = new Map<number, number>();
   const totalsOf = (session: number) => cashierService.getSessionTotals(session);
   const centsOfPaid = (counts: (sale: Sale) => boolean = () => true) =>
@@ -93,7 +94,7 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
       const items = cart();
       const subtotal = centsOf(items);
       const marketplace = chance() < 0.2;
-      // The platform adds a fee of its own, and takes its discounts off before the order comes.
+      // A marketplace's total includes its own fee of 1.23, and its discounts are already deducted.
       const goods = marketplace ? subtotal + 123 : subtotal;
       const discount = marketplace ? 0 : oneOf([0, 0, 0, 150, 99999]);
       const method = chance() < 0.6 ? oneOf(METHODS) : null;
@@ -106,7 +107,7 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
           externalId: marketplace ? 'pedido' : null,
           subtotal: reais(subtotal),
           discount: reais(discount),
-          // Just as a screen adds them up, fractions of a cent included.
+          // Calculated as on the screens, including their rounding errors.
           total: goods / 100 - discount / 100,
           paymentMethod: method,
           customerId: customer,
@@ -117,7 +118,7 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
       expect(refusal).toBe(breaks ? 'venda' : undefined);
       if (breaks) return;
       const orderId = Number(sqlite.prepare('SELECT max(id) FROM orders').pluck().get());
-      // A marketplace's own sum stands, whatever its lines make.
+      // For a marketplace's order, the marketplace's total counts and not the sum of the lines.
       if (marketplace)
         db.update(orders)
           .set({ total: reais(goods) })
@@ -210,13 +211,13 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
     operations[oneOf(frequent)]();
   }
 
-  // No order is lost, doubled or half-written.
+  // No order is lost, duplicated or stored without some of its lines.
   const stored = orderService.listOrders({ limit: OPERATIONS, includeDetails: true });
   const summary = stored.map(({ id, total, status, items }) => [id, total, status, items?.length]).toReversed();
   expect(summary).toEqual([...sales].map(([id, { cents, status, lines }]) => [id, reais(cents), status, lines]));
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 
-  // Stock is what its movements say, and every order holds what its lines need.
+  // Each product's stock is its initial stock plus its movements, and each order has taken the stock for its lines.
   const sum = (query: string, ...values: unknown[]) =>
     Math.round(
       Number(
@@ -249,7 +250,7 @@ test('whatever fails beside them, sales, stock and drawer agree to the cent', as
   const sessions = sqlite.prepare('SELECT id FROM cash_sessions').pluck().all() as number[];
   expect(sessions.length).toBeGreaterThan(5);
 
-  // What a shift had sold when it was counted stays; what was cancelled later left a later drawer.
+  // Closed sessions keep their sales. Orders that were cancelled afterwards were refunded in a later session.
   for (const [session, total] of countedSales) expect(totalsOf(session).totalSales).toBe(reais(total));
   const returned = sum("SELECT total(amount) FROM cash_movements WHERE description LIKE 'Estorno%'");
   expect(returned).toBeGreaterThan(0);

@@ -57,7 +57,8 @@ test('every step reaches the marketplace in its order, also after an outage', as
 });
 
 test('what a marketplace goes on refusing keeps the next step back for a minute only, and somebody hears of it', async () => {
-  // Had it given no answer at first, it might mean that it has the step.
+  // The first answer must be `later` and not a timeout: after a timeout, `declined` would mean that the marketplace
+  // already has the status.
   const answers: StatusAnswer[] = ['later'];
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
@@ -72,7 +73,7 @@ test('what a marketplace goes on refusing keeps the next step back for a minute 
   orderService.updateStatus(id, 'confirmed');
   orderService.updateStatus(id, 'ready');
   await vi.advanceTimersByTimeAsync(40_000);
-  // It answered: an outage afterwards is no reason to ask again sooner.
+  // The marketplace has answered, so the end of a later outage must not trigger an early retry.
   noteReachable('ifood', false);
   noteReachable('ifood', true);
   await vi.advanceTimersByTimeAsync(10_000);
@@ -119,7 +120,7 @@ test('a refused change leaves nothing to tell', () => {
   expect(waiting()).toBe(0);
 });
 
-// Last: its clock goes on being wrong for those behind it.
+// Keep this test last: the clock stays wrong for the tests after it.
 test('a clock that is put right makes no status stale, and none waits longer for it', async () => {
   isReachable = false;
   startOutbox();

@@ -22,12 +22,12 @@ const newPrinter = ({ sendLimitMs = 5000 } = {}) =>
     openLink: (where) => openSerialPort(where, sendLimitMs),
   });
 
-/** More than a port takes while nobody prints. */
+/** A job that is larger than the port's buffer, so it can't be sent completely while the printer is jammed. */
 const longJob = (letter: string): Buffer => Buffer.alloc(100_000, letter);
 
 const outcomes = async (jobs: Promise<void>[]) => (await Promise.allSettled(jobs)).map(({ status }) => status);
 
-/** Each stretch of one letter is one job's paper, or what came out of it. */
+/** The letters of the printed jobs in order: "AAABB" becomes "AB". */
 const jobsOn = (paper: string): string => paper.replaceAll(/(.)\1*/g, '$1');
 
 afterEach(() => device.pullOut());
@@ -75,7 +75,7 @@ test('a jammed printer holds its queue for a while, not for ever, and prints no 
   await next;
   device.clearJam();
   await vi.waitFor(() => expect(device.paper.at(-1)).toBe('B'));
-  // What the printer already had is all that comes of the first job.
+  // Of the first job, only the part that was already in the printer's buffer comes out.
   expect(device.paper.length - before).toBeLessThan(20_000);
   await printer.disconnect();
 });
@@ -105,7 +105,7 @@ test.each([
   ['COM3', true],
   ['com12', true],
   ['/dev/ttyUSB0', true],
-  ['Comanda', false], // a printer that somebody named so
+  ['Comanda', false], // a Windows printer with this name
   ['COM3 (cópia)', false],
   ['/DEV/ttyUSB0', false],
 ])('%s is a serial port: %s', (path, expected) => {

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { WindowsSpooler } from './windows-spooler';
 
-/** A Windows that answers as it is told, and what it was asked to run. */
+/** A spooler on a simulated Windows. `answer` returns the output of each script, and `runs` lists the scripts. */
 function windows(answer: (asked: { script: string; parameters: string[] }) => string | Promise<string>) {
   const runs: { file: string; script: string; parameters: string[] }[] = [];
   const spooler = new WindowsSpooler('win32', async (program, args) => {
@@ -40,7 +40,7 @@ test('a job reaches the spooler byte by byte, and the printer by a name that is 
 test.each([
   [3, 'Impressora não encontrada no Windows.'],
   [5, 'A impressora não recebeu a impressão inteira.'],
-  ['ENOENT', 'O Windows não conseguiu imprimir.'], // no PowerShell at all
+  ['ENOENT', 'O Windows não conseguiu imprimir.'], // PowerShell isn't installed
 ])('a job that ends with %s has failed', async (code, message) => {
   const { spooler } = windows(({ parameters }) => {
     if (parameters.includes('-filePath')) throw Object.assign(new Error('Command failed'), { code });
@@ -59,15 +59,15 @@ test('a printer that Windows does not know never connects, nor does any name els
 
 test.each([
   ['["Balcão"," Cozinha ","","Microsoft Print to PDF","FAX da loja"]', ['Balcão', 'Cozinha']],
-  ['"Balcão"', ['Balcão']], // one printer alone
+  ['"Balcão"', ['Balcão']], // a single printer comes as a string instead of a list
   ['null', []],
-  ['', ['Bar']], // PowerShell found nothing: the older tool is asked
+  ['', ['Bar']], // PowerShell returns nothing: the older tool `wmic` is used
 ])('Windows lists %s', async (answer, expected) => {
   const { spooler, runs } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
   const [first, second] = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
   expect([first, second]).toEqual([expected, expected]);
   const asked = runs.length;
   await spooler.listPrinters();
-  // An empty list isn't kept: somebody may be plugging a printer in.
+  // An empty list isn't cached, because staff may be installing a printer right now.
   expect(runs.length > asked).toBe(expected.length === 0);
 });

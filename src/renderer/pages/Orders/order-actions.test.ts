@@ -14,7 +14,10 @@ const CASH: CloseBillResult = {
   paymentStatus: 'paid',
 };
 
-/** A board with one order, and a hub that notes what it is asked to change. */
+/**
+ * An order board with one order and a simulated back end. `seen` holds the requested changes and the open dialogs.
+ * `refuses` is the channel whose requests are refused.
+ */
 function openBoard(fields: Partial<Order>, { refuses = '' } = {}) {
   const order = {
     id: 7,

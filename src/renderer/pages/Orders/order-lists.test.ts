@@ -11,7 +11,7 @@ test.each([
   ['2026-12-25T18:15:00.000Z', '15', 'due'],
   ['2026-12-25 18:00:01', '29', 'due'],
   ['2026-12-25 18:00:00', '30', 'late'],
-  ['2026-12-25 19:00:00', '< 1', 'calm'], // a clock that was set back
+  ['2026-12-25 19:00:00', '< 1', 'calm'], // created in the future, because the clock was set back
 ])('an order of %s has waited %s min', (createdAt, shown, urgency) => {
   const minutes = minutesSinceCreation(createdAt, new Date('2026-12-25T18:30:00Z'));
   expect([formatElapsedMinutes(minutes), urgencyOf(minutes)]).toEqual([shown, urgency]);
@@ -29,7 +29,7 @@ test.each([
 
 test.each<[Partial<HistoryFilters>, number[]]>([
   [{}, [120, 112, 13, 12]],
-  [{ search: '12' }, [120, 112, 13, 12]], // 13 by its marketplace number
+  [{ search: '12' }, [120, 112, 13, 12]], // order 13 matches by its number at iFood
   [{ search: 'mesa' }, [112]],
   [{ search: 'ANA' }, [12]],
   [{ channel: 'counter' }, [120, 12]],

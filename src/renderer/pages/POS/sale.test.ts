@@ -42,7 +42,7 @@ test.each([
   ['type=eat_in', 'pickup', null],
   ['type=delivery', 'delivery', null],
   ['mode=table&table=7&type=delivery', 'table', 7],
-  ['mode=table&table=abc', 'pickup', null], // an order for no table would never be found again
+  ['mode=table&table=abc', 'pickup', null], // without a valid table, no screen would show a table's order
 ])('"/pos?%s" opens as %s', (query, orderType, tableNumber) => {
   expect(startSale(new URLSearchParams(query))).toMatchObject({ orderType, tableNumber });
 });
