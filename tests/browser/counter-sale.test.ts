@@ -95,122 +95,130 @@ async function until(orderId: number, status: OrderStatus): Promise<void> {
   await expect.poll(async () => (await ask('orders:get', orderId))?.status, { timeout: 15_000 }).toBe(status);
 }
 
-test('an evening at the counter ends right to the cent', { timeout: 60_000 }, async () => {
-  await open('/orders');
-  await press('ABRIR CAIXA');
-  await type('PIN', '1234', 'Enter');
-  await see('Identificado como: Ana');
-  await type('Fundo de Troco (R$)', '10000', 'Enter');
-  await seeControl('FECHAR CAIXA');
+test(
+  'after a sale, a cancelled sale and the closing, all sums of the register are right',
+  { timeout: 60_000 },
+  async () => {
+    await open('/orders');
+    await press('ABRIR CAIXA');
+    await type('PIN', '1234', 'Enter');
+    await see('Identificado como: Ana');
+    await type('Fundo de Troco (R$)', '10000', 'Enter');
+    await seeControl('FECHAR CAIXA');
 
-  // By keyboard alone, and without the accent, as it is typed in a hurry.
-  await press('Novo Pedido');
-  await press('Balcão');
-  await type(SEARCH, 'acai', 'Enter');
-  await see('Selecione pelo menos 1 opção');
-  expect(await findBarriers(page)).toEqual([]);
-  await pressKeys('ArrowRight', 'Space', 'Tab');
-  await type('Bacon', '2', 'Enter');
-  await seeControl('Quantidade de X-Açaí');
-  await type(SEARCH, 'cola', 'Enter');
-  await seeControl('Quantidade de Cola');
-  await type(SEARCH, 'cola', 'Enter');
-  await see(formatMoney(49));
-  await field('Desconto').fill('450');
-  expect(await findBarriers(page)).toEqual([]);
-  await pressWithControl('Enter');
-  await type('Valor Recebido', '5000');
-  await see(formatMoney(5.5));
-  await pressKeys('Enter', 'Enter');
-  await see(`Troco: ${formatMoney(5.5)}`);
-  await seeControl('Abrir pedido 1');
-  await page.waitForFunction(() => document.activeElement?.textContent === 'Novo Pedido');
-  const sold = await ask('orders:list');
-  expect(sold).toMatchObject([
-    { total: 44.5, discount: 4.5, changeFor: 50, paymentMethod: 'cash', paymentStatus: 'paid' },
-  ]);
-  expect(await stock()).toEqual([9, 8]);
+    // By keyboard alone, and without the accent, as it is typed in a hurry.
+    await press('Novo Pedido');
+    await press('Balcão');
+    await type(SEARCH, 'acai', 'Enter');
+    await see('Selecione pelo menos 1 opção');
+    expect(await findBarriers(page)).toEqual([]);
+    await pressKeys('ArrowRight', 'Space', 'Tab');
+    await type('Bacon', '2', 'Enter');
+    await seeControl('Quantidade de X-Açaí');
+    await type(SEARCH, 'cola', 'Enter');
+    await seeControl('Quantidade de Cola');
+    await type(SEARCH, 'cola', 'Enter');
+    await see(formatMoney(49));
+    await field('Desconto').fill('450');
+    expect(await findBarriers(page)).toEqual([]);
+    await pressWithControl('Enter');
+    await type('Valor Recebido', '5000');
+    await see(formatMoney(5.5));
+    await pressKeys('Enter', 'Enter');
+    await see(`Troco: ${formatMoney(5.5)}`);
+    await seeControl('Abrir pedido 1');
+    await page.waitForFunction(() => document.activeElement?.textContent === 'Novo Pedido');
+    const sold = await ask('orders:list');
+    expect(sold).toMatchObject([
+      { total: 44.5, discount: 4.5, changeFor: 50, paymentMethod: 'cash', paymentStatus: 'paid' },
+    ]);
+    expect(await stock()).toEqual([9, 8]);
 
-  const kitchen = await openPage(`${hub.url}#/kitchen`);
-  await see('Bem passada', kitchen);
-  await press('INICIAR PREPARO', kitchen);
-  await press('MARCAR COMO PRONTO', kitchen);
-  await press('RETIRADO pedido 1');
-  await until(1, 'delivered');
+    const kitchen = await openPage(`${hub.url}#/kitchen`);
+    await see('Bem passada', kitchen);
+    await press('INICIAR PREPARO', kitchen);
+    await press('MARCAR COMO PRONTO', kitchen);
+    await press('RETIRADO pedido 1');
+    await until(1, 'delivered');
 
-  // By finger: a drink, which is ready at once, and its customer goes away.
-  await open('/pos');
-  // A notice of the last sale may still name it.
-  await page.locator('[data-tile] ::-p-text(Cola)').click();
-  await seeControl('Quantidade de Cola');
-  await press('RECEBER E FINALIZAR');
-  await page.locator('::-p-aria([name="Pix"][role="radio"])').click();
-  await press('Confirmar Recebimento');
-  await press('Abrir pedido 2');
-  await press('Cancelar Pedido');
-  await press('Confirmar Cancelamento');
-  await until(2, 'cancelled');
-  expect(await stock()).toEqual([9, 8]);
-  expect(await ask('cash:current', { full: true })).toMatchObject({ totalSales: 44.5, expectedCash: 144.5 });
+    // By finger: a drink, which is ready at once, and its customer goes away.
+    await open('/pos');
+    // A notice of the last sale may still name it.
+    await page.locator('[data-tile] ::-p-text(Cola)').click();
+    await seeControl('Quantidade de Cola');
+    await press('RECEBER E FINALIZAR');
+    await page.locator('::-p-aria([name="Pix"][role="radio"])').click();
+    await press('Confirmar Recebimento');
+    await press('Abrir pedido 2');
+    await press('Cancelar Pedido');
+    await press('Confirmar Cancelamento');
+    await until(2, 'cancelled');
+    expect(await stock()).toEqual([9, 8]);
+    expect(await ask('cash:current', { full: true })).toMatchObject({ totalSales: 44.5, expectedCash: 144.5 });
 
-  await ask('cash:saveSettings', { cashBlindMode: false });
-  await press('FECHAR CAIXA');
-  await type('PIN', '1234', 'Enter');
-  await type('Dinheiro em Mãos (R$)', '14400', 'Enter');
-  await press('CONFIRMAR FECHAMENTO');
-  await see('Conferência Detalhada');
-  await see(formatMoney(-0.5));
-  await press('Concluir');
-});
+    await ask('cash:saveSettings', { cashBlindMode: false });
+    await press('FECHAR CAIXA');
+    await type('PIN', '1234', 'Enter');
+    await type('Dinheiro em Mãos (R$)', '14400', 'Enter');
+    await press('CONFIRMAR FECHAMENTO');
+    await see('Conferência Detalhada');
+    await see(formatMoney(-0.5));
+    await press('Concluir');
+  },
+);
 
-test('a refused sale keeps its cart, and one that was left by mistake comes back', { timeout: 60_000 }, async () => {
-  await open('/pos?type=delivery');
-  await type(SEARCH, 'cola', 'Enter');
-  await seeControl('Quantidade de Cola');
-  await pressWithControl('Enter');
-  await type('Cliente para Entrega', '11 98765-4321');
-  await press('+ CADASTRAR NOVO CLIENTE');
-  await field('Nome').fill('José');
-  expect(await findBarriers(page)).toEqual([]);
-  await field('Endereço (Obrigatório para Entrega)').fill('Rua das Flores, 12');
-  await pressKeys('Enter');
-  await see('Rua das Flores, 12');
-  await press('Trocar cliente');
-  await page.keyboard.type('98765');
-  await page.locator('li ::-p-text(José)').click();
+test(
+  'a refused or abandoned sale can be recovered, and sending it twice creates one order',
+  { timeout: 60_000 },
+  async () => {
+    await open('/pos?type=delivery');
+    await type(SEARCH, 'cola', 'Enter');
+    await seeControl('Quantidade de Cola');
+    await pressWithControl('Enter');
+    await type('Cliente para Entrega', '11 98765-4321');
+    await press('+ CADASTRAR NOVO CLIENTE');
+    await field('Nome').fill('José');
+    expect(await findBarriers(page)).toEqual([]);
+    await field('Endereço (Obrigatório para Entrega)').fill('Rua das Flores, 12');
+    await pressKeys('Enter');
+    await see('Rua das Flores, 12');
+    await press('Trocar cliente');
+    await page.keyboard.type('98765');
+    await page.locator('li ::-p-text(José)').click();
 
-  await press('REGISTRAR ENTREGA');
-  await press('Confirmar Recebimento');
-  await see('não há uma sessão aberta');
-  await press('Cancelar');
-  await page.waitForSelector('[role=dialog]', { hidden: true });
-  await pressKeys('Escape');
-  const { id } = (await ask('customers:list', { search: 'José' })).data[0]!;
-  await ask('customers:update', { id, addresses: JSON.stringify([{ street: 'Rua Nova, 7', default: true }]) });
-  await recover();
-  await see('Rua Nova, 7');
+    await press('REGISTRAR ENTREGA');
+    await press('Confirmar Recebimento');
+    await see('não há uma sessão aberta');
+    await press('Cancelar');
+    await page.waitForSelector('[role=dialog]', { hidden: true });
+    await pressKeys('Escape');
+    const { id } = (await ask('customers:list', { search: 'José' })).data[0]!;
+    await ask('customers:update', { id, addresses: JSON.stringify([{ street: 'Rua Nova, 7', default: true }]) });
+    await recover();
+    await see('Rua Nova, 7');
 
-  // It is sold, but the answer gets lost: fetched back, it still is the same order.
-  await ask('cash:open', { pin: '1234' });
-  await loseNextAnswer('pos:finalize');
-  await press('REGISTRAR ENTREGA');
-  await press('Confirmar Recebimento');
-  await see('Sem resposta');
-  await press('Cancelar');
-  await page.waitForSelector('[role=dialog]', { hidden: true });
-  await pressKeys('Escape');
-  await recover();
-  await see('Rua Nova, 7');
-  await press('REGISTRAR ENTREGA');
-  await press('Confirmar Recebimento');
-  await seeControl('Abrir pedido 3');
-  const [delivery] = await ask('orders:list');
-  expect(delivery).toMatchObject({ id: 3, total: 14, deliveryFee: 7.5, paymentStatus: 'pending' });
-  expect(delivery!.customer!.name).toBe('José');
-  expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
-});
+    // It is sold, but the answer gets lost: fetched back, it still is the same order.
+    await ask('cash:open', { pin: '1234' });
+    await loseNextAnswer('pos:finalize');
+    await press('REGISTRAR ENTREGA');
+    await press('Confirmar Recebimento');
+    await see('Sem resposta');
+    await press('Cancelar');
+    await page.waitForSelector('[role=dialog]', { hidden: true });
+    await pressKeys('Escape');
+    await recover();
+    await see('Rua Nova, 7');
+    await press('REGISTRAR ENTREGA');
+    await press('Confirmar Recebimento');
+    await seeControl('Abrir pedido 3');
+    const [delivery] = await ask('orders:list');
+    expect(delivery).toMatchObject({ id: 3, total: 14, deliveryFee: 7.5, paymentStatus: 'pending' });
+    expect(delivery!.customer!.name).toBe('José');
+    expect(delivery!.addressSnapshot).toContain('Rua Nova, 7');
+  },
+);
 
-test('an order that is on its way when its screen is left is sent once, and calls nobody back', async () => {
+test('a sale that is being sent when staff leave the screen is recorded once and not offered for recovery', async () => {
   await ask('tables:generate', 1);
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
@@ -229,7 +237,7 @@ test('an order that is on its way when its screen is left is sent once, and call
   expect(await ask('tables:getOrders', 1)).toHaveLength(1);
 });
 
-test('a press on a notice that has just made room for another one does not give its order up', async () => {
+test('a click on the close button of a message that is just moving does not discard its unsent order', async () => {
   await open('/pos?mode=table&table=1&origin=/tables');
   await type(SEARCH, 'cola', 'Enter');
   await seeControl('Quantidade de Cola');
@@ -251,7 +259,7 @@ test('a press on a notice that has just made room for another one does not give 
   expect(await page.evaluate(() => location.hash)).toContain('table=1');
 });
 
-test('a press that falls on the payment as it opens, or a key that is still held, receives no money', async () => {
+test('a click right after the payment dialog opens, or an Enter key that is still held, does not confirm it', async () => {
   await open('/pos');
   await page.locator('[data-tile] ::-p-text(Cola)').click();
   await seeControl('Quantidade de Cola');

@@ -45,7 +45,7 @@ async function see(...texts: string[]): Promise<void> {
 const fill = (name: string, text: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`).fill(text);
 const textOf = (selector: string) => page.$eval(selector, (element) => (element as HTMLElement).innerText);
 
-test('a manager checks what the closed register held', async () => {
+test('a manager confirms the sums of a closed cash session with the right PIN', async () => {
   await see('Selecione uma Sessão');
   await page.locator('::-p-text(Operador: Ana)').click();
   await press('Conferir Caixa');
@@ -64,7 +64,7 @@ test('a manager checks what the closed register held', async () => {
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('a bill to pay enters the books, and what the register tells is changed there', async () => {
+test('a new bill appears in the books, where entries from the register and from sales cannot be deleted', async () => {
   await openTab('Lançamentos & Repasses');
   await press('Novo Lançamento');
   await fill('Descrição', 'Aluguel');
@@ -94,7 +94,7 @@ test('a bill to pay enters the books, and what the register tells is changed the
   await see('Nenhuma receita no período');
 });
 
-test('a payout is marked as received, and a list goes on when the last entry of its last page is deleted', async () => {
+test('a payout can be marked as received; deleting the only entry on the last page shows the page before', async () => {
   const payout = { type: 'receivable', description: 'Repasse', amount: 100, netAmount: 85 } as const;
   const dueDate = dayOf(new Date(new Date().setDate(0))); // last month: nothing else is in it
   await ask('financial:upsertRecord', { ...payout, dueDate, integrationId: 'ifood' });
@@ -118,7 +118,7 @@ test('a payout is marked as received, and a list goes on when the last entry of 
   await page.waitForFunction(() => document.querySelectorAll('tbody tr').length === 50);
 });
 
-test('the register is set up: reasons for its movements, and what whoever closes it sees', async () => {
+test("the register's settings store new categories, the blind mode and the sections of its report", async () => {
   page = await openPage(`${hub.url}#/settings?tab=Caixa`);
   await fill('Nome da categoria', ' Vale Funcionário ');
   await page.keyboard.press('Enter');
@@ -135,7 +135,7 @@ test('the register is set up: reasons for its movements, and what whoever closes
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('an expense is filed under a reason to spend: under revenue, the books would count it as income', async () => {
+test('the register offers only expense categories for an expense, not revenue categories', async () => {
   const { categories } = (await ask('financial:getCategories')) as { categories: { name: string }[] };
   expect(categories.map(({ name }) => name)).toContain('Vendas PDV / Caixa');
   await ask('cash:open', { pin: '1234' });
@@ -150,7 +150,7 @@ test('an expense is filed under a reason to spend: under revenue, the books woul
   expect(reasons).toEqual(['Selecione...', 'Fornecedor', 'Vale Funcionário']);
 });
 
-test('every report tells of the same sales', async () => {
+test('all reports show matching figures for the same sales', async () => {
   page = await openPage(`${hub.url}#/reports`);
   const figures = {
     Hoje: ['R$ 1.234,56', 'R$ 617,28'],
@@ -170,7 +170,7 @@ test('every report tells of the same sales', async () => {
   await see('Nenhum pedido encontrado neste período.');
 });
 
-test('what could not be read is said, and no older figures stand under new days', async () => {
+test('if a report cannot be loaded, this is shown, and old figures never appear under a new period', async () => {
   await openTab('Vendas');
   await press('Hoje');
   await see('Faturamento Total\nR$ 1.234,56');

@@ -36,7 +36,7 @@ const isGone = (id: number) =>
   page.waitForFunction((name) => !document.querySelector(`[aria-label="${name}"]`), {}, `Abrir pedido ${id}`);
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
 
-test('a pickup goes through the kitchen and is handed over against its money', async () => {
+test('a pickup order can be moved through all steps on the board and is paid when it is handed over', async () => {
   const id = await createOrder({ externalCustomerName: 'João' });
   if ((await stored(id))?.status === 'new') await press(`CONFIRMAR pedido ${id}`);
   await press(`PREPARAR pedido ${id}`);
@@ -65,7 +65,7 @@ test('a pickup goes through the kitchen and is handed over against its money', a
   await page.keyboard.press('Escape');
 });
 
-test('a cancelled order leaves the board with its reason; a refused step says so', async () => {
+test('a cancelled order disappears from the board; advancing an order that was cancelled elsewhere shows an error', async () => {
   const id = await createOrder({ orderType: 'delivery', paymentStatus: 'paid', paymentMethod: 'pix' });
   await press(`Abrir pedido ${id}`);
   await press('Cancelar Pedido');
@@ -85,7 +85,7 @@ test('a cancelled order leaves the board with its reason; a refused step says so
   await page.keyboard.press('Escape');
 });
 
-test('a second tap moves no order that has only slid under the finger', async () => {
+test('a click on a card that has just moved under the pointer is ignored, but a key press is not', async () => {
   const older = await createOrder({ status: 'new' });
   const newer = await createOrder({ status: 'new' });
   await see(`CONFIRMAR pedido ${older}`);
@@ -109,7 +109,7 @@ test('a second tap moves no order that has only slid under the finger', async ()
   await isGone(newer);
 });
 
-test('an unpaid delivery is concluded against money that a drawer expects, once', async () => {
+test('an unpaid delivery needs a known payment method and cannot be paid twice', async () => {
   const id = await createOrder({ orderType: 'delivery', status: 'delivering', paymentMethod: 'card_delivery' });
   await press(`Abrir pedido ${id}`);
   await press('Avançar para Entregue');
@@ -127,7 +127,7 @@ test('an unpaid delivery is concluded against money that a drawer expects, once'
   await isGone(id);
 });
 
-test('with 200 open orders the board shows them all and stays quick', async () => {
+test('the board shows 200 open orders, and a new order still appears quickly', async () => {
   const database = new Database(join(hub.dataFolder, 'restaurante.db'));
   const addOrder = database.prepare(`INSERT INTO orders (source, order_type, status) VALUES ('ifood', 'delivery', ?)`);
   for (let count = 0; count < 200; count++) addOrder.run(ACTIVE_STATUSES[count % ACTIVE_STATUSES.length]);

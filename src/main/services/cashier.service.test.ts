@@ -46,7 +46,7 @@ const sell = (sessionId: number, total: number, fields: Partial<typeof orders.$i
     })
     .run();
 
-test('a shift is opened, counted, closed and confirmed by the people who may', async () => {
+test('only cashiers and managers can open, count and close a session, and only a manager confirms it', async () => {
   await expect(ask('cash:open', { pin: '3333' })).rejects.toThrow('PIN inválido');
   expect(await ask('cash:verifyPin', { pin: '3333' })).toEqual({ success: false, error: 'PIN inválido' });
   expect(await ask('cash:current')).toBeNull();
@@ -107,14 +107,14 @@ test('a shift is opened, counted, closed and confirmed by the people who may', a
   ]);
 });
 
-test('a drawer of small coins closes without a difference', () => {
+test('many sales of 10 cents add up exactly: the drawer closes without a difference', () => {
   const { id } = cashierService.openSession({ initialFloat: 0.7, openedBy: 'Ana' });
   for (let count = 0; count < 10; count++) sell(id, 0.1);
   const counted = { countedCash: 1.7, countedCard: 0, countedPix: 0 };
   expect(cashierService.closeSession({ ...counted, closedBy: 'Ana' }).difference).toBe(0);
 });
 
-test("a drawer that somebody else has closed meanwhile doesn't end the next shift", () => {
+test("closing a session that is already closed is refused and doesn't close the next session", () => {
   const counted = { countedCash: 0, closedBy: 'Ana' };
   const { id: sessionId } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   cashierService.closeSession({ ...counted, sessionId });
@@ -122,7 +122,7 @@ test("a drawer that somebody else has closed meanwhile doesn't end the next shif
   expect(() => cashierService.closeSession({ ...counted, sessionId })).toThrow('já foi fechado');
 });
 
-test('what is no amount is refused before anything is written', async () => {
+test('a cash movement with an invalid amount or type is refused, and nothing is stored', async () => {
   await ask('cash:open', { pin: '1111' });
   const add = (movement: object) => ask('cash:movementAdd', { pin: '1111', type: 'cashout', amount: 1, ...movement });
   await expect(add({ amount: -5 })).rejects.toThrow('Valor: não pode ser negativo');
@@ -131,7 +131,7 @@ test('what is no amount is refused before anything is written', async () => {
   expect(db.select().from(cashMovements).all()).toHaveLength(1);
 });
 
-test('money that is moved again after a lost answer was moved once', async () => {
+test('a cash movement that is sent twice with the same request id is stored once', async () => {
   await ask('cash:open', { pin: '1111' });
   const gas = { pin: '1111', type: 'cashout', amount: 90, requestId: 'a1' } as const;
   const { id } = await ask('cash:movementAdd', gas);
@@ -140,7 +140,7 @@ test('money that is moved again after a lost answer was moved once', async () =>
   expect(await ask('cash:current', { full: true })).toMatchObject({ cashouts: 180 });
 });
 
-test('without cash control an order belongs to no session, even while one is open', () => {
+test('an order belongs to no session if cash control is off; if it is on, an open session is required', () => {
   cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   db.update(restaurants).set({ useCashControl: false }).run();
   expect(cashierService.ensureOpenSession('counter')).toBeUndefined();
@@ -149,7 +149,7 @@ test('without cash control an order belongs to no session, even while one is ope
   expect(() => cashierService.ensureOpenSession('99food')).toThrow('CAIXA_FECHADO');
 });
 
-test('the report prints with the sections that were chosen', async () => {
+test("the closing report prints the sections chosen in the settings, or the report's own default", async () => {
   const print = vi.spyOn(printerService, 'printSessionReport').mockResolvedValue();
   const { id: sessionId } = cashierService.openSession({ initialFloat: 0, openedBy: 'Ana' });
   await ask('cash:print', { sessionId });

@@ -11,7 +11,7 @@ async function* untilTheDiskIsFull() {
   throw Object.assign(new Error('no space left on device'), { code: 'ENOSPC' });
 }
 
-test('an export that breaks off leaves the earlier one whole, and nothing beside it', async () => {
+test('an export that fails halfway keeps the earlier file unchanged and leaves no temporary file', async () => {
   const folder = mkdtempSync(join(userDataFolder, 'exports-'));
   const file = join(folder, 'Área de José', 'DRE.html');
   await writeExport(file, 'whole');

@@ -39,14 +39,14 @@ test.each([
   [11, { payoutPlan: '1_week' }, '2024-01-24'],
   [11, { payoutPlan: 'outro' }, '2024-02-14'],
   [11, { anticipationEnabled: true }, '2024-01-12'], // early payouts may be on any weekday
-])('an order of January %i with %j is paid out on %s', (day, plan, dueDate) => {
+])('iFood pays for an order of January %i with the payout settings %j on %s', (day, plan, dueDate) => {
   financialService.processIFoodOnlineOrder(order({ createdAt: evening(day) }), { ...CONFIG, ...plan });
   const [, month, date] = dueDate.split('-');
   const description = `Repasse iFood - Venc. ${date}/${month}/2024`;
   expect(payouts()).toMatchObject([{ dueDate, description, type: 'receivable', status: 'pending' }]);
 });
 
-test('a payout holds each of its orders once, less the fees, and nothing of another platform', () => {
+test('a payout includes each order once, minus the fees, and no orders of the other marketplace', () => {
   const early = { ...CONFIG, anticipationEnabled: true };
   const first = order();
   for (const each of [first, order({ total: 50 }), first]) financialService.processIFoodOnlineOrder(each, early);
@@ -69,7 +69,7 @@ test('a payout holds each of its orders once, less the fees, and nothing of anot
   expect(new Set(names).size).toBe(names.length);
 });
 
-test('a payout follows what is given back, until it was received: later orders begin a new one', () => {
+test('a refund lowers a payout until the payout is received; later orders go into a new one', () => {
   const [first, second, third] = [order(), order({ total: 50 }), order({ total: 10 })];
   financialService.processIFoodOnlineOrder(first, CONFIG);
   lowerPayout(first.id, 80);
@@ -88,7 +88,7 @@ test('a payout follows what is given back, until it was received: later orders b
   ]);
 });
 
-test('a refund leaves the open register, for an order that is known', () => {
+test('a refund by iFood is booked in the open session, but not for an unknown order', () => {
   order({ externalId: 'abcdefgh-1' });
   financialService.launchRefundAsCashout('abcdefgh-1', 10.5, session);
   financialService.launchRefundAsCashout('unknown', 3, session);

@@ -21,7 +21,7 @@ function sell(createdAt: string, fields: Partial<typeof orders.$inferInsert>, di
     .run();
 }
 
-test('a snapshot tells of the day as the clock here shows it, and of the thirty days that end with it', async () => {
+test("the owner's figures cover the local day and the 30 days up to it", async () => {
   await freshDatabase();
   const waiter = db.insert(waiters).values({ name: 'Rui', pin: 'x' }).returning().get().id;
   db.insert(tables)

@@ -36,8 +36,8 @@ afterEach(() => vi.restoreAllMocks());
 const addCustomer = (phone = '11988887777') => db.insert(customers).values({ name: 'Bia', phone }).returning().get();
 const rowsOf = (table: string) => sqlite.prepare(`SELECT count(*) FROM ${table}`).pluck().get();
 
-describe('a new order', () => {
-  test('is written with all that belongs to it, then announced', () => {
+describe('creating an order', () => {
+  test('a new order is stored with its lines, customer, session and stock, and then the screens are told', () => {
     const announced = recordAnnouncements();
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
     const customer = addCustomer();
@@ -55,7 +55,7 @@ describe('a new order', () => {
     expect(announced.map(({ event }) => event)).toEqual(['stock:updated', 'notification:new', 'order:new']);
   });
 
-  test('stands whatever fails beside it', () => {
+  test('a new order is kept if printing, stock or notifications fail', () => {
     writeRawSetting('notifications_config', '{"sounds":');
     writeSetting('global_auto_print', 'all');
     vi.spyOn(printerService, 'printOnce').mockRejectedValue(new Refusal('sem papel'));
@@ -75,7 +75,7 @@ describe('a new order', () => {
     expect(announced.map(({ event }) => event)).toContain('order:new');
   });
 
-  test('leaves nothing behind when it is refused', () => {
+  test('a refused order changes no order, stock or customer, and tells no screen', () => {
     const announced = recordAnnouncements();
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 3 });
     const customer = addCustomer();
@@ -97,7 +97,7 @@ describe('a new order', () => {
     expect(announced).toEqual([]);
   });
 
-  test('from a chat opens the register by itself, and says so', () => {
+  test('an order from WhatsApp opens a closed register, and staff are notified', () => {
     const announced = recordAnnouncements();
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], { source: 'whatsapp' }));
@@ -116,19 +116,22 @@ describe('a new order', () => {
     { given: undefined, autoConfirm: true, preparation: true, becomes: 'confirmed', stock: 9 },
     { given: 'confirmed', autoConfirm: false, preparation: false, becomes: 'ready', stock: 9 },
     { given: 'delivered', autoConfirm: false, preparation: false, becomes: 'delivered', stock: 9 },
-  ] as const)('given $given (auto $autoConfirm, kitchen $preparation) starts $becomes', (scenario) => {
-    writeSetting('global_auto_confirm', scenario.autoConfirm);
-    const drink = restaurant.addProduct({
-      needsPreparation: scenario.preparation,
-      manageStock: true,
-      stockQuantity: 10,
-    });
-    const { orderId } = orderService.createOrder(counterSale([line(drink)], { status: scenario.given }));
-    expect(storedOrder(orderId).status).toBe(scenario.becomes);
-    expect(stockOf(drink)).toBe(scenario.stock);
-  });
+  ] as const)(
+    'an order sent with status $given starts as $becomes (automatic confirmation: $autoConfirm, needs cooking: $preparation)',
+    (scenario) => {
+      writeSetting('global_auto_confirm', scenario.autoConfirm);
+      const drink = restaurant.addProduct({
+        needsPreparation: scenario.preparation,
+        manageStock: true,
+        stockQuantity: 10,
+      });
+      const { orderId } = orderService.createOrder(counterSale([line(drink)], { status: scenario.given }));
+      expect(storedOrder(orderId).status).toBe(scenario.becomes);
+      expect(stockOf(drink)).toBe(scenario.stock);
+    },
+  );
 
-  test('comes to what its lines, fees and discount make, never to a debt, and refuses what is no amount', () => {
+  test("an order's total is calculated from its lines, fees and discount, never below 0; invalid values are refused", () => {
     const pizza = restaurant.addProduct();
     const sell = (fields: object) => orderService.createOrder(counterSale([line(pizza)], fields)).orderId;
     expect(storedOrder(sell({ total: 1, subtotal: 2, discount: 5, deliveryFee: 0.1 + 0.2 }))).toMatchObject({
@@ -149,7 +152,7 @@ describe('a new order', () => {
     expect(() => orderService.createOrder(counterSale(Array(501).fill(line(pizza))))).toThrow('são demais');
   });
 
-  test('sells by its name a product that was deleted while it lay in the cart', () => {
+  test('a product that was deleted while it was in the cart is still sold, by its name', () => {
     const pizza = restaurant.addProduct();
     const { orderId } = orderService.createOrder(counterSale([line({ ...pizza, id: 999 })]));
     expect(orderService.getOrder(orderId)?.items).toMatchObject([
@@ -158,11 +161,11 @@ describe('a new order', () => {
   });
 });
 
-describe('a status change', () => {
+describe("changing an order's status", () => {
   const sell = (fields: object = {}) =>
     orderService.createOrder(counterSale([line(restaurant.addProduct({ manageStock: true }))], fields)).orderId;
 
-  test('takes stock once and gives it back once', () => {
+  test('an order takes its stock only once while it advances, and returns it once when it is cancelled', () => {
     const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
     const { orderId } = orderService.createOrder(counterSale([line(pizza, 3)]));
     const stockAfter = (status: OrderStatus) => {
@@ -176,7 +179,7 @@ describe('a status change', () => {
     expect(stockAfter('cancelled')).toBe(10);
   });
 
-  test('that is refused changes nothing and tells nobody', () => {
+  test('a refused status change leaves the order as it was and tells no screen', () => {
     const orderId = sell({ status: 'ready' });
     const announced = recordAnnouncements();
     expect(orderService.updateStatus(orderId, 'confirmed')).toEqual({
@@ -189,7 +192,7 @@ describe('a status change', () => {
     expect(announced).toEqual([]);
   });
 
-  test('reaches the screens, the customer figures and the marketplace', async () => {
+  test("a status change updates the screens and the customer's total, and is sent to the marketplace unless it came from there", async () => {
     const pushed = vi.spyOn(ifoodService, 'updateOrderStatus').mockRejectedValue(new Error('fora do ar'));
     const customer = addCustomer();
     const orderId = sell({ source: 'ifood', externalId: '8a1b2c3d-4e5f', customerId: customer.id, deliveryFee: 5.9 });
@@ -218,7 +221,7 @@ describe('a status change', () => {
     expect(announced.at(-1)).toMatchObject({ event: 'order:statusChanged', payload: { status: 'cancelled' } });
   });
 
-  test('is told in the conversation that the customer has', async () => {
+  test('customers get status messages in their conversation, but not for old orders or their own cancellation', async () => {
     const sent: string[] = [];
     const send = vi.spyOn(outletOf('whatsapp')!, 'sendText').mockImplementation(async (phone, text) => {
       sent.push(`${phone}: ${text}`);
@@ -268,29 +271,39 @@ describe('automatic printing', () => {
   beforeEach(() => sqlite.exec('INSERT INTO tables (number) VALUES (7)'));
 
   test.each([
-    ['receipt and ticket, one of each', BOTH, created({}), ['full #1', 'kitchen #1']],
-    ['no ticket where there is nothing to cook', BOTH, created({ status: 'ready' }), ['full #1']],
-    ['also on confirmation', BOTH, confirmed, ['full #1', 'kitchen #1']],
-    ['also at the counter', BOTH, sold({}), ['full #1', 'kitchen #1']],
-    ['a table pays at the end', BOTH, created({ orderType: 'table', tableNumber: 7 }), ['kitchen #1']],
-    ['deliveries only', { global_auto_print: 'delivery' }, created({ orderType: 'delivery' }), ['full #1']],
+    ['a new confirmed order prints its receipt and its ticket', BOTH, created({}), ['full #1', 'kitchen #1']],
+    ['an order without anything to cook prints no ticket', BOTH, created({ status: 'ready' }), ['full #1']],
+    ['an order that staff confirm prints both', BOTH, confirmed, ['full #1', 'kitchen #1']],
+    ['a sale at the counter prints both', BOTH, sold({}), ['full #1', 'kitchen #1']],
+    ["a table's order prints no receipt", BOTH, created({ orderType: 'table', tableNumber: 7 }), ['kitchen #1']],
     [
-      'the copies and then the ticket',
+      'with "delivery" set, a delivery prints its receipt',
+      { global_auto_print: 'delivery' },
+      created({ orderType: 'delivery' }),
+      ['full #1'],
+    ],
+    [
+      'a delivery prints all copies of its receipt, then its ticket',
       { ...BOTH, global_delivery_print_copies: 3 },
       created({ orderType: 'delivery' }),
       ['full #1', 'full #1', 'full #1', 'kitchen #1'],
     ],
-    ['no delivery', { global_auto_print: 'delivery' }, created({}), []],
-    ['a silent sale holds back the receipt', BOTH, sold({}, true), ['kitchen #1']],
-    ['the counter says no', { ...BOTH, printer_config: { autoPrintCounter: false } }, sold({}), ['kitchen #1']],
+    ['with "delivery" set, other orders print no receipt', { global_auto_print: 'delivery' }, created({}), []],
+    ['a silent sale prints no receipt', BOTH, sold({}, true), ['kitchen #1']],
     [
-      'the counter says yes',
+      "the counter's own setting can switch its receipts off",
+      { ...BOTH, printer_config: { autoPrintCounter: false } },
+      sold({}),
+      ['kitchen #1'],
+    ],
+    [
+      "the counter's own setting can switch its receipts on",
       { printer_config: { autoPrintCounter: true } },
       sold({ orderType: 'table', tableNumber: 7 }),
       ['full #1'],
     ],
-    ['nothing asked for', {}, sold({}), []],
-  ])('%s', async (_name, settings, act, expected) => {
+    ['nothing prints if no setting asks for it', {}, sold({}), []],
+  ])('automatic printing: %s', async (_name, settings, act, expected) => {
     for (const [key, value] of Object.entries(settings)) writeRequestedSetting(key, value);
     act();
     await vi.waitFor(() => expect(rowsOf('outbox')).toBe(0));
@@ -298,7 +311,7 @@ describe('automatic printing', () => {
   });
 });
 
-describe('paying', () => {
+describe('paying an order', () => {
   const store = (fields: Partial<typeof orders.$inferInsert>) =>
     db
       .insert(orders)
@@ -322,13 +335,13 @@ describe('paying', () => {
     [{ source: 'ifood', paymentMethod: 'dinheiro' }, {}, { total: 50 }],
     [{ source: '99food', paymentMethod: 'cartão (POS)' }, {}, { paymentMethod: 'credit' }],
     [{ paymentMethod: 'dinheiro + crédito visa' }, {}, { paymentMethod: 'dinheiro + crédito visa' }],
-  ] as const)('an order with %o, by %o', (fields, payment, expected) => {
+  ] as const)('an order with %o, paid with the request %o, is stored with %o', (fields, payment, expected) => {
     const id = store(fields);
     orderService.payOrder({ id, ...payment });
     expect(storedOrder(id)).toMatchObject({ paymentMethod: 'cash', paymentStatus: 'paid', status: 'new', ...expected });
   });
 
-  test('is for the sum that was shown, of which the drawer gets what no marketplace has taken', () => {
+  test('a payment is refused if the total on the screen is outdated; the drawer gets only what was not paid online', () => {
     const id = store({ source: 'ifood', total: 100, paidOnline: 60 });
     expect(() => orderService.payOrder({ id, billTotal: 80 })).toThrow('A conta mudou: agora são R$\u00a040,00');
     orderService.payOrder({ id, paymentMethod: 'cash', billTotal: 100 });
@@ -340,7 +353,7 @@ describe('paying', () => {
     expect(expectedCash()).toBe(0);
   });
 
-  test('puts money taken at the door into the open register, and none for a cancelled order', () => {
+  test('cash paid on delivery goes into the open session, and a cancelled order cannot be paid', () => {
     const id = store({ source: 'ifood' });
     orderService.payOrder({ id, paymentMethod: 'cash' });
     expect(cashierService.getSessionTotals(restaurant.session.id).expectedCash).toBe(50);
@@ -352,11 +365,11 @@ describe('paying', () => {
   });
 });
 
-describe('money that is taken after a shift has ended', () => {
+describe('payments and refunds after a session was closed', () => {
   const counted = { countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' };
   const expected = (sessionId: number) => cashierService.getSessionTotals(sessionId).expectedCash;
 
-  test('is in the drawer that is open then, and so is what is given back', () => {
+  test('a later payment or refund counts in the session that is open then, not in the closed one', () => {
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     cashierService.closeSession(counted);
     const evening = cashierService.openSession({ initialFloat: 0, openedBy: 'Rui' });
@@ -369,7 +382,7 @@ describe('money that is taken after a shift has ended', () => {
     expect([expected(evening.id), expected(night.id)]).toEqual([40, 60]);
   });
 
-  test('may leave less than nothing on the card machine, and a manager confirms that', () => {
+  test('a card refund in a later session makes its expected card total negative, and a manager can confirm that', () => {
     const order = { paymentMethod: 'credit', paymentStatus: 'paid' } as const;
     const { orderId } = orderService.createOrder(counterSale([line(restaurant.addProduct())], order));
     cashierService.closeSession(counted);
@@ -381,7 +394,7 @@ describe('money that is taken after a shift has ended', () => {
     expect(confirmed).toMatchObject({ finalCard: -40, finalDifference: 0 });
   });
 
-  test('waits for a register to be open: the shift that was counted expects no more', () => {
+  test('a payment is refused while no session is open, and the closed session stays unchanged', () => {
     const { orderId: id } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     cashierService.closeSession(counted);
     expect(() => orderService.payOrder({ id, paymentMethod: 'cash' })).toThrow('CAIXA_FECHADO');
@@ -389,7 +402,7 @@ describe('money that is taken after a shift has ended', () => {
     expect(expected(restaurant.session.id)).toBe(0);
   });
 
-  test('belongs to no shift once cash control is off, and what is given back to none either', () => {
+  test('with cash control off, payments and refunds change no session', () => {
     const sell = () => orderService.createOrder(counterSale([line(restaurant.addProduct())])).orderId;
     const [paid, open] = [sell(), sell()];
     orderService.payOrder({ id: paid, paymentMethod: 'cash' });
@@ -402,7 +415,7 @@ describe('money that is taken after a shift has ended', () => {
     expect(expected(restaurant.session.id)).toBe(40);
   });
 
-  test('is taken once, whoever takes it and whatever they ask', () => {
+  test('a paid order cannot be paid again, even with another method or discount', () => {
     const { orderId: id } = orderService.createOrder(counterSale([line(restaurant.addProduct())]));
     orderService.payOrder({ id, paymentMethod: 'pix' });
     expect(() => orderService.payOrder({ id, paymentMethod: 'cash', discount: 39 })).toThrow('já foi pago');
@@ -410,7 +423,7 @@ describe('money that is taken after a shift has ended', () => {
   });
 });
 
-test('a phone on the network can neither open the register nor sell into another day, for another or below the menu', () => {
+test("a phone on the network can't open the register, nor sell on another day, as another waiter or below menu prices", () => {
   const [ana, rui] = db
     .insert(waiters)
     .values([
@@ -448,7 +461,7 @@ test('a phone on the network can neither open the register nor sell into another
   expect(() => orderService.finalizeSale(inChat, phone)).toThrow('sessão aberta');
 });
 
-test('a rewritten order holds the stock of its new lines', () => {
+test("replacing an order's lines returns the stock of the old lines and takes that of the new ones", () => {
   const pizza = restaurant.addProduct({ manageStock: true, stockQuantity: 10 });
   const soda = restaurant.addProduct({ name: 'Soda', manageStock: true, stockQuantity: 10 });
   const { orderId } = orderService.createOrder(counterSale([line(pizza, 4)], { status: 'confirmed' }));
@@ -471,7 +484,7 @@ test('a rewritten order holds the stock of its new lines', () => {
   expect([stockOf(pizza), stockOf(soda)]).toEqual([10, 10]);
 });
 
-test('a sale that is sent again after its answer was lost is sold once', () => {
+test('a sale that is sent twice with the same request id creates one order', () => {
   const sale = {
     order: { requestId: 'a1', total: 10 },
     items: [{ productId: null, productName: 'Suco', unitPrice: 10, quantity: 1 }],
@@ -481,7 +494,7 @@ test('a sale that is sent again after its answer was lost is sold once', () => {
   expect(orderService.finalizeSale({ ...sale, order: { total: 10 } }).orderId).not.toBe(orderId);
 });
 
-test('a table sale occupies its table', () => {
+test('a sale for a table marks the table as occupied', () => {
   sqlite.exec('INSERT INTO tables (number) VALUES (7)');
   const announced = recordAnnouncements();
   const pizza = restaurant.addProduct();
@@ -491,14 +504,14 @@ test('a table sale occupies its table', () => {
   expect(storedOrder(1)).toMatchObject({ source: 'counter', status: 'confirmed', paymentStatus: 'pending' });
 });
 
-describe('the list', () => {
+describe('listing orders', () => {
   const store = (fields: Partial<typeof orders.$inferInsert>) =>
     db
       .insert(orders)
       .values({ source: 'counter', ...fields })
       .run();
 
-  test('sorts and filters both stored forms of a time by the instant', () => {
+  test('orders are sorted and filtered by time, even if their dates are stored in different formats', () => {
     store({ createdAt: '2026-12-25 18:30:00' });
     store({ createdAt: '2026-12-25T18:00:00.000Z' }); // compared as text, this would be the newest
     store({ createdAt: '2026-12-25 19:00:00' });
@@ -509,7 +522,7 @@ describe('the list', () => {
     expect(ids({ page: 2, limit: 3 })).toEqual([4]);
   });
 
-  test('finds live orders among old ones, by number or name, with or without their lines', () => {
+  test("orders can be found by status, number or customer's name, with or without their lines", () => {
     const bia = addCustomer();
     store({ status: 'ready', customerId: bia.id, createdAt: '2020-01-01 00:00:00' });
     for (let count = 0; count < 60; count++) store({ status: 'delivered', externalCustomerName: 'Rui' });
@@ -527,14 +540,14 @@ describe('the list', () => {
     expect(orderService.listOrders({ search: '62' }).map(({ id }) => id)).toEqual([62]);
   });
 
-  test("today's figures follow the local day", () => {
+  test("today's order count and total cover the local day, including cancelled orders", () => {
     store({ total: 10.1, createdAt: new Date(2026, 5, 3, 0, 0, 0).toISOString() });
     store({ total: 10.2, createdAt: new Date(2026, 5, 3, 23, 59, 59).toISOString(), status: 'cancelled' });
     store({ total: 99, createdAt: new Date(2026, 5, 2, 23, 59, 59).toISOString() });
     expect(orderService.getStats(new Date(2026, 5, 3, 12))).toEqual({ today: { count: 2, total: 20.3 } });
   });
 
-  test('notes are added line by line', () => {
+  test("each note is added as a new line to the order's notes", () => {
     store({});
     orderService.addNote(1, 'sem cebola');
     orderService.addNote(1, 'troco para 50');

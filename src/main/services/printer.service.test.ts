@@ -66,7 +66,7 @@ function storeOrder(fields: Partial<typeof orders.$inferInsert> = {}): OrderDeta
   return orderService.getOrder(orderId)!;
 }
 
-test('a delivery receipt on narrow paper', async () => {
+test('a delivery receipt fits narrow paper and shows items, payment and address', async () => {
   writeSetting('printer_config', { width: '58', linesToSkip: '1' });
   const address = {
     street: 'Av. Brigadeiro Luís Antônio',
@@ -129,7 +129,7 @@ test('a delivery receipt on narrow paper', async () => {
   `);
 });
 
-test('an iFood receipt on wide paper: its own number, who paid for the discount, amounts as the platform gave them', async () => {
+test("an iFood receipt shows iFood's order number and amounts, and who pays for the discounts", async () => {
   const benefit = {
     sponsorshipValues: [
       { name: 'IFOOD', value: 4 },
@@ -209,7 +209,7 @@ test('an iFood receipt on wide paper: its own number, who paid for the discount,
   `);
 });
 
-test('the kitchen ticket follows the printer mode, each printer with its own paper', async () => {
+test('the kitchen ticket prints on the kitchen printer if there are two printers, in the width of its paper', async () => {
   writeSetting('printer_kitchen_config', { width: 58, linesToSkip: 0 });
   const order = storeOrder({
     source: '99food',
@@ -248,7 +248,7 @@ test('the kitchen ticket follows the printer mode, each printer with its own pap
   `);
 });
 
-test("a table's ticket says where it goes, and leaves out what was returned before it printed", async () => {
+test("a kitchen ticket for a table shows the table's number and leaves out cancelled items", async () => {
   const order = storeOrder({ orderType: 'table', tableNumber: 5 });
   const [pizza, soda] = order.items as [OrderLine, OrderLine];
   const items = [
@@ -268,13 +268,13 @@ test.each([
   ['delivery', -1, 1],
   ['delivery', 'muitas', 1],
   ['pickup', 3, 1],
-] as const)('a %s with %s copies asked for prints %d', async (orderType, copies, expected) => {
+] as const)('a %s order with the setting "%s copies" prints %d', async (orderType, copies, expected) => {
   writeSetting('global_delivery_print_copies', copies);
   await printers.printOrder(storeOrder({ orderType }), 'full');
   expect(jobs).toHaveLength(expected);
 });
 
-test('nothing that a customer writes is a command to the printer', async () => {
+test('control characters in texts from customers are not sent to the printer as commands', async () => {
   const order = storeOrder({
     externalCustomerName: '𝓩é\x1b@\x1dV\x01 🍕\x7f',
     customerId: null,
@@ -292,7 +292,7 @@ test('nothing that a customer writes is a command to the printer', async () => {
   expect(paper).toContain('ENDERECO:\n Rua B, 7, Bairro: Centro\n');
 });
 
-test.each([32, 42])('nothing that comes from outside runs out the roll of %d columns', async (columns) => {
+test.each([32, 42])('extremely long texts and orders are shortened on paper of %d columns', async (columns) => {
   writeSetting('printer_config', { width: columns === 32 ? 58 : 80 });
   const order = storeOrder();
   for (const text of [`${' '.repeat(columns)}Rua A`, 'x\n'.repeat(2000), 'x'.repeat(200_000), ' \n'.repeat(2000)]) {
@@ -328,7 +328,7 @@ const billed = (productName: string, unitPrice: number, quantity: number, rest =
   ...rest,
 });
 
-test("a table's bill: what is left of all its orders, with the extras in the price", async () => {
+test("a table's bill lists the unpaid items of all its orders, with extras included in the price", async () => {
   const stuffedCrust = [{ extraName: 'Borda', extraPrice: 5, quantity: 1 }];
   await printers.printTableBill(5, [
     { discount: 2, serviceFee: 0, items: [billed('Cerveja', 12, 3, { paidQuantity: 1, cancelledQuantity: 1 })] },
@@ -371,7 +371,7 @@ test("a table's bill: what is left of all its orders, with the extras in the pri
   `);
 });
 
-test("fees already charged stand in place of the restaurant's percentage, and no discount owes the table money", async () => {
+test("a table's bill uses a service fee that is already stored, and its total is never negative", async () => {
   const items = [billed('Pizza', 40, 1)];
   await printers.printTableBill(5, [{ discount: 0, serviceFee: 3.5, items }]);
   await printers.printTableBill(5, [{ discount: 99, serviceFee: 0, items }]);
@@ -380,7 +380,7 @@ test("fees already charged stand in place of the restaurant's percentage, and no
   expect(discounted).toMatch(/DESCONTO: +R\$ 99.00\n#TOTAL: +R\$ 0.00/);
 });
 
-test('a receipt asks for what is still to be paid, and names change only for cash', async () => {
+test('a receipt shows the amount still to be paid, and the change only if the customer pays in cash', async () => {
   const order = storeOrder({ paymentMethod: 'cash', paymentStatus: 'pending' });
   const [pizza, soda] = order.items as [OrderLine, OrderLine];
   const items = [
@@ -397,7 +397,7 @@ test('a receipt asks for what is still to be paid, and names change only for cas
   expect(short).toMatch(/DEVOLVER: +R\$ 0.00/);
 });
 
-test('an order whose guests paid every part by itself still says what they had', async () => {
+test("a table's receipt still lists its items after guests have paid all of them one by one", async () => {
   const order = storeOrder();
   const items = order.items.map((item) => ({ ...item, paidQuantity: item.quantity }));
   await printers.printOrder({ ...order, items, subtotal: 0, deliveryFee: 0, total: 0 }, 'full');
@@ -406,7 +406,7 @@ test('an order whose guests paid every part by itself still says what they had',
   );
 });
 
-test('the bill of what one guest chose, with and without the service fee', async () => {
+test("one guest's bill lists only the chosen items, with or without the service fee", async () => {
   const items = [
     { productName: 'Pizza', quantity: 0.5, unitPrice: 50 },
     {
@@ -447,7 +447,7 @@ test('the bill of what one guest chose, with and without the service fee', async
   expect(withoutFee).toMatch(/TOTAL SELECAO: +R\$ 50.00/);
 });
 
-test('the closing report with all its sections', async () => {
+test('the closing report prints all its sections if the settings ask for them', async () => {
   const session = {
     id: 8,
     openedBy: 'Ana Conceição',
@@ -547,7 +547,7 @@ test('the closing report with all its sections', async () => {
   `);
 });
 
-test('the bytes of a whole page', async () => {
+test('the test page is sent to the printer as the expected ESC/POS bytes', async () => {
   writeSetting('printer_config', { width: 58, linesToSkip: 2 });
   await printers.printTest();
   const rule = '='.repeat(32);
@@ -561,7 +561,7 @@ test('the bytes of a whole page', async () => {
   );
 });
 
-test('the printers in use are connected at the start; one that is off is refused until it answers', async () => {
+test('at the start, the printers from the settings are connected; a printer that is off is not stored', async () => {
   const started = () => [printers.isConnected(), printers.isKitchenConnected()];
   await printers.disconnect();
   await expect(printers.printTest()).rejects.toThrow('Impressora principal nao conectada. Verifique a conexao.');

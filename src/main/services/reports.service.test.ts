@@ -37,7 +37,7 @@ function sell(createdAt: string, fields: Partial<typeof orders.$inferInsert> = {
     .get().id;
 }
 
-test('a sale belongs to the day on which the clock here showed it, in whichever form its time is stored', async () => {
+test('reports count a sale on its local day, whichever date format it is stored in', async () => {
   sell('2026-03-10 02:59:59', { total: 1 }); // 23:59:59 on March 9 in São Paulo
   sell('2026-03-10T03:00:00.000Z', { total: 2 });
   sell('2026-03-11 02:59:59', { total: 4 });
@@ -60,7 +60,7 @@ test('a sale belongs to the day on which the clock here showed it, in whichever 
   expect(hours[0]).toEqual({ hour: 0, count: 2, byDayOfWeek: [0, 0, 1, 1, 0, 0, 0] });
 });
 
-test('a clock that was put forward at midnight moves no sale to another day', async () => {
+test('sales around the start of summer time are counted on the right day', async () => {
   sell('2018-11-04 02:59:59', { total: 1 }); // 23:59:59 on November 3 in São Paulo
   sell('2018-11-04 03:00:00', { total: 2 }); // 01:00 on November 4: the hour after midnight was skipped
   sell('2018-11-05 01:59:59', { total: 4 });
@@ -73,7 +73,7 @@ test('a clock that was put forward at midnight moves no sale to another day', as
   ]);
 });
 
-test('a table that is paid in parts is one order, its money and its products counted once', async () => {
+test("a table's order that is paid in parts counts as one order, and its money and products count once", async () => {
   const [pizza, beer] = [addProduct({ name: 'Pizza', price: 40 }), addProduct({ name: 'Chope', price: 10 })];
   tablesService.create({ number: 5 });
   const table = { orderType: 'table', tableNumber: 5, paymentStatus: 'pending' } as const;
@@ -115,7 +115,7 @@ test('a table that is paid in parts is one order, its money and its products cou
   });
 });
 
-test('what a table pays at once is one payment, whoever had taken its orders', async () => {
+test('paying several orders of a table together counts as one payment', async () => {
   const pizza = addProduct({ name: 'Pizza', price: 11 });
   tablesService.create({ number: 5 });
   const waiterId = db.insert(waiters).values({ name: 'Davi', pin: '' }).returning().get().id;
@@ -139,7 +139,7 @@ test('what a table pays at once is one payment, whoever had taken its orders', a
   expect(await reportsService.salesByPeriod(TENTH)).toMatchObject([{ revenue: 132, orderCount: 4 }]);
 });
 
-test('the day so far: what it brought hour by hour, and what the kitchen has left lying', async () => {
+test("the dashboard shows today's sales by hour and the orders that are stuck in the kitchen", async () => {
   sell('2026-03-10 12:00:00', {
     total: 50.1,
     source: 'ifood',
@@ -177,7 +177,7 @@ test('the day so far: what it brought hour by hour, and what the kitchen has lef
   });
 });
 
-test('customers who come back, waiters and the kitchen are judged by the orders of the period', async () => {
+test('the reports on customers, waiters and the kitchen count only the orders of the period', async () => {
   const guest = (name: string, createdAt: string) =>
     db.insert(customers).values({ name, phone: name, createdAt }).returning().get().id;
   const [old, recent] = [guest('Bia', '2026-03-10 02:59:59'), guest('Caio', '2026-03-10 03:00:00')];
@@ -209,7 +209,7 @@ test('customers who come back, waiters and the kitchen are judged by the orders 
   });
 });
 
-test('a register that is a cent off is right', async () => {
+test('a register with a difference of one cent counts as exact', async () => {
   const close = (difference: number | null) =>
     db
       .insert(cashSessions)
@@ -227,7 +227,7 @@ test('a register that is a cent off is right', async () => {
   ]);
 });
 
-test('what iFood gave back is a part of the cash-outs', async () => {
+test("the report on the register shows iFood's refunds separately, and also within the total of withdrawals", async () => {
   const session = { openedBy: 'Ana', openedAt: NOW.toISOString() };
   const { id: sessionId } = db.insert(cashSessions).values(session).returning().get();
   const cashout = { sessionId, type: 'cashout' } as const;
@@ -241,7 +241,7 @@ test('what iFood gave back is a part of the cash-outs', async () => {
   expect(sessions).toMatchObject([{ total_cashouts: 30.5, total_refunds: 10.5 }]);
 });
 
-test('the history is read on from any of its rows, also while new orders come', async () => {
+test('the next page of the order history continues after the given order, even if new orders came in', async () => {
   const first = sell('2026-03-10T12:00:00.000Z', { externalCustomerName: 'Dona Lúcia' });
   const last = sell('2026-03-10 14:00:00');
   const middle = sell('2026-03-10 13:00:00', { status: 'cancelled' });
@@ -255,7 +255,7 @@ test('the history is read on from any of its rows, also while new orders come', 
   ]);
 });
 
-test('an export opens in a spreadsheet with its accents, its lines and nothing that runs', async () => {
+test('an exported CSV file keeps accents and line breaks, and its cells cannot run as formulas', async () => {
   vi.mocked(system.showInFolder).mockResolvedValue();
   sell('2026-03-10 12:00:00', {
     total: 45.5,
@@ -282,7 +282,7 @@ test('an export opens in a spreadsheet with its accents, its lines and nothing t
   await expect(reportsService.exportCsv(outside)).rejects.toThrow('não pode ser exportado');
 });
 
-test('a report without a period answers that nothing happened; one that fails says so, and so does an export', async () => {
+test('a report without a valid period is empty; a failed report or export returns an error', async () => {
   registerReportsHandlers();
   sell('2026-03-10 12:00:00');
   expect(await ipcDispatcher.dispatch('reports:salesByPeriod')).toEqual([]);

@@ -50,7 +50,7 @@ async function entries(request: EntriesRequest = JANUARY) {
   return answer;
 }
 
-test('a month holds what was booked, spent and sold in it, by the calendar here, and each sale once', async () => {
+test("a month's books hold its records, expenses and sales by local date, each sale only once", async () => {
   await save({ type: 'payable', description: 'Aluguel', amount: 1000, dueDate: '2026-01-05' });
   await save({ type: 'payable', description: 'Luz', amount: 200, dueDate: '2026-02-05' });
   const payroll = category('Vales', 'expense');
@@ -111,7 +111,7 @@ test('a month holds what was booked, spent and sold in it, by the calendar here,
   expect((await entries({ endDate: '9999-12-31' })).debug).toMatchObject({ fromDb: 3, fromOrders: 2 });
 });
 
-test('a long list is read in parts, with the sums of all of it', async () => {
+test('entries are read in pages, and each page comes with the sums of the whole period', async () => {
   for (const dueDate of ['2026-01-02', '2026-01-03']) {
     await save({ type: 'receivable', description: 'Evento', amount: 5, dueDate });
   }
@@ -124,7 +124,7 @@ test('a long list is read in parts, with the sums of all of it', async () => {
   expect((await entries({ ...JANUARY, limit: 0 })).totals.totalReceivables).toBe(40);
 });
 
-test('a bill that is sent again after a lost answer is owed once', async () => {
+test('a new record that is sent twice with the same request id is stored once', async () => {
   const rent = {
     type: 'payable',
     description: 'Aluguel',
@@ -136,7 +136,7 @@ test('a bill that is sent again after a lost answer is owed once', async () => {
   expect((await entries()).records).toHaveLength(2);
 });
 
-test('what is changed by hand changes, and nothing else says that it did', async () => {
+test('staff can change and delete their own records and unused categories; invalid requests get an error', async () => {
   await save({
     type: 'payable',
     description: 'Gás',
@@ -173,14 +173,14 @@ test('what is changed by hand changes, and nothing else says that it did', async
   expect(await ask('financial:deleteCategory', { id: used })).toMatchObject({ success: false });
 });
 
-test('the statement names what a credit note turned below zero', async () => {
+test('the income statement shows a category whose total is negative', async () => {
   const categoryId = category('Eventos', 'revenue');
   await save({ type: 'receivable', description: 'Estorno', amount: -30, dueDate: '2026-01-05', categoryId });
   const { dreData } = await entries();
   expect(dreData).toMatchObject({ revenues: [{ name: 'Eventos', total: -30 }], totalRevenues: -30, expenses: [] });
 });
 
-test('a payout shows its orders, which go with it', async () => {
+test("a payout lists its orders, and deleting the payout deletes that list's rows", async () => {
   const order = sell({
     source: 'ifood',
     paymentMethod: 'ifood_online',
@@ -202,7 +202,7 @@ test('a payout shows its orders, which go with it', async () => {
   expect(db.select().from(financialRecordItems).all()).toEqual([]);
 });
 
-test('the exported statement shows names as they are written, and is written nowhere else', async () => {
+test('the exported statement escapes names as HTML, and dates in the request cannot change its folder', async () => {
   vi.mocked(system.openPath).mockResolvedValue();
   vi.mocked(system.documentsFolder).mockResolvedValue(`${process.env.ZARNFOOD_DATA}/Área de José`);
   const statement: StatementExport = {

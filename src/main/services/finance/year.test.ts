@@ -6,7 +6,7 @@ import { expect, test, vi } from 'vitest';
 vi.mock('@main/shell/system', { spy: true });
 process.env.TZ = 'America/Sao_Paulo';
 
-test('register, reports, statement, payouts and export tell of the same money, to the cent', async () => {
+test('register, reports, income statement, payouts and export agree to the cent on the sales of a year', async () => {
   vi.mocked(system.showInFolder).mockResolvedValue();
   await freshDatabase();
   storeSalesYear(2018, 4000); // summer time ended in February and began in November, both at midnight

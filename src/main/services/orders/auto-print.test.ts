@@ -24,10 +24,10 @@ beforeEach(async () => {
   writeSetting('global_auto_print_kitchen', true);
   Object.assign(printers, { main: 'ready', kitchen: 'ready' });
   printed = [];
-  vi.spyOn(printerService, 'printOnce').mockImplementation(async (order, type, begin) => {
+  vi.spyOn(printerService, 'printOnce').mockImplementation(async (order, type, beforePrint) => {
     const state = printers[printerService.printerOf(type)];
     if (state === 'away') throw new Refusal('Sem impressora.', { code: NOT_PRINTED });
-    if (begin?.() === false) return;
+    if (beforePrint?.() === false) return;
     printed.push(`${type} #${order.id}`);
     if (state === 'jammed') throw new Refusal('Parou no meio.');
   });
@@ -50,7 +50,7 @@ function confirmOrder(times?: Pick<typeof orders.$inferInsert, 'createdAt' | 'de
 const somePasses = () => vi.advanceTimersByTimeAsync(60_000);
 const waiting = () => db.select().from(outbox).all().length;
 
-test("what an absent printer missed comes out once it is back, for the orders that are still open; the other printer doesn't wait", async () => {
+test('after an outage, a printer prints the tickets that are still needed; the other printer never waits for it', async () => {
   printers.kitchen = 'away';
   startOutbox();
   const [, taken, cancelled, cooked] = [1, 2, 3, 4, 5, 6].map(() => confirmOrder());
@@ -72,7 +72,7 @@ test("what an absent printer missed comes out once it is back, for the orders th
   expect(waiting()).toBe(0);
 });
 
-test('a paper that began to come out is never printed again by itself, but somebody is told', async () => {
+test('a paper whose printing was interrupted is not printed again automatically, but staff are notified', async () => {
   printers.main = 'jammed';
   startOutbox();
   const id = confirmOrder();
@@ -90,7 +90,7 @@ test('a paper that began to come out is never printed again by itself, but someb
   expect(waiting()).toBe(0);
 });
 
-test('a printer that comes days later prints what is still due, and anything by hand', async () => {
+test('papers of orders that were due days ago print only if staff ask for them', async () => {
   startOutbox();
   const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
   const old = confirmOrder({ createdAt: inHours(-72) });

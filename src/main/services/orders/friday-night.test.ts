@@ -35,7 +35,7 @@ interface Sale {
   customer: number | null;
 }
 
-test('whatever fails beside them, sales, stock and drawer agree to the cent', async () => {
+test('after 4000 random operations with random failures, orders, stock, register and customers still agree', async () => {
   const chance = seededChance(20261225);
   const oneOf = <Value>(values: readonly Value[]): Value => values[Math.floor(chance() * values.length)]!;
   const reais = (cents: number) => cents / 100;

@@ -34,7 +34,7 @@ const order = (fields = {}) =>
     .get().id;
 const waiting = () => db.select().from(outbox).all().length;
 
-test('every step reaches the marketplace in its order, also after an outage', async () => {
+test('after an outage, the marketplace gets all missed statuses of an order in the right sequence', async () => {
   const announced = recordAnnouncements();
   isReachable = false;
   noteReachable('ifood', false);
@@ -56,7 +56,7 @@ test('every step reaches the marketplace in its order, also after an outage', as
   expect(waiting()).toBe(0);
 });
 
-test('what a marketplace goes on refusing keeps the next step back for a minute only, and somebody hears of it', async () => {
+test('a status that the marketplace keeps refusing is given up after about a minute: staff are notified, and the next status is sent', async () => {
   // The first answer must be `later` and not a timeout: after a timeout, `declined` would mean that the marketplace
   // already has the status.
   const answers: StatusAnswer[] = ['later'];
@@ -83,7 +83,7 @@ test('what a marketplace goes on refusing keeps the next step back for a minute 
   expect(announced.filter(({ payload }) => (payload as { type?: string }).type === 'status_unsent')).toHaveLength(1);
 });
 
-test('a marketplace that refuses what it took without an answer has it: nobody is alarmed, and the next step follows', async () => {
+test('a status that is refused after a timeout counts as delivered: the next one follows, without a notification', async () => {
   connectOutlet('ifood', {
     async pushStatus({ externalId }, status) {
       const isKnown = told.includes(`${externalId} ${status}`);
@@ -104,7 +104,7 @@ test('a marketplace that refuses what it took without an answer has it: nobody i
   expect(announced.filter(({ event }) => event === 'notification:new')).toEqual([]);
 });
 
-test('what a killed program had not told yet is told by the next start, unless it is stale', async () => {
+test('after a restart, unsent statuses are sent, unless they are more than a day old', async () => {
   const [recent, old] = [order({ status: 'confirmed' }), order({ externalId: 'old', status: 'confirmed' })];
   const yesterday = Date.now() - 25 * 60 * 60_000;
   db.insert(outbox).values({ orderId: recent, kind: 'status', status: 'confirmed', notedAt: Date.now() }).run();
@@ -115,13 +115,13 @@ test('what a killed program had not told yet is told by the next start, unless i
   expect(waiting()).toBe(0);
 });
 
-test('a refused change leaves nothing to tell', () => {
+test('a refused status change adds nothing to the outbox', () => {
   orderService.updateStatus(order({ status: 'ready' }), 'confirmed');
   expect(waiting()).toBe(0);
 });
 
 // Keep this test last: the clock stays wrong for the tests after it.
-test('a clock that is put right makes no status stale, and none waits longer for it', async () => {
+test("changing the computer's clock neither expires a waiting status nor delays its retry", async () => {
   isReachable = false;
   startOutbox();
   orderService.updateStatus(order(), 'confirmed');

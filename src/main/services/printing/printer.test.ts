@@ -32,7 +32,7 @@ const jobsOn = (paper: string): string => paper.replaceAll(/(.)\1*/g, '$1');
 
 afterEach(() => device.pullOut());
 
-test('jobs print whole, once and in the order in which they came', async () => {
+test('print jobs come out complete, once each and in the right order', async () => {
   await device.plugIn();
   const printer = newPrinter();
   expect(await printer.connect(address)).toBe(true);
@@ -44,7 +44,7 @@ test('jobs print whole, once and in the order in which they came', async () => {
   await expect(printer.print(longJob('D'))).rejects.toThrow('nao conectada');
 });
 
-test('a cable pulled in the middle fails that job alone, and the next one finds the printer again', async () => {
+test('unplugging the cable fails the waiting jobs; after it is plugged in, the next job prints again', async () => {
   await device.plugIn({ jammed: true });
   const printer = newPrinter();
   await printer.connect(address);
@@ -64,7 +64,7 @@ test('a cable pulled in the middle fails that job alone, and the next one finds 
   await printer.disconnect();
 });
 
-test('a jammed printer holds its queue for a while, not for ever, and prints no leftovers later', async () => {
+test('a job on a jammed printer fails after a timeout, and its rest is not printed before the next job', async () => {
   await device.plugIn({ jammed: true });
   const printer = newPrinter({ sendLimitMs: 200 });
   await printer.connect(address);
@@ -80,7 +80,7 @@ test('a jammed printer holds its queue for a while, not for ever, and prints no 
   await printer.disconnect();
 });
 
-test('selling never waits for the printer, and its tickets come out in order once it works', async () => {
+test('orders can be created while the printer is jammed, and their tickets print in order afterwards', async () => {
   const { addProduct } = await openForSales();
   const pizza = addProduct();
   writeSetting('global_auto_print_kitchen', true);
@@ -108,6 +108,6 @@ test.each([
   ['Comanda', false], // a Windows printer with this name
   ['COM3 (cópia)', false],
   ['/DEV/ttyUSB0', false],
-])('%s is a serial port: %s', (path, expected) => {
+])('the printer address "%s" is recognised as a serial port: %s', (path, expected) => {
   expect(isSerialPath(path)).toBe(expected);
 });

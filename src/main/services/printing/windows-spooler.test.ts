@@ -17,7 +17,7 @@ function windows(answer: (asked: { script: string; parameters: string[] }) => st
   return { spooler, runs };
 }
 
-test('a job reaches the spooler byte by byte, and the printer by a name that is never part of the script', async () => {
+test("a job's bytes reach Windows unchanged, and the printer's name is passed as a parameter, never inside the script", async () => {
   const name = `Balcão'; Remove-Item C:\\* #"`;
   let printed: Buffer | undefined;
   const { spooler, runs } = windows(({ parameters: [, printerName, option, data] }) => {
@@ -41,7 +41,7 @@ test.each([
   [3, 'Impressora não encontrada no Windows.'],
   [5, 'A impressora não recebeu a impressão inteira.'],
   ['ENOENT', 'O Windows não conseguiu imprimir.'], // PowerShell isn't installed
-])('a job that ends with %s has failed', async (code, message) => {
+])('a print script that ends with the code %s is reported as "%s"', async (code, message) => {
   const { spooler } = windows(({ parameters }) => {
     if (parameters.includes('-filePath')) throw Object.assign(new Error('Command failed'), { code });
     return 'Balcão';
@@ -50,7 +50,7 @@ test.each([
   await expect(link.send(Buffer.from('A'))).rejects.toThrow(message);
 });
 
-test('a printer that Windows does not know never connects, nor does any name elsewhere', async () => {
+test('connecting to a printer fails if Windows does not know it, and always on other systems', async () => {
   await expect(windows(() => '\r\n').spooler.open('Bar')).rejects.toThrow('nao encontrada');
   const elsewhere = new WindowsSpooler('linux', async () => 'Bar');
   await expect(elsewhere.open('Bar')).rejects.toThrow('nao encontrada');
@@ -62,7 +62,7 @@ test.each([
   ['"Balcão"', ['Balcão']], // a single printer comes as a string instead of a list
   ['null', []],
   ['', ['Bar']], // PowerShell returns nothing: the older tool `wmic` is used
-])('Windows lists %s', async (answer, expected) => {
+])('the answer %s to the query for printers is read as %j', async (answer, expected) => {
   const { spooler, runs } = windows(({ script }) => (script === 'wmic' ? 'Name  \r\nBar  \r\n\r\n' : answer));
   const [first, second] = await Promise.all([spooler.listPrinters(), spooler.listPrinters()]);
   expect([first, second]).toEqual([expected, expected]);

@@ -16,11 +16,11 @@ import {
 const at = '2026-12-25 18:30:00';
 
 test.each<[string, Partial<Order>, number, number]>([
-  ['a delivery that was confirmed', { orderType: 'delivery', createdAt: at, confirmedAt: at }, 5, 1 / 4],
-  ['a pickup whose confirmation was skipped', { orderType: 'pickup', createdAt: at, readyAt: at }, 4, 2 / 3],
-  ['a delivery without its last times', { orderType: 'delivery', createdAt: at, status: 'delivered' }, 5, 1],
-  ['nothing done yet', { orderType: 'table' }, 4, 0],
-])('timeline: %s', (_, order, steps, progress) => {
+  ['a confirmed delivery', { orderType: 'delivery', createdAt: at, confirmedAt: at }, 5, 1 / 4],
+  ['a pickup that skipped its confirmation', { orderType: 'pickup', createdAt: at, readyAt: at }, 4, 2 / 3],
+  ['a delivered order without all its times', { orderType: 'delivery', createdAt: at, status: 'delivered' }, 5, 1],
+  ['an order without any step done', { orderType: 'table' }, 4, 0],
+])('the timeline of %s has %i steps and a progress of %f', (_, order, steps, progress) => {
   const timeline = timelineOf(order as Order);
   expect(timeline).toHaveLength(steps);
   expect(progressOf(timeline)).toBeCloseTo(progress);
@@ -34,9 +34,9 @@ test.each([
   ['{"streetName":"Rua A","streetNumber":"5","complement":"","city":"Curitiba"}', 'Rua A, 5, Curitiba'],
   ['null', 'Endereço não identificado'],
   ['{}', 'Endereço não identificado'],
-])('address %s', (stored, shown) => expect(formatAddress(stored)).toBe(shown));
+])('the stored address %s is shown as "%s"', (stored, shown) => expect(formatAddress(stored)).toBe(shown));
 
-test("a line's amount has its extras, for every unit; a marketplace's holds them already", () => {
+test("a line's price includes the extras of every unit, which a marketplace's subtotal already contains", () => {
   const extras = [{ extraName: 'Bacon', extraPrice: 5, quantity: 2 }];
   const line = { unitPrice: 20, quantity: 3, subtotal: 60, extras } as ShownLine;
   expect(lineAmount(line, 'counter')).toBe(90);
@@ -44,7 +44,7 @@ test("a line's amount has its extras, for every unit; a marketplace's holds them
   expect(lineAmount({ ...line, subtotal: 0 }, 'ifood')).toBe(90);
 });
 
-test('the subsidies name who pays; unreadable ones are left out', () => {
+test('the subsidies of an iFood order name who pays them; invalid data is ignored', () => {
   const sponsorshipValues = [
     { name: 'MERCHANT', value: 3 },
     { name: 'IFOOD', value: 0 },
@@ -59,20 +59,20 @@ test('the subsidies name who pays; unreadable ones are left out', () => {
   for (const stored of [null, 'x', '{}', '[]', '[1]']) expect(subsidiesOf(stored)).toEqual([]);
 });
 
-test('iFood orders go by the number that the courier says', () => {
+test("an iFood order shows iFood's short number from its notes, or else the end of its external id", () => {
   const order = { source: 'ifood', externalId: 'abc-123456' } as Order;
   expect(externalNumber({ ...order, notes: '[IFOOD #1234] sem cebola' })).toBe('1234');
   expect(externalNumber(order)).toBe('123456');
 });
 
-test("a marketplace's bill comes to its stored total, with the platform's fees and promotions", () => {
+test("the bill of a marketplace's order matches its stored total, which includes the marketplace's fees and discounts", () => {
   const charges = { subtotal: 50, deliveryFee: 5, serviceFee: 0, discount: 0, total: 45.99 };
   const order = { source: 'ifood', orderType: 'delivery', ...charges } as ShownOrder;
   expect(billOf(order).totalAmount + order.deliveryFee).toBeCloseTo(45.99);
   expect(billOf({ ...order, source: 'counter' }).totalAmount).toBe(50);
 });
 
-test("a bill's lines hold their extras, which a marketplace's amounts hold already", () => {
+test("the lines of a bill include their extras once, also if a marketplace's amounts already contain them", () => {
   const line = { unitPrice: 20, quantity: 2, paidQuantity: 0, cancelledQuantity: 0, subtotal: 40 };
   const items = [{ ...line, extras: [{ extraPrice: 5, quantity: 1 }] }] as ShownLine[];
   const amountsFrom = (source: string) =>

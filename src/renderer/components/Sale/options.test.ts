@@ -22,16 +22,16 @@ const burger = {
 } as unknown as ProductDetails;
 
 test.each([
-  ['another takes the place of the only one', doneness, [11], 12, [12]],
-  ['the only one can be taken back', doneness, [11], 11, []],
-  ['a second one joins', sauces, [22], 21, [22, 21]],
-  ['no more than allowed', sauces, [22, 21], 23, [22, 21]],
-  ['one of a full group can be taken back', sauces, [22, 21], 22, [21]],
-])('%s', (_what, from, chosen, pressed, expected) => {
+  ['if one option is allowed, another one replaces it', doneness, [11], 12, [12]],
+  ['a single chosen option can be deselected', doneness, [11], 11, []],
+  ['if two options are allowed, a second one is added', sauces, [22], 21, [22, 21]],
+  ['a third one is ignored if two are allowed', sauces, [22, 21], 23, [22, 21]],
+  ['an option can be deselected if the maximum is reached', sauces, [22, 21], 22, [21]],
+])('choosing options: %s', (_what, from, chosen, pressed, expected) => {
   expect(toggleOption(from as OptionGroup, chosen, pressed)).toEqual(expected);
 });
 
-test('what was chosen goes into the cart in the order of the menu; the minimum alone holds a sale back', () => {
+test('chosen options are listed in the order of the menu, and a message names groups with too few options', () => {
   const none: Choices = { options: {}, extras: {} };
   expect(missingChoices(burger, none)).toEqual(['Selecione pelo menos 1 opção(ões) de "Ponto"']);
 

@@ -57,33 +57,33 @@ const WITH_CODE = { source: 'ifood', handshakeValidationType: 'CODE', paymentSta
 
 test.each<[string, Partial<Order>, string]>([
   ['a new order', {}, 'confirmed'],
-  ['a confirmed one', { status: 'confirmed' }, 'preparing'],
-  ['one that is due later', { status: 'confirmed', ...SCHEDULED }, 'asks preparation'],
-  ['one without its time', { status: 'confirmed', orderTiming: 'SCHEDULED' }, 'preparing'],
-  ['an unpaid table, whose bill is closed later', { status: 'ready', orderType: 'table' }, 'delivered'],
+  ['a confirmed order', { status: 'confirmed' }, 'preparing'],
+  ['an order scheduled for later', { status: 'confirmed', ...SCHEDULED }, 'asks preparation'],
+  ['a scheduled order without a time', { status: 'confirmed', orderTiming: 'SCHEDULED' }, 'preparing'],
+  ["a table's unpaid order, whose bill is paid later", { status: 'ready', orderType: 'table' }, 'delivered'],
   ['an unpaid pickup', { status: 'ready' }, 'asks payment'],
   ['a paid pickup', { status: 'ready', paymentStatus: 'paid' }, 'delivered'],
-  ['an unpaid delivery that leaves', { status: 'ready', orderType: 'delivery' }, 'delivering'],
-  ['an unpaid delivery that arrived', { status: 'delivering', orderType: 'delivery' }, 'asks payment'],
+  ['an unpaid delivery that is ready', { status: 'ready', orderType: 'delivery' }, 'delivering'],
+  ['an unpaid delivery that has arrived', { status: 'delivering', orderType: 'delivery' }, 'asks payment'],
   [
-    'one that iFood wants a code for',
+    'an arrived delivery for which iFood requires a code',
     { status: 'delivering', orderType: 'delivery', ...WITH_CODE },
     'asks deliveryCode',
   ],
-  ['one that only leaves with a code to come', { status: 'ready', orderType: 'delivery', ...WITH_CODE }, 'delivering'],
-])('the button of %s', async (_, fields, expected) => {
+  ['a delivery that needs its code only later', { status: 'ready', orderType: 'delivery', ...WITH_CODE }, 'delivering'],
+])('the button on the card of %s: %o -> %s', async (_, fields, expected) => {
   const { order, actions, seen } = openBoard(fields);
   await actions.act(order);
   expect(seen.question ? `asks ${seen.question}` : seen.changes.join()).toBe(expected);
 });
 
-test('whoever reads in the details when an order is due is not asked about it', async () => {
+test('advancing a scheduled order in its details asks no question, because they show the scheduled time', async () => {
   const { order, actions, seen } = openBoard({ status: 'confirmed', ...SCHEDULED });
   await actions.advance(order);
   expect(seen).toMatchObject({ changes: ['preparing'], question: null });
 });
 
-test('what is paid at the door is concluded, but an iFood order only with its code', async () => {
+test('paying a delivery also marks it as delivered, but an iFood order that needs a code asks for it first', async () => {
   const plain = openBoard({ status: 'delivering', orderType: 'delivery' });
   await plain.actions.pay(plain.order, CASH);
   expect(plain.seen).toMatchObject({ changes: ['orders:pay', 'delivered'], question: null, details: null });
@@ -93,7 +93,7 @@ test('what is paid at the door is concluded, but an iFood order only with its co
   expect(coded.seen).toMatchObject({ changes: ['orders:pay'], question: 'deliveryCode' });
 });
 
-test('money that another terminal has taken is neither asked for nor taken again', async () => {
+test('an order that was already paid on another computer is neither asked for payment nor paid again', async () => {
   const stale = openBoard({ status: 'delivering', orderType: 'delivery' });
   const shown = { ...stale.order };
   stale.order.paymentStatus = 'paid';
@@ -103,14 +103,14 @@ test('money that another terminal has taken is neither asked for nor taken again
   expect(stale.seen.changes).toEqual([]);
 });
 
-test('"Pagar na Entrega" neither pays nor moves the order', async () => {
+test('choosing "Pagar na Entrega" changes neither the payment nor the status of the order', async () => {
   const { order, actions, seen } = openBoard({ status: 'delivering', orderType: 'delivery' });
   await actions.pay(order, { ...CASH, paymentStatus: 'pending' });
   expect(seen.changes).toEqual([]);
 });
 
 test.each(['orders:updateStatus', 'orders:cancel', 'orders:pay'])(
-  'a refused %s leaves the dialog open, with the order and the board as they are now',
+  'after a refused %s request, the dialog stays open, and the order and the board are reloaded',
   async (refuses) => {
     const { order, actions, seen, readings } = openBoard({ status: 'ready', orderType: 'delivery' }, { refuses });
     const shown = { ...order };

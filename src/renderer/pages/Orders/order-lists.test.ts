@@ -12,7 +12,7 @@ test.each([
   ['2026-12-25 18:00:01', '29', 'due'],
   ['2026-12-25 18:00:00', '30', 'late'],
   ['2026-12-25 19:00:00', '< 1', 'calm'], // created in the future, because the clock was set back
-])('an order of %s has waited %s min', (createdAt, shown, urgency) => {
+])('at 18:30, an order created at %s has waited "%s" minutes and is shown as "%s"', (createdAt, shown, urgency) => {
   const minutes = minutesSinceCreation(createdAt, new Date('2026-12-25T18:30:00Z'));
   expect([formatElapsedMinutes(minutes), urgencyOf(minutes)]).toEqual([shown, urgency]);
 });
@@ -25,7 +25,9 @@ test.each([
   [{ customer }, 'ANA LIMA'],
   [{ orderType: 'table', externalCustomerName: 'Garçom: Zé' }, 'Garçom: Zé'],
   [{ orderType: 'table' }, 'MESA'],
-])('the name on the card of %o', (fields, name) => expect(cardCustomerName(order(fields))).toBe(name));
+])('the card of an order with %o shows the name "%s"', (fields, name) =>
+  expect(cardCustomerName(order(fields))).toBe(name),
+);
 
 test.each<[Partial<HistoryFilters>, number[]]>([
   [{}, [120, 112, 13, 12]],
@@ -36,7 +38,7 @@ test.each<[Partial<HistoryFilters>, number[]]>([
   [{ channel: 'table' }, [112]],
   [{ status: 'active' }, [13, 12]],
   [{ status: 'cancelled' }, [112]],
-])("today's orders by %o", (filters, ids) => {
+])("the filter %o on today's orders finds the orders %j", (filters, ids) => {
   const orders = [
     order({ id: 12, status: 'delivering', customer }),
     order({ id: 112, status: 'cancelled', orderType: 'table', tableNumber: 4 }),
@@ -47,7 +49,7 @@ test.each<[Partial<HistoryFilters>, number[]]>([
   expect(shown.map(({ id }) => id)).toEqual(ids);
 });
 
-test('the day is the one on the wall, not that of the stored times', () => {
+test('the list of today covers the local day, not the day in UTC', () => {
   const { start, end } = localDay(new Date(2026, 11, 25, 23, 50));
   expect(new Date(start)).toEqual(new Date(2026, 11, 25));
   expect(new Date(end)).toEqual(new Date(2026, 11, 25, 23, 59, 59, 999));

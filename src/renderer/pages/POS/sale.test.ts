@@ -17,21 +17,24 @@ const burger: CartLine = {
 };
 
 test.each([
-  ['the same options in another order', { extras: [egg, bacon] }, [3]],
-  ['a note of its own', { notes: 'sem cebola' }, [1, 2]],
-  ['another count of an extra', { extras: [{ ...bacon, quantity: 2 }, egg] }, [1, 2]],
-  ['another product', { productId: 2 }, [1, 2]],
-])('two more with %s', (_what, changes, quantities) => {
-  const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
-  expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
-});
+  ['the same extras in another order', { extras: [egg, bacon] }, [3]],
+  ['other notes', { notes: 'sem cebola' }, [1, 2]],
+  ['another quantity of an extra', { extras: [{ ...bacon, quantity: 2 }, egg] }, [1, 2]],
+  ['another product id', { productId: 2 }, [1, 2]],
+])(
+  'adding two units with %s to a cart with one unit gives lines with the quantities %j',
+  (_what, changes, quantities) => {
+    const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
+    expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
+  },
+);
 
-test('a cart that has stood for a while costs what the menu says now; its extras, and what is off the menu, stay', () => {
+test('the cart uses the current menu prices, but keeps the prices of extras and of products not on the menu', () => {
   const sale = { ...startSale(new URLSearchParams()), lines: [burger, { ...burger, productId: null }] };
   expect(totalsOf(atMenuPrices(sale, [{ id: 1, price: 20 }]), FEE).total).toBe(25 + 34.9);
 });
 
-test('a line of which none is left is gone', () => {
+test('a line whose quantity is set to 0 is removed from the cart', () => {
   expect(changeLine([burger, { ...burger, notes: 'sem cebola' }], 0, { quantity: 0 })).toMatchObject([
     { notes: 'sem cebola' },
   ]);
@@ -43,18 +46,18 @@ test.each([
   ['type=delivery', 'delivery', null],
   ['mode=table&table=7&type=delivery', 'table', 7],
   ['mode=table&table=abc', 'pickup', null], // without a valid table, no screen would show a table's order
-])('"/pos?%s" opens as %s', (query, orderType, tableNumber) => {
+])('the URL "/pos?%s" starts a sale of the type "%s" for table %s', (query, orderType, tableNumber) => {
   expect(startSale(new URLSearchParams(query))).toMatchObject({ orderType, tableNumber });
 });
 
 const customer = (addresses: string) => ({ id: 3, name: 'Maria', addresses }) as Customer;
 
 test.each([
-  ['the marked address', '[{"street":"Antiga"},{"street":"Nova","default":true}]', '{"street":"Nova","default":true}'],
-  ['else the first one', '[{"street":"Antiga"},{"street":"Outra"}]', '{"street":"Antiga"}'],
-  ['a plain text of older data', 'Rua das Flores, 12', 'Rua das Flores, 12'],
-  ['nothing', '[]', null],
-])('the courier goes to %s', (_what, addresses, snapshot) => {
+  ['the default one', '[{"street":"Antiga"},{"street":"Nova","default":true}]', '{"street":"Nova","default":true}'],
+  ['the first one without a default', '[{"street":"Antiga"},{"street":"Outra"}]', '{"street":"Antiga"}'],
+  ['plain text for older customers', 'Rua das Flores, 12', 'Rua das Flores, 12'],
+  ['null if the customer has none', '[]', null],
+])('the address stored with a delivery is %s', (_what, addresses, snapshot) => {
   expect(addressSnapshot(customer(addresses))).toBe(snapshot);
 });
 
@@ -66,12 +69,12 @@ const sale: Sale = {
   customer: customer('[{"street":"Nova"}]'),
 };
 
-test('only a delivery pays the delivery fee', () => {
+test('the delivery fee is added to deliveries, but not to pickups', () => {
   expect(totalsOf(sale, FEE)).toEqual({ subtotal: 69.8, deliveryFee: 7.5, total: 67.3 });
   expect(totalsOf({ ...sale, orderType: 'pickup' }, FEE)).toEqual({ subtotal: 69.8, deliveryFee: 0, total: 59.8 });
 });
 
-test('a sale is recorded as it was paid', () => {
+test('the request for a sale contains its payment, and the customer and address that fit its type', () => {
   const payment = {
     paymentMethod: 'cash',
     paymentStatus: 'pending',
@@ -101,7 +104,7 @@ test('a sale is recorded as it was paid', () => {
   });
 });
 
-test('a table pays later: no discount, no fee, no address', () => {
+test("the request for a table's order has no payment, discount, delivery fee or address", () => {
   const order = finalizeRequest({ ...sale, orderType: 'table', tableNumber: 7 }, FEE).order;
   expect(order).toMatchObject({ tableNumber: 7, paymentMethod: null, paymentStatus: 'pending', changeFor: null });
   expect(order).toMatchObject({ subtotal: 69.8, total: 69.8, discount: 0, deliveryFee: 0, addressSnapshot: null });
