@@ -43,11 +43,11 @@ const open = (path: string, on = page) => on.evaluate((hash) => void (location.h
 const press = (name: string, on = page) =>
   on.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
 const see = (text: string, on = page) => on.locator(`::-p-text(${text})`).wait();
-/** A notice of success may be gone before a busy computer looks: what stays is waited for instead. */
+/** Waits for a control that stays on the page. On a slow computer, a success message may be gone before it is seen. */
 const seeControl = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
 const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
 
-/** No notice leaves while the pointer is on one: none slides away before it is pressed. */
+/** Presses "Recuperar" in a message. While the pointer is over it, the message neither moves nor disappears. */
 async function recover(): Promise<void> {
   await page.locator('::-p-aria([name="Recuperar"][role="button"])').hover();
   await press('Recuperar');
@@ -55,7 +55,7 @@ async function recover(): Promise<void> {
 
 const SEARCH = 'Buscar produto... (Ctrl+F)';
 
-/** Types where the focus comes by itself, as a cashier does who never looks for the mouse. */
+/** Waits until the named field has the focus without a click, types the text, and presses the keys. */
 async function type(name: string, text: string, ...keys: KeyInput[]): Promise<void> {
   const hasFocus = (expected: string) => {
     const control = document.activeElement as HTMLInputElement | null;
@@ -106,7 +106,7 @@ test(
     await type('Fundo de Troco (R$)', '10000', 'Enter');
     await seeControl('FECHAR CAIXA');
 
-    // By keyboard alone, and without the accent, as it is typed in a hurry.
+    // The first sale uses only the keyboard. The search finds "Açaí" without its accents.
     await press('Novo Pedido');
     await press('Balcão');
     await type(SEARCH, 'acai', 'Enter');
@@ -141,9 +141,9 @@ test(
     await press('RETIRADO pedido 1');
     await until(1, 'delivered');
 
-    // By finger: a drink, which is ready at once, and its customer goes away.
+    // The second sale uses only clicks. It is a drink that needs no preparation, and then it is cancelled.
     await open('/pos');
-    // A notice of the last sale may still name it.
+    // Click the product's card: a message about the last sale may still contain the same name.
     await page.locator('[data-tile] ::-p-text(Cola)').click();
     await seeControl('Quantidade de Cola');
     await press('RECEBER E FINALIZAR');
@@ -197,7 +197,7 @@ test(
     await recover();
     await see('Rua Nova, 7');
 
-    // It is sold, but the answer gets lost: fetched back, it still is the same order.
+    // The sale is recorded, but its answer gets lost. Recovered and sent again, it must not create a second order.
     await ask('cash:open', { pin: '1234' });
     await loseNextAnswer('pos:finalize');
     await press('REGISTRAR ENTREGA');

@@ -10,7 +10,7 @@ let page: Page;
 let ask: Invoke;
 let hub: Hub;
 
-/** A small evening: 100 in the drawer, three sales, one of them cancelled, and a purchase. */
+/** One closed cash session: it starts with R$ 100 and has three sales, one of them cancelled, and one expense. */
 beforeAll(async () => {
   ({ hub, ask } = await openRestaurant());
   await ask('cash:open', { pin: '1234', initialFloat: 100 });
@@ -34,7 +34,7 @@ async function sell(productName: string, price: number, paymentMethod: string): 
 
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
 const openTab = (name: string) => page.locator(`::-p-aria([name="${name}"][role="tab"])`).click();
-/** Waits until all of this stands on the page. Between "R$" and a number is a blank that no line breaks at. */
+/** Waits until the page shows all of these texts. Non-breaking spaces, as in "R$ 10,00", count as normal spaces. */
 async function see(...texts: string[]): Promise<void> {
   const isShown = (wanted: string[]) => {
     const shown = document.body.innerText.replaceAll('\u00a0', ' ');
@@ -86,7 +86,7 @@ test('a new bill appears in the books, where entries from the register and from 
   await see('Lucro / Prejuízo\nR$ 184,56');
   expect(await findBarriers(page)).toEqual([]);
 
-  // Other days in the fields are no other figures yet.
+  // Choosing another month doesn't change the figures until the filter is applied.
   const statement = await textOf('[aria-labelledby=statement]');
   await press('Mês anterior');
   expect(await textOf('[aria-labelledby=statement]')).toBe(statement);
@@ -96,7 +96,7 @@ test('a new bill appears in the books, where entries from the register and from 
 
 test('a payout can be marked as received; deleting the only entry on the last page shows the page before', async () => {
   const payout = { type: 'receivable', description: 'Repasse', amount: 100, netAmount: 85 } as const;
-  const dueDate = dayOf(new Date(new Date().setDate(0))); // last month: nothing else is in it
+  const dueDate = dayOf(new Date(new Date().setDate(0))); // last month, which has no other entries
   await ask('financial:upsertRecord', { ...payout, dueDate, integrationId: 'ifood' });
   for (let count = 0; count < 50; count++) {
     await ask('financial:upsertRecord', { type: 'payable', description: 'Gás', amount: 1, dueDate });

@@ -31,7 +31,7 @@ async function createOrder(order: Partial<CreateOrderRequest['order']> = {}): Pr
 const stored = (id: number) => ask('orders:get', id);
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
 const see = (name: string) => page.locator(`::-p-aria([name="${name}"])`).wait();
-/** The card has left the board. */
+/** Waits until the order's card has disappeared from the board. */
 const isGone = (id: number) =>
   page.waitForFunction((name) => !document.querySelector(`[aria-label="${name}"]`), {}, `Abrir pedido ${id}`);
 const seeToast = (text: string) => page.locator(`[data-sonner-toast] ::-p-text(${text})`).wait();
@@ -100,7 +100,7 @@ test('a click on a card that has just moved under the pointer is ignored, but a 
   }, newer);
   await see(`PREPARAR pedido ${newer}`);
   expect((await stored(older))?.status).toBe('new');
-  // A key means the card that has the focus, however lately it moved.
+  // A key press is never ignored, even right after the card has moved: it always applies to the focused card.
   await page.focus(`[aria-label="CONFIRMAR pedido ${older}"]`);
   await page.keyboard.press('Enter');
   await see(`PREPARAR pedido ${older}`);
@@ -138,7 +138,7 @@ test('the board shows 200 open orders, and a new order still appears quickly', a
   await seeCards(200);
   expect(await findBarriers(page)).toEqual([]);
 
-  // From a sale on another terminal to its card, even on a computer that does ten other things.
+  // A new order must appear quickly. The limit is generous, because other tests may slow down this computer.
   const start = Date.now();
   const id = await createOrder({ externalCustomerName: 'Último Cliente' });
   await see(`Abrir pedido ${id}`);

@@ -30,7 +30,7 @@ async function sell(): Promise<void> {
   expect(await restaurant.ask('pos:finalize', { order, items })).toMatchObject({ success: true });
 }
 
-/** Which papers came out, in their order. */
+/** The headings of the printed receipts and kitchen tickets, in the order in which they were printed. */
 const papers = () => device.paper.match(/(PEDIDO: |COZINHA )#\d+/g) ?? [];
 const PATIENCE = { timeout: 15_000 };
 
