@@ -35,9 +35,16 @@ export interface NinefoodMenu {
 const accept = (data?: unknown): Answer => ({ status: 200, body: { errno: 0, errmsg: 'ok', data } });
 const refuse = (errno: number, errmsg: string): Answer => ({ status: 200, body: { errno, errmsg } });
 
+/** 99Food's own limit. */
+const MOST_CATEGORIES = 20;
+
 /** The menu as 99Food's customers see it. Tests read and change `menu` as they like. */
 export class NinefoodCatalog {
   menu: NinefoodMenu = { menus: [], categories: [], items: [], modifier_groups: [] };
+  /** Uploaded menus wait for `processUpload()`. Otherwise customers see each one at once. */
+  takesTime = false;
+  private readonly uploads: { taskID: number; menu: NinefoodMenu }[] = [];
+  private lastTask = 3_458_764_561_058_757;
   private readonly images = new Map<string, string>();
   private readonly pictures: PictureShelf;
 
@@ -94,7 +101,12 @@ export class NinefoodCatalog {
       return accept({ ...this.menu, modifier_groups: groups });
     },
     'POST /v3/item/item/upload': ({ body: { auth_token: _token, ...menu } }) => {
-      this.menu = menu as unknown as NinefoodMenu;
+      const uploaded = menu as unknown as NinefoodMenu;
+      if (this.takesTime) {
+        this.uploads.push({ taskID: ++this.lastTask, menu: uploaded });
+        return accept({ taskID: this.lastTask });
+      }
+      this.menu = uploaded;
       return accept();
     },
     'POST /v3/item/item/updateItem': ({ body }) => this.change('items', 'app_item_id', body, 'item'),
@@ -124,6 +136,14 @@ export class NinefoodCatalog {
       return accept({ giftUrl });
     },
   };
+
+  /** Shows customers the first uploaded menu that waits, or refuses it. Returns what 99Food's event says of that. */
+  processUpload(): { taskID: number; status: 1 | 2; message: string } {
+    const { taskID, menu } = this.uploads.shift()!;
+    if (menu.categories.length > MOST_CATEGORIES) return { taskID, status: 2, message: 'failed' };
+    this.menu = menu;
+    return { taskID, status: 1, message: 'success' };
+  }
 
   get openRoutes(): Record<string, Route> {
     return this.pictures.routes;

@@ -105,6 +105,16 @@ export class NinefoodOrders {
     });
   }
 
+  /** An event about the store, not about an order. */
+  sendStoreEvent(type: string, data: object): void {
+    this.events.push({
+      id: randomUUID(),
+      eventType: type,
+      createdAt: new Date().toISOString(),
+      payload: { type, data },
+    });
+  }
+
   /** The central server hands them out again until they are acknowledged. */
   readQueue(): Answer {
     if (this.trouble.happens('failedPolls')) return { status: 503, body: { error: 'Serviço indisponível' } };

@@ -12,7 +12,8 @@ import { answerByRoute, type RecordedRequest, type Route, startStandIn } from '.
  *   `orders.get(id).actions` is what the restaurant has told, each time it did; `orders.get(id).answers` likewise.
  *   `setTrouble({ heldBack: 0.2, doubled: 0.1 })` makes events and requests go wrong by chance, the same way each time.
  * - `shop`: whether the store is open, and who confirms its orders.
- * - `catalog`: `menu` is what is on sale, to be read and changed; `fillWithSample()` begins with one.
+ * - `catalog`: `menu` is what is on sale, to be read and changed; `fillWithSample()` begins with one. With `takesTime`, an
+ *   uploaded menu is only shown, or refused, by `processUpload()`, which also sends the event that says so.
  * - `behave('/v1/order/*', 'hang', 1)` and `requests` are those of every stand-in.
  */
 export async function startNinefood({ port = 0, stores = 1 } = {}) {
@@ -67,7 +68,8 @@ export async function startNinefood({ port = 0, stores = 1 } = {}) {
     return { status: 200, body: { errno: 10102, errmsg: 'auth_token inválido' } };
   }, port);
   url = server.url;
-  return { ...server, pairing, orders, catalog, shop };
+  const processUpload = () => orders.sendStoreEvent('uploadMenuTaskStatus', catalog.processUpload());
+  return { ...server, pairing, orders, catalog, shop, processUpload };
 }
 
 /** 99Food looks for it in four places. */

@@ -11,6 +11,8 @@ export interface NineFoodSettings extends IntegrationSettings {
   confirmMethod?: ConfirmMethod;
   /** True if our menu has changes that 99Food doesn't have yet. */
   syncPending?: boolean;
+  /** 99Food's id for the last menu upload, until 99Food says that it has processed the menu. */
+  uploadTask?: string;
 }
 
 export interface NineFoodStatus {

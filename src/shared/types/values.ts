@@ -114,8 +114,9 @@ export const CHANGED = {
 } as const;
 /**
  * How far a queued menu change is. `undecided`: it waits until staff decide what to do with the marketplace's own menu.
+ * `uploaded`: a whole menu that contains the change was uploaded since.
  */
-export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided'] as const;
+export const SYNC_STATUSES = ['pending', 'processing', 'error', 'undecided', 'uploaded'] as const;
 
 export type UserRole = (typeof USER_ROLES)[number];
 export type StaffRole = (typeof STAFF_ROLES)[number];

@@ -14,6 +14,7 @@ import { notificationsService } from '../notification.service';
 import { enqueueListing } from '../sync/sync-queue';
 import { ninefood } from './access';
 import { askNinefood, isUndecided, refusedBy, saidIn, UNREACHABLE } from './api';
+import { noteProcessed } from './catalog/processing';
 import { openRequest, resolveCancellation } from './disputes';
 import { readNinefoodOrder } from './order-reader';
 
@@ -158,6 +159,7 @@ async function confirm(orderId: string): Promise<OrderStatus> {
 function tellOfMenu({ payload, said }: NineFoodEvent): void {
   const { task_status: task = 'unknown', status = task, message } = said;
   loggerService.info('99Food', `Status do processamento de cardápio recebido: ${String(status)}`, payload);
+  noteProcessed(String(said.taskID));
   if (Number(status) !== REFUSED) return;
   // Nobody knows which menu stands there.
   enqueueListing('ninefood', CHANGED.price);

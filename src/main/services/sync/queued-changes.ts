@@ -3,7 +3,7 @@ import { isAmong } from '@main/db/conditions';
 import { messageOf } from '@main/utils/errors';
 import { menuSyncQueue } from '@shared/db/schema';
 import { CHANGED, type SyncEntityType, type SyncPlatform } from '@shared/types/values';
-import { and, asc, eq, lte, type SQL, sql } from 'drizzle-orm';
+import { and, asc, eq, lte, ne, type SQL, sql } from 'drizzle-orm';
 
 export type QueuedChange = typeof menuSyncQueue.$inferSelect;
 
@@ -57,6 +57,28 @@ export const settlePart = (change: QueuedChange, part: number): void =>
     .update(menuSyncQueue)
     .set({ changed: change.changed & ~part, version: change.version + 1 })
     .where(isSame(change))
+    .run();
+
+/** Notes that the changes are part of a whole menu that was uploaded. A further change of the same target ends that. */
+export function noteUploaded(changes: QueuedChange[]): void {
+  for (const change of changes) db.update(menuSyncQueue).set({ status: 'uploaded' }).where(isSame(change)).run();
+}
+
+/**
+ * Keeps a change that the platform has just taken, to send it again after so many seconds: the new version keeps `settle`
+ * from deleting it. Changes that are part of an uploaded menu aren't repeated.
+ */
+export const repeatIn = (seconds: number, change: QueuedChange): void =>
+  void db
+    .update(menuSyncQueue)
+    .set({
+      version: change.version + 1,
+      status: 'pending',
+      attempts: 0,
+      lastError: null,
+      scheduledFor: sql`datetime('now', ${`+${seconds} seconds`})`,
+    })
+    .where(and(isSame(change), ne(menuSyncQueue.status, 'uploaded')))
     .run();
 
 /** It is what the platform asks already: an offer there may have a former price beside it. */

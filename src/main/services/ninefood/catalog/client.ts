@@ -3,14 +3,18 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
-import { wholeList } from '../../marketplaces/fields';
+import { text, wholeList } from '../../marketplaces/fields';
 import { askNinefood, refusedBy, tellNinefood } from '../api';
 
 /** The code of a refusal: 99Food has nothing under this number. */
 export const NOT_THERE = 'ninefood_not_there';
 
-export async function sendMenu(menu: object): Promise<void> {
-  await tellNinefood('/v3/item/item/upload', { body: menu, longestAnswerMs: 2 * 60_000 });
+const uploadReply = z.object({ taskID: text }).nullish().catch(null);
+
+/** Returns the id under which 99Food processes the menu: an event with the same id says when that is done. */
+export async function sendMenu(menu: object): Promise<string | undefined> {
+  const reply = await tellNinefood('/v3/item/item/upload', { body: menu, longestAnswerMs: 2 * 60_000 });
+  return uploadReply.parse(reply)?.taskID ?? undefined;
 }
 
 /** `what` is the end of the path, such as `item/updateItem`. Answers what 99Food says to it. */

@@ -15,6 +15,7 @@ import { isOutage } from '../api';
 import { sendCategoryStatus, sendStatus } from './client';
 import { isSameName } from './listing';
 import { availability, optionId } from './payload';
+import { isProcessingMenu, repeatIfUndone } from './processing';
 import type { Look } from './there';
 
 /*
@@ -47,6 +48,8 @@ export async function sendSwitch(change: QueuedChange, look: Look): Promise<bool
     if (!id || (await look.read()).get(entityType, id)) throw error;
   }
   if (id) await look.noteStatus(entityType, id, availability(isOnSale));
+  // The status stays with the rest of the change: both are sent again once 99Food has processed the menu.
+  if (mayGoWhole && changed !== CHANGED.status && isProcessingMenu()) return false;
   if (action === 'upsert' && changed !== CHANGED.status) settlePart(change, CHANGED.status);
   return true;
 }
@@ -106,7 +109,9 @@ async function refuseUnclear({ entityType, entityId }: QueuedChange, name: strin
 export async function sendSwitches(look: Look): Promise<void> {
   for (const change of dueChangesFor('ninefood', isSwitch).filter(isSwitch)) {
     try {
-      if (await sendSwitch(change, look)) settle([change]);
+      if (!(await sendSwitch(change, look))) continue;
+      repeatIfUndone(change);
+      settle([change]);
     } catch (error) {
       if (isOutage(error)) return;
       loggerService.warn('99Food', 'Uma mudança do que está à venda fica para depois', error);

@@ -14,6 +14,7 @@ import { NOT_PAIRED } from '../api';
 import { NOT_THERE, sendCategoryStatus, sendChange, sendStatus } from './client';
 import { availability, buildCategory, buildGroup, buildItem, buildOption } from './payload';
 import { pictureFor } from './pictures';
+import { isNewestMenuUnderWay } from './processing';
 import { Look, type There } from './there';
 import { uploadMenu } from './upload';
 
@@ -107,6 +108,7 @@ async function bringUpToDate(what: string, look: Look, send: () => Promise<void>
     if (ninefood.get()?.lastSyncAt) return await send();
   } catch (error) {
     if (!isRefusal(error, NOT_THERE)) throw error;
+    if (isNewestMenuUnderWay()) return;
     refusal = error;
   }
   loggerService.warn('99Food', `${what} não existe no 99Food. Executando sincronização completa do cardápio...`);

@@ -10,7 +10,7 @@ import { exchangeMenu, type Report } from '../../marketplaces/catalogue/exchange
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { changesFor, settle } from '../../sync/queued-changes';
+import { changesFor, noteUploaded, settle } from '../../sync/queued-changes';
 import { getSettings, ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { sendMenu } from './client';
@@ -58,8 +58,9 @@ export async function uploadMenu({
   const menu = buildMenu(ordered, readOffers(), pictures, there);
   const { syncPending } = getSettings();
   ninefood.update({ settings: { syncPending: false } });
+  let uploadTask: string | undefined;
   try {
-    await sendMenu(menu);
+    uploadTask = await sendMenu(menu);
   } catch (error) {
     ninefood.update({ settings: { syncPending } });
     throw error;
@@ -68,12 +69,13 @@ export async function uploadMenu({
   }
   transaction(() => {
     db.update(products).set({ ninefoodItem: null }).run();
-    ninefood.update({ lastSyncAt: new Date().toISOString() });
+    ninefood.update({ lastSyncAt: new Date().toISOString(), settings: { uploadTask } });
     // 99Food may list them for a while.
     const replaced = isReplacing ? listed.others.map(({ tie }) => NINEFOOD.keyOf!(tie)) : [];
     writeSetting('deleted_items', [...readSetting('deleted_items'), ...replaced]);
     // Until 99Food shows our first menu, its numbers may still be anybody's.
-    if (!lastSyncAt) settle(waiting);
+    settle(waiting.filter(({ entityType }) => !lastSyncAt || entityType === 'all'));
+    noteUploaded(waiting);
   });
   loggerService.info('99Food', 'Sincronização de cardápio para o 99Food realizada com sucesso!');
 }

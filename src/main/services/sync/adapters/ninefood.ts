@@ -3,6 +3,7 @@ import { explained } from '@main/utils/explain';
 import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
 import { ninefood } from '../../ninefood/access';
 import { isOutage } from '../../ninefood/api';
+import { repeatIfUndone } from '../../ninefood/catalog/processing';
 import { isSwitch, sendSwitch } from '../../ninefood/catalog/switches';
 import { Look } from '../../ninefood/catalog/there';
 import { ninefoodService } from '../../ninefood/ninefood.service';
@@ -36,7 +37,12 @@ export const ninefoodAdapter: Adapter = {
         entityId === 0
           ? 'Falha no upload completo 99Food'
           : `Falha ao sincronizar ${entityType} (${entityId}) com 99Food`;
-      return explained(failure, () => betweenExchanges('99food', () => send(change, look)));
+      return explained(failure, () =>
+        betweenExchanges('99food', async () => {
+          await send(change, look);
+          repeatIfUndone(change);
+        }),
+      );
     };
   },
   isOutage,

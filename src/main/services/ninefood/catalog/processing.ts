@@ -1,0 +1,36 @@
+import { passedSince } from '@main/utils/clock';
+
+import { changesFor, hurry, type QueuedChange, repeatIn } from '../../sync/queued-changes';
+import { getSettings, ninefood } from '../access';
+
+/*
+ * 99Food takes minutes to process an uploaded menu, and shows its former one until then. Single changes reach the former
+ * menu at once, and the uploaded menu undoes them when it takes its place. So they are sent again afterwards.
+ */
+
+/** If no event says that 99Food has processed a menu, the menu counts as processed after this time. */
+const LONGEST_PROCESSING_MS = 10 * 60_000;
+
+function processingTimeLeft(): number {
+  const { lastSyncAt } = ninefood.get() ?? {};
+  if (!lastSyncAt || !getSettings().uploadTask) return 0;
+  return Math.max(0, LONGEST_PROCESSING_MS - passedSince(new Date(lastSyncAt)));
+}
+
+/** True while 99Food processes the last uploaded menu. */
+export const isProcessingMenu = (): boolean => processingTimeLeft() > 0;
+
+/** True if nothing has changed since the last upload, which 99Food still processes: another upload would be the same. */
+export const isNewestMenuUnderWay = (): boolean =>
+  isProcessingMenu() && changesFor('ninefood').every(({ status }) => status === 'uploaded');
+
+/** Called when 99Food has taken a single change: if the uploaded menu will undo it, the change stays queued. */
+export function repeatIfUndone(change: QueuedChange): void {
+  if (isProcessingMenu()) repeatIn(Math.ceil(processingTimeLeft() / 1000), change);
+}
+
+/** 99Food has processed an uploaded menu, not always the last one. What that menu has undone is sent again now. */
+export function noteProcessed(taskId: string): void {
+  if (taskId === getSettings().uploadTask) ninefood.update({ settings: { uploadTask: undefined } });
+  hurry(changesFor('ninefood'));
+}
