@@ -3,7 +3,7 @@ import { create } from 'zustand';
 const KEPT = 50;
 let lastId = 0;
 
-/** A guest at a table asks for a waiter or for the bill. */
+/** A guest's call from the web menu, for a waiter or for the bill. */
 export interface TableCall {
   id: string;
   tableNumber: string;
@@ -12,9 +12,9 @@ export interface TableCall {
   notes?: string | null;
   paymentMethod?: string | null;
   name?: string;
-  /** Milliseconds since 1970. */
+  /** When the guest called, in milliseconds since 1970. */
   timestamp: number;
-  /** Somebody has gone there. */
+  /** True once staff have answered the call. */
   acknowledged: boolean;
 }
 
@@ -23,9 +23,9 @@ type NewTableCall = Omit<TableCall, 'id' | 'timestamp' | 'acknowledged' | 'table
 };
 
 interface TableCallState {
-  /** The newest first. */
+  /** The newest call first. */
   calls: TableCall[];
-  /** A guest who asks again replaces the call that is still open. */
+  /** Adds a call. It replaces an unanswered one of the same table and type. */
   addCall: (call: NewTableCall) => void;
   acknowledgeCall: (id: string) => void;
   acknowledgeByTable: (tableNumber: string | number) => void;

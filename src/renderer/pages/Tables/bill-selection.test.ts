@@ -17,7 +17,7 @@ const orderOf = (...lines: object[]) =>
   }) as unknown as TableOrderDetails;
 
 test.each([
-  // remaining, chosen, divided here into -> parts of a unit, left, chosen
+  // remaining quantity, selected quantity, parts chosen by staff -> parts of one unit, remaining, selected
   [1, 0.3333, 3, 3, 3, 1],
   [0.6667, 0.6667, undefined, 3, 2, 2], // after one third was paid
   [0.5, 0.5, undefined, 2, 1, 1], // after two quarters
@@ -47,7 +47,7 @@ test('crumbs are owed by nobody, and a part costs its extras too', () => {
   expect(items).toHaveLength(1);
   const charges = { serviceFeePercent: 10, discount: 4, billDiscount: 4 };
   expect(totalsOf([divideUnit(items[0]!, 3)], charges)).toEqual({ subtotal: 10, serviceFee: 0.6, due: 6.6, left: 20 });
-  // A discount that is more than the payment stays with the bill.
+  // Of a discount of 50, this payment uses 11. The rest covers the 20 that are left.
   expect(totalsOf([divideUnit(items[0]!, 3)], { ...charges, discount: 50, billDiscount: 50 })).toMatchObject({
     due: 0,
     left: 0,

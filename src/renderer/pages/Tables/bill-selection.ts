@@ -3,16 +3,16 @@ import { sumMoney } from '@shared/utils/money';
 import { amountDue } from '@shared/utils/order-totals';
 import { amountFor, remainingQuantity, roundPart, serviceFeeOn, unitPriceWithExtras } from '@shared/utils/table-bill';
 
-/** A line that still owes something, and how much of it is being paid now. */
+/** A line of the bill that isn't fully paid, and how much of it the next payment covers. */
 export interface BillItemSelection extends BillLine {
   remainingQty: number;
   selectedQty: number;
   selected: boolean;
-  /** Into how many parts each unit was divided here. */
+  /** Into how many equal parts staff have divided each unit for this payment. Missing: not divided. */
   virtualParts?: number;
 }
 
-/** All that is open, chosen whole. */
+/** All lines that aren't fully paid. Each is selected with its whole remaining quantity. */
 export const openItems = (orders: TableOrderDetails[]): BillItemSelection[] =>
   orders
     .flatMap(({ items }) => items)
@@ -27,23 +27,26 @@ export function withQuantity(item: BillItemSelection, quantity: number): BillIte
 
 export const UNIT_PARTS = [2, 3, 4];
 
-/** Only a line of which nothing is settled is divided anew: the parts of one that is can be told from its rest. */
+/**
+ * True if no part of the line has been paid or returned. Only then can staff choose how to divide its units. Otherwise
+ * `detectFractionParts` finds the parts from the remaining quantity.
+ */
 export const isUntouched = ({ paidQuantity, cancelledQuantity }: BillItemSelection): boolean =>
   paidQuantity === 0 && cancelledQuantity === 0;
 
-/** One half, third or quarter of a unit. */
+/** Selects one half, third or quarter of a unit. */
 export const divideUnit = (item: BillItemSelection, parts: number): BillItemSelection => ({
   ...withQuantity(item, 1 / parts),
   virtualParts: parts,
 });
 
-/** One more or one less: of its parts where it is divided, else of its units. */
+/** Selects one more or one less: a part if the line is divided into parts, otherwise a unit. */
 export function stepItem(item: BillItemSelection, step: 1 | -1): BillItemSelection {
   const { isSplit, selectedParts, totalParts } = fractionsOf(item);
   return withQuantity(item, isSplit ? (selectedParts + step) / totalParts : item.selectedQty + step);
 }
 
-/** What one of so many people pays, who share all of it equally. */
+/** Selects what one guest pays if `people` guests share the bill equally. */
 export const shareAmong = (items: BillItemSelection[], people: number): BillItemSelection[] =>
   items.map((item) => {
     const share = withQuantity(item, item.remainingQty / people);
@@ -52,7 +55,7 @@ export const shareAmong = (items: BillItemSelection[], people: number): BillItem
 
 const MOST_PARTS = 60;
 
-/** The fewest parts of a unit that the quantity is a number of: 5 for 0.4. */
+/** Into how many equal parts a unit must be cut to get this quantity: 5 for 0.4, which is two fifths. */
 function partsIn(quantity: number): number | undefined {
   for (let parts = 1; parts <= MOST_PARTS; parts++) {
     const count = quantity * parts;
@@ -61,15 +64,19 @@ function partsIn(quantity: number): number | undefined {
   return undefined;
 }
 
+/**
+ * How the screen shows a line's quantities. If `isSplit` is false, they are units, and `totalParts` is what remains.
+ */
 export interface FractionParts {
   isSplit: boolean;
-  /** In one unit. */
+  /** Into how many parts one unit is divided. */
   totalParts: number;
   remainingParts: number;
   selectedParts: number;
   partPrice: number;
 }
 
+/** Remaining parts of a unit, and the division that they come from: 0.67 remains after one of 3 parts was paid. */
 const COMMON_PARTS: [part: number, parts: number][] = [
   [0.5, 2],
   [0.33, 3],
@@ -78,10 +85,12 @@ const COMMON_PARTS: [part: number, parts: number][] = [
   [0.75, 4],
 ];
 
-/** A fifth is no quarter. */
+/** How far a rest may be from one of `COMMON_PARTS`. It is so small that 0.2 doesn't count as a quarter. */
 const NEAR = 0.02;
 
-/** Shows a line in parts when it was divided here, or when earlier payments left a part of a unit. */
+/**
+ * A line is shown in parts if staff have divided it, or if earlier payments left a half, third or quarter of a unit.
+ */
 export function detectFractionParts(
   remainingQty: number,
   selectedQty: number,
@@ -114,7 +123,7 @@ export const itemsToPay = (items: BillItemSelection[]): BillItemSelection[] =>
 interface Charges {
   serviceFeePercent: number;
   discount: number;
-  /** What the bill's orders have to take off, of which this payment uses some. */
+  /** The discount of all orders on the bill. This payment may use only a part of it. */
   billDiscount: number;
 }
 
@@ -126,7 +135,7 @@ export function totalsOf(items: BillItemSelection[], { serviceFeePercent, discou
     subtotal,
     serviceFee,
     due: amountDue(subtotal, { serviceFee, discount, deliveryFee: 0 }),
-    /** What the table still owes afterwards. */
+    /** What the table still owes after this payment. */
     left: amountDue(sumMoney(items.map((item) => amountFor(item))) - subtotal, {
       serviceFee: 0,
       discount: Math.max(0, billDiscount - used),

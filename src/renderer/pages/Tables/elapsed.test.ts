@@ -7,7 +7,7 @@ test.each([
   ['2026-05-01T11:00:00.000Z', '1h', '1h 0min'],
   ['2026-05-01 10:59:00', '1h1m', '1h 1min'],
   ['2026-04-30 10:00:00', '26h', '26h 0min'],
-  ['2026-05-01 12:00:20', '0min', '0 min'], // the phone's clock is ahead
+  ['2026-05-01 12:00:20', '0min', '0 min'], // the computer that stored this time has a clock that is ahead
   [null, '', ''],
 ])('since %s: %s', (since, short, long) => {
   const now = new Date('2026-05-01T12:00:00Z');

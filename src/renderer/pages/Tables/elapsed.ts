@@ -1,7 +1,7 @@
 import { parseDbDate } from '@renderer/lib';
 import { minutesBetween } from '@shared/utils/dates';
 
-/** "45min", "2h" or "1h5m": how long guests have been sitting there, as a tile has room for. */
+/** How long the table has been occupied, short enough for its card: "45min", "2h" or "1h5m". */
 export function formatElapsedShort(since: string | null, now = new Date()): string {
   const { hours, minutes } = elapsed(since, now) ?? {};
   if (hours === undefined) return '';
@@ -9,14 +9,14 @@ export function formatElapsedShort(since: string | null, now = new Date()): stri
   return minutes ? `${hours}h${minutes}m` : `${hours}h`;
 }
 
-/** "45 min" or "1h 5min" */
+/** How long the table has been occupied: "45 min" or "1h 5min". */
 export function formatElapsedLong(since: string | null, now = new Date()): string {
   const { hours, minutes } = elapsed(since, now) ?? {};
   if (hours === undefined) return '';
   return hours === 0 ? `${minutes} min` : `${hours}h ${minutes}min`;
 }
 
-/** Another computer's clock may be a little ahead. */
+/** Never negative, even if the time was stored by a computer whose clock is a little ahead. */
 function elapsed(since: string | null, now: Date): { hours: number; minutes: number } | null {
   const start = parseDbDate(since);
   if (!start) return null;

@@ -1,7 +1,7 @@
 import type { TableSummary } from '@shared/channels/tables';
 import { groupBy } from '@shared/utils/group-by';
 
-/** Where tables stand that were moved, by their ids. */
+/** Positions on the floor map, by the table's id. */
 export type Positions = Readonly<Record<number, Pick<TableSummary, 'posX' | 'posY'>>>;
 
 const LONG = 145;
@@ -14,7 +14,7 @@ const SQUARE = { width: 100, height: 100 };
 
 export const sizeOf = ({ shape }: Pick<TableSummary, 'shape'>) => SIZES[shape] ?? SQUARE;
 
-/** Where a table ends up that was dragged so far: on a whole pixel, and never beyond the upper or left edge. */
+/** The position of a table after it was dragged: in whole pixels, and never beyond the upper or left edge. */
 export const movedBy = ({ posX, posY }: Pick<TableSummary, 'posX' | 'posY'>, by: { x: number; y: number }) => ({
   posX: Math.max(0, Math.round(posX + by.x)),
   posY: Math.max(0, Math.round(posY + by.y)),
@@ -22,7 +22,7 @@ export const movedBy = ({ posX, posY }: Pick<TableSummary, 'posX' | 'posY'>, by:
 
 const MARGIN = 24;
 
-/** The map reaches as far as its tables do. */
+/** The size of the map: just large enough to show every table. */
 export const extentOf = (tables: TableSummary[]) => ({
   width: Math.max(0, ...tables.map((table) => table.posX + sizeOf(table).width)) + MARGIN,
   height: Math.max(0, ...tables.map((table) => table.posY + sizeOf(table).height)) + MARGIN,
@@ -31,7 +31,7 @@ export const extentOf = (tables: TableSummary[]) => ({
 const ROW_WIDTH = 1150;
 const GAP = 20;
 
-/** In rows by their numbers, each area below the one before: tables that were never placed lie on a heap. */
+/** Puts all tables in rows, area by area. New tables have no position yet and would lie on top of each other. */
 export function arrange(tables: TableSummary[]): Positions {
   const positions: Record<number, Positions[number]> = {};
   let y = MARGIN;

@@ -23,7 +23,7 @@ import { useNumberKeys } from './useNumberKeys';
 import { useOpenTable } from './useOpenTable';
 import { useTables } from './useTables';
 
-/** The dining room: every table as it stands, and the way into all that is done with one. */
+/** The page with all tables, as a grid or as a floor map. Pressing a table opens its bill. */
 export default function TablesPage() {
   const navigate = useNavigate();
   const layout = useFloorLayout();
@@ -62,7 +62,7 @@ interface DiningRoomProps {
   tables: TableSummary[];
   reload: RequestState<unknown>['reload'];
   layout: ReturnType<typeof useFloorLayout>;
-  /** For whoever may. */
+  /** Opens the settings of the tables. Missing if the signed-in user may not change them. */
   onConfigure?: () => void;
 }
 
@@ -83,7 +83,7 @@ function DiningRoom({ tables, reload, layout, onConfigure }: DiningRoomProps) {
     useTableCallStore.getState().acknowledgeCall(id);
   }
 
-  /** What was moved and not saved is gone with it. */
+  /** Ends editing the map. Positions that weren't saved are lost. */
   async function stopEditing() {
     await reload();
     layout.leave();
@@ -130,7 +130,7 @@ function DiningRoom({ tables, reload, layout, onConfigure }: DiningRoomProps) {
           isEditing={isEditing}
         />
       ) : (
-        // The padding leaves room for the focus ring.
+        // The padding leaves room for the focus ring around the outer cards.
         <div
           data-tiles
           className="-m-1 grid min-h-0 auto-rows-min grid-cols-[repeat(auto-fill,minmax(clamp(6.5rem,8vw,9rem),1fr))] gap-2 overflow-y-auto p-1"

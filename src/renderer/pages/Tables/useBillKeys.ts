@@ -5,11 +5,14 @@ import { type BillItemSelection, divideUnit, isUntouched, stepItem, UNIT_PARTS }
 import type { useBillSelection } from './useBillSelection';
 import { useDialogKeys } from './useDialogKeys';
 
-/** The fields of a bill take digits only: letters are free. */
+/** Letters can be shortcuts, because the fields of this dialog accept only digits. */
 const METHODS: Readonly<Record<string, PaymentMethodOption>> = { d: 'cash', p: 'pix', c: 'credit', b: 'debit' };
 const STEPS: Readonly<Record<string, 1 | -1>> = { ArrowDown: 1, ArrowUp: -1 };
 
-/** A whole payment without the mouse: D, P, C or B choose its method, I goes to the items, Enter confirms. */
+/**
+ * Keys for paying a bill without the mouse: D, P, C and B choose the payment method, I moves the focus to the items. On
+ * an item, the arrows move on to the next one, + and - change its quantity, and 2, 3 and 4 divide it.
+ */
 export function useBillKeys(
   content: RefObject<HTMLElement | null>,
   { items, changeItem }: ReturnType<typeof useBillSelection>,

@@ -3,11 +3,11 @@ import { useCallback, useState } from 'react';
 
 import { type BillItemSelection, openItems, shareAmong } from './bill-selection';
 
-/** What of a bill is being paid: all that is open, until somebody chooses less. */
+/** What the next payment of a bill covers: everything that is unpaid, until staff select less. */
 export function useBillSelection(table: TableDetails) {
   const [people, setPeople] = useState(1);
   const [{ items, readFrom }, setBill] = useState({ items: openItems(table.orders), readFrom: table });
-  // Read again after a payment or a return: what is still open is chosen anew.
+  // The table was loaded again, after a payment or a return: the selection starts again with what is still unpaid.
   if (readFrom !== table) setBill({ items: shareAmong(openItems(table.orders), people), readFrom: table });
 
   const setItems = useCallback(
@@ -24,12 +24,12 @@ export function useBillSelection(table: TableDetails) {
       [setItems],
     ),
     selectAll: (selected: boolean) => setItems((all) => all.map((item) => ({ ...item, selected }))),
-    /** Everything is shared equally, and this one of them pays. */
+    /** Selects one guest's part of a bill that `among` guests share equally. */
     share: (among: number) => {
       setPeople(among);
       setItems((all) => shareAmong(all, among));
     },
-    /** One of them has paid: the others share what is left. */
+    /** Call this when one guest has paid: the others share the rest. */
     nextPerson: () => setPeople(Math.max(1, people - 1)),
   };
 }

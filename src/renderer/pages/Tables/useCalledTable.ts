@@ -3,7 +3,7 @@ import type { TableSummary } from '@shared/channels/tables';
 import { useEffect } from 'react';
 import { useSearchParams } from 'react-router';
 
-/** Follows "/tables?table=7" as soon as there is such a table: somebody there has called. */
+/** Opens table 7 if the address is "/tables?table=7". The notice about a guest's call leads to such an address. */
 export function useCalledTable(tables: TableSummary[], open: (table: TableSummary) => void): void {
   const [query, setQuery] = useSearchParams();
   const called = query.get('table');
@@ -17,6 +17,6 @@ export function useCalledTable(tables: TableSummary[], open: (table: TableSummar
   }, [tables, called, open, setQuery]);
 }
 
-/** Guests know their table by its number. Older links hold the id that it is stored under. */
+/** A call names the table by its number. Older links have the table's id instead. */
 const findTable = (tables: TableSummary[], called: string): TableSummary | undefined =>
   tables.find(({ number }) => String(number) === called) ?? tables.find(({ id }) => String(id) === called);

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef } from 'react';
 
-/** Hears the keys that are pressed anywhere in the dialog around `content`, but not in one that lies above it. */
+/** Calls `onKey` for every key pressed in the dialog around `content`, but not in another dialog above it. */
 export function useDialogKeys(content: RefObject<HTMLElement | null>, onKey: (event: KeyboardEvent) => void): void {
   const latest = useRef(onKey);
   useEffect(() => {
@@ -12,7 +12,7 @@ export function useDialogKeys(content: RefObject<HTMLElement | null>, onKey: (ev
       const dialog = content.current?.closest('[role=dialog]');
       if (dialog?.contains(event.target as Element)) latest.current(event);
     }
-    // On the way down: the dialog keeps the arrows to itself.
+    // Listens in the capture phase, because the dialog stops the events of the arrow keys.
     window.addEventListener('keydown', onKeyDown, { capture: true });
     return () => window.removeEventListener('keydown', onKeyDown, { capture: true });
   }, [content]);

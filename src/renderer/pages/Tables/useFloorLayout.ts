@@ -5,7 +5,7 @@ import { useState } from 'react';
 
 import type { Positions } from './floor-plan';
 
-/** The floor map while somebody arranges it: what was moved is kept only once it is saved. */
+/** The state of editing the floor map. New positions are stored only by `save`. */
 export function useFloorLayout() {
   const { invoke } = useIpc();
   const [moved, setMoved] = useState<Positions | null>(null);

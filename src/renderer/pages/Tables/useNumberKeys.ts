@@ -1,10 +1,10 @@
 import { isOverlayOpen } from '@renderer/lib/overlays';
 import { useEffect } from 'react';
 
-/** Between two digits of one number, in milliseconds. */
+/** In milliseconds. A digit that is typed later begins a new number. */
 const LONGEST_PAUSE = 1000;
 
-/** A typed number leads to its table's tile, where Enter opens it. */
+/** Typing a table's number moves the focus to its card, which Enter then opens. */
 export function useNumberKeys(): void {
   useEffect(() => {
     let typed = '';

@@ -5,8 +5,8 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import { useCallback, useRef, useState } from 'react';
 
 /**
- * The table whose bill is on the screen. It stays as it was read until it is opened again: no line moves under the
- * finger of whoever is paying.
+ * The table whose bill is on the screen. The bill doesn't update by itself, so that no line moves while staff are about
+ * to press it. Calling `open` again loads it anew.
  */
 export function useOpenTable() {
   const { invoke } = useIpc();
@@ -17,7 +17,7 @@ export function useOpenTable() {
     async (id: number) => {
       const asked = ++turn.current;
       const details = await invoke(IpcChannel.TABLES_GET, id).catch(() => null);
-      // Somebody was quicker with another table.
+      // Meanwhile another table was opened, or this one was closed.
       if (asked !== turn.current) return;
       setTable(details);
       if (!details) toast.error('Erro ao carregar detalhes da mesa');

@@ -5,7 +5,7 @@ import { useEffect } from 'react';
 
 const LIVE = { every: 30_000, reloadOn: ['tables:updated', 'comanda:bill_request'] } as const;
 
-/** Every table as it stands now; `still` while somebody drags them about. */
+/** All tables, kept up to date. While the map is being edited (`still`), they aren't loaded again. */
 export function useTables(still: boolean) {
   const { on } = useIpc();
   useEffect(

@@ -20,7 +20,9 @@ interface BillItemRowProps {
   onReturn: (item: BillItemSelection) => void;
 }
 
-/** One line of the bill, and how much of it is being paid. Drawn again only when it changes itself: bills are long. */
+/**
+ * One line of the bill, with the quantity to pay. It uses `memo`, because bills are long and mostly one line changes.
+ */
 export const BillItemRow = memo(function BillItemRow({ item, onChange, onReturn }: BillItemRowProps) {
   const { productName, quantity, paidQuantity, cancelledQuantity, selected, selectedQty, remainingQty } = item;
   const { isSplit, remainingParts, totalParts, partPrice } = fractionsOf(item);

@@ -12,7 +12,7 @@ interface BillItemsProps {
 
 const MOST_PEOPLE = 20;
 
-/** What is still open, and which of it is being paid. */
+/** The lines of the bill that aren't fully paid. Staff select which ones, or how many guests share them. */
 export function BillItems({ selection: { items, people, ...selection }, onReturn }: BillItemsProps) {
   if (items.length === 0) {
     return <EmptyState icon={CircleCheckBig} title="Tudo Pago!" description="Nenhum item restante nesta mesa." />;

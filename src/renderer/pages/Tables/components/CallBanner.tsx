@@ -2,7 +2,7 @@ import { type TableCall, useTableCallStore } from '@renderer/stores/table-call-s
 import { Badge, Button, IconButton } from '@renderer/ui';
 import { X } from 'lucide-react';
 
-/** Who is waiting for somebody, until somebody goes there. */
+/** Lists the tables whose guests have called a waiter or asked for the bill, until staff answer the call. */
 export function CallBanner({ onAnswer }: { onAnswer: (call: TableCall) => void }) {
   const { calls, acknowledgeCall } = useTableCallStore();
   const waiting = calls.filter(({ acknowledged }) => !acknowledged);

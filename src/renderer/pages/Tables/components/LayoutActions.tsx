@@ -5,7 +5,7 @@ import type { useFloorLayout } from '../useFloorLayout';
 
 interface LayoutActionsProps {
   layout: ReturnType<typeof useFloorLayout>;
-  /** Puts the tables in rows, to start from. */
+  /** Puts all tables in rows, as a start for arranging them by hand. */
   onArrange: () => void;
   onStop: () => unknown;
 }

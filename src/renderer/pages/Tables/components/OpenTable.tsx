@@ -17,13 +17,13 @@ interface OpenTableProps {
   table: TableDetails;
   tables: TableSummary[];
   serviceFeePercent: number;
-  /** Reads the table and the dining room again. */
+  /** Loads this table and the list of tables again. */
   onChanged: () => Promise<unknown>;
-  /** Back to the dining room, whatever is open. Escape does so from every dialog. */
+  /** Closes the table and all its dialogs. Escape does so in each of them. */
   onLeave: () => void;
 }
 
-/** One table's bill, and what is opened from it. */
+/** The dialog with one table's bill, and the dialogs that its buttons open. */
 export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave }: OpenTableProps) {
   const { invoke } = useIpc();
   const navigate = useNavigate();
@@ -38,7 +38,10 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
     setDialog('register');
   }
 
-  /** Somebody may have ordered since the table was opened, or sat down where its guests want to go. */
+  /**
+   * Loads the tables again before the dialog opens. Since this table was opened, its guests may have ordered more, or
+   * other guests may have taken the table that they want to move to.
+   */
   async function openUpToDate(name: 'closeBill' | 'transfer') {
     await onChanged();
     setDialog(name);
@@ -48,7 +51,7 @@ export function OpenTable({ table, tables, serviceFeePercent, onChanged, onLeave
     if (orders.length === 0) return toast.error('Nenhum pedido para imprimir');
     const id = `bill-${number}`;
     toast.info(`Imprimindo conta da mesa ${number}...`, { id });
-    // With what a waiter may have added since the table was opened.
+    // Loads the orders again, because a waiter may have added one since the table was opened.
     const printing = invoke(IpcChannel.TABLES_GET_ORDERS, number).then((current) =>
       invoke(IpcChannel.PRINTER_PRINT_TABLE_BILL, { tableNumber: number, orders: current }),
     );

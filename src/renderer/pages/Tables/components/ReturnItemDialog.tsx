@@ -12,13 +12,13 @@ interface ReturnItemDialogProps {
   texts: { missingReason: string; done: string; failed: string };
   onClose: () => void;
   onEscape: () => void;
-  /** Part of the line was taken off the bill. */
+  /** Called when the item has been taken off the bill. Loads the table again. */
   onReturned: () => Promise<unknown>;
 }
 
 const STEP = 0.5;
 
-/** Takes an item off the bill after it was ordered, with a reason for whoever asks later. */
+/** Takes an ordered item, or some of it, off the bill. Staff must give a reason, which is stored. */
 export function ReturnItemDialog({ line, texts, onClose, onEscape, onReturned }: ReturnItemDialogProps) {
   const { invoke } = useIpc();
   const most = remainingQuantity(line);

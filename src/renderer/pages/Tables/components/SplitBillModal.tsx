@@ -9,7 +9,7 @@ interface SplitBillModalProps {
   onEscape: () => void;
 }
 
-/** Works out what each of so many people pays. Nothing is paid here. */
+/** Shows how much each guest pays if they share the bill equally. It is only a calculator and records no payment. */
 export function SplitBillModal({ table: { number, totalAmount }, onClose, onEscape }: SplitBillModalProps) {
   const [people, setPeople] = useState(2);
   return (

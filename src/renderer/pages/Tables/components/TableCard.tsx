@@ -11,11 +11,11 @@ interface TableCardProps {
   table: TableSummary;
   selected: boolean;
   onClick: () => void;
-  /** Fills its place on the floor map and takes the table's shape. */
+  /** True on the floor map: the card then fills the table's place and has its shape. */
   isMapView?: boolean;
 }
 
-/** One table as it stands: what it owes, and since when. */
+/** One table with its status, its unpaid amount, and how long it has been occupied. */
 export function TableCard({ table, selected, onClick, isMapView = false }: TableCardProps) {
   const { number, seats, status, shape, totalAmount, occupiedSince } = table;
   const label = TABLE_STATUS_LABELS[status] ?? '';
@@ -42,7 +42,7 @@ export function TableCard({ table, selected, onClick, isMapView = false }: Table
       <span className="sr-only">{[`Mesa ${number}`, label, amount, elapsed].filter(Boolean).join(', ')}</span>
       <span aria-hidden className={cn('flex w-full items-center gap-1 text-xs', isRound && 'justify-center gap-2')}>
         <span className={cn('size-2 shrink-0 rounded-full bg-(--tint)', isOccupied && 'animate-pulse')} />
-        {/* Where there is no room for it, the colour says the same. */}
+        {/* On a narrow card, the status is shown by the colour alone. */}
         {!isRound && <span className="hidden truncate @min-[7.25rem]:block">{label}</span>}
         <span className={cn('flex items-center gap-1', !isRound && 'ml-auto')}>
           <Users aria-hidden className="size-3.5" />

@@ -25,14 +25,17 @@ interface TableCloseBillModalProps {
   serviceFeePercent?: number;
   onClose: () => void;
   onEscape: () => void;
-  /** Reads the table again: its bill has changed. */
+  /** Loads the table again after a payment or a return. */
   onSuccess: () => Promise<unknown>;
 }
 
-/** In milliseconds. What is left is chosen at once, and a trembling finger must not pay that too. */
+/**
+ * After a payment, the button stays disabled for this many milliseconds. The rest of the bill is selected at once, and
+ * a double press would pay that, too.
+ */
 const LONGEST_DOUBLE_PRESS = 1000;
 
-/** Takes the money for a table's bill: whole, by item, by part of an item, or by equal shares. */
+/** The dialog for paying a table's bill: all of it, single items, parts of an item, or one guest's equal share. */
 export function TableCloseBillModal({
   table,
   notice,
@@ -44,7 +47,7 @@ export function TableCloseBillModal({
   const { invoke } = useIpc();
   const selection = useBillSelection(table);
   const [method, setMethod] = useState<PaymentMethodOption>('cash');
-  /** Null while it is the bill's own. */
+  /** Null until staff type a discount. Until then, the payment gets its share of the bill's own discount. */
   const [typedDiscount, setTypedDiscount] = useState<number | null>(null);
   const [chargesService, setChargesService] = useState(serviceFeePercent > 0);
   const [received, setReceived] = useState<number | null>(null);
@@ -55,7 +58,7 @@ export function TableCloseBillModal({
   const payButton = useRef<HTMLButtonElement>(null);
   const placePayButton = useCallback((button: HTMLButtonElement | null) => {
     payButton.current = button;
-    markAsMoved(button); // it may lie where the dialog was opened
+    markAsMoved(button); // "Fechar Conta" may have been in this place: a second press on it must not pay
   }, []);
 
   const { number: tableNumber, discount: billDiscount } = table;
@@ -78,7 +81,8 @@ export function TableCloseBillModal({
       total: due,
       billDiscount,
     };
-    // The next guest may pay the very same, but of a bill that has changed.
+    // The next guest may pay the same amount for the same items. The table has changed by then, so the id is another
+    // one.
     const requestId = idOf({ payment, table });
     const request = invoke(IpcChannel.TABLES_PAY_ITEMS, { ...payment, requestId });
     const answer = await orReason(request, 'Erro ao processar pagamento');
@@ -117,7 +121,7 @@ export function TableCloseBillModal({
 
   useBillKeys(content, selection, (chosen) => {
     chooseMethod(chosen);
-    // The next key is Enter, or the amount received.
+    // Staff can then press Enter to pay, or first type the amount received in cash.
     if (chosen !== 'cash') payButton.current?.focus();
     else receivedField.current?.focus();
   });

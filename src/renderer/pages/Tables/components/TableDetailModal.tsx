@@ -21,7 +21,7 @@ interface TableDetailModalProps {
   onSplitBill: () => void;
   onPrint: () => unknown;
   onSetAvailable: () => unknown;
-  /** An item was taken back. */
+  /** Loads the table again after an item was returned. */
   onSuccess: () => Promise<unknown>;
 }
 
@@ -37,7 +37,7 @@ const RETURN_TEXTS = {
   failed: 'Erro ao devolver item',
 };
 
-/** All that a table has ordered and not settled yet. */
+/** The dialog with everything that the table's guests have ordered, until the bill is closed. */
 export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions }: TableDetailModalProps) {
   const { number, status, area, seats, occupiedSince, totalAmount } = table;
   const [returning, setReturning] = useState<BillLine | null>(null);
@@ -68,7 +68,8 @@ export function TableDetailModal({ table, notice, onClose, onSuccess, ...actions
           </span>
         }
         onClose={onClose}
-        // A second Enter on the tile must not return the first item; here the arrows scroll.
+        // The list gets the focus, not its first button: a second Enter would otherwise return the first item. With the
+        // focus on the list, the arrow keys scroll it.
         initialFocus={content}
         footer={<Actions status={status} totalAmount={totalAmount} {...actions} />}
       >
@@ -152,7 +153,7 @@ function Actions({ status, totalAmount, ...actions }: ActionsProps) {
   );
 }
 
-/** The first that was ordered comes first; the items of one order stay together. */
+/** The items of all orders of the table, order by order, the oldest first. */
 const consumptionOf = ({ orders }: TableDetails): TableConsumptionLine[] =>
   [...orders]
     .sort((a, b) => timeOf(a.createdAt) - timeOf(b.createdAt) || a.id - b.id)

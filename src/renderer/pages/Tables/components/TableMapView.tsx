@@ -20,7 +20,7 @@ interface TableMapViewProps {
   selectedId: number | undefined;
   onSelect: (table: TableSummary) => void;
   onMove: (id: number, position: Pick<TableSummary, 'posX' | 'posY'>) => void;
-  /** Tables are dragged instead of opened. */
+  /** True while staff arrange the map: tables can then be dragged, but not opened. */
   isEditing: boolean;
 }
 
@@ -34,7 +34,7 @@ const announcements: Announcements = {
   onDragCancel: () => 'Mesa de volta ao seu lugar.',
 };
 
-/** The dining room from above. */
+/** The floor map: each table at its place in the dining room. */
 export function TableMapView({ tables, selectedId, onSelect, onMove, isEditing }: TableMapViewProps) {
   const sensors = useSensors(useSensor(PointerSensor), useSensor(KeyboardSensor));
   return (

@@ -10,11 +10,11 @@ interface TransferTableModalProps {
   tables: TableSummary[];
   onClose: () => void;
   onEscape: () => void;
-  /** Closes the dialog once the guests have moved. */
+  /** Moves the guests to this table, and then closes the dialog. */
   onConfirm: (tableNumber: number) => unknown;
 }
 
-/** Where the guests sit now. Two bills at one table become one. */
+/** Asks which table the guests have moved to. If that table is occupied, the two bills become one. */
 export function TransferTableModal({ table, tables, onClose, onEscape, onConfirm }: TransferTableModalProps) {
   const [chosen, setChosen] = useState<number | null>(null);
   const [moving, move] = usePending(() => (chosen === null ? undefined : onConfirm(chosen)));
