@@ -10,7 +10,9 @@ export const cashMovement = z.object({
   amount: cents('Valor'),
   description: text('Descrição').nullish(),
   categoryId: recordId.nullish(),
-  /** The screen's own mark: sent again after a lost answer, the money isn't moved twice. */
+  /**
+   * An id that the screen gives to each new movement. A retry sends the same id, so the movement is recorded only once.
+   */
   requestId: text('Código do envio').nullish(),
 });
 
@@ -20,7 +22,7 @@ export const movementCancellation = z.object({
   reason: z.string(REASON_MISSING).min(1, REASON_MISSING),
 });
 
-/** What isn't counted is nothing. */
+/** The money that the cashier has counted, in reais. An amount that is left out is 0. */
 export const countedMoney = z.object({
   countedCash: cents('Dinheiro contado').default(0),
   countedCard: cents('Cartão contado').default(0),
@@ -29,7 +31,7 @@ export const countedMoney = z.object({
   sessionId: recordId.optional(),
 });
 
-/** More may have been given back by card than was sold. */
+/** An amount that may be negative: refunds by card can be higher than the sales by card. */
 const balance = (field: string) => number(field).transform(roundToCents).default(0);
 
 export const confirmedMoney = z.object({
@@ -42,7 +44,7 @@ export const confirmedMoney = z.object({
 export const newCashCategory = z.object({ name: text('Nome da categoria').regex(/\S/, 'Informe o nome da categoria') });
 export const sessionsShown = wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(30);
 
-/** Which sections the printed closing report has. */
+/** Which sections are printed in a shift's closing report. If the stored value can't be read, none is set. */
 export const cashReportConfig = z
   .object({
     showPaymentMethods: z.boolean().optional(),

@@ -1,17 +1,22 @@
 import { z } from 'zod';
 
-/** A member of another form than agreed counts as absent: the server may grow, and old records stay readable. */
+/**
+ * A field with an unexpected type counts as missing. This keeps old records readable, and allows the server to change.
+ */
 const text = z.string().optional().catch(undefined);
 const id = z
   .union([z.string(), z.number().transform(String)])
   .optional()
   .catch(undefined);
 
-/** What the restaurant knows of its account at the central server; members that nobody reads are kept with it. */
+/**
+ * The restaurant's account at the central server, as this computer stores it. Fields that ZarnFood doesn't know are
+ * kept.
+ */
 export const cloudAccount = z.looseObject({
-  /** Admits the calls that act for the account. */
+  /** The token for requests to the central server. */
   token: text,
-  /** The web menu's address. */
+  /** The last part of the web menu's address, such as "cantina-da-bia". */
   slug: text,
   userId: id,
   name: text,
@@ -20,7 +25,10 @@ export const cloudAccount = z.looseObject({
 });
 export type CloudAccount = z.infer<typeof cloudAccount>;
 
-/** What the cloud still has to learn of an account: all of it, or what replaced the e-mail and password it knows. */
+/**
+ * A change to a user that the central server doesn't know yet. Either the whole account is new to it, or the e-mail or
+ * the password has changed. `formerEmail` and `formerPassword` are those that the server still knows.
+ */
 export const unsentChange = z.object({
   isRegistration: z.boolean().optional(),
   formerEmail: z.string().optional(),

@@ -3,13 +3,13 @@ import { z } from 'zod';
 import { flag, jsonList, recordId, text, time, wholeNumber } from './fields';
 
 /**
- * What a caller may write of a customer; what is left out stays as it is. Blocking is a request of its own, for
- * managers.
+ * The fields of a customer that a request may set. Fields that are left out stay as they are. Blocking a customer is a
+ * separate request, because only managers may do that.
  */
 const customerFields = z.object({
   name: text('Nome').optional(),
   phone: text('Telefone').regex(/\S/, 'Informe o telefone').optional(),
-  /** Emptied by whoever typed it by mistake. */
+  /** A date, such as "1990-12-25", or an empty text, if staff have deleted the date. */
   birthday: z
     .union([z.literal(''), z.iso.date('Data de nascimento inválida')], 'Data de nascimento inválida')
     .nullish(),
@@ -26,11 +26,11 @@ export const customerChange = customerFields.extend({ id: recordId });
 export const customerBlock = z.object({ id: recordId, reason: text('Motivo do bloqueio') });
 
 export const customerFilters = z.object({
-  /** Part of the name or of the phone. */
+  /** A part of the customer's name or phone number. */
   search: text('Busca').optional(),
   vip: flag('VIP').optional(),
   blocked: flag('Bloqueado').optional(),
-  /** 1 is January. */
+  /** Lists only customers with a birthday in this month. 1 is January. */
   birthdayMonth: wholeNumber('Mês').optional(),
   page: wholeNumber('Página').min(1, 'Página: deve ser pelo menos 1').default(1),
   limit: wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(20),

@@ -3,9 +3,12 @@ import { z } from 'zod';
 import { isRecord, parseJson } from '../utils/json';
 import { roundToCents } from '../utils/money';
 
-/** What requests are made of. Each says in Portuguese what is wrong with it; numbers are never infinite. */
+/** The building blocks of the request schemas. `field` is the field's Portuguese name for error messages. */
 
-/** Beyond any restaurant's sums, and small enough that they can be added up. */
+/**
+ * The highest amount of money that is accepted, in reais. It is far above any real amount, and low enough to add
+ * amounts up without errors.
+ */
 export const MOST_MONEY = 100_000_000;
 
 export const text = (field: string) => z.string(`${field}: informe um texto`);
@@ -14,11 +17,11 @@ export const number = (field: string) => z.number(`${field}: informe um número`
 export const wholeNumber = (field: string) => number(field).int(`${field}: informe um número inteiro`);
 export const count = (field: string) => wholeNumber(field).min(0, `${field}: não pode ser negativo`);
 export const money = (field: string) => number(field).min(0, `${field}: não pode ser negativo`);
-/** As it is charged: to the cent. */
+/** An amount in reais that isn't negative, rounded to the cent. */
 export const cents = (field: string) =>
   money(field).max(MOST_MONEY, `${field}: valor alto demais`).transform(roundToCents);
 
-/** These are stored as JSON's text. */
+/** These two accept texts that contain a JSON list or a JSON object, because that is how the database stores them. */
 export const jsonList = (field: string) =>
   text(field).refine((stored) => Array.isArray(parseJson(stored)), `${field}: informe uma lista`);
 export const jsonRecord = (field: string) =>
@@ -27,7 +30,10 @@ export const jsonRecord = (field: string) =>
 export const reference = (message: string) => z.int(message).positive(message);
 export const recordId = reference('Código interno inválido');
 
-/** In either of the forms in which times are stored; what the database can't read would drop out of its day. */
+/**
+ * A date or a time, such as "2026-12-25", "2026-12-25 18:30:00" or "2026-12-25T18:30:00Z". SQLite can't compare any
+ * other form, so it is refused.
+ */
 export const time = (field: string) =>
   z
     .string(`${field}: informe uma data`)

@@ -6,7 +6,9 @@ import { count, flag, MOST_MONEY, number, recordId, text } from './fields';
 
 const isDay = (value: string): boolean => /^\d{4}-\d\d-\d\d$/.test(value) && !Number.isNaN(Date.parse(value));
 
-/** "2026-12-25", also of a longer text that begins with it. */
+/**
+ * A day such as "2026-12-25", or an empty text. From a longer text, such as "2026-12-25T18:30:00Z", the day is taken.
+ */
 const dayOrNone = (field: string) =>
   text(field)
     .transform((value) => value.split('T')[0]!)
@@ -22,7 +24,10 @@ export const entriesRequest = z.object({
   offset: count('Início da lista').default(0),
 });
 
-/** A credit note takes money off. A number may come as its text, and an empty one is none. */
+/**
+ * An amount in reais, or undefined. It may be negative, for a credit note. A text such as "12.5" is read as a number,
+ * an empty text as undefined.
+ */
 const balance = (field: string) =>
   z.preprocess(
     (value) => (value === '' || value === null ? undefined : typeof value === 'string' ? Number(value) : value),
@@ -41,7 +46,7 @@ export const newRecord = z.object({
   netAmount: balance('Valor líquido'),
   paymentDate: text('Data do pagamento').nullish(),
   status: status.optional(),
-  /** An empty choice is none. */
+  /** The category's id, or null. A form without a choice sends an empty text or 0, which count as null. */
   categoryId: z.preprocess((id) => (id === '' || id === 0 ? null : id), recordId.nullish()),
   integrationId: text('Plataforma').nullish(),
 });

@@ -2,22 +2,25 @@ import { z } from 'zod';
 
 import { flag } from './fields';
 
-/** Kept as it came, as a rule the text that was typed; emptied, its default holds. */
+/**
+ * A number as staff have typed it, such as "3,2". It is stored unchanged, mostly as a text. If it is empty, the default
+ * counts.
+ */
 const typedNumber = (field: string) =>
   z
     .union([z.string(), z.number()], `${field}: informe um número`)
     .refine((typed) => /^(\d+([.,]\d*)?)?$/.test(String(typed)), `${field}: informe um número`);
 
-/** What an integration keeps for itself, iFood's and 99Food's alike; each has keys of its own besides these. */
+/** The settings of the connection with iFood or 99Food. Both have these fields, and further ones of their own. */
 export const integrationSettings = z
   .looseObject(
     {
-      /** New orders are confirmed without anybody's doing. */
+      /** True if new orders are confirmed automatically. */
       autoConfirm: flag('Confirmação automática'),
-      /** The restaurant has stopped taking orders from there. */
+      /** True if staff have stopped taking orders from this marketplace. */
       pollingPaused: flag('Loja fechada'),
       widgetEnabled: flag('Widget de chat'),
-      /** Finished orders that were paid online become receivables. */
+      /** True if orders that were paid online are added to the accounts receivable once they are finished. */
       autoLaunchReceivables: flag('Contas a receber automático'),
       payoutPlan: z.enum(['4_weeks', '1_week'], 'Plano de recebimento desconhecido'),
       commissionFeePercent: typedNumber('Taxa de comissão'),

@@ -4,8 +4,8 @@ import { PRODUCT_TYPES } from '../types/values';
 import { flag, money, number, recordId, reference, text, wholeNumber } from './fields';
 
 /**
- * What may enter the menu, in two forms. The forms' schemas hold what a dialog hands over, defaults filled in. The
- * columns' schemas hold what the back end takes from any caller: a change names only the columns that it changes.
+ * The schemas of the menu, in two groups. The first group checks the forms of the dialogs and fills in defaults. The
+ * second group checks what the back end stores: a change contains only the fields that it changes.
  */
 
 const id = recordId;
@@ -19,7 +19,7 @@ const maxQuantity = wholeNumber('Quantidade máxima').min(1, 'Quantidade máxima
 const preparationTimeMin = wholeNumber('Tempo de preparo').min(0, 'Tempo de preparo: não pode ser negativo');
 const productType = z.enum(PRODUCT_TYPES, 'Tipo de produto desconhecido');
 
-// ---- The dialogs' forms
+// ---- The forms of the dialogs
 
 const longName = text('Nome').min(2, 'Nome deve ter pelo menos 2 caracteres');
 
@@ -83,7 +83,7 @@ export const productFormSchema = z.object({
   extras: z.array(extraFormSchema).default([]),
 });
 
-// ---- The tables' columns, as any caller may write them
+// ---- What the back end stores, whichever screen has sent it
 
 export const categoryColumns = z.object({
   name: text('Nome da categoria'),
@@ -152,7 +152,8 @@ export const newExtraGroup = extraGroupColumns.extend({ productId: id });
 export const newExtraGroupItem = extraGroupItemColumns.extend({ groupId: id });
 
 /**
- * What comes with a product: a stored row carries its id, a new one none. What a change doesn't name stays as it is.
+ * The option groups and extras in a request that saves a product. Stored entries have an `id`, new ones have none, and
+ * deleted ones are `removed`.
  */
 const removed = z.literal(true).optional();
 const nestedLists = {
@@ -173,11 +174,11 @@ export const productWithOptionsChange = productChange.extend(nestedLists);
 
 export const sortOrders = z.array(z.object({ id, sortOrder: wholeNumber('Ordem') }));
 
-/** The menu page's two switches. */
+/** These two put a category or products on sale or off sale. */
 export const categoryStatus = z.object({ categoryId: id, active: flag('Ativa') });
 export const productsStatus = z.object({ productIds: z.array(id).default([]), active: flag('Disponível') });
 
-/** One line of a menu read from photos, as reviewed by a person. */
+/** A dish that the AI has read from a photo of a menu, after staff have checked it. */
 export const menuImportItem = z.object({
   categoryName: text('Categoria').min(1, 'Há um item sem categoria'),
   name: text('Nome').min(1, 'Há um item sem nome'),

@@ -1,9 +1,9 @@
 import { z } from 'zod';
 
-/** What a saved record lacks is off. */
+/** A switch. It is off if it is missing in the stored settings. */
 const isOn = z.boolean().catch(false);
 
-/** What raises a notice that the user can switch off. */
+/** The events that cause a notification, if the user hasn't switched it off. */
 const switches = z.object({
   newOrder: isOn,
   newMessage: isOn,
@@ -30,9 +30,9 @@ export const DEFAULT_NOTIFICATIONS_CONFIG = {
 
 export const notificationsConfig = z.object({
   sounds: isOn,
-  /** Notices of the operating system. */
+  /** True if notifications are also shown by the operating system, outside of ZarnFood's window. */
   system: isOn,
-  /** Percent. */
+  /** The volume of the sounds, from 0 to 100. */
   volume: z.number().catch(DEFAULT_NOTIFICATIONS_CONFIG.volume),
   events: switches.catch(DEFAULT_NOTIFICATIONS_CONFIG.events),
 });

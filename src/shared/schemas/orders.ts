@@ -5,15 +5,21 @@ import { roundToCents } from '../utils/money';
 import { cents, count, flag, number, recordId, text, time, wholeNumber } from './fields';
 
 const MOST_UNITS = 100_000;
-/** Of an order, and of extras in a line. Anybody at a table can send one, and the kitchen cooks it at once. */
+/**
+ * The greatest number of items in an order, and of extras for an item. It stops a guest at a table from flooding the
+ * kitchen.
+ */
 const MOST_LINES = 500;
 
 const quantity = count('Quantidade').max(MOST_UNITS, 'Quantidade: alta demais');
 
-/** A discount above the sum makes the order free, not a debt to the customer. */
+/**
+ * A total below 0 becomes 0: with a discount that is higher than the sum, the order is free, and the restaurant owes
+ * nothing.
+ */
 const total = number('Total').transform((reais) => Math.max(0, roundToCents(reais)));
 
-/** What a caller may say of an order; the rest takes its default. Its number is never the caller's choice. */
+/** The fields of a new order that a request may set. The others get their default. The order's id can't be chosen. */
 export const orderFields = z
   .object({
     source: z.enum(ORDER_SOURCES, 'Origem do pedido desconhecida'),
@@ -62,7 +68,7 @@ export const orderFields = z
     deliveringAt: time('Despachado em').nullable(),
     deliveredAt: time('Entregue em').nullable(),
     cashSessionId: recordId.nullable(),
-    /** The screen's own mark for one sale: sent again after a lost answer, it isn't sold twice. */
+    /** An id that the screen gives to each new sale. A retry sends the same id, so the sale is stored only once. */
     requestId: text('Código do envio').nullable(),
   })
   .partial();
@@ -73,7 +79,7 @@ const extra = z.object({
   quantity: quantity.default(1),
 });
 
-/** One line of a sale: also a line of the counter's cart. `unitPrice` leaves the extras out. */
+/** One item of a new order or of a cart. `unitPrice` is the price without extras. */
 const orderLine = z.object({
   productId: recordId.nullable().default(null),
   productName: text('Nome do produto'),
@@ -92,7 +98,7 @@ export const orderPayment = z.object({
   paymentMethod: text('Forma de pagamento').nullish(),
   discount: cents('Desconto').optional(),
   serviceFee: cents('Taxa de serviço').optional(),
-  /** The order's total as it was shown: refused when it has changed since. */
+  /** The total that the screen showed, in reais. If the order's total has changed since, the payment is refused. */
   billTotal: cents('Total da conta').optional(),
 });
 
@@ -103,16 +109,19 @@ export const orderFilters = z.object({
   status: z
     .union([z.enum(ORDER_STATUSES), z.array(z.enum(ORDER_STATUSES)).readonly()], 'Status do pedido desconhecido')
     .optional(),
-  /** What the kitchen has to do, whatever its status. */
+  /** Lists only orders that the kitchen must still prepare. Some of them are already paid and count as delivered. */
   toPrepare: flag('A preparar').default(false),
   source: z.enum(ORDER_SOURCES, 'Origem do pedido desconhecida').optional(),
   orderType: z.enum(ORDER_TYPES, 'Tipo do pedido desconhecido').optional(),
-  /** Both bounds belong to the range. Any stored form of a time will do. */
+  /** The period in which the orders were created, including both ends. */
   dateRange: z.object({ start: time('Início'), end: time('Fim') }).optional(),
-  /** Part of the order's number or of the customer's name. */
+  /** A part of the order's number or of the customer's name. */
   search: text('Busca').optional(),
   page: wholeNumber('Página').min(1, 'Página: deve ser pelo menos 1').default(1),
-  /** A screen that must miss nothing asks for more. */
+  /**
+   * The greatest number of orders on a page. The kitchen's screen asks for more than the default, so that it misses
+   * none.
+   */
   limit: wholeNumber('Limite').min(1, 'Limite: deve ser pelo menos 1').default(50),
   includeDetails: flag('Com detalhes').default(false),
 });

@@ -3,10 +3,13 @@ import { z } from 'zod';
 import { number, recordId } from './fields';
 
 const adjustment = {
-  /** Adds reais or per cent, or lets the general price hold at the marketplace too. */
+  /**
+   * `fixed` adds `value` in reais, `percentage` adds it in per cent. `equalize` removes the marketplace's own price, so
+   * that the general price counts there, too.
+   */
   adjustmentType: z.enum(['fixed', 'percentage', 'equalize'], 'Tipo de reajuste desconhecido'),
   value: number('Valor do reajuste').optional(),
-  /** The marketplace's own price, by its name; otherwise the general one. */
+  /** The marketplace whose own price changes, such as "ifood". Without it, the general price changes. */
   target: z.string().optional(),
 };
 

@@ -7,30 +7,32 @@ const NO_TABLE = 'Dados da mesa ausentes';
 const millimetres = number('Largura do papel').or(text('Largura do papel'));
 const lines = number('Linhas antes do corte').or(text('Linhas antes do corte'));
 
-/** What is kept of a printer; every field may still be missing. */
+/** A printer's settings. Any of them may be missing. */
 export const printerConfig = z
   .object({
-    /** A serial port's path or the name of a printer in Windows. */
+    /** A serial port, such as "COM3", or the printer's name in Windows. */
     portPath: text('Porta'),
-    /** 9600 when absent. */
+    /** The speed of the serial port. 9600 if it is missing. */
     baudRate: wholeNumber('Velocidade').min(1, 'Velocidade: valor inválido').or(text('Velocidade')),
     type: text('Tipo'),
     characterSet: text('Conjunto de caracteres'),
-    /** Connect it again when the program starts. */
+    /** True if ZarnFood connects with the printer when it starts. */
     enabled: flag('Ligada'),
-    /** The paper's, in millimetres: 80 unless it is 58. */
+    /** The paper's width in millimetres: 58 or 80. Any other value counts as 80. */
     width: millimetres,
-    /** Blank lines before the cut; 3 when absent. */
+    /** How many empty lines are printed before the paper is cut. 3 if it is missing. */
     linesToSkip: lines,
     autoPrint: flag('Imprimir sozinha'),
-    /** When present, it alone decides whether a counter sale's receipt prints by itself. */
+    /**
+     * True if receipts of counter sales print automatically. If it is missing, the setting `global_auto_print` decides.
+     */
     autoPrintCounter: flag('Imprimir vendas do balcão'),
   })
   .partial();
 
 const units = number('Quantidade').min(0, 'Quantidade: não pode ser negativa');
 
-/** Open orders as a table's bill reads them. Amounts that aren't given are 0. */
+/** The unpaid orders from which a table's bill is printed. Amounts that are missing count as 0. */
 export const tableBillRequest = z.object({
   tableNumber: z.int(NO_TABLE).positive(NO_TABLE),
   orders: z.array(

@@ -2,32 +2,32 @@ import { z } from 'zod';
 
 const amount = z.number().nonnegative();
 
-/** A discount that customers of the web menu ask for by its code. What else is stored with it stays. */
+/** A discount code for customers of the web menu. Fields that ZarnFood doesn't know are kept. */
 export const coupon = z.looseObject({
   id: z.string(),
-  /** In capitals, without blanks. */
+  /** What the customer types, in capital letters and without spaces, such as "NATAL10". */
   code: z.string().min(1),
   type: z.enum(['percentage', 'fixed']),
-  /** Percent or reais. */
+  /** The discount in per cent or in reais, depending on `type`. */
   value: z.number().positive(),
-  /** 0 takes any order. */
+  /** In reais: the lowest order for which the code works. 0 means any order. */
   minOrder: amount.default(0),
-  /** 0 is no limit. */
+  /** In reais: the highest discount that the code gives. 0 means no limit. */
   maxDiscount: amount.default(0),
   description: z.string().default(''),
-  /** "2026-12-25": its last day. */
+  /** The last day on which the code works, such as "2026-12-25". If it is missing, the code doesn't expire. */
   validUntil: z.iso.date().optional(),
   active: z.boolean(),
 });
 export type DigitalMenuCoupon = z.infer<typeof coupon>;
 
-/** What the web menu tells everybody who opens it. */
+/** A message that all customers see when they open the web menu. */
 export const promotionNotice = z.looseObject({
   id: z.string(),
   title: z.string().min(1),
   message: z.string().min(1),
   type: z.enum(['instant', 'scheduled']),
-  /** "2026-12-25T18:30", by the clock here. */
+  /** When the message is first shown, in local time, such as "2026-12-25T18:30". */
   scheduledAt: z.string().optional(),
   expiresAt: z.string().optional(),
   couponCode: z.string().optional(),

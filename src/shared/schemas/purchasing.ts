@@ -34,14 +34,16 @@ export const supplierFilters = z
   .object({ search: text('Busca').optional(), activeOnly: flag('Só ativos').default(true).catch(true), ...pages })
   .prefault({});
 
-/** What isn't given stays as it is. */
+/** The details of a product that a supplier sells. Fields that are left out stay as they are. */
 export const productLink = z.object({
   supplierProductCode: note('Código no fornecedor'),
   supplierProductName: note('Nome no fornecedor'),
   unitCost: unitCost.optional(),
   minOrderQuantity: quantity('Pedido mínimo', 0).optional(),
   leadTimeDays: count('Prazo de entrega').optional(),
-  /** A product has one preferred supplier at most: it takes the mark from the others. */
+  /**
+   * True makes this the product's preferred supplier. The former one loses the mark, because a product has only one.
+   */
   isPreferred: flag('Preferencial').optional(),
 });
 
@@ -56,7 +58,7 @@ export const purchaseFilters = z
   .prefault({});
 
 export const purchaseLine = z.object({
-  /** The stored line's: what an invoice said of its taxes stays with it. */
+  /** The id of a stored line. With it, the line keeps the tax data from its invoice. Missing for a new line. */
   id: recordId.nullish(),
   productId: recordId.nullish(),
   itemName: text('Item').regex(/\S/, 'Há um item sem nome'),
@@ -69,13 +71,16 @@ export const purchaseLine = z.object({
   unitCost,
 });
 
-/** A discount may be more than the goods cost. */
+/** The total in reais. It is negative if the discount is higher than the cost of the goods. */
 const total = number('Total')
   .min(-MOST_MONEY, 'Total: valor baixo demais')
   .max(MOST_MONEY, 'Total: valor alto demais')
   .transform(roundToCents);
 
-/** As the screen has read the order: what somebody else has changed since isn't overwritten. */
+/**
+ * The order's `updatedAt` when the screen loaded it. If the order has changed since, the request is refused, so that it
+ * doesn't overwrite another person's change.
+ */
 const updatedAt = text('Versão do pedido').optional();
 
 const purchase = z.object({
@@ -97,9 +102,9 @@ export const goodsReceipt = z.object({
   id: recordId,
   items: z.array(
     z.object({
-      /** The line's. */
+      /** The id of the order's line. */
       id: recordId,
-      /** What arrives now. */
+      /** The quantity of this delivery only, without earlier ones. */
       quantityReceived: quantity('Quantidade recebida', 0),
       unitCost,
     }),
@@ -109,10 +114,12 @@ export const goodsReceipt = z.object({
 });
 
 export const lineConversion = z.object({
-  /** The order's. */
+  /** The id of the purchase order. */
   id: recordId,
   lineId: recordId,
-  /** How many of the stock's unit one of the order's holds. */
+  /**
+   * How many units of the stock are in one unit of the order. For example 12, if the order counts boxes of 12 bottles.
+   */
   perUnit: quantity('Conteúdo', 0).positive('Conteúdo: valor inválido'),
   updatedAt,
 });
@@ -123,10 +130,10 @@ export const replenishment = z.array(
 
 export const invoiceMatches = z.array(
   z.object({
-    /** The place of the invoice's line, from 0. */
+    /** The position of the line on the invoice. The first one is 0. */
     itemIndex: count('Item da nota'),
     productId: recordId.nullish(),
-    /** Without a product: it is made of `newProductData`. */
+    /** True if a new product must be created from `newProductData`. Only for lines without a `productId`. */
     createNew: flag('Novo produto').optional(),
     newProductData: z
       .object({

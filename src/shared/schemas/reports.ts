@@ -4,7 +4,7 @@ import { REPORT_TYPES } from '../channels/reports';
 import { dayOf, parseUtc } from '../utils/dates';
 import { reference, time, wholeNumber } from './fields';
 
-/** An instant stands for the day that it falls on here. */
+/** A day such as "2026-12-25". A time is converted to its local day. */
 const day = (field: string) =>
   time(field).transform((value) => (value.length === 'AAAA-MM-DD'.length ? value : dayOf(parseUtc(value))));
 

@@ -4,7 +4,7 @@ import { cents, count, flag, jsonList, jsonRecord, number, text, time } from './
 
 const word = (field: string) => text(field).nullable();
 
-/** The restaurant's profile as any screen may change it: what is left out keeps its value. */
+/** A change to the restaurant's data. Fields that are left out stay as they are. */
 export const restaurantChange = z
   .object({
     name: text('Nome'),

@@ -3,13 +3,16 @@ import { z } from 'zod';
 import { STOCK_ALERT_STATUSES, STOCK_MOVEMENT_TYPES } from '../types/values';
 import { count, number, recordId, text, time } from './fields';
 
-/** Beyond any larder, and small enough that quantities can be added up. */
+/**
+ * The greatest quantity that is accepted. It is far above any real stock, and low enough to add quantities up without
+ * errors.
+ */
 const MOST_UNITS = 1_000_000_000;
 
 export const quantity = (field: string, least = -MOST_UNITS) =>
   number(field).min(least, `${field}: valor inválido`).max(MOST_UNITS, `${field}: valor inválido`);
 
-/** Of one unit. It may have more decimals than money. */
+/** The cost of one unit, in reais. It isn't rounded to the cent: a gram of flour costs less than a cent. */
 export const unitCost = quantity('Custo unitário', 0);
 
 export const STOCK_ADJUSTMENT_CATEGORIES = ['acerto', 'perda', 'consumo', 'avaria', 'doacao'] as const;
@@ -20,12 +23,12 @@ const origin = {
 };
 export const stockUser = text('Usuário').optional();
 
-/** The screen's own mark: sent again after a lost answer, nothing is booked twice. */
+/** An id that the screen gives to each new request. A retry sends the same id, so that the stock changes only once. */
 export const requestId = text('Código do envio').optional();
 
 export const manualStockAdjustment = z.object({
   productId: recordId,
-  /** What was counted, not the difference. */
+  /** The new quantity in stock, not the difference to the old one. */
   newQty: quantity('Nova quantidade'),
   ...origin,
   user: stockUser,
@@ -33,10 +36,13 @@ export const manualStockAdjustment = z.object({
 
 const stockAdjustment = z.object({
   productId: recordId,
-  /** Signed: above 0 adds to stock. */
+  /** The change of the stock: positive if goods arrive, negative if they leave. */
   quantity: quantity('Quantidade'),
   type: z.enum(STOCK_MOVEMENT_TYPES, 'Tipo de movimentação desconhecido'),
-  /** What one unit of what comes in was bought for: it enters the average, and the supplier's price. */
+  /**
+   * What one unit of the arriving goods has cost, in reais. It changes the product's average cost and the supplier's
+   * price.
+   */
   unitCost: unitCost.optional(),
   supplierId: recordId.nullish(),
   ...origin,
@@ -45,23 +51,26 @@ const stockAdjustment = z.object({
 export const stockBatch = z.object({ items: z.array(stockAdjustment), requestId });
 
 export const recipeItem = z.object({
-  /** A stored line's. */
+  /** The id of a stored recipe line. Missing for a new line. */
   id: recordId.optional(),
   ingredientId: recordId,
-  /** What one unit of the product consumes. */
+  /** How much of the ingredient is needed for one unit of the product. */
   quantity: quantity('Quantidade do ingrediente', 0),
   unit: text('Unidade').optional(),
   notes: text('Observações').nullish(),
 });
 
 const alertStatus = z.enum(STOCK_ALERT_STATUSES, 'Situação de alerta desconhecida').optional();
-/** The status alone, or by its name. */
+/** Which stock alerts to list. Callers may send a status, such as 'pending', or an object with a `status`. */
 export const stockAlertFilter = z.union([
   z.object({ status: alertStatus }),
   alertStatus.transform((status) => ({ status })),
 ]);
 
-/** A list's pages. What isn't said, or is 0, is the first one. */
+/**
+ * Which page of a list to return, and how many entries it has. If they are missing or 0, it is the first page with 50
+ * entries.
+ */
 export const pages = {
   page: count('Página')
     .default(0)
@@ -83,7 +92,10 @@ export const movementFilters = z
   })
   .prefault({});
 
-/** Instants, both included. Without a start it begins 30 days ago, without an end it lasts until now. */
+/**
+ * A period between two times, including both. Without `start`, it begins 30 days ago. Without `end`, it lasts until
+ * now.
+ */
 export const stockPeriod = z
   .object({ start: time('Início do período').optional(), end: time('Fim do período').optional() })
   .prefault({});
@@ -96,7 +108,7 @@ export const newStockCount = z.object({
 export const countedProducts = z.array(
   z.object({
     productId: recordId,
-    /** Null where nobody has counted: the stock stays as it is. */
+    /** The counted quantity. Null if this product wasn't counted: its stock then stays as it is. */
     countedQuantity: quantity('Quantidade contada').nullable(),
   }),
 );

@@ -7,9 +7,9 @@ import { roundPart } from '../utils/table-bill';
 import { cents, flag, number, recordId, text, wholeNumber } from './fields';
 import { orderLines } from './orders';
 
-/** What may be asked of tables and their bills: it may come from a phone. */
+/** The schemas of requests about tables and their bills. Such requests also come from the waiters' phones. */
 
-/** Orders name their table by it. It may come as text. */
+/** The number by which staff know the table. It isn't the table's id. A text such as "5" is accepted, too. */
 const tableNumber = z.coerce.number().pipe(wholeNumber('Número da mesa').min(1, 'Informe o número da mesa'));
 
 const columns = z.object({
@@ -27,7 +27,7 @@ const columns = z.object({
 export const tableChange = columns.partial().extend({ id: recordId });
 export const tableStatusChange = z.object({ tableId: recordId, status: columns.shape.status });
 
-/** Whatever is empty, 0 or missing takes its usual value. */
+/** Replaces a value that is empty, 0 or missing by the default `usual`. */
 const orElse = <Field extends z.ZodType>(field: Field, usual: z.output<Field>) =>
   z.preprocess((value) => value || usual, field);
 
@@ -114,7 +114,7 @@ export const billSplit = z.object({
     .transform((payments) => payments ?? []),
 });
 
-/** `unitPrice` leaves the extras out. */
+/** An item that a guest wants to pay. `unitPrice` is the price without extras. */
 const preBillItem = z.object({
   productName: text('Produto'),
   quantity: part('Quantidade'),
@@ -137,13 +137,16 @@ export const preBill = z.object({
 
 export const billMove = z.object({ fromTableNumber: tableNumber, toTableNumber: tableNumber });
 
-/** The ids of its orders. */
+/** The ids of the table's unpaid orders. An empty list if they are missing. */
 export const billOrders = z
   .array(recordId)
   .nullish()
   .transform((ids) => ids ?? []);
 
-/** Some apps on the network name the price of an extra as it is stored. */
+/**
+ * Accepts an extra's price under both of its names, `price` and `extraPrice`. Some apps on the restaurant's network
+ * send the second one.
+ */
 const withExtraPrices = (lines: unknown): unknown =>
   asList(lines).map((line) => ({
     ...line,
@@ -151,7 +154,7 @@ const withExtraPrices = (lines: unknown): unknown =>
   }));
 const asList = (value: unknown) => (Array.isArray(value) ? value.filter(isRecord) : []);
 
-/** Nothing can be ordered by none of it. */
+/** The ordered items. At least one is required, and a quantity of 0 is refused. */
 const orderedLines = z.preprocess(
   withExtraPrices,
   orderLines
@@ -168,7 +171,9 @@ export const tableOrder = z.object({
   requestId,
 });
 
-/** From a phone, for the counter. */
+/**
+ * An order that isn't for a table, such as a takeaway order, from a waiter's phone or another device on the network.
+ */
 export const counterOrder = z.object({
   items: orderedLines,
   orderType: z

@@ -15,7 +15,7 @@ const pin = z
 
 export const newTeamMember = fields.partial({ role: true, active: true }).extend({ pin });
 
-/** Without a new PIN the old one stays. */
+/** A change to a team member. If `pin` is missing or empty, the old PIN stays. */
 export const teamMemberChange = z.object({
   id: recordId,
   data: fields.partial().extend({ pin: pin.or(z.literal('')).nullish() }),

@@ -1,12 +1,12 @@
 import type { CustomerAddress } from '../channels/customers';
 import { parseJson, recordsOf } from './json';
 
-/** A customer's stored list; text that isn't one is an empty list. */
+/** Reads the column `addresses` of a customer. Returns an empty list if it can't be read. */
 export const parseAddresses = (stored: string | null | undefined): CustomerAddress[] => recordsOf(parseJson(stored));
 
-/** Two addresses that agree in these are one door. */
+/** The fields that identify an address. If they are equal, two addresses are the same place. */
 export const DOOR = ['street', 'number', 'complement', 'neighborhood'] as const;
 
-/** Where the courier goes: the address marked for it, else the first. */
+/** The customer's default address for deliveries. If none is marked as default, it is the first one. */
 export const deliveryAddress = (addresses: CustomerAddress[]): CustomerAddress | undefined =>
   addresses.find((address) => address.default) ?? addresses[0];

@@ -2,9 +2,9 @@ import { DOOR } from './addresses';
 import { isRecord, type JsonRecord, recordsOf } from './json';
 
 /**
- * What somebody changed of a record, and nothing else: saved like this, a form undoes nobody's work. A record within
- * names its own changed fields. A list names the entries that changed, each by what tells it from the others; one that
- * is to go is `removed`.
+ * The type of a partial change to `Value`. It contains only the fields that the user has changed, so that saving a form
+ * doesn't overwrite another person's changes. For a list, it contains only the new, changed and `removed` entries, each
+ * with the fields that identify it.
  */
 export type Changes<Value> = Value extends readonly (infer Entry)[]
   ? Entry extends object
@@ -16,14 +16,14 @@ export type Changes<Value> = Value extends readonly (infer Entry)[]
 
 export type EntryChange<Entry> = { [Field in keyof Entry]?: Changes<Entry[Field]> } & { removed?: true };
 
-/** What tells a list's entries apart, where it isn't their id. */
+/** The fields that identify an entry, for lists whose entries have no id. By the list's name. */
 const KEYS: Record<string, readonly string[]> = {
   addresses: DOOR,
   ranges: ['maxKm'],
   zones: ['bairro'],
 };
 
-/** How a record differs from what it was. */
+/** Returns the fields of `after` that differ from `before`. */
 export function changesOf<Fields extends object>(before: object, after: Fields): Changes<Fields> {
   const changed: JsonRecord = {};
   for (const [name, value] of Object.entries(after)) {
@@ -35,7 +35,7 @@ export function changesOf<Fields extends object>(before: object, after: Fields):
   return changed as Changes<Fields>;
 }
 
-/** The record as it is now, with the changes in it. */
+/** Returns a copy of the stored record with the changes applied. */
 export function withChanges<Fields extends object>(
   stored: Fields,
   changes: NoInfer<Changes<Fields>> | JsonRecord,
@@ -66,7 +66,10 @@ function entryChanges(before: JsonRecord[], after: JsonRecord[], key = BY_ID): J
   return [...changed, ...gone.map((entry) => ({ ...namesOf(entry), removed: true }))];
 }
 
-/** Entries that nobody named stay; new ones come last. */
+/**
+ * Returns a copy of the stored list with the changes applied. Entries that aren't in `changes` stay. New entries are
+ * added at the end.
+ */
 export function withEntries<Entry extends object>(
   stored: readonly Entry[],
   changes: readonly (EntryChange<Entry> | JsonRecord)[],
@@ -85,20 +88,26 @@ export function withEntries<Entry extends object>(
   return entries;
 }
 
-/** An entry without an id is a new one. */
+/** Returns a function that reads an entry's identity. It returns undefined for a new entry, which has no id yet. */
 const namedBy =
   (key: readonly string[]) =>
   (entry: object): string | undefined =>
     key.some((field) => (entry as JsonRecord)[field] != null) ? nameIn(key, entry) : undefined;
 
-/** What an entry's fields come to, however they were typed. */
+/**
+ * Joins the fields that identify an entry to one text. Capital letters and outer spaces don't count, so "Centro" equals
+ * " centro".
+ */
 export const nameIn = (key: readonly string[], entry: object): string =>
   key
     .map((field) => String((entry as JsonRecord)[field] ?? ''))
     .map((text) => text.trim().toLowerCase())
     .join('|');
 
-/** Lists of words or numbers change as a whole. */
+/**
+ * True if both values are lists of objects, which can be compared entry by entry. Lists of texts or numbers are
+ * replaced as a whole.
+ */
 const areEntries = (one: unknown, other: unknown): boolean =>
   [one, other].every((list) => Array.isArray(list) && list.every(isRecord)) &&
   [one, other].some((list) => recordsOf(list).length > 0);

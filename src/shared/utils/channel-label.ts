@@ -6,5 +6,5 @@ const LABELS: Readonly<Record<string, string>> = {
   cardapio: 'Cardápio Digital',
 };
 
-/** What people call the channel that an order came by. */
+/** The name that the screens show for an order's channel. */
 export const channelLabel = (source: string): string => LABELS[source] ?? source;

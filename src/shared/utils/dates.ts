@@ -1,6 +1,6 @@
 /**
- * Times are stored as UTC text in two forms: "2026-12-25 18:30:00" (the database's own default) and
- * "2026-12-25T18:30:00.000Z". As text they neither compare nor sort together, so compare instants.
+ * Reads a stored time. The database holds times in UTC, in two forms: "2026-12-25 18:30:00" and
+ * "2026-12-25T18:30:00.000Z". Don't compare or sort them as texts, because the two forms don't fit together.
  */
 export function parseUtc(stored: string): Date {
   const iso = stored.includes('T') ? stored : stored.replace(' ', 'T');
@@ -9,20 +9,20 @@ export function parseUtc(stored: string): Date {
 
 export const minutesBetween = (start: Date, end: Date): number => (end.getTime() - start.getTime()) / 60_000;
 
-/** The form of the database's default "now". */
+/** Formats a time as "2026-12-25 18:30:00" in UTC, like the default of the database's date columns. */
 export const toSqlUtc = (date: Date): string => date.toISOString().slice(0, 19).replace('T', ' ');
 
-/** "2026-12-25": the day on the calendar here. */
+/** Returns a time's local day, as "2026-12-25". */
 export function dayOf(date: Date): string {
   const parts = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, '0'));
   return [String(date.getFullYear()).padStart(4, '0'), ...parts].join('-');
 }
 
-/** When a day begins here, or the one that many days later. */
+/** Returns the local midnight at which a day begins. With `daysLater`, it is the day so many days later. */
 export function startOfDay(day: string, daysLater = 0): Date {
   const [year, month, date] = day.split('-').map(Number) as [number, number, number];
   return new Date(year, month - 1, date + daysLater);
 }
 
-/** "25/12/2026" */
+/** Turns "2026-12-25" into "25/12/2026". */
 export const formatDay = (day: string): string => day.split('-').reverse().join('/');

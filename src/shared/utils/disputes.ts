@@ -5,7 +5,7 @@ import { isRecord, type JsonRecord, parseJson } from './json';
 export const isNineFoodDispute = (externalDisputeId: string | undefined): boolean =>
   externalDisputeId?.startsWith('99food-') ?? false;
 
-/** Whose move it is. */
+/** Who must act next in a dispute. */
 type DisputeStage = 'restaurant' | 'customer' | 'finished';
 
 export function stageOf({ status, expiresAt }: Pick<Dispute, 'status' | 'expiresAt'>, now = new Date()): DisputeStage {
@@ -13,7 +13,7 @@ export function stageOf({ status, expiresAt }: Pick<Dispute, 'status' | 'expires
     case 'PENDING':
     case 'ALTERNATIVE_REJECTED_BY_CUSTOMER':
       return 'restaurant';
-    // The customer's reply stands until the deadline; then the marketplace has decided.
+    // The restaurant can still answer the customer's reply until the deadline. After that, the marketplace decides.
     case 'ALTERNATIVE_REPLIED':
       return expiresAt && parseUtc(expiresAt) < now ? 'finished' : 'restaurant';
     case 'ALTERNATIVE_PROPOSED':
@@ -26,25 +26,25 @@ export function stageOf({ status, expiresAt }: Pick<Dispute, 'status' | 'expires
 export interface DisputedItem {
   name: string | null;
   quantity: number;
-  /** Reais for one. */
+  /** The price of one unit, in reais. */
   price: number;
   reason: string | null;
-  /** Addresses of the customer's pictures. */
+  /** The URLs of the pictures that the customer has sent of this item. */
   pictures: string[];
-  /** Chosen with another item, as extra cheese is. */
+  /** True for an extra that belongs to another item, such as extra cheese. */
   isComplement: boolean;
 }
 
-/** What a marketplace tells of a dispute besides its message. */
+/** The details of a dispute that a marketplace sends in addition to the message. */
 export interface DisputeFacts {
   handshakeType: string | null;
-  /** Agreeing needs one of these, if there are any. */
+  /** If the list isn't empty, the restaurant must choose one of these reasons to accept the dispute. */
   acceptReasons: string[];
   pictures: string[];
   items: DisputedItem[];
 }
 
-/** Of a dispute's metadata, or of what an entry of its history holds. */
+/** Reads the details from a dispute's `metadata`, or from an entry of its history. */
 export function readFacts(metadata: unknown): DisputeFacts {
   const facts = recordOf(typeof metadata === 'string' ? parseJson(metadata) : metadata);
   return {
@@ -58,7 +58,7 @@ export function readFacts(metadata: unknown): DisputeFacts {
   };
 }
 
-/** All that the customer sent, those of single items last. */
+/** All pictures that the customer has sent. Those of single items come last. */
 export const picturesIn = ({ pictures, items }: DisputeFacts): string[] => [
   ...pictures,
   ...items.flatMap((item) => item.pictures),
@@ -73,7 +73,7 @@ const readItem = (item: JsonRecord, isComplement: boolean): DisputedItem => ({
   isComplement,
 });
 
-/** What the disputed items cost, in reais. */
+/** The price of all disputed items together, in reais. */
 export const disputedAmount = (metadata: string | null): number =>
   itemsOf(recordOf(parseJson(metadata))).reduce(
     (sum, { amount, quantity }) => sum + reaisOf(amount) * (Number(quantity ?? 1) || 1),
@@ -83,13 +83,13 @@ export const disputedAmount = (metadata: string | null): number =>
 export interface DisputeAlternative {
   id: string;
   type: string;
-  /** Whole cents that may be offered at most; 0 where the marketplace sets no limit. */
+  /** The highest amount that the restaurant may offer, in cents. 0 if the marketplace sets no limit. */
   maxAmountCents: number;
   minutes: number[];
   reasons: string[];
 }
 
-/** What may be offered instead of what the customer asks for. */
+/** Reads what the restaurant may offer the customer instead of what they ask for. */
 export const readAlternatives = (alternatives: string | null): DisputeAlternative[] =>
   oneOrMany(parseJson(alternatives)).map(({ id, type, metadata }) => {
     const { maxAmount, amount, allowedsAdditionalTimeInMinutes, allowedsAdditionalTimeReasons } = recordOf(metadata);
@@ -102,7 +102,10 @@ export const readAlternatives = (alternatives: string | null): DisputeAlternativ
     };
   });
 
-/** iFood writes money as whole cents, in a record or bare, as text or as a number. */
+/**
+ * Reads an amount of iFood in cents. It may be a number, a text, or an object with a `value`. Returns 0 if it can't be
+ * read.
+ */
 function centsOf(amount: unknown): number {
   const value = isRecord(amount) ? amount.value : amount;
   const cents = typeof value === 'string' && value.trim() ? Number(value) : value;
@@ -111,7 +114,7 @@ function centsOf(amount: unknown): number {
 
 export const reaisOf = (amount: unknown): number => centsOf(amount) / 100;
 
-/** One thing comes without a list around it. */
+/** Returns a list of objects. Marketplaces send a single object without a list around it. */
 export const oneOrMany = (value: unknown): JsonRecord[] => [value].flat().filter(isRecord);
 
 const itemsOf = ({ items, item }: JsonRecord): JsonRecord[] => oneOrMany(items ?? item);

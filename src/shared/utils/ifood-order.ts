@@ -1,23 +1,29 @@
 import { parseJson, recordsOf } from './json';
 
-/** The number that iFood's customers and couriers know, which the import left in the order's notes. */
+/**
+ * The order's short number, which iFood shows to customers and couriers. It is read from the order's notes, where the
+ * import has stored it.
+ */
 export const ifoodNumber = (notes: string | null): string | undefined => /\[IFOOD #([^\]]+)\]/.exec(notes ?? '')?.[1];
 
 const PLATFORM_NUMBER = /^\[((?:IFOOD|99FOOD) #[^\]]+)\]\s*/;
 
-/** "IFOOD #1234" or "99FOOD #12", as the import of either left it in the notes. */
+/**
+ * The marketplace and its number of the order, such as "IFOOD #1234" or "99FOOD #12". The import has stored them at the
+ * beginning of the order's notes.
+ */
 export const platformNumber = (notes: string | null): string | undefined => PLATFORM_NUMBER.exec(notes ?? '')?.[1];
 
-/** What people wrote in an order's notes. */
+/** The order's notes without the marketplace's number, so only what customers and staff have written. */
 export const withoutPlatformNumber = (notes: string | null): string => (notes ?? '').replace(PLATFORM_NUMBER, '');
 
 export interface Sponsorship {
-  /** "MERCHANT", "IFOOD" or whoever else pays. */
+  /** Who pays this part of the discount: "MERCHANT" is the restaurant, "IFOOD" is iFood. Other names are possible. */
   name: string;
   value: number;
 }
 
-/** Who pays for an order's promotions, one list for each of them. */
+/** Returns a list for each discount of an order. It says who pays which part of it. */
 export function sponsorshipsOf(benefitsDetails: string | null): Sponsorship[][] {
   return recordsOf(parseJson(benefitsDetails))
     .map(({ sponsorshipValues }) =>

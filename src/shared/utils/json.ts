@@ -1,22 +1,23 @@
-/** What others stored or sent, before anybody has looked at it. */
+/** An object that was read from JSON. Its fields are unknown, so check their types before you use them. */
 export type JsonRecord = Record<string, unknown>;
 
-/** A text, or a number outside of one. */
+/** Matches a JSON text or number. Numbers inside a text are part of that text. */
 const JSON_TOKEN = /"(?:[^"\\]|\\.)*"|-?\d[\d.eE+-]*/g;
 
 /**
- * As `JSON.parse`, but a whole number that a number can't hold is read as text: 99Food's orders have 19 digits, and the
- * last ones would be lost.
+ * Like `JSON.parse`, but integers that are too long for a JavaScript number are returned as texts. 99Food's order ids
+ * have 19 digits, and would lose the last ones.
  */
 export function readJson(text: string): unknown {
-  // First: in what only looks like JSON, a text that never ends would take the tokens' pattern minutes.
+  // This must come first, because it refuses invalid JSON. With a text that never ends, the regular expression below
+  // would take minutes.
   const value: unknown = JSON.parse(text);
   if (!/\d{16}/.test(text)) return value;
   const isTooLong = (token: string) => /^-?\d{16,}$/.test(token) && !Number.isSafeInteger(Number(token));
   return JSON.parse(text.replace(JSON_TOKEN, (token) => (isTooLong(token) ? `"${token}"` : token)));
 }
 
-/** Undefined when it isn't JSON. */
+/** Like `readJson`, but returns undefined if the text isn't valid JSON. */
 export function parseJson(text: string | null | undefined): unknown {
   try {
     return readJson(text ?? '');
@@ -28,5 +29,5 @@ export function parseJson(text: string | null | undefined): unknown {
 export const isRecord = (value: unknown): value is JsonRecord =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
-/** The records of a list; what is no list has none. */
+/** Returns the objects in a list. Returns an empty list if the value isn't a list. */
 export const recordsOf = (value: unknown): JsonRecord[] => (Array.isArray(value) ? value.filter(isRecord) : []);

@@ -1,6 +1,6 @@
 import type { OrderStatus, OrderType } from '../types/values';
 
-/** The board's columns: every order that still needs somebody. */
+/** The statuses of orders that aren't finished yet. Each is a column of the order board. */
 export const ACTIVE_STATUSES = [
   'new',
   'confirmed',
@@ -19,7 +19,7 @@ const NEXT_STATUS: Partial<Record<OrderStatus, OrderStatus>> = {
   delivering: 'delivered',
 };
 
-/** One step forward; a final status stays. Only a delivery goes out on the road. */
+/** Returns the status that follows. Only deliveries get the status `delivering`. A finished order keeps its status. */
 export function nextStatus(status: OrderStatus, orderType: OrderType): OrderStatus {
   if (status === 'ready' && orderType !== 'delivery') return 'delivered';
   return NEXT_STATUS[status] ?? status;

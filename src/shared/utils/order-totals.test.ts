@@ -14,7 +14,7 @@ test('extras count once for each unit', () => {
 
 test('a marketplace order costs what the platform charged, a local one what its lines come to', () => {
   const charges = { deliveryFee: 10, serviceFee: 0, discount: 0 };
-  // The platform took 9.01 off for its own benefits: no column that we would sum holds them.
+  // The marketplace has taken off a discount of its own, 9.01. No other column of the order contains it.
   const stored = { ...charges, subtotal: 45, total: 45.99 };
   expect(amountDue(goodsAmount({ ...stored, source: 'ifood' }), charges)).toBe(45.99);
   expect(amountDue(goodsAmount({ ...stored, source: 'ifood' }), { ...charges, discount: 5 })).toBe(40.99);

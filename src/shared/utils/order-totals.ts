@@ -10,32 +10,39 @@ type StoredLine = Pick<OrderItem, 'unitPrice' | 'quantity' | 'paidQuantity' | 'c
 };
 type Charges = Pick<Order, 'deliveryFee' | 'serviceFee' | 'discount'>;
 
-/** Extras are chosen for one unit: two pizzas with double cheese have four. */
+/**
+ * The price of an item with its extras, in reais. Extras count for each unit: two pizzas with double cheese have four
+ * portions of cheese.
+ */
 export function lineTotal({ unitPrice, quantity, extras = [] }: PricedLine): number {
   const extrasPrice = extras.reduce((sum, extra) => sum + extra.price * extra.quantity, 0);
   return roundToCents((unitPrice + extrasPrice) * quantity);
 }
 
-/** What of an order is still to be paid for: guests at a table pay part of it, and send some back. */
+/**
+ * Returns the items of an order that must still be paid, each with its amount in reais. Guests at a table may have paid
+ * or returned some of them already.
+ */
 export const linesToPay = <Line extends StoredLine>(source: string, lines: Line[]): (Line & { amount: number })[] =>
   lines
     .map((line) => ({
       ...line,
       quantity: remainingQuantity(line),
-      // A marketplace's amount holds the extras already.
+      // Marketplaces include the extras in the item's subtotal.
       amount: isMarketplace(source) ? line.subtotal : amountFor(line),
     }))
     .filter(({ quantity }) => quantity > 0);
 
 export const linesTotal = (lines: PricedLine[]): number => sumMoney(lines.map(lineTotal));
 
-/** A discount above the sum doesn't owe the customer money. */
+/** What the customer must pay, in reais: goods and fees minus the discount, but never less than 0. */
 export const amountDue = (goods: number, { deliveryFee, serviceFee, discount }: Charges): number =>
   Math.max(0, roundToCents(goods + deliveryFee + serviceFee - discount));
 
 /**
- * What an order's goods come to before its fees and discount. A marketplace's total also holds fees and benefits of the
- * platform's own, so there it is worked out from the total, which is what the customer owes.
+ * The price of an order's goods, before fees and discount. A marketplace's total also contains its own fees and
+ * discounts, which aren't stored separately. So its goods are calculated back from the total, which is what the
+ * customer pays.
  */
 export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' | 'total'>): number {
   if (!isMarketplace(order.source)) return order.subtotal;
@@ -44,16 +51,16 @@ export function goodsAmount(order: Charges & Pick<Order, 'source' | 'subtotal' |
 
 export const isMarketplace = (source: string): boolean => source === 'ifood' || source === '99food';
 
-/** What is still to be taken for it here. */
+/** What the restaurant itself collects for an order, in reais: the total without the part that was paid online. */
 export const amountToCollect = ({ total, paidOnline }: Pick<Order, 'total' | 'paidOnline'>): number =>
   Math.max(0, roundToCents(total - paidOnline));
 
-/** The note that an order's customer will hand over; none where the money comes in another way. */
+/** The banknote that the customer will pay with, in reais. Null if they don't pay cash or need no change. */
 export const noteFor = ({
   paymentMethod,
   changeFor: note,
 }: Pick<Order, 'paymentMethod' | 'changeFor'>): number | null =>
   /dinheiro|cash/i.test(paymentMethod ?? '') ? note || null : null;
 
-/** The change for the note that the customer hands over. */
+/** The change that the customer gets back, in reais. */
 export const changeFor = (received: number, due: number): number => Math.max(0, roundToCents(received - due));

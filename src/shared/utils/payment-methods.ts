@@ -1,6 +1,6 @@
 import type { CashMovement, Order } from '../types/records';
 
-/** What the cashier may choose; the order is the screen's. */
+/** The payment methods that the cashier can choose, in the order of the buttons on the screen. */
 export const PAYMENT_METHOD_OPTIONS = [
   { code: 'cash', label: 'Dinheiro' },
   { code: 'pix', label: 'Pix' },
@@ -21,7 +21,10 @@ export const PAYMENT_METHOD_LABELS: Readonly<Record<string, string>> = {
   multiple: 'Múltiplos',
 };
 
-/** How marketplaces name what is paid at the door; a card is a card to the drawer. */
+/**
+ * Our codes for the marketplaces' names of payments on delivery. "cartão" doesn't say which kind of card, and counts as
+ * credit.
+ */
 const CODES = new Map<string | undefined, PaymentMethodOption>([
   ['dinheiro', 'cash'],
   ['pix', 'pix'],
@@ -30,24 +33,33 @@ const CODES = new Map<string | undefined, PaymentMethodOption>([
   ['cartão', 'credit'],
 ]);
 
-/** "cash" for "dinheiro", "debit" for "débito visa". A method in other words, or of two, stays as it came. */
+/**
+ * Returns our code for a marketplace's payment method: "cash" for "dinheiro", "debit" for "débito visa". An unknown
+ * method, or a combination of two, is returned unchanged.
+ */
 export function paymentMethodCode(method: string): string {
   if (method.includes(' + ')) return method;
   return CODES.get(method.toLowerCase().split(' ')[0]) ?? method;
 }
 
-/** Marketplaces store a text of their own instead of a code: it is shown as it came. */
+/** The name of a payment method for the screens. A marketplace's own name for it is shown unchanged. */
 export function paymentMethodLabel(method: string | null | undefined, none = 'PENDENTE'): string {
   if (!method) return none;
   const code = method.toLowerCase();
   return Object.hasOwn(PAYMENT_METHOD_LABELS, code) ? PAYMENT_METHOD_LABELS[code]! : method;
 }
 
-/** A movement without a method is of the drawer. A refund that goes back as it was paid, by card or by iFood, isn't. */
+/**
+ * True if a movement changes the cash in the drawer. That is the case for cash and for movements without a payment
+ * method, but not for a refund by card or through iFood.
+ */
 export const isOfDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMethod'>): boolean =>
   (paymentMethod || 'cash') === 'cash';
 
-/** What guests paid by item stands with their payments: the table's order has no method of its own. */
+/**
+ * The name of an order's payment method. A table's order has none if its guests paid item by item: each of these
+ * payments has its own.
+ */
 export const orderPaymentLabel = ({ paymentMethod, paymentStatus }: Payment, none?: string): string =>
   paymentMethodLabel(paymentMethod, paymentStatus === 'paid' ? 'Conta da mesa' : none);
 type Payment = Pick<Order, 'paymentMethod' | 'paymentStatus'>;

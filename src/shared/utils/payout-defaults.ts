@@ -1,6 +1,6 @@
 import type { IntegrationSettings } from '../schemas/integrations';
 
-/** What a payout setting is while nobody has typed another. */
+/** The payout settings that count until staff type others. */
 export const PAYOUT_DEFAULTS = {
   payoutPlan: '4_weeks',
   commissionFeePercent: '12',
@@ -11,7 +11,7 @@ export const PAYOUT_DEFAULTS = {
 
 export type PayoutNumber = Exclude<keyof typeof PAYOUT_DEFAULTS, 'payoutPlan'>;
 
-/** What was emptied, or can't be read, counts as its default. */
+/** Reads a payout setting as a number. An empty or invalid one counts as its default. */
 export function payoutNumber(settings: IntegrationSettings, key: PayoutNumber): number {
   const typed = Number.parseFloat(String(settings[key] ?? '').replace(',', '.'));
   if (Number.isNaN(typed)) return Number(PAYOUT_DEFAULTS[key]);

@@ -6,13 +6,16 @@ const FRACTIONS: [number, string][] = [
   [0.75, '3/4'],
 ];
 
-/** A quantity as a kitchen reads it: "2", "1/2", "1 1/3", and "1 0.10" where no fraction is near. */
+/**
+ * Formats a quantity for the kitchen: "2", "1/2" or "1 1/3". Without a simple fraction nearby, it has decimals, such as
+ * "1 0.10" for 1.1.
+ */
 export function formatQuantity(quantity: number): string {
   const hundredths = Math.round(quantity * 100);
   const whole = Math.floor(hundredths / 100);
   const rest = quantity - whole;
   if (hundredths % 100 === 0 || rest < 0.01 - 1e-9) return String(whole);
-  // The bands overlap; the first one counts.
+  // A quantity may be close to two fractions, such as 0.29 to 1/3 and 1/4. The first one in the list is used.
   const near = FRACTIONS.find(([value]) => Math.abs(rest - value) < 0.05 - 1e-9);
   const fraction = near ? near[1] : rest.toFixed(2);
   return whole === 0 ? fraction : `${whole} ${fraction}`;

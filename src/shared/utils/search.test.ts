@@ -6,7 +6,7 @@ test.each([
   ['José da Silva', 'jose', true],
   ['Lívia', 'LÍVIA ', true],
   ['Camarão à Paulista', 'camarao a', true],
-  ['Jose', 'josé', true], // typed with an accent that was left out before
+  ['Jose', 'josé', true], // the search has an accent that the stored name lacks
   ['Strogonoff 100%', '%', true],
   ['Bia', '%', false],
   [null, 'bia', false],

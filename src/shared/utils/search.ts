@@ -1,38 +1,43 @@
-/** A text as searches compare it: "São João" and "SAO JOAO" are the same to whoever looks for them. */
+/** Removes accents and capital letters, so that a search for "SAO JOAO" finds "São João". */
 export function plain(text: string): string {
-  // Most names are plain already, and thousands are compared while somebody types.
+  // Most names have no accents. Skipping them saves time when thousands of names are compared at each key press.
   const letters = /^[\x20-\x7e]*$/.test(text) ? text : text.normalize('NFD').replace(/\p{Mn}/gu, '');
   return letters.toLowerCase();
 }
 
-/** Whether a search finds a text. One for nothing finds everything. */
+/** True if a text contains what the user searches for. An empty search finds everything. */
 export const mentions = (text: string | null | undefined, search: string): boolean =>
   plain(text ?? '').includes(plain(search.trim()));
 
-/** A phone without the country's 55 or the 0 that is dialled before another city's ("0800" is none). */
+/**
+ * Removes Brazil's country code 55, and the 0 that is dialled before an area code. Numbers such as 0800 keep their 0.
+ */
 const withoutPrefix = (phone: string): string =>
   phone
     .replace(/[^\d+]+/g, '')
     .replace(/^(\+55|55(?=0?\d{10,11}$))/, '')
     .replace(/^0(?=[1-9]{2}\d{8,9}$)/, '');
 
-/** What has no digits is no phone and stays as it is. */
+/** Returns the digits of a phone number. A text without digits isn't a phone number and is returned unchanged. */
 const digitsOr = (dialled: string, phone: string): string => dialled.replaceAll('+', '') || phone.trim();
 
-/** Its digits, however it was typed. */
+/** The digits of a phone number without the country code, however it was typed. */
 export const dialledDigits = (phone: string): string => digitsOr(withoutPrefix(phone), phone);
 
 /**
- * One phone in one form. A mobile is the same with and without its ninth digit, which WhatsApp leaves out of older
- * numbers; landlines begin with 2 to 5.
+ * Returns the same digits for each way to write a phone number. Brazilian mobile numbers have got a ninth digit, which
+ * WhatsApp leaves out of older numbers: it is added if it is missing. Landlines, which begin with 2 to 5, have none.
  */
 export const phoneDigits = (phone: string): string =>
   digitsOr(withoutPrefix(phone).replace(/^[1-9]{2}(?=[6-9]\d{7}$)/, '$&9'), phone);
 
-/** By a part of its digits. Ten of them may also be a whole mobile without its ninth. */
+/**
+ * True if a phone number contains the searched digits. Ten digits may also be a whole mobile number without its ninth
+ * digit.
+ */
 export const phoneMentions = (phone: string, digits: string): boolean =>
   phoneDigits(phone).includes(digits) || (digits.length === 10 && phoneDigits(phone) === phoneDigits(digits));
 
-/** The digits of a search that may be for a phone; "Mesa 12" isn't. */
+/** Returns the digits of a search text if it can be a phone number, otherwise undefined, as for "Mesa 12". */
 export const searchedPhone = (search: string): string | undefined =>
   /^[\s()+.-]*\d[\d\s()+.-]*$/.test(search) ? dialledDigits(search) : undefined;

@@ -1,2 +1,2 @@
-/** "COM3" and "/dev/ttyUSB0" are serial ports. "Comanda" is the name of a printer. */
+/** True for a serial port, such as "COM3" or "/dev/ttyUSB0". False for a printer's name, such as "Comanda". */
 export const isSerialPath = (path: string): boolean => /^COM\d+$/i.test(path) || path.startsWith('/dev/');

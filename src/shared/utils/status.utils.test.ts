@@ -4,17 +4,17 @@ import { isStatusAdvance } from './status.utils';
 
 test.each([
   ['new', 'confirmed', true],
-  ['new', 'delivered', true], // steps may be skipped
+  ['new', 'delivered', true], // an order may skip statuses
   ['ready', 'delivering', true],
   ['delivering', 'cancelled', true],
   ['preparing', 'confirmed', false],
   ['confirmed', 'confirmed', false],
-  ['delivered', 'cancelled', false], // a final status stays
+  ['delivered', 'cancelled', false], // a finished order keeps its status
   ['cancelled', 'delivered', false],
   ['cancelled', 'cancelled', false],
-  ['new', 'pending', false], // a word from elsewhere never becomes a status
+  ['new', 'pending', false], // an unknown word never becomes an order's status
   ['pending', 'ready', false],
-  ['pending', 'cancelled', true], // but whatever an order holds, it can be cancelled
+  ['pending', 'cancelled', true], // an order with an unknown status can still be cancelled
   ['new', 'constructor', false],
 ])('order %s -> %s: %s', (current, next, allowed) => {
   expect(isStatusAdvance(current, next)).toBe(allowed);

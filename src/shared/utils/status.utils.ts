@@ -8,7 +8,10 @@ const STATUS_RANK: Record<string, number> = {
   cancelled: 6,
 };
 
-/** Whether an order may go from one status to another: forward only, and never out of a final one. */
+/**
+ * True if an order's status may change from `current` to `next`. Orders only move forward, and a delivered or cancelled
+ * order keeps its status.
+ */
 export function isStatusAdvance(current: string, next: string): boolean {
   if (isFinalStatus(current) || next === current) return false;
   if (next === 'cancelled') return true;
@@ -19,6 +22,6 @@ export function isStatusAdvance(current: string, next: string): boolean {
 
 export const isFinalStatus = (status: string): boolean => status === 'delivered' || status === 'cancelled';
 
-// Only own keys: a status called "constructor" has no rank.
+// `hasOwn` is needed because every object inherits keys such as "constructor", which would count as a status.
 const rank = (status: string): number | undefined =>
   Object.hasOwn(STATUS_RANK, status) ? STATUS_RANK[status] : undefined;

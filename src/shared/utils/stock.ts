@@ -4,19 +4,28 @@ import type { StockMovementType } from '../types/values';
 import { parseJson, recordsOf } from './json';
 import { roundToCents } from './money';
 
-/** Quantities have at most 6 decimals: a kilo less ten times 0.1 is nothing left, not 0.0000000000000001. */
+/**
+ * Rounds a quantity to 6 decimals. This removes rounding errors: 1 kg minus ten times 0.1 kg is 0, not
+ * 0.0000000000000001.
+ */
 export const roundQuantity = (quantity: number): number => Math.round(quantity * 1e6) / 1e6 + 0;
 
-/** Invoices have unit costs of up to 10 decimals: an average has no more, and 3.3333330000000005 is 3.333333. */
+/**
+ * Rounds a unit cost to 10 decimals, the most that invoices have. This removes rounding errors, such as
+ * 3.3333330000000005 for 3.333333.
+ */
 export const roundUnitCost = (cost: number): number => Math.round(cost * 1e10) / 1e10;
 
-/** What a unit of a product is worth: what was paid on average, else its typed or computed cost. */
+/**
+ * The cost of one unit of a product, in reais: the average price paid. If nothing was bought yet, it is the cost that
+ * staff have typed or that its recipe gives.
+ */
 export const referenceCost = ({ avgCostPrice, costPrice }: Pick<Product, 'avgCostPrice' | 'costPrice'>): number =>
   avgCostPrice || costPrice;
 
 /**
- * Invoices aren't imported in the order in which they were written: an older one changes no price that a newer one has
- * set. Where a date isn't known, the price that was told last counts.
+ * True if an invoice is older than the one that set the present price: it must not change that price then. Invoices may
+ * be imported in any order. Returns false if one of the dates is unknown.
  */
 export const isOutdated = (invoiceDate: string | null | undefined, priceDate: string | null | undefined): boolean =>
   Date.parse(invoiceDate ?? '') < Date.parse(priceDate ?? '');
@@ -32,14 +41,14 @@ const UNITS: Readonly<Record<string, { of: string; size: number }>> = {
   uni: PIECE,
   und: PIECE,
   unid: PIECE,
-  // Invoices have room for six letters.
+  // Invoices have only six letters for the unit.
   unidad: PIECE,
   unidade: PIECE,
 };
 
 /**
- * How many of one unit another one holds: 1000 g are in a kg, and 1 "un" is in a "UNID". Undefined where nobody can
- * know, as for the bottles in a box.
+ * How many of the unit `part` are in one `whole`: 1000 "g" are in a "kg", and 1 "un" is in a "UNID". Undefined if the
+ * units don't say it, as for bottles in a box.
  */
 export function unitsIn(whole: string, part: string): number | undefined {
   const [outer, inner] = [withoutDot(whole), withoutDot(part)];
@@ -48,16 +57,22 @@ export function unitsIn(whole: string, part: string): number | undefined {
   return large && large.of === small?.of ? large.size / small.size : undefined;
 }
 
-/** As "Un." is written. */
+/** Turns "Un." into "un". */
 const withoutDot = (unit: string): string => unit.toLowerCase().replace(/\.$/, '');
 
-/** "1.234,5", as the fields for quantities have it: "2.500 kg" is two tons and a half to whoever reads it here. */
+/**
+ * Formats a quantity in the Brazilian way, as "1.234,5". With a point for the decimals, staff would read "2.500 kg" as
+ * 2500 kg.
+ */
 export const formatDecimal = (quantity: number, decimals?: number): string =>
   quantity.toLocaleString('pt-BR', { minimumFractionDigits: decimals, maximumFractionDigits: decimals ?? 6 });
 
 export type StockLevel = 'negative' | 'empty' | 'low' | 'ok';
 
-/** What is made to order is never short itself: its ingredients are. */
+/**
+ * Compares a product's stock with its minimum. A product that is made to order has no stock of its own, so it is always
+ * 'ok'.
+ */
 export function stockLevel({
   stockQuantity,
   minStockThreshold,
@@ -69,21 +84,21 @@ export function stockLevel({
   return stockQuantity <= minStockThreshold ? 'low' : 'ok';
 }
 
-/** Unit costs may have more decimals than money: what they come to is paid to the cent. */
+/** The cost of a quantity in reais, rounded to the cent. Unit costs can have more decimals. */
 export const costOf = (quantity: number, unitCost: number): number => roundToCents(quantity * unitCost);
 
-/** What of a purchase's line hasn't arrived yet. */
+/** The quantity of a purchase order's line that hasn't arrived yet. */
 export const pendingQuantity = ({
   quantityOrdered,
   quantityReceived,
 }: Pick<PurchaseOrderItem, 'quantityOrdered' | 'quantityReceived'>): number =>
   Math.max(0, roundQuantity(quantityOrdered - quantityReceived));
 
-/** What was counted, each line against the stock of that moment. */
+/** Reads the lines of a stock count. Each compares the counted quantity with the stock at that moment. */
 export const countLines = ({ notes }: Pick<StockCount, 'notes'>): StockCountLine[] =>
   recordsOf(parseJson(notes)) as unknown as StockCountLine[];
 
-/** What changed the stock, as its ledger calls it. */
+/** The names that the screens show for the kinds of stock movements. */
 export const STOCK_OPERATIONS: Readonly<Record<StockMovementType, string>> = {
   sale: 'Venda Direta',
   purchase: 'Entrada por Compra',

@@ -5,30 +5,36 @@ import { roundToCents } from './money';
 type Quantities = Pick<OrderItem, 'quantity' | 'paidQuantity' | 'cancelledQuantity'>;
 type PricedUnit = Pick<OrderItem, 'unitPrice'> & { extras?: BillExtra[] };
 
-/** Below this nothing remains: three thirds of a pizza leave a crumb that nobody owes. */
+/**
+ * A remaining quantity below this counts as 0. Three guests who each pay 0.3333 of a pizza leave 0.0001, which nobody
+ * must pay.
+ */
 export const CRUMB = 0.01;
 
-/** Quantities have four decimals: enough for every part that a screen offers, and no trace of sums of reals. */
+/**
+ * Rounds a part of a unit to four decimals. That is exact enough for all parts that a screen offers, and removes
+ * rounding errors.
+ */
 export const roundPart = (quantity: number): number => Math.round(quantity * 10_000) / 10_000;
 
-/** What a guest pays for one unit: its own price and that of the extras chosen for it. */
+/** The price of one unit with its extras, in reais. */
 export function unitPriceWithExtras({ unitPrice, extras = [] }: PricedUnit): number {
   return roundToCents(unitPrice + extras.reduce((sum, extra) => sum + extra.extraPrice * extra.quantity, 0));
 }
 
-/** Everywhere the service is charged on what is left after the discount. */
+/** The service fee in reais. It is calculated from the goods after the discount. */
 export const serviceFeeOn = (goods: number, { percent, discount }: { percent: number; discount: number }): number =>
   roundToCents((Math.max(0, goods - discount) * percent) / 100);
 
-/** What is neither paid nor taken back. */
+/** The quantity of an item that is neither paid nor cancelled yet. */
 export function remainingQuantity({ quantity, paidQuantity, cancelledQuantity }: Quantities): number {
   const remaining = roundPart(quantity - paidQuantity - cancelledQuantity);
   return remaining < CRUMB ? 0 : remaining;
 }
 
 /**
- * What it costs to pay or take back that much of a line, in whole cents; all that remains unless it is said. Each part
- * goes on where the last one ended: however a line is divided, its parts come to its price.
+ * The price of a part of an item, in reais. Without `quantity`, it is all that is still unpaid. Each part is calculated
+ * as the difference between two rounded sums, so that all parts together cost exactly as much as the whole.
  */
 export function amountFor(line: Quantities & PricedUnit, quantity = remainingQuantity(line)): number {
   const settled = line.paidQuantity + line.cancelledQuantity;
@@ -40,7 +46,7 @@ function amountUpTo(line: Quantities & PricedUnit, quantity: number): number {
   return roundToCents(unitPriceWithExtras(line) * units);
 }
 
-/** A third arrives as 0.3333, and costs a third all the same. */
+/** Turns 0.3333 back into a third, so that a guest pays exactly a third of the price. */
 function asFraction(quantity: number): number {
   const twelfths = Math.round(quantity * 12) / 12;
   return Math.abs(quantity - twelfths) < 0.002 ? twelfths : quantity;
