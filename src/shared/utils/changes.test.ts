@@ -21,7 +21,7 @@ const loaded = {
   zones: [{ bairro: 'Centro', taxa: 4 }],
 };
 
-test('two forms that were loaded at the same time both keep their work, down to the entries of a list', () => {
+test('saving two forms that were loaded at the same time keeps the changes of both, also within lists', () => {
   const [massa, borda] = loaded.groups;
   const first = changesOf(loaded, {
     ...loaded,

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 
 import { parseJson } from './json';
 
-test('an address that only looks like JSON holds nobody up', () => {
+test('invalid JSON gives undefined, and at once even if it is long', () => {
+  expect(parseJson('{"id":57646075230348800')).toBeUndefined();
   expect(parseJson(`1234567890123456"${'\\"'.repeat(300_000)}`)).toBeUndefined();
 });
 
@@ -16,7 +17,6 @@ test.each([
     { text: 'id:5764607523034880001 "5764607523034880001', id: 9007199254740991 },
   ],
   ['[0.1234567890123456, 1e3]', [0.1234567890123456, 1000]],
-  ['{"id":57646075230348800', undefined],
-])('%s keeps all its digits', (text, value) => {
+])('parsing %s turns only integers that are too long for a number into texts', (text, value) => {
   expect(parseJson(text)).toEqual(value);
 });

@@ -8,17 +8,20 @@ test.each([
   [0.1 + 0.2, 0.3],
   [-0.0000001, 0], // never "-R$ 0,00"
   [45.994, 45.99],
-])('%d reais are %d to the cent', (reais, expected) => {
+])('%d reais, rounded to the cent, are %d', (reais, expected) => {
   expect(roundToCents(reais)).toBe(expected);
   expect(Object.is(roundToCents(reais), -0)).toBe(false);
 });
 
-test('a drawer full of ten-cent coins adds up', () => {
+test('1000 coins of 0.10 add up to exactly 100', () => {
   expect(sumMoney(Array.from({ length: 1000 }, () => 0.1))).toBe(100);
 });
 
-test('money is typed as digits and read in Brazilian form', () => {
+test('a money field reads "R$ 1.234,50" as 1234.5, and an empty text as 0', () => {
   expect(parseTypedMoney('R$ 1.234,50')).toBe(1234.5);
   expect(parseTypedMoney('')).toBe(0);
+});
+
+test('1234.5 reais are shown as "R$ 1.234,50"', () => {
   expect(formatMoney(1234.5).replace(/\s/g, ' ')).toBe('R$ 1.234,50');
 });

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { amountDue, goodsAmount, linesTotal } from './order-totals';
 
-test('extras count once for each unit', () => {
+test('the extras of an item are charged for each of its units', () => {
   const cheese = { name: 'Queijo', price: 3.5, quantity: 2 };
   expect(
     linesTotal([
@@ -12,7 +12,7 @@ test('extras count once for each unit', () => {
   ).toBe(141.3);
 });
 
-test('a marketplace order costs what the platform charged, a local one what its lines come to', () => {
+test('a marketplace order costs what the marketplace charged, our own order its goods and fees, and none less than 0', () => {
   const charges = { deliveryFee: 10, serviceFee: 0, discount: 0 };
   // The marketplace has taken off a discount of its own, 9.01. No other column of the order contains it.
   const stored = { ...charges, subtotal: 45, total: 45.99 };

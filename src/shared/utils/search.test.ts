@@ -11,7 +11,7 @@ test.each([
   ['Bia', '%', false],
   [null, 'bia', false],
   [null, '', true],
-])('in "%s" a search for "%s" finds something: %s', (text, search, found) => {
+])('"%s" is found by a search for "%s": %s', (text, search, found) => {
   expect(mentions(text, search)).toBe(found);
 });
 
@@ -22,15 +22,18 @@ test.each([
   '+55 11 98000-0119',
   '+55 (011) 98000-0119',
   '551180000119',
-])('"%s" is one phone', (phone) => {
+])('the phone number "%s" is compared as 11980000119', (phone) => {
   expect(phoneDigits(phone)).toBe('11980000119');
 });
 
-test('55 is also an area of its own, and names with numbers are no phones', () => {
+test('a phone number keeps its 55 if that is the area code, and only mobile numbers get a ninth digit', () => {
   expect(phoneDigits('(55) 98000-0119')).toBe('55980000119');
   expect(phoneDigits('(55) 8000-0119')).toBe('55980000119');
   expect(phoneDigits('(11) 3000-0119')).toBe('1130000119');
   expect(phoneDigits('+45 61 23 45 67')).toBe('4561234567');
+});
+
+test('a search counts as a phone number if it has only digits and separators, unlike "Mesa 12"', () => {
   expect(searchedPhone('+55 11 98')).toBe('1198');
   expect(searchedPhone('0119')).toBe('0119');
   expect(searchedPhone('Mesa 12')).toBeUndefined();

@@ -16,6 +16,6 @@ test.each([
   ['pending', 'ready', false],
   ['pending', 'cancelled', true], // an order with an unknown status can still be cancelled
   ['new', 'constructor', false],
-])('order %s -> %s: %s', (current, next, allowed) => {
+])('an order may change from "%s" to "%s": %s', (current, next, allowed) => {
   expect(isStatusAdvance(current, next)).toBe(allowed);
 });
