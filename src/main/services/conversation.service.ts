@@ -7,7 +7,7 @@ import type {
   ConversationEntry,
   ConversationFilter,
   ConversationQuery,
-  KeptHistory,
+  HistoryToDelete,
   Message,
 } from '@shared/channels/conversations';
 import { aiSessions, conversations, customers, messages } from '@shared/db/schema';
@@ -43,7 +43,7 @@ type Request<Channel extends keyof Channels> = Parameters<Channels[Channel]>[0];
 
 const SHOWN = 50;
 const NO_BACKUP = 'Falha ao criar backup automático de segurança. A limpeza foi cancelada.';
-const DAYS_KEPT: Record<Exclude<KeptHistory, 'all'>, number> = { '7days': 7, '1month': 30 };
+const DAYS_KEPT: Record<Exclude<HistoryToDelete, 'all'>, number> = { '7days': 7, '1month': 30 };
 
 const conversationQuery = z.object({
   search: text('Busca').default(''),
@@ -256,7 +256,7 @@ function openChat(conversationId: number): Chat {
   return chat;
 }
 
-function limitOf(period: Exclude<KeptHistory, 'all'>): string {
+function limitOf(period: Exclude<HistoryToDelete, 'all'>): string {
   const days = DAYS_KEPT[period] ?? DAYS_KEPT['1month'];
   return new Date(Date.now() - days * 24 * 60 * 60_000).toISOString();
 }

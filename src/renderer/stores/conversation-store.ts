@@ -3,7 +3,7 @@ import { errorText } from '@renderer/lib/errors';
 import { newId } from '@renderer/lib/request-ids';
 import { toast } from '@renderer/ui/toast';
 import type { AiSession } from '@shared/channels/ai';
-import type { ConversationEntry, ConversationFilter, KeptHistory, Message } from '@shared/channels/conversations';
+import type { ConversationEntry, ConversationFilter, HistoryToDelete, Message } from '@shared/channels/conversations';
 import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 import { create } from 'zustand';
@@ -75,7 +75,7 @@ interface ConversationState {
   /** What isn't given stays as it is. The change shows at once. */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
   clearSession: (id: number) => Promise<boolean>;
-  clearConversations: (period: KeptHistory) => Promise<Outcome<{ deletedCount: number }>>;
+  clearConversations: (period: HistoryToDelete) => Promise<Outcome<{ deletedCount: number }>>;
   setSidebarMode: (mode: ConversationState['sidebarMode']) => void;
   /** For browsers, which hear no events. */
   startPolling: () => void;

@@ -16,7 +16,7 @@ export interface ConversationEntry extends Pick<
 }
 
 /** Which chats to delete. `all`: all of them. `7days` and `1month`: only what is older than 7 or 30 days. */
-export type KeptHistory = 'all' | '7days' | '1month';
+export type HistoryToDelete = 'all' | '7days' | '1month';
 
 export type ConversationFilter = 'all' | 'bot' | 'human' | 'unread' | 'resolved';
 
@@ -66,7 +66,7 @@ export interface ConversationsChannels {
    */
   'conversations:start': (contact: { phone: string; name?: string }) => { id: number };
   /** Makes a backup and then deletes old chats. Customers and orders stay. */
-  'conversations:clear': (request: { period: KeptHistory }) => { success: true; deletedCount: number };
+  'conversations:clear': (request: { period: HistoryToDelete }) => { success: true; deletedCount: number };
 }
 
 export interface ConversationsEvents {

@@ -5,7 +5,7 @@ import { parseJson, recordsOf } from './json';
 export const parseAddresses = (stored: string | null | undefined): CustomerAddress[] => recordsOf(parseJson(stored));
 
 /** The fields that identify an address. If they are equal, two addresses are the same place. */
-export const DOOR = ['street', 'number', 'complement', 'neighborhood'] as const;
+export const ADDRESS_KEY = ['street', 'number', 'complement', 'neighborhood'] as const;
 
 /** The customer's default address for deliveries. If none is marked as default, it is the first one. */
 export const deliveryAddress = (addresses: CustomerAddress[]): CustomerAddress | undefined =>

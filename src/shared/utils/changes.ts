@@ -1,4 +1,4 @@
-import { DOOR } from './addresses';
+import { ADDRESS_KEY } from './addresses';
 import { isRecord, type JsonRecord, recordsOf } from './json';
 
 /**
@@ -18,7 +18,7 @@ export type EntryChange<Entry> = { [Field in keyof Entry]?: Changes<Entry[Field]
 
 /** The fields that identify an entry, for lists whose entries have no id. By the list's name. */
 const KEYS: Record<string, readonly string[]> = {
-  addresses: DOOR,
+  addresses: ADDRESS_KEY,
   ranges: ['maxKm'],
   zones: ['bairro'],
 };
@@ -53,17 +53,17 @@ export function withChanges<Fields extends object>(
 const BY_ID: readonly string[] = ['id'];
 
 function entryChanges(before: JsonRecord[], after: JsonRecord[], key = BY_ID): JsonRecord[] {
-  const nameOf = namedBy(key);
-  const namesOf = (entry: JsonRecord) => Object.fromEntries(key.map((field) => [field, entry[field]]));
-  const left = new Set(after.map(nameOf));
+  const identityOf = identityBy(key);
+  const keyFieldsOf = (entry: JsonRecord) => Object.fromEntries(key.map((field) => [field, entry[field]]));
+  const left = new Set(after.map(identityOf));
   const changed = after.flatMap((entry) => {
-    const known = before.find((other) => nameOf(other) !== undefined && nameOf(other) === nameOf(entry));
+    const known = before.find((other) => identityOf(other) !== undefined && identityOf(other) === identityOf(entry));
     if (!known) return [entry];
     const changes = changesOf(known, entry);
-    return Object.keys(changes).length > 0 ? [{ ...namesOf(entry), ...changes }] : [];
+    return Object.keys(changes).length > 0 ? [{ ...keyFieldsOf(entry), ...changes }] : [];
   });
-  const gone = before.filter((entry) => !left.has(nameOf(entry)));
-  return [...changed, ...gone.map((entry) => ({ ...namesOf(entry), removed: true }))];
+  const gone = before.filter((entry) => !left.has(identityOf(entry)));
+  return [...changed, ...gone.map((entry) => ({ ...keyFieldsOf(entry), removed: true }))];
 }
 
 /**
@@ -75,13 +75,13 @@ export function withEntries<Entry extends object>(
   changes: readonly (EntryChange<Entry> | JsonRecord)[],
   key = BY_ID,
 ): Entry[] {
-  const nameOf = namedBy(key);
+  const identityOf = identityBy(key);
   let entries = [...stored];
   for (const { removed, ...change } of changes as JsonRecord[]) {
-    const name = nameOf(change);
-    const index = name === undefined ? -1 : entries.findIndex((entry) => nameOf(entry) === name);
+    const identity = identityOf(change);
+    const index = identity === undefined ? -1 : entries.findIndex((entry) => identityOf(entry) === identity);
     const changed = index === -1 ? (change as Entry) : withChanges(entries[index]!, change);
-    if (removed) entries = entries.filter((entry) => nameOf(entry) !== name);
+    if (removed) entries = entries.filter((entry) => identityOf(entry) !== identity);
     else if (index === -1) entries.push(changed);
     else entries[index] = changed;
   }
@@ -89,16 +89,16 @@ export function withEntries<Entry extends object>(
 }
 
 /** Returns a function that reads an entry's identity. It returns undefined for a new entry, which has no id yet. */
-const namedBy =
+const identityBy =
   (key: readonly string[]) =>
   (entry: object): string | undefined =>
-    key.some((field) => (entry as JsonRecord)[field] != null) ? nameIn(key, entry) : undefined;
+    key.some((field) => (entry as JsonRecord)[field] != null) ? identityText(key, entry) : undefined;
 
 /**
  * Joins the fields that identify an entry to one text. Capital letters and outer spaces don't count, so "Centro" equals
  * " centro".
  */
-export const nameIn = (key: readonly string[], entry: object): string =>
+export const identityText = (key: readonly string[], entry: object): string =>
   key
     .map((field) => String((entry as JsonRecord)[field] ?? ''))
     .map((text) => text.trim().toLowerCase())

@@ -56,11 +56,11 @@ export const amountToCollect = ({ total, paidOnline }: Pick<Order, 'total' | 'pa
   Math.max(0, roundToCents(total - paidOnline));
 
 /** The banknote that the customer will pay with, in reais. Null if they don't pay cash or need no change. */
-export const noteFor = ({
+export const banknoteFor = ({
   paymentMethod,
   changeFor: note,
 }: Pick<Order, 'paymentMethod' | 'changeFor'>): number | null =>
   /dinheiro|cash/i.test(paymentMethod ?? '') ? note || null : null;
 
 /** The change that the customer gets back, in reais. */
-export const changeFor = (received: number, due: number): number => Math.max(0, roundToCents(received - due));
+export const changeToGive = (received: number, due: number): number => Math.max(0, roundToCents(received - due));

@@ -53,7 +53,7 @@ export function paymentMethodLabel(method: string | null | undefined, none = 'PE
  * True if a movement changes the cash in the drawer. That is the case for cash and for movements without a payment
  * method, but not for a refund by card or through iFood.
  */
-export const isOfDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMethod'>): boolean =>
+export const changesDrawer = ({ paymentMethod }: Pick<CashMovement, 'paymentMethod'>): boolean =>
   (paymentMethod || 'cash') === 'cash';
 
 /**

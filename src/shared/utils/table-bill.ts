@@ -9,7 +9,7 @@ type PricedUnit = Pick<OrderItem, 'unitPrice'> & { extras?: BillExtra[] };
  * A remaining quantity below this counts as 0. Three guests who each pay 0.3333 of a pizza leave 0.0001, which nobody
  * must pay.
  */
-export const CRUMB = 0.01;
+export const NEGLIGIBLE_QUANTITY = 0.01;
 
 /**
  * Rounds a part of a unit to four decimals. That is exact enough for all parts that a screen offers, and removes
@@ -29,7 +29,7 @@ export const serviceFeeOn = (goods: number, { percent, discount }: { percent: nu
 /** The quantity of an item that is neither paid nor cancelled yet. */
 export function remainingQuantity({ quantity, paidQuantity, cancelledQuantity }: Quantities): number {
   const remaining = roundPart(quantity - paidQuantity - cancelledQuantity);
-  return remaining < CRUMB ? 0 : remaining;
+  return remaining < NEGLIGIBLE_QUANTITY ? 0 : remaining;
 }
 
 /**
@@ -42,7 +42,7 @@ export function amountFor(line: Quantities & PricedUnit, quantity = remainingQua
 }
 
 function amountUpTo(line: Quantities & PricedUnit, quantity: number): number {
-  const units = quantity > line.quantity - CRUMB ? line.quantity : asFraction(quantity);
+  const units = quantity > line.quantity - NEGLIGIBLE_QUANTITY ? line.quantity : asFraction(quantity);
   return roundToCents(unitPriceWithExtras(line) * units);
 }
 

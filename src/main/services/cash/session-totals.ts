@@ -5,7 +5,7 @@ import { cashMovements, cashSessions, orders, type ShiftSales } from '@shared/db
 import type { CashMovement, CashSession } from '@shared/types/records';
 import { groupBy } from '@shared/utils/group-by';
 import { roundToCents, sumMoney } from '@shared/utils/money';
-import { isOfDrawer } from '@shared/utils/payment-methods';
+import { changesDrawer } from '@shared/utils/payment-methods';
 import { and, asc, eq, sql } from 'drizzle-orm';
 
 import { isReceived, paymentCount, receivedAmount, sumOf } from '../finance/sales';
@@ -49,7 +49,7 @@ export function getSessionTotals(sessionId: number): SessionTotals {
     salesByChannel,
     cashouts: movedBy(movements, 'cashout'),
     refunds: movedBy(
-      movements.filter((movement) => !isOfDrawer(movement)),
+      movements.filter((movement) => !changesDrawer(movement)),
       'cashout',
     ),
     cashin: movedBy(movements, 'cashin'),

@@ -1,7 +1,7 @@
 import type { OrderDraft } from '@shared/channels/ai';
 import type { CustomerAddress } from '@shared/channels/customers';
-import { deliveryAddress, DOOR, parseAddresses } from '@shared/utils/addresses';
-import { nameIn, withEntries } from '@shared/utils/changes';
+import { ADDRESS_KEY, deliveryAddress, parseAddresses } from '@shared/utils/addresses';
+import { identityText, withEntries } from '@shared/utils/changes';
 
 /** Where the chat's order goes: not to an address that staff have taken off the customer's since. */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
@@ -14,12 +14,13 @@ export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft
 
 export type Place = CustomerAddress | null | undefined;
 
-export const isSamePlace = (one: Place, other: Place): boolean => nameIn(DOOR, one ?? {}) === nameIn(DOOR, other ?? {});
+export const isSamePlace = (one: Place, other: Place): boolean =>
+  identityText(ADDRESS_KEY, one ?? {}) === identityText(ADDRESS_KEY, other ?? {});
 
 /** The other addresses stay. */
 export function changeAddresses(stored: string, changed: string): string {
   const addresses = parseAddresses(changed);
-  return JSON.stringify(withEntries(clearOldDefault(addresses, stored), addresses, DOOR));
+  return JSON.stringify(withEntries(clearOldDefault(addresses, stored), addresses, ADDRESS_KEY));
 }
 
 /** The given ones come first. */

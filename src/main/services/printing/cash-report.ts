@@ -1,7 +1,7 @@
 import type { SessionTotals } from '@shared/channels/cash';
 import { type CashReportConfig, DEFAULT_CASH_REPORT_CONFIG } from '@shared/schemas/cash';
 import type { CashMovement, CashSession, Restaurant } from '@shared/types/records';
-import { isOfDrawer } from '@shared/utils/payment-methods';
+import { changesDrawer } from '@shared/utils/payment-methods';
 
 import {
   amountLine,
@@ -49,10 +49,10 @@ export function cashReport(
   }
   lines.push(rule, amount('ENTRADAS/SUPRIM.:', totals.cashin), amount('SAIDAS/SANGRIAS:', totals.cashouts));
   const cashouts = totals.movements.filter(({ type, cancelled }) => type === 'cashout' && !cancelled);
-  if (shown.showExpenses) lines.push(...descriptions(cashouts.filter(isOfDrawer), columns));
+  if (shown.showExpenses) lines.push(...descriptions(cashouts.filter(changesDrawer), columns));
   if (totals.refunds > 0) {
     lines.push(amount('  FORA DA GAVETA:', totals.refunds));
-    const refunds = cashouts.filter((movement) => !isOfDrawer(movement));
+    const refunds = cashouts.filter((movement) => !changesDrawer(movement));
     if (shown.showExpenses) lines.push(...descriptions(refunds, columns));
   }
 

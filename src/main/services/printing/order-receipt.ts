@@ -4,7 +4,7 @@ import type { Order, Restaurant } from '@shared/types/records';
 import { ifoodNumber, sponsorshipsOf, withoutPlatformNumber } from '@shared/utils/ifood-order';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { sumMoney } from '@shared/utils/money';
-import { amountToCollect, changeFor, isMarketplace, linesToPay, noteFor } from '@shared/utils/order-totals';
+import { amountToCollect, banknoteFor, changeToGive, isMarketplace, linesToPay } from '@shared/utils/order-totals';
 import { dialledDigits } from '@shared/utils/search';
 
 import {
@@ -102,7 +102,7 @@ function totals(order: Order, paidInParts: number, columns: number): Line[] {
 function payment(order: Order): Line[] {
   const { paymentMethod, paymentStatus, paidOnline } = order;
   const due = amountToCollect(order);
-  const note = noteFor(order);
+  const note = banknoteFor(order);
   const method = stripAccents(translatePaymentMethod(paymentMethod));
   const lines = [
     plain(`PAGAMENTO: ${method} (${paymentStatus === 'paid' ? 'PAGO' : 'PENDENTE'})`),
@@ -110,7 +110,7 @@ function payment(order: Order): Line[] {
   ];
   if (paidOnline > 0 && paymentStatus === 'pending') lines.push(bold(`COBRAR:     ${printedMoney(due)}`));
   if (note) {
-    lines.push(bold(`TROCO PARA: ${printedMoney(note)}`), bold(`DEVOLVER:   ${printedMoney(changeFor(note, due))}`));
+    lines.push(bold(`TROCO PARA: ${printedMoney(note)}`), bold(`DEVOLVER:   ${printedMoney(changeToGive(note, due))}`));
   }
   return lines;
 }

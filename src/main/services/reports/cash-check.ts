@@ -46,7 +46,7 @@ async function sessionsOpenedIn(period: Period): Promise<CheckedSession[]> {
   }));
 }
 
-/** Matches refunds that weren't paid in cash. The same rule as `isOfDrawer`, negated and in SQL. */
+/** Matches refunds that weren't paid in cash. The same rule as `changesDrawer`, negated and in SQL. */
 const isRefund = sql`ifnull(nullif(${cashMovements.paymentMethod}, ''), 'cash') <> 'cash'`;
 
 const moved = (type: 'cashout' | 'cashin', counts?: SQL) =>

@@ -10,7 +10,7 @@ import type { PayItemsRequest } from '@shared/channels/tables';
 import { orderItems } from '@shared/db/schema';
 import { itemsPayment } from '@shared/schemas/tables';
 import { formatMoney, sumMoney } from '@shared/utils/money';
-import { amountFor, CRUMB, remainingQuantity } from '@shared/utils/table-bill';
+import { amountFor, NEGLIGIBLE_QUANTITY, remainingQuantity } from '@shared/utils/table-bill';
 import { eq } from 'drizzle-orm';
 
 import { audit } from './audit';
@@ -72,7 +72,7 @@ function findLine(bill: OrderDetails[], orderItemId: number): OrderLine {
 
 function payLine(line: OrderLine, requested: number): PaidLine {
   const remaining = remainingQuantity(line);
-  if (remaining === 0 || requested > remaining + CRUMB) {
+  if (remaining === 0 || requested > remaining + NEGLIGIBLE_QUANTITY) {
     const quantities = `Quantidade a pagar (${requested}) maior do que a restante (${remaining})`;
     throw new Refusal(`${quantities} para ${line.productName}`);
   }

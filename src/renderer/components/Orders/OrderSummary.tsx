@@ -3,7 +3,7 @@ import { formatCurrency, formatPhone, formatTime, orderPaymentLabel } from '@ren
 import { cn } from '@renderer/lib/cn';
 import { Badge } from '@renderer/ui';
 import type { Order } from '@shared/types/records';
-import { isMarketplace, noteFor } from '@shared/utils/order-totals';
+import { banknoteFor, isMarketplace } from '@shared/utils/order-totals';
 import { Check } from 'lucide-react';
 import type { ReactNode } from 'react';
 
@@ -146,7 +146,7 @@ function DestinationCard({ order }: { order: Order }) {
 
 function PaymentCard({ order }: { order: Order }) {
   const { paymentStatus, paidOnline } = order;
-  const note = noteFor(order);
+  const note = banknoteFor(order);
   return (
     <Fact
       title="Pagamento"

@@ -1,6 +1,6 @@
 import { formatCurrency } from '@renderer/lib';
 import type { ToastOptions } from '@renderer/ui';
-import { changeFor } from '@shared/utils/order-totals';
+import { changeToGive } from '@shared/utils/order-totals';
 
 import type { CloseBillResult } from './PaymentModal';
 
@@ -12,6 +12,6 @@ export function repeatChange(
   payment: Pick<CloseBillResult, 'changeFor'> | undefined,
   due: number | undefined,
 ): ToastOptions | undefined {
-  const change = payment?.changeFor && due !== undefined ? changeFor(payment.changeFor, due) : 0;
+  const change = payment?.changeFor && due !== undefined ? changeToGive(payment.changeFor, due) : 0;
   return change > 0 ? { description: `Troco: ${formatCurrency(change)}`, duration: 15_000 } : undefined;
 }

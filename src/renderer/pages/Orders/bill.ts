@@ -1,6 +1,6 @@
 import type { Bill } from '@renderer/components/Orders/PaymentModal';
 import { sumMoney } from '@shared/utils/money';
-import { goodsAmount, linesToPay, noteFor } from '@shared/utils/order-totals';
+import { banknoteFor, goodsAmount, linesToPay } from '@shared/utils/order-totals';
 
 import type { ShownOrder } from '../../components/Orders/order-details';
 
@@ -15,7 +15,7 @@ export function billOf(order: ShownOrder): Bill {
     paymentMethod,
     discount,
     paidOnline,
-    changeFor: noteFor(order),
+    changeFor: banknoteFor(order),
     // Preselect "paid", because the dialog is opened when the customer pays.
     paymentStatus: 'paid',
   };

@@ -1,6 +1,6 @@
 import { cn, formatCurrency, formatTime, parseDbDate } from '@renderer/lib';
 import type { CashMovement } from '@shared/types/records';
-import { isOfDrawer } from '@shared/utils/payment-methods';
+import { changesDrawer } from '@shared/utils/payment-methods';
 import { ArrowDownLeft, ArrowUpRight, Lock, LockOpen, type LucideIcon, ShieldCheck, Undo2 } from 'lucide-react';
 
 interface Look {
@@ -32,7 +32,7 @@ export const Movements = ({ movements }: { movements: CashMovement[] }) => (
 
 function Movement({ movement }: { movement: CashMovement }) {
   const { type, amount, description, createdAt, createdBy } = movement;
-  const { title, icon: Icon, tint } = type === 'cashout' && !isOfDrawer(movement) ? REFUND : LOOKS[type];
+  const { title, icon: Icon, tint } = type === 'cashout' && !changesDrawer(movement) ? REFUND : LOOKS[type];
   const money = formatCurrency(amount);
   const date = parseDbDate(createdAt);
   return (

@@ -1,10 +1,10 @@
 import { useConversationStore } from '@renderer/stores/conversation-store';
 import { Button, Dialog, Notice, RadioGroup, usePending } from '@renderer/ui';
-import type { KeptHistory } from '@shared/channels/conversations';
+import type { HistoryToDelete } from '@shared/channels/conversations';
 import { CircleCheck, Trash2 } from 'lucide-react';
 import { useEffect, useState } from 'react';
 
-const PERIODS: { value: KeptHistory; label: string; description: string }[] = [
+const PERIODS: { value: HistoryToDelete; label: string; description: string }[] = [
   { value: '7days', label: 'Manter últimos 7 dias', description: 'Excluirá mensagens com mais de uma semana' },
   { value: '1month', label: 'Manter último mês', description: 'Excluirá mensagens com mais de 30 dias' },
   { value: 'all', label: 'Apagar tudo', description: 'Excluirá todo o histórico de chats e conversas' },
@@ -15,7 +15,7 @@ const SHOWN_MS = 3000;
 
 export function ClearConversationsModal({ onClose }: { onClose: () => void }) {
   const clearConversations = useConversationStore((state) => state.clearConversations);
-  const [period, setPeriod] = useState<KeptHistory>('7days');
+  const [period, setPeriod] = useState<HistoryToDelete>('7days');
   const [failure, setFailure] = useState('');
   const [deletedCount, setDeletedCount] = useState<number | null>(null);
 

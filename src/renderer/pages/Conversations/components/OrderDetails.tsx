@@ -1,6 +1,6 @@
 import { formatCurrency, paymentMethodLabel } from '@renderer/lib';
 import { Badge, SegmentedControl } from '@renderer/ui';
-import { noteFor } from '@shared/utils/order-totals';
+import { banknoteFor } from '@shared/utils/order-totals';
 import { MapPin, Wallet } from 'lucide-react';
 
 import { areaLine, streetLine } from '../address-lines';
@@ -20,7 +20,7 @@ interface OrderDetailsProps {
 /** How the customer gets the order and pays for it, as far as it is known. */
 export function OrderDetails({ order, onChangeType, onOpenAddress }: OrderDetailsProps) {
   const { orderId, orderType, address, paymentMethod } = order;
-  const note = noteFor(order);
+  const note = banknoteFor(order);
   return (
     <section aria-labelledby="order-details" className="space-y-2 pt-1">
       <h3 id="order-details" className="text-muted text-xs font-bold uppercase">
