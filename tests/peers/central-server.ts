@@ -32,7 +32,10 @@ interface CentralServerOptions {
   ninefood?: Parameters<typeof ninefoodRelay>[0];
 }
 
-/** A small central server on this computer, for tests and for trying the hub by hand. It hosts one restaurant's `webMenu`. */
+/**
+ * A small central server on this computer, for tests and for trying the hub by hand. It hosts one restaurant's
+ * `webMenu`.
+ */
 export async function startCentralServer({
   port = 0,
   accounts: known = [],

@@ -4,29 +4,35 @@ import type Database from 'better-sqlite3';
  * Whose backup is it, and does this computer's database know its rows?
  *
  * Before each backup, a random mark is stored in the table `backup_marks`, so that the backup holds it, too. A database
- * that has the last mark of a backup has gone on from that backup. The column `numbers` beside the mark says how the ids
- * in this database relate to those in that backup:
+ * that has the last mark of a backup has gone on from that backup. The column `numbers` beside the mark says how the
+ * ids in this database relate to those in that backup:
  * - null: all rows still have the ids that they have in the backup.
  * - `{}`: so do the backup's rows, but a restore has added another computer's rows since.
  * - `{ "orders": [150, 0] }`: a restore has changed the ids. Order 151 of this database is order 1 of that backup.
  *
- * In the SQL, `backup` is the backup that is being restored, and `present` this computer's database. If its rows get new
- * ids (`renumbering.ts`), `present` is a copy with the new ids, and `original` the database itself.
+ * In the SQL, `backup` is the backup that is being restored, and `present` this computer's database. If its rows get
+ * new ids (`renumbering.ts`), `present` is a copy with the new ids, and `original` the database itself.
  */
 
-/** By table: row `here + n` of this database is row `there + n` of the other one, for each n above 0. */
+/** For each table: row `here + n` of this database is row `there + n` of another one, for each n above 0. */
 export type IdOffsets = Record<string, [here: number, there: number]>;
 
-/** How `numbers` is stored for a backup whose rows kept their ids when another computer's rows were added. */
+/**
+ * This value of the column `numbers` means: the backup's rows have kept their ids, but another computer's rows were
+ * added since.
+ */
 const JOINED = '{}';
 
-/** Orders and messages of the backup that the present database lacks. One that went on from this backup has them all. */
+/**
+ * Selects the backup's orders and messages that the present database lacks. If it has gone on from this backup, there
+ * are none.
+ */
 const MISSING_ROWS = `
   SELECT id, created_at FROM backup.orders EXCEPT SELECT id, created_at FROM present.orders
   UNION ALL
   SELECT * FROM (SELECT id, sent_at FROM backup.messages EXCEPT SELECT id, sent_at FROM present.messages)`;
 
-/** Call it right before a backup is made. */
+/** Stores a new random mark, which will then be in the next backup, too. Call it right before each backup. */
 export function addBackupMark(database: Database.Database): void {
   database.exec('INSERT INTO backup_marks (mark) VALUES (hex(randomblob(8)))');
 }
@@ -55,8 +61,8 @@ export function compareWithBackup(connection: Database.Database): 'same' | 'join
 }
 
 /**
- * Lists how the ids of the original database relate to those of each backup that both databases have gone on from. Only
- * backups whose ids are unchanged in the restored backup count.
+ * For each backup that both databases have gone on from, lists how the original database's ids differ from those in
+ * that backup. Leaves out backups whose ids have changed in the restored one.
  */
 export function offsetsToSharedBackups(connection: Database.Database): Partial<IdOffsets>[] {
   return connection
@@ -71,9 +77,9 @@ export function offsetsToSharedBackups(connection: Database.Database): Partial<I
 }
 
 /**
- * Notes in the restored backup how its ids relate to those of earlier backups, after this computer's rows were added to it
- * under new ids (`offsets`). So a backup that was made on this computer can still be restored, to undo this restore. The
- * other computer's backups are marked as joined: if one is restored again, this computer's rows stay.
+ * Notes in the restored backup how its ids relate to those of earlier backups, after this computer's rows were added to
+ * it under new ids (`offsets`). So a backup that was made on this computer can still be restored, to undo this restore.
+ * The other computer's backups are marked as joined: if one is restored again, this computer's rows stay.
  */
 export function updateBackupMarks(connection: Database.Database, offsets: IdOffsets): void {
   connection.prepare('UPDATE backup.backup_marks SET numbers = ? WHERE numbers IS NULL').run(JOINED);

@@ -9,11 +9,14 @@ console.log('[DB] Starting database initialization...');
 console.log('[DB] Database name:', APP_CONFIG.DATABASE_NAME);
 console.log('[DB] Using database at:', databaseFile);
 
-/** The connection under `db`, for its path, its pragmas, backups and raw SQL. */
+/** The connection under `db`. Use it for the database's path, pragmas, backups and raw SQL. */
 export const sqlite = openDatabase();
 console.log('[DB] SQLite connection established.');
 
-/** The one query handle. Every call is synchronous: nothing else runs inside a transaction. */
+/**
+ * The query builder that all services use. Its calls are synchronous, so nothing else runs in the middle of a
+ * transaction.
+ */
 export const db: BetterSQLite3Database<typeof schema> = drizzle({ client: sqlite, schema });
 
 process.once('exit', closeDatabase);
@@ -22,20 +25,20 @@ function openDatabase(): Database.Database {
   const database = new Database(databaseFile);
   try {
     database.pragma('journal_mode = WAL');
-    // A sale that was answered as done survives a power cut, not only a crash.
+    // Every commit is flushed to the disk: a sale that was confirmed to the cashier survives even a power cut.
     database.pragma('synchronous = FULL');
     database.pragma('foreign_keys = ON');
     return database;
   } catch (error) {
-    database.close(); // Windows lets no backup take the place of an open file
+    database.close(); // Windows can't replace an open file by a backup
     throw error;
   }
 }
 
-/** Leaves the database whole in its one file. */
+/** Moves the write-ahead log into the database file, so that this one file holds everything, and closes it. */
 export function closeDatabase(): void {
   try {
-    // A restore has closed it already.
+    // After a restore, the database is closed already.
     if (sqlite.open) sqlite.pragma('wal_checkpoint(TRUNCATE)');
     sqlite.close();
   } catch (error) {

@@ -5,5 +5,5 @@ import { userDataFolder } from '../config/paths';
 
 export const databaseFile = join(userDataFolder, APP_CONFIG.DATABASE_NAME);
 
-/** Where a database waits, beside the one in use, to take its place. */
+/** The path of an unpacked backup, right beside the database that it is going to replace. */
 export const incomingFile = (file: string): string => `${file}.tmp`;

@@ -32,7 +32,10 @@ const MENU_PHOTOS = 'ai_menu_images';
 const STORED_PICTURE = /^[0-9a-f]{32}\.[a-z0-9]+$/i;
 const PICTURE_EXTENSIONS = ['', '.jpg', '.jpeg', '.png', '.gif', '.webp', '.bmp', '.avif', '.svg', '.jfif'];
 
-/** Older versions stored absolute paths, which break when the data folder moves. Never fails: the hub must start. */
+/**
+ * Replaces the absolute paths that older versions stored: they break when the data folder moves. Errors are only
+ * logged, because the program must start in any case.
+ */
 export function migrateAbsolutePathsToRelative(): void {
   console.log('[DB] --- INICIANDO MIGRAÇÃO DE CAMINHOS ABSOLUTOS PARA RELATIVOS ---');
   try {
@@ -46,7 +49,9 @@ export function migrateAbsolutePathsToRelative(): void {
   }
 }
 
-/** Files the pictures of the menu and the logo under their digest, so that equal ones are stored once. */
+/**
+ * Names the pictures of the menu and the logo after a hash of their content, so that equal pictures are stored once.
+ */
 export function migrateImagesToHashDeduplication(): void {
   let replacedFiles: string[];
   try {
@@ -55,7 +60,7 @@ export function migrateImagesToHashDeduplication(): void {
     console.error('[DB] Erro ao desduplicar/migrar imagens:', messageOf(error));
     return;
   }
-  // Only now: until the commit, rows still point at the old files.
+  // The old files are deleted after the commit: until then, the stored paths still point at them.
   if (replacedFiles.length > 0) removeUnused(new Set(replacedFiles));
 }
 
@@ -80,11 +85,11 @@ function makeMenuPhotosRelative(): void {
   }
 }
 
-/** Web addresses and files elsewhere on the disk stay as they are. */
+/** Returns web addresses, and paths of files outside the data folder, unchanged. */
 const convertFile = (path: string, convert: (path: string) => string): string =>
   resolvePhysicalPath(path) ? convert(path) : path;
 
-/** Points the rows at the stored copies and answers the files that these replace. */
+/** Stores the new paths of the pictures in their rows, and returns the old files that are no longer needed there. */
 function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): string[] {
   const update = sqlite.prepare(`UPDATE ${table} SET ${column} = ? WHERE id = ?`);
   const replaced: string[] = [];
@@ -98,7 +103,10 @@ function moveIntoStore({ table, column, folder }: (typeof PICTURES)[number]): st
   return replaced;
 }
 
-/** The reference of the file's copy in the store, which is made where it's missing; empty text where it can't be. */
+/**
+ * Returns the path of the picture's stored copy, which is made if it's missing. Returns an empty text if it can't be
+ * made.
+ */
 function storedReference(file: string, folder: ImageFolder): string {
   const inStore = join(userDataFolder, 'images', folder, basename(file));
   if (STORED_PICTURE.test(basename(file)) && existsSync(inStore)) return toRelativeMediaUri(inStore);
@@ -108,7 +116,7 @@ function storedReference(file: string, folder: ImageFolder): string {
   try {
     return saveImageWithHash(readFileSync(file), folder, extension === '.jpeg' ? '.jpg' : extension);
   } catch {
-    return ''; // the row keeps the picture that it has
+    return ''; // the row keeps its present picture
   }
 }
 
@@ -122,7 +130,7 @@ function removeUnused(files: Set<string>): void {
     try {
       unlinkSync(file);
     } catch {
-      // It only takes up room.
+      // Unused files do no harm: they only take up room.
     }
   }
 }

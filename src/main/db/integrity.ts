@@ -4,8 +4,8 @@ import { Worker } from 'node:worker_threads';
 import Database from 'better-sqlite3';
 
 /**
- * Runs by itself in a thread, where nothing of this program exists. A copy is made in one go: in steps, it would begin
- * anew at each sale.
+ * The source of a worker thread. It can't import the program's modules. The copy is made in one step: between several
+ * steps, each sale would make SQLite start again from the beginning.
  */
 const COPY_AND_CHECK = `
   const { parentPort, workerData: { program, file, source } } = require('node:worker_threads');
@@ -34,12 +34,12 @@ const COPY_AND_CHECK = `
 `;
 
 /**
- * Fails as SQLite does when a database file isn't whole. Reading all of it takes seconds on a slow disk: it is done
- * beside the main thread, which goes on selling. What passes needs no journal beside it.
+ * Throws the same errors as SQLite if the database file is damaged. The whole file is read, which takes seconds on a
+ * slow disk. So a worker thread does it, and sales go on. Afterwards the file needs no journal beside it.
  */
 export const checkIntegrity = (file: string): Promise<void> => runBeside({ file });
 
-/** Copies a database that is in use, as it is at one moment, and fails when the copy isn't whole. */
+/** Copies a database that is in use, as it is at one moment. Throws if the copy is damaged. */
 export const copyDatabase = (source: string, file: string): Promise<void> => runBeside({ source, file });
 
 async function runBeside(files: { file: string; source?: string }): Promise<void> {

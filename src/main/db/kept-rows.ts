@@ -38,8 +38,8 @@ const withOtherOptions = (optionsOf: (database: 'backup' | 'present') => string)
 };
 
 /**
- * The menu itself becomes the backup's. Kept is which item at iFood or 99Food belongs to which dish. The present menu is
- * stored as `undone_menu`: the marketplaces still have it, and are told after the restore what differs.
+ * The menu itself becomes the backup's. Kept is which item at iFood or 99Food belongs to which dish. The present menu
+ * is stored as `undone_menu`: the marketplaces still have it, and are told after the restore what differs.
  */
 export const COPY_MENU_LINKS = `
   REPLACE INTO backup.settings SELECT * FROM present.settings WHERE key = 'incomplete_dishes';
@@ -96,8 +96,8 @@ export const COPY_PHONES = `
 `;
 
 /**
- * Copies the customers that copied chats or orders refer to, if the backup lacks them. If it has a customer with the same
- * phone under another id, the chats or orders become that customer's.
+ * Copies the customers that copied chats or orders refer to, if the backup lacks them. If it has a customer with the
+ * same phone under another id, the chats or orders become that customer's.
  */
 const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
   INSERT INTO backup.customers SELECT * FROM present.customers
@@ -110,8 +110,8 @@ const copyCustomersOf = (table: 'conversations' | 'orders'): string => `
 `;
 
 /**
- * Keeps the chats with new messages, because WhatsApp delivers no message twice. Chats that staff have read, answered or
- * ended since the backup stay so.
+ * Keeps the chats with new messages, because WhatsApp delivers no message twice. Chats that staff have read, answered
+ * or ended since the backup stay so.
  */
 export const COPY_CHATS = `
   PRAGMA defer_foreign_keys = ON;
@@ -188,8 +188,8 @@ const copyOrders = (condition: string): string => `
 `;
 
 /**
- * Keeps orders from marketplaces, the web menu and WhatsApp that were open in the backup, or are open now: nobody sends them
- * a second time. Sales at the counter and at tables are undone.
+ * Keeps orders from marketplaces, the web menu and WhatsApp that were open in the backup, or are open now: nobody sends
+ * them a second time. Sales at the counter and at tables are undone.
  */
 export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') AND order_type <> 'table' AND (
   EXISTS (SELECT 1 FROM backup.orders AS backup WHERE backup.id = present.id AND backup.source = present.source
@@ -198,8 +198,9 @@ export const COPY_OPEN_ORDERS = copyOrders(`source NOT IN ('counter', 'manual') 
     AND coalesce(external_id, '') NOT IN (SELECT external_id FROM backup.orders WHERE external_id <> ''))`);
 
 /**
- * For a backup with another computer's sales: keeps all that was sold on this one, because its money is in the drawer, and
- * open bills are still to be paid. An order that has come in on both computers, and had ended in the backup, stays ended.
+ * For a backup with another computer's sales: keeps all that was sold on this one, because its money is in the drawer,
+ * and open bills are still to be paid. An order that has come in on both computers, and had ended in the backup, stays
+ * ended.
  */
 export const COPY_ALL_SALES = `${COPY_CHATS}
   -- A shift that was closed in the backup stays as it was counted.

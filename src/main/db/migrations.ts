@@ -14,7 +14,7 @@ export const MIGRATIONS_FOLDER = join(appFolder, 'migrations');
 
 const BREAKPOINT = '--> statement-breakpoint';
 
-/** Brings a database up to date: each migration is applied once in the life of the file. */
+/** Applies the migrations that the database file hasn't had yet, in order. */
 export function applyMigrations(database: Database, folder: string = MIGRATIONS_FOLDER): void {
   const applied = readApplied(database);
   for (const { tag, when } of readJournal(folder)) {
@@ -35,7 +35,10 @@ function readApplied(database: Database): Set<unknown> {
   return new Set(database.prepare('SELECT tag FROM applied_migrations').pluck().all());
 }
 
-/** The statements and their record are one transaction: a start that is killed half-way begins this migration anew. */
+/**
+ * Runs a migration and records it, both in one transaction. If the program is killed in between, the next start runs it
+ * again from the beginning.
+ */
 function apply(database: Database, { tag, when }: Journal['entries'][number], statements: string): void {
   database.transaction(() => {
     for (const statement of statements.split(BREAKPOINT)) runStatement(database, statement);
@@ -43,7 +46,7 @@ function apply(database: Database, { tag, when }: Journal['entries'][number], st
   })();
 }
 
-/** A column that is there already is all that its statement wanted; the rest of the migration still runs. */
+/** Runs one statement. If it adds a column that exists already, the error is only logged, and the migration goes on. */
 function runStatement(database: Database, statement: string): void {
   try {
     database.exec(statement);

@@ -3,7 +3,10 @@ import { handledRequests } from '@shared/db/schema';
 import { db } from './connection';
 import { transaction } from './transaction';
 
-/** Does what a screen asks for, and nothing when it asks again after a lost answer. */
+/**
+ * Runs the action unless this request was handled before. A screen sends a request again, with the same id, when the
+ * answer was lost.
+ */
 export function once(requestId: string | null | undefined, action: () => void): void {
   transaction(() => {
     const isKnown =

@@ -7,7 +7,9 @@ import { db, sqlite } from './connection';
 import { migrateAbsolutePathsToRelative } from './image-paths';
 import { applyMigrations, MIGRATIONS_FOLDER } from './migrations';
 
-/** Brings the restaurant's own database, and the pictures that it refers to, into the form that this version expects. */
+/**
+ * Migrates the restaurant's database, and the paths of the pictures that it refers to, to what this version expects.
+ */
 export async function runMigrations(folder: string = MIGRATIONS_FOLDER): Promise<void> {
   console.log('[DB] Aplicando migrações...');
   console.log('[DB] Caminho da pasta de migrações:', folder);
@@ -28,7 +30,7 @@ export async function runMigrations(folder: string = MIGRATIONS_FOLDER): Promise
   migrateAbsolutePathsToRelative();
 }
 
-/** Fails where damage keeps people from signing in, and so from the backups in the settings. */
+/** Reads the tables that staff need to sign in and to restore a backup. Throws if one of them is damaged. */
 export function readEssentials(): void {
   for (const table of [restaurants, settings, users, waiters]) db.select().from(table).all();
 }

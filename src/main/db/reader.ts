@@ -7,8 +7,8 @@ import { drizzle } from 'drizzle-orm/sqlite-proxy';
 import { databaseFile } from './database-file';
 
 /**
- * Runs by itself in a thread, where nothing of this program exists. Between two queries it holds no file open: a restore
- * may put another in its place.
+ * The source of a worker thread. It can't import the program's modules. It opens the database file for each query and
+ * closes it again, because a restore may replace the file in between.
  */
 const READ = `
   const { parentPort, workerData } = require('node:worker_threads');
@@ -43,8 +43,8 @@ let lastId = 0;
 const askers = new Map<number, Asker>();
 
 /**
- * Reads what is committed, beside the main thread: a report over years of orders keeps no sale waiting. For everything
- * else `db` is quicker.
+ * Runs queries in a worker thread, so that a report over years of orders doesn't hold up sales. It sees committed data
+ * only. For short queries, `db` is faster.
  */
 export const reader = drizzle(
   (query, params, method) =>
@@ -63,7 +63,7 @@ function startThread(): Worker {
   worker.on('message', ({ id, rows, failure }: Answer) => {
     const asker = askers.get(id);
     askers.delete(id);
-    // It alone doesn't keep the program running.
+    // An idle thread must not keep the program from ending.
     if (askers.size === 0) worker.unref();
     if (failure) asker?.reject(new Database.SqliteError(failure.message, failure.code));
     else asker?.resolve({ rows });

@@ -5,16 +5,16 @@ import { type IdOffsets, offsetsToSharedBackups, updateBackupMarks } from './bac
 /*
  * Restoring another computer's backup: both computers have sold an order 101, and both orders must be kept.
  *
- * The rows of the backup keep their ids: its order 101 stays order 101. The rows of this computer get ids that are free in
- * the backup: if its last order is 150, this computer's order 1 becomes order 151, and its order 101 becomes order 251.
- * What refers to an order, such as its items, gets the new id, too. A row that both databases have, such as a customer with
- * the same phone, isn't doubled: it gets the id that it has in the backup.
+ * The rows of the backup keep their ids: its order 101 stays order 101. The rows of this computer get ids that are free
+ * in the backup: if its last order is 150, this computer's order 1 becomes order 151, and its order 101 becomes order
+ * 251. What refers to an order, such as its items, gets the new id, too. A row that both databases have, such as a
+ * customer with the same phone, isn't doubled: it gets the id that it has in the backup.
  *
  * There are three databases in the SQL:
  * - `backup` is the backup, which takes the place of this computer's database in the end.
  * - `original` is this computer's database. It is only read.
- * - `present` is empty at first, and filled with copies of this computer's rows under their new ids. `since-backup.ts` then
- *   copies rows from `present` to `backup`, as it does when no ids have changed.
+ * - `present` is empty at first, and filled with copies of this computer's rows under their new ids. `since-backup.ts`
+ *   then copies rows from `present` to `backup`, as it does when no ids have changed.
  */
 
 /** Tables whose rows are numbered in the order in which they come in, each with the column that says when. */
@@ -26,8 +26,8 @@ const DATE_COLUMNS = {
 };
 
 /**
- * Replaces the attached `present` by a copy of this computer's rows under new ids, and calls `copyToBackup`. Both happen in
- * one transaction, so the backup gets all rows or none.
+ * Replaces the attached `present` by a copy of this computer's rows under new ids, and calls `copyToBackup`. Both
+ * happen in one transaction, so the backup gets all rows or none.
  * @param offsets How the ids differ, if this is known: a restore that changed them is being undone.
  */
 export function copyUnderNewIds(
@@ -49,9 +49,9 @@ export function copyUnderNewIds(
 }
 
 /**
- * For each table, finds the last row that both databases have, and the last id that was used in the backup. The rows after
- * that row are this computer's own, and get the ids after that id. The databases share rows if an earlier backup of the same
- * other computer was restored on this one before.
+ * For each table, finds the last row that both databases have, and the last id that was used in the backup. The rows
+ * after that row are this computer's own, and get the ids after that id. The databases share rows if an earlier backup
+ * of the same other computer was restored on this one before.
  */
 function findFreeIds(connection: Database.Database): IdOffsets {
   const sharedBackups = offsetsToSharedBackups(connection);
@@ -75,12 +75,12 @@ function findFreeIds(connection: Database.Database): IdOffsets {
   );
 }
 
-/** What must be added to an id of this computer to get its new id. */
+/** The number to add to an id of this computer to get its new id. */
 const difference = ([here, there]: [number, number] = [0, 0]): number => there - here;
 
 /**
- * Leaves out the ids that this computer's rows would have in the backup, even those of rows that weren't copied. If this
- * restore is undone later, new rows then get ids that are free in the original database, too.
+ * Leaves out the ids that this computer's rows would have in the backup, even those of rows that weren't copied. If
+ * this restore is undone later, new rows then get ids that are free in the original database, too.
  */
 function reserveIds(connection: Database.Database, offsets: IdOffsets): void {
   const reserve =
@@ -93,8 +93,8 @@ const IS_ON_OPEN_BILL =
   "order_type = 'table' AND payment_status = 'pending' AND status NOT IN ('delivering', 'cancelled')";
 
 /**
- * Fills `present` with copies of this computer's rows. The temporary table `new_ids` holds the old and the new id of each
- * row. A table must come after all tables that it refers to, because its references are looked up in `new_ids`.
+ * Fills `present` with copies of this computer's rows. The temporary table `new_ids` holds the old and the new id of
+ * each row. References are looked up in it, so a table is copied after all tables that it refers to.
  */
 function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
   /** The SQL condition for rows that only this computer has. */
@@ -200,8 +200,8 @@ function fillPresent(connection: Database.Database, offsets: IdOffsets): void {
 }
 
 /**
- * If both computers have an open bill for table 3, the backup's bill moves to a new table, "Mesa 3 do backup". Otherwise the
- * guests who sit at table 3 now would pay for both.
+ * If both computers have an open bill for table 3, the backup's bill moves to a new table, "Mesa 3 do backup".
+ * Otherwise the guests who sit at table 3 now would pay for both.
  * @param isOwnBill The SQL condition for a bill that was opened on this computer.
  */
 function separateOpenBills(connection: Database.Database, isOwnBill: string): void {

@@ -20,13 +20,16 @@ const previousFile = (file: string): string => `${file}.old`;
 const WRITE_AHEAD_LOG = '-wal';
 const JOURNALS = [WRITE_AHEAD_LOG, '-shm', '-journal'];
 
-/** Refuses a file that isn't a whole database of this hub, and brings one of an older version up to date. */
+/**
+ * Prepares an unpacked backup for its restore: checks that it is a whole database of ZarnFood, migrates it if it is
+ * from an older version, and removes what is out of date.
+ */
 export async function prepareIncoming(file: string): Promise<void> {
   try {
     await checkIntegrity(file);
     const database = new Database(file, { fileMustExist: true });
     try {
-      // Any file would get our tables by the migrations.
+      // Must come before the migrations, which would create our tables in any SQLite file.
       database.prepare('SELECT id FROM restaurants').get();
       applyMigrations(database);
       readEveryTable(database);
@@ -42,7 +45,7 @@ export async function prepareIncoming(file: string): Promise<void> {
   }
 }
 
-/** Fails where a table or a column is missing. */
+/** Throws if a table or a column is missing. */
 function readEveryTable(database: Database.Database): void {
   const reader = drizzle({ client: database });
   for (const table of Object.values(schema)) {
@@ -50,7 +53,7 @@ function readEveryTable(database: Database.Database): void {
   }
 }
 
-/** Gives a database that waits a setting of the one in use, or its absence. */
+/** Writes a setting into an unpacked backup. `undefined` deletes it there. */
 export function takeOverSetting(file: string, key: string, value: string | undefined): void {
   const database = new Database(file, { fileMustExist: true });
   try {
@@ -61,7 +64,10 @@ export function takeOverSetting(file: string, key: string, value: string | undef
   }
 }
 
-/** Closes a database so that its file alone holds everything. Where that fails, it stays open and as it was. */
+/**
+ * Closes a database so that its one file holds everything. If another program is using the database, it stays open, and
+ * this throws.
+ */
 export function closeIntoOneFile(database: Database.Database): void {
   const [checkpoint] = database.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
   if (checkpoint.busy) throw new Refusal('O banco de dados está em uso por outro programa');
@@ -69,8 +75,8 @@ export function closeIntoOneFile(database: Database.Database): void {
 }
 
 /**
- * Whoever can read more of a damaged database than we can finds it beside the one that takes its place: one copy, named
- * after the last change, however often somebody tries.
+ * Copies a damaged database before a backup replaces it: a specialist may be able to read more of it. The copy is named
+ * after the file's last change, so that several attempts leave only one copy.
  */
 export function keepDamagedCopy(file: string): void {
   const copy = `${file}.danificado-${statSync(file).mtime.toISOString().slice(0, 19).replaceAll(':', '-')}`;
@@ -79,11 +85,11 @@ export function keepDamagedCopy(file: string): void {
 }
 
 /**
- * Puts the incoming database in the place of one that is closed, or leaves that one there. Killed between any two
- * steps, it leaves what `finishInterruptedRestore` needs to go on with one of the two, whole.
+ * Replaces the closed database by the unpacked backup, or leaves it as it was if that fails. If the program is killed
+ * between two steps, `finishInterruptedRestore` finds one of the two, whole, at the next start.
  */
 export async function replaceDatabase(file: string): Promise<void> {
-  await whenFree(() => removeJournals(file)); // SQLite would apply them to the new file
+  await whenFree(() => removeJournals(file)); // SQLite would apply the old journals to the new file
   await whenFree(() => renameSync(file, previousFile(file)));
   try {
     await whenFree(() => renameSync(incomingFile(file), file));
@@ -95,7 +101,10 @@ export async function replaceDatabase(file: string): Promise<void> {
   await discardDatabase(previousFile(file));
 }
 
-/** To be called before the database is opened: opening creates an empty one where the file is missing. */
+/**
+ * Repairs what a killed restore has left. Call it before the database is opened: if its file is missing, opening would
+ * create an empty one.
+ */
 export async function finishInterruptedRestore(file: string = databaseFile): Promise<void> {
   if (!existsSync(file) && existsSync(previousFile(file))) {
     await whenFree(() => renameSync(previousFile(file), file));
@@ -104,11 +113,13 @@ export async function finishInterruptedRestore(file: string = databaseFile): Pro
   await discardDatabase(incomingFile(file));
 }
 
-/** Removes a file that is only in the way; what can't be removed now goes another time. */
+/**
+ * Deletes a database file with its journals. If that fails, it is only logged: the next restore or start tries again.
+ */
 export async function discardDatabase(file: string): Promise<void> {
   try {
     removeJournals(file);
-    await rm(file, { force: true }); // a large file takes its time
+    await rm(file, { force: true }); // asynchronous, because deleting a large file takes a while
   } catch (error) {
     console.warn('[DB] Não foi possível remover:', file, error);
   }
@@ -118,7 +129,10 @@ function removeJournals(file: string): void {
   for (const journal of JOURNALS) rmSync(file + journal, { force: true });
 }
 
-/** Makes the new names last through a power cut. Windows can't, and needn't. */
+/**
+ * Flushes the renamed files to the disk, so that they survive a power cut. Windows has no such call and doesn't need
+ * it.
+ */
 function syncFolder(folder: string): void {
   if (process.platform === 'win32') return;
   const descriptor = openSync(folder, 'r');

@@ -17,7 +17,9 @@ const OPENING_HOURS: OpeningHours = {
   dom: openUntil('23:00'),
 };
 
-/** Stored from the first start on, with their defaults. */
+/**
+ * These settings are stored with their defaults at the first start. All others are stored only when they are changed.
+ */
 const FIRST_SETTINGS: SettingKey[] = [
   'zarnzap_receive_port',
   'zarnzap_send_port',
@@ -29,7 +31,7 @@ const FIRST_SETTINGS: SettingKey[] = [
   'backup_keep_days',
 ];
 
-/** Gives a new database the one restaurant that every screen expects, and its first settings. */
+/** Creates the restaurant that every screen expects, and the first settings, if the database is new. */
 export async function runSeed(): Promise<void> {
   if (db.select({ id: restaurants.id }).from(restaurants).limit(1).get()) return;
   transaction(() => {
@@ -46,7 +48,7 @@ export async function runSeed(): Promise<void> {
       })
       .run();
     for (const key of FIRST_SETTINGS) {
-      // After a first start that failed half-way, somebody may have set one already.
+      // If an earlier first start has failed half-way, a setting may have been changed already.
       db.insert(settings)
         .values({ key, value: JSON.stringify(SETTINGS[key].byDefault) })
         .onConflictDoNothing()

@@ -15,7 +15,7 @@ import { db, sqlite } from './connection';
 
 let selectValue: Statement<[string], string> | undefined;
 
-/** What is stored, or the default while nothing is, or nothing that fits. */
+/** Returns the stored value, or the default if there is none, or if it is invalid. */
 export function readSetting<Key extends SettingKey>(key: Key): Settings[Key] {
   const raw = readRawSetting(key);
   const { schema, byDefault, isPlainText } = SETTINGS[key];
@@ -24,15 +24,18 @@ export function readSetting<Key extends SettingKey>(key: Key): Settings[Key] {
   return (read.success ? read.data : byDefault) as Settings[Key];
 }
 
-/** All whose names begin with the word. */
+/** Returns all settings whose keys begin with this word and an underscore. */
 export function readSettings<Prefix extends string>(prefix: Prefix): SettingsNamed<Prefix> {
   const keys = Object.keys(SETTINGS).filter((key) => key.startsWith(`${prefix}_`)) as SettingKey[];
   return Object.fromEntries(keys.map((key) => [key, readSetting(key)])) as SettingsNamed<Prefix>;
 }
 
-/** As it is stored: for whoever must tell a damaged record from none. */
+/**
+ * Returns the stored text, unparsed. It shows whether a setting is damaged or missing: `readSetting` returns the
+ * default for both.
+ */
 export function readRawSetting(key: SettingKey): string | undefined {
-  // Every sale reads a handful of settings: compiled once, they cost next to nothing.
+  // Prepared only once, because every sale reads several settings.
   selectValue ??= sqlite.prepare<[string], string>('SELECT value FROM settings WHERE key = ?').pluck();
   return selectValue.get(key);
 }
@@ -41,7 +44,7 @@ export function writeSetting<Key extends SettingKey>(key: Key, value: SettingInp
   writeRawSetting(key, SETTINGS[key].isPlainText ? String(value) : JSON.stringify(value));
 }
 
-/** For what a request names: neither its key nor its value is known to fit. */
+/** Writes a setting that a request names. Throws if there is no such key, or if the value doesn't fit. */
 export function writeRequestedSetting(key: string, value: unknown): void {
   if (!isSettingKey(key) || !SETTINGS[key].schema.safeParse(value).success) {
     throw new Refusal(`Configuração inválida: ${key}`);
@@ -61,7 +64,7 @@ export function deleteSettings(keys: SettingKey[]): void {
   db.delete(settings).where(inArray(settings.key, keys)).run();
 }
 
-/** Earlier versions stored some texts without JSON's quotes. */
+/** Parses a stored value. Earlier versions stored some texts without JSON's quotes: they are returned as they are. */
 export function parseStored(raw: string): unknown {
   try {
     return JSON.parse(raw);

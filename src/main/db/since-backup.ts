@@ -17,21 +17,25 @@ import { copyUnderNewIds } from './renumbering';
 /*
  * What does a restore keep?
  *
- * A restore puts a backup in the place of this computer's database, and so undoes what happened since the backup was made.
- * But iFood doesn't send an open order twice, and WhatsApp delivers a message only once. So before the backup takes its
- * place, such rows are copied from the present database to the backup.
+ * A restore puts a backup in the place of this computer's database, and so undoes what happened since the backup was
+ * made. But iFood doesn't send an open order twice, and WhatsApp delivers a message only once. So before the backup
+ * takes its place, such rows are copied from the present database to the backup.
  *
- * The plain case is a backup that was made on this computer. Order 101 came in since: if it is an open order from iFood, it
- * is copied, under the same id. If it was sold at the counter, it is gone.
+ * The plain case is a backup that was made on this computer. Order 101 came in since: if it is an open order from
+ * iFood, it is copied, under the same id. If it was sold at the counter, it is gone.
  *
- * The other case is another computer's backup, for example the old one's, restored on a new computer that has already sold
- * something. Both have an order 101, and nobody wants to undo what this computer has sold: the money is in its drawer. All
- * its orders are copied. The backup's rows keep their ids, and this computer's rows get new ones (`renumbering.ts`).
+ * The other case is another computer's backup, for example the old one's, restored on a new computer that has already
+ * sold something. Both have an order 101, and nobody wants to undo what this computer has sold: the money is in its
+ * drawer. All its orders are copied. The backup's rows keep their ids, and this computer's rows get new ones
+ * (`renumbering.ts`).
  *
  * `backup-marks.ts` tells the cases apart. `kept-rows.ts` lists the rows that are copied.
  */
 
-/** If the present database can't be read, nobody knows which ids it has given: so many are left out in each table. */
+/**
+ * How many ids are skipped in each table if the present database can't be read, and so nobody knows which ids it has
+ * given.
+ */
 const SKIPPED_IDS = 1000;
 
 /** Removes the tasks from a backup that have been done since it was made, such as tickets to print. */
@@ -56,7 +60,7 @@ export function noteRestore(backup: Database.Database): void {
  * @param file The present database. The unpacked backup lies beside it.
  */
 export function keepAcrossRestore(file: string): void {
-  // The connection's own database stays empty: so both files have a name in the SQL.
+  // The main database of this connection stays empty. Both files are attached, so that each has a name in the SQL.
   const connection = new Database(':memory:');
   connection.function('phone_digits', { deterministic: true }, phoneDigits);
   try {

@@ -8,11 +8,11 @@ const ROWS_AT_ONCE = 500;
 type Numbered = SQLiteTable & { id: SQLiteColumn };
 
 /**
- * Conditions that each pick some of a table's rows, all in all those that pass `which`: an export walks through them.
- * Asked for 500 rows after the last ones, the database may sort all of them each time.
+ * Splits the rows that fulfil the condition into slices of 500, and returns an SQL condition for each slice. Exports
+ * read slice by slice. With `LIMIT` and `OFFSET`, the database might sort all rows again for each slice.
  */
 export async function slicesOf(table: Numbered, which: SQL | undefined, order: 'oldest' | 'newest'): Promise<SQL[]> {
-  // Many thousands of numbers would hold up the main thread by themselves: they come as a few texts.
+  // Each slice's ids come as one JSON text: many thousands of single rows would hold up the main thread.
   const place = sql`row_number() OVER (ORDER BY ${order === 'newest' ? desc(table.id) : table.id})`;
   const numbered = reader
     .select({ id: table.id, slice: sql`CAST((${place} - 1) / ${ROWS_AT_ONCE} AS INTEGER)`.as('slice') })

@@ -4,12 +4,12 @@ type Effect = () => void;
 
 let pendingEffects: Effect[] | undefined;
 
-/** Made once: a new one costs more than the statements that it runs. */
+/** Created once, because creating it takes longer than running a typical statement. */
 const inTransaction = sqlite.transaction((body: () => unknown) => body());
 
 /**
- * Everything that the body writes through `db`, in whatever service, is kept together or not at all. A service that
- * opens a transaction of its own joins its caller's. The body is synchronous: nothing else runs meanwhile.
+ * Runs the body in a transaction: all that it writes through `db`, in any service, is stored together or not at all. A
+ * transaction inside another one joins it. The body must be synchronous, so that nothing else runs meanwhile.
  */
 export function transaction<Result>(body: () => Result): Result {
   if (pendingEffects) return joinTransaction(body, pendingEffects);
@@ -27,15 +27,19 @@ export function transaction<Result>(body: () => Result): Result {
 }
 
 /**
- * What the world is told once the data is kept: notices, prints, pushes. Inside a transaction it waits for the commit
- * and is forgotten with a rollback; outside it runs at once. Its failure is logged and undoes nothing.
+ * Runs an effect on the outside world, such as a print or a message, once the data are stored. Inside a transaction it
+ * waits for the commit, and is dropped if the transaction is rolled back. Outside, it runs at once. If it fails, that
+ * is logged, and the data stay.
  */
 export function afterCommit(effect: Effect): void {
   if (pendingEffects) pendingEffects.push(effect);
   else run(effect);
 }
 
-/** A failure that the caller catches undoes this part alone, with what it wanted to tell. */
+/**
+ * Runs the body as part of the caller's transaction. If it throws and the caller catches that, only this part is rolled
+ * back, and its effects are dropped.
+ */
 function joinTransaction<Result>(body: () => Result, effects: Effect[]): Result {
   const before = effects.length;
   try {

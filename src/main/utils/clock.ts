@@ -1,6 +1,6 @@
 /**
- * Milliseconds that nobody can put forward or back: what the clock said when the program started, counted on from there.
- * For waits, and whatever else is compared only with itself.
+ * Milliseconds that nobody can put forward or back: what the clock said when the program started, counted on from
+ * there. For waits, and whatever else is compared only with itself.
  */
 export const steadyNow = (): number => Math.round(performance.timeOrigin + performance.now());
 
@@ -24,8 +24,9 @@ setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
 export const whenClockMoves = (react: () => void): void => void listeners.push(react);
 
 /**
- * How many milliseconds have really passed since this computer's clock said so, though it was put right meanwhile. Where
- * a clock that was put back says the same hour twice, it is taken for the second one: nothing gets too old too soon.
+ * How many milliseconds have really passed since this computer's clock said so, though it was put right meanwhile.
+ * Where a clock that was put back says the same hour twice, it is taken for the second one: nothing gets too old too
+ * soon.
  */
 export function passedSince(time: Date | number): number {
   noticeCorrection();

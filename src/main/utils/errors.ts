@@ -22,7 +22,9 @@ export class Refusal extends Error {
 export const isRefusal = (error: unknown, code?: string): error is Refusal =>
   error instanceof Refusal && (code === undefined || error.code === code);
 
-/** Rows may name each other, and the database breaks no such link: where the action would, it is refused with this text. */
+/**
+ * Rows may name each other, and the database breaks no such link: where the action would, it is refused with this text.
+ */
 export function refuseBrokenLink<Result>(text: string, action: () => Result): Result {
   try {
     return action();

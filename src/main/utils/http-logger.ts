@@ -12,7 +12,9 @@ const ORDINARY = [200, 202, 204];
 
 /** Calls to the marketplaces, each with its answer in the day log. */
 export const HttpLogger = {
-  /** As the HTTP client's own `fetch`: no time limit and no retry is added, and the answer's body is still to be read. */
+  /**
+   * As the HTTP client's own `fetch`: no time limit and no retry is added, and the answer's body is still to be read.
+   */
   async fetch(
     module: string,
     url: string,

@@ -15,8 +15,8 @@ export const runProgram: RunProgram = async (program, args) =>
   (await promisify(execFile)(program, args, { timeout: LIMIT_MS, windowsHide: true })).stdout;
 
 /**
- * Runs a script whose text is always the same. What it works on comes as arguments: a printer called
- * "'; Remove-Item *" is a name like any other.
+ * Runs a script whose text is always the same. What it works on comes as arguments: a printer called "'; Remove-Item *"
+ * is a name like any other.
  */
 export async function runScript(run: RunProgram, script: string, parameters: Record<string, string>): Promise<string> {
   const file = temporaryFile('.ps1');

@@ -14,8 +14,8 @@ const LONGEST_TEXT = 5000;
 const isSecret = (name: string): boolean => SECRET_NAME.test(name) || SECRET_WORD.test(name);
 
 /**
- * A copy that may stand in a log or leave the house: no secrets, no endless texts, always writable as JSON.
- * It never fails, and the caller's value stays as it is.
+ * A copy that may stand in a log or leave the house: no secrets, no endless texts, always writable as JSON. It never
+ * fails, and the caller's value stays as it is.
  */
 export function redact(value: unknown, { longestText = LONGEST_TEXT } = {}): unknown {
   try {
@@ -25,7 +25,10 @@ export function redact(value: unknown, { longestText = LONGEST_TEXT } = {}): unk
   }
 }
 
-/** As `redact`, for what was sent or received: a text that holds a JSON record is read first, or its secrets would stand. */
+/**
+ * As `redact`, for what was sent or received: a text that holds a JSON record is read first, or its secrets would
+ * stand.
+ */
 export function redactBody(body: unknown, options?: { longestText?: number }): unknown {
   return redact(typeof body === 'string' ? (parseRecord(body) ?? body) : body, options);
 }

@@ -1,6 +1,8 @@
 import { loggerService } from '../services/logger.service';
 
-/** Runs a pass every so often, never two at once; a failed pass is logged and the next one comes. Returns what stops it. */
+/**
+ * Runs a pass every so often, never two at once; a failed pass is logged and the next one comes. Returns what stops it.
+ */
 export function repeat(what: string, everyMs: number, pass: () => unknown): () => void {
   let running = false;
   const timer = setInterval(() => {

@@ -42,8 +42,8 @@ export class CloudSignIn {
   /** Brings this computer in line with the account in the cloud; fails only where the credentials are refused. */
   async signIn(email: string, password: string, choice?: MenuChoice): Promise<CloudLink> {
     const known = findUser(email.toLowerCase());
-    // This stands for the registration, whose answer carries the menu: for a restaurant without an account, or one whose
-    // pictures are to come back.
+    // This stands for the registration, whose answer carries the menu: for a restaurant without an account, or one
+    // whose pictures are to come back.
     const needsMenu = !cloudAccountService.getAiToken() || readSetting('backup_lacks_pictures');
     const credentials = { email, password, ...(needsMenu && { isRegister: false }) };
     let answer = await this.central.signIn(credentials);

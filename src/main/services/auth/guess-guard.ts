@@ -8,7 +8,9 @@ import { loggerService } from '../logger.service';
 
 const callerAddress = new AsyncLocalStorage<string>();
 
-/** Names who asks, for all that `answer` sets off. The network's server does it; whoever isn't named is a window here. */
+/**
+ * Names who asks, for all that `answer` sets off. The network's server does it; whoever isn't named is a window here.
+ */
 export const askedFrom = <Answer>(address: string, answer: () => Answer): Answer => callerAddress.run(address, answer);
 
 const WINDOW = 'janela';
@@ -29,8 +31,8 @@ interface Caller {
 }
 
 /**
- * Stands before every check of a PIN or a password: each wrong guess makes its caller wait longer for the next one.
- * A right one forgives nothing, or a waiter's own PIN would buy more guesses at the manager's.
+ * Stands before every check of a PIN or a password: each wrong guess makes its caller wait longer for the next one. A
+ * right one forgives nothing, or a waiter's own PIN would buy more guesses at the manager's.
  */
 export class GuessGuard {
   private readonly callers = new Map<string, Caller>();

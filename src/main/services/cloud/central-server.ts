@@ -8,8 +8,8 @@ import { z } from 'zod';
 import { loggerService } from '../logger.service';
 
 /**
- * What came of a call. Only the server's own "no" counts as a refusal: behind an error page or a connection that
- * broke it may think anything, and the restaurant works on without it.
+ * What came of a call. Only the server's own "no" counts as a refusal: behind an error page or a connection that broke
+ * it may think anything, and the restaurant works on without it.
  */
 export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }

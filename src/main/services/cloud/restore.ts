@@ -110,8 +110,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
 }
 
 /**
- * For a restaurant whose own menu holds: what nobody has filled in here is taken from the account, where the next upload
- * would clear it.
+ * For a restaurant whose own menu holds: what nobody has filled in here is taken from the account, where the next
+ * upload would clear it.
  */
 export function completeFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const { data } = cloudRestaurant.safeParse(digitalMenuConfig);
