@@ -2,27 +2,30 @@ import { SHARED_CONFIG } from '@shared/constants';
 
 import { secrets } from './secrets';
 
-/** An empty variable counts as absent. */
+/** Reads an environment variable. An empty one counts as missing. */
 const override = (name: string, builtIn: string): string => process.env[name] || builtIn;
 
-/** Paths that begin with a slash are appended to it. */
+/** Reads a URL without the slashes at its end, because the paths that are appended to it begin with one. */
 const address = (name: string, builtIn: string): string => override(name, builtIn).replace(/\/+$/, '');
 
-/** A typing error here would lock everybody out. */
+/** Reads a time span such as `12h`. One with a typing error is ignored, or nobody could sign in any more. */
 const duration = (name: string, builtIn: string): string =>
   /^\d+[dhms]$/.test(process.env[name] ?? '') ? process.env[name]! : builtIn;
 
-/** 0 lets the system choose a free one. */
+/** Reads a port number. With 0, the system chooses a free port. */
 const port = (name: string, builtIn: number): number =>
   /^\d{1,5}$/.test(process.env[name] ?? '') ? Number(process.env[name]) : builtIn;
 
-/** The back end's configuration, fixed for the life of the process. What users set lives in the settings table. */
+/**
+ * The back end's configuration, which can't change while the program runs. What staff can change is in the table
+ * `settings`.
+ */
 export const APP_CONFIG = {
   LICENSE_SERVER_URL: address('ZARNFOOD_CENTRAL_URL', SHARED_CONFIG.LICENSE_SERVER_URL),
   CARDAPIO_URL: address('ZARNFOOD_MENU_URL', SHARED_CONFIG.CARDAPIO_URL),
   IFOOD_URL: address('ZARNFOOD_IFOOD_URL', SHARED_CONFIG.IFOOD_URL),
   NINEFOOD_URL: address('ZARNFOOD_99FOOD_URL', SHARED_CONFIG.NINEFOOD_URL),
-  /** A gateway to speak to instead of WhatsApp itself. */
+  /** The URL of a gateway to use instead of WhatsApp itself. Empty: WhatsApp itself. */
   WHATSAPP_URL: address('ZARNFOOD_WHATSAPP_URL', ''),
   VIACEP_URL: address('ZARNFOOD_VIACEP_URL', SHARED_CONFIG.VIACEP_URL),
   BRASILAPI_URL: address('ZARNFOOD_BRASILAPI_URL', SHARED_CONFIG.BRASILAPI_URL),

@@ -4,24 +4,24 @@ import { join, resolve } from 'node:path';
 
 import { version } from '../../../package.json';
 
-/** `npm run dev` sets this; everything else runs as an installed copy. */
+/** False only in `npm run dev`, which sets this variable. */
 export const isPackaged = process.env.ZARNFOOD_DEV !== '1';
 
 export const appVersion: string = version;
 
 export { appFolder } from './app-folder';
 
-/** Everything that belongs to this restaurant: database, pictures, logs, backups. */
+/** The folder for all of this restaurant's data: database, pictures, logs, backups. */
 export const userDataFolder = resolve(process.env.ZARNFOOD_DATA || join(systemAppDataFolder(), 'ZarnFood'));
 try {
   mkdirSync(userDataFolder, { recursive: true });
 } catch {
-  // Whoever needs the folder first says what is wrong with it.
+  // Ignored here: the first code that writes to the folder reports what is wrong.
 }
 
 export const tempFolder = tmpdir();
 
-/** Where the system keeps every program's data (`%AppData%`). */
+/** The folder in which the system keeps the data of all programs, `%AppData%` on Windows. */
 export function systemAppDataFolder(): string {
   if (process.platform === 'win32') return process.env.APPDATA || join(homedir(), 'AppData', 'Roaming');
   if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support');

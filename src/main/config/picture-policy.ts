@@ -2,5 +2,8 @@ import { APP_CONFIG } from './app.config';
 
 const hosts = [APP_CONFIG.LICENSE_SERVER_URL, APP_CONFIG.CARDAPIO_URL].map((url) => new URL(url).origin);
 
-/** From where every page may show pictures: a menu that came back from a cloud refers to its own there. */
+/**
+ * The part of the content security policy that lists where pages may load pictures from. The cloud's hosts are
+ * included, because a menu that was restored from the cloud refers to pictures there.
+ */
 export const PICTURE_POLICY = `img-src 'self' data: blob: https://*.ifood.com.br ${hosts.join(' ')}`;

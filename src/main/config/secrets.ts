@@ -9,17 +9,20 @@ import { userDataFolder } from './paths';
 interface Secrets {
   /** Signs the session tokens of users and waiters. */
   jwtSecret: string;
-  /** Both belong to the field encryption: what they encrypted is lost when they change. */
+  /** Both are used to encrypt stored passwords and tokens, which can't be decrypted any more if one of them changes. */
   encryptionSalt: string;
   encryptionFallback: string;
 }
 
 const file = join(userDataFolder, 'secrets.json');
 
-/** This installation's own secrets, made at its first start and readable by its owner only. */
+/**
+ * The secrets of this installation. They are made at the first start, and only the user who runs ZarnFood can read the
+ * file.
+ */
 export const secrets: Readonly<Secrets> = withOverrides(readOwn() ?? makeOwn());
 
-/** The token secret's own variable is read with the rest of the configuration. */
+/** Applies the environment variables for the encryption. `JWT_SECRET` is read in `app.config.ts`. */
 function withOverrides(own: Secrets): Secrets {
   return {
     ...own,
@@ -33,7 +36,8 @@ function readOwn(): Secrets | undefined {
   try {
     return JSON.parse(readFileSync(file, 'utf8')) as Secrets;
   } catch (error) {
-    // A file that can't be opened at the moment is still good. A damaged one is lost: people sign in again.
+    // A damaged file is replaced by new secrets: everybody must sign in again, and stored passwords and tokens can't be
+    // decrypted any more. A file that only can't be opened right now may still be good, so the start fails.
     if (error instanceof SyntaxError) return undefined;
     throw error;
   }

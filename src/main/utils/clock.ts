@@ -1,14 +1,17 @@
 /**
- * Milliseconds that nobody can put forward or back: what the clock said when the program started, counted on from
- * there. For waits, and whatever else is compared only with itself.
+ * The time in milliseconds by a clock that never jumps: this computer's time when the program started, plus what has
+ * passed since. Use it for waits, and compare it only with itself.
  */
 export const steadyNow = (): number => Math.round(performance.timeOrigin + performance.now());
 
-/** Less is the drift of any computer's clock, or a leap second. */
+/** A smaller difference isn't a correction: every computer's clock drifts a little, and there are leap seconds. */
 const LEAST_CORRECTION_MS = 30_000;
 const LOOK_EVERY_MS = 5000;
 
-/** By how much the clock was ahead of the steady one, each time from then on. */
+/**
+ * How far this computer's clock runs ahead of `steadyNow()`, in milliseconds: one entry for each time that somebody
+ * corrected the clock. `since` is in `steadyNow()` time.
+ */
 const settings = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
 
@@ -20,13 +23,13 @@ function noticeCorrection(): void {
 }
 setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
 
-/** For waits that are stored as a time of day. */
+/** Calls `react` whenever this computer's clock was corrected, so that timers for a time of day can be set again. */
 export const whenClockMoves = (react: () => void): void => void listeners.push(react);
 
 /**
- * How many milliseconds have really passed since this computer's clock said so, though it was put right meanwhile.
- * Where a clock that was put back says the same hour twice, it is taken for the second one: nothing gets too old too
- * soon.
+ * The milliseconds that have really passed since this computer's clock showed `time`, even if the clock was corrected
+ * in between. A clock that is put back shows the same hour twice: then the later one counts, so that nothing seems
+ * older than it is.
  */
 export function passedSince(time: Date | number): number {
   noticeCorrection();
@@ -34,28 +37,31 @@ export function passedSince(time: Date | number): number {
   const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
   const setting = settings.findLast((each, index) => {
     const until = settings[index + 1]?.since ?? now;
-    // A correction is noticed late, and the two clocks never run quite alike.
+    // A tolerance, because a correction is noticed up to 5 seconds late, and the two clocks drift apart.
     return shownAt(each) >= each.since - LEAST_CORRECTION_MS && shownAt(each) <= until + LEAST_CORRECTION_MS;
   });
   return Math.max(0, now - shownAt(setting ?? settings.at(-1)!));
 }
 
-/** What somebody outside dates is compared with the clock there: each answer says what that one shows. */
+/**
+ * The clock of a server outside, such as iFood's. It may differ from this computer's clock, so dates from that server
+ * are compared with this one.
+ */
 export class PartnerClock {
   private ahead: number | undefined;
 
-  /** A date header, or any date that was written there just now. */
+  /** Sets the clock by the date header of a response, or by another date that the server has written just now. */
   set(shown: string | number | Date | null): void {
     const time = shown === null ? Number.NaN : new Date(shown).getTime();
     if (!Number.isNaN(time)) this.ahead = time - steadyNow();
   }
 
-  /** Until somebody has answered, it is this computer's. */
+  /** Returns this computer's time until the server has sent a date. */
   now(): number {
     return this.ahead === undefined ? Date.now() : steadyNow() + this.ahead;
   }
 
-  /** When this computer's clock shows, or showed, what that one calls `time`. */
+  /** Converts a date from the server to this computer's time. */
   toLocal(time: Date): Date {
     return new Date(time.getTime() - this.now() + Date.now());
   }

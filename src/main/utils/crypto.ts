@@ -8,13 +8,13 @@ const CIPHER = 'aes-256-cbc';
 interface KeyMaterial {
   readMachineId: () => string;
   salt: string;
-  /** Takes the machine's place while its id can't be read. */
+  /** Used instead of the machine id while that can't be read. */
   fallback: string;
 }
 
 /**
- * Keeps a secret readable on this computer only, as "initialisation vector:cipher text" in hex. Whatever goes wrong
- * yields empty text, which callers treat as a secret that was never stored.
+ * Encrypts secrets so that only this computer can decrypt them. The result is "initialisation vector:cipher text" in
+ * hex. Errors give an empty text, which callers treat as if no secret was stored.
  */
 export class FieldCipher {
   private readonly material: KeyMaterial;
@@ -46,7 +46,7 @@ export class FieldCipher {
     try {
       if (machineKey) return decipher(vector, text, machineKey);
     } catch {
-      // It may have been stored on a day when the machine's id couldn't be read.
+      // It may have been encrypted with the fallback key, when the machine id couldn't be read.
     }
     try {
       return decipher(vector, text, this.getFallbackKey());
@@ -69,13 +69,16 @@ export class FieldCipher {
     return (this.fallbackKey ??= this.deriveKey(this.material.fallback));
   }
 
-  /** Stored secrets depend on the default cost parameters. */
+  /** Uses the default cost parameters. Never change them: stored secrets couldn't be decrypted any more. */
   private deriveKey(password: string): Buffer {
     return scryptSync(password, this.material.salt, 32);
   }
 }
 
-/** One wrong key in 256 passes the padding check: what it yields is hardly ever readable text. */
+/**
+ * Decrypts, and throws if the result isn't valid UTF-8. One wrong key in 256 passes the cipher's own check, but hardly
+ * ever gives readable text.
+ */
 function decipher(vector: string, text: string, key: Buffer): string {
   const cipher = createDecipheriv(CIPHER, key, Buffer.from(vector, 'hex'));
   const bytes = Buffer.concat([cipher.update(text, 'hex'), cipher.final()]);

@@ -1,4 +1,4 @@
-/** Spreadsheets here read a file without it in another alphabet. */
+/** Must be the first character of a CSV file, or Excel misreads the accents. */
 export const BYTE_ORDER_MARK = '\uFEFF';
 
 export const csvLine = (values: unknown[]): string => values.map(field).join(',');
@@ -12,5 +12,8 @@ function field(value: unknown): string {
 
 const NEEDS_QUOTES = /[",\r\n]|^\s|\s$/;
 
-/** A customer may call himself "=HYPERLINK(...)": a spreadsheet would run it. Phone numbers begin with a plus too. */
+/**
+ * True if a spreadsheet would run the text as a formula, such as a customer's name "=HYPERLINK(...)". Phone numbers may
+ * begin with a plus, and are none.
+ */
 const isFormula = (text: string): boolean => /^[=+\-@\t\r]/.test(text) && !/^[+-]?[\d\s().,-]+$/.test(text);

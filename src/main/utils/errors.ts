@@ -1,13 +1,13 @@
 import { STATUS_CODES } from 'node:http';
 
 interface RefusalOptions extends ErrorOptions {
-  /** What callers that treat one refusal apart go by. */
+  /** Tells callers which refusal it is, if they treat one of them differently. */
   code?: string;
 }
 
 /**
- * What the restaurant's rules or its surroundings don't allow, with the Portuguese text for whoever asked. It is an
- * answer, not a fault of ours: it is logged as information and reported to nobody.
+ * An error that isn't a fault of the program: the restaurant's rules or the circumstances don't allow what was asked.
+ * The message is Portuguese and is shown to whoever asked. It is logged as information, and not reported.
  */
 export class Refusal extends Error {
   override readonly name = 'Refusal';
@@ -23,7 +23,8 @@ export const isRefusal = (error: unknown, code?: string): error is Refusal =>
   error instanceof Refusal && (code === undefined || error.code === code);
 
 /**
- * Rows may name each other, and the database breaks no such link: where the action would, it is refused with this text.
+ * Runs an action that deletes a row, for example. If other rows still refer to that row, the database refuses, and
+ * staff read this text.
  */
 export function refuseBrokenLink<Result>(text: string, action: () => Result): Result {
   try {
@@ -34,20 +35,20 @@ export function refuseBrokenLink<Result>(text: string, action: () => Result): Re
   }
 }
 
-/** What was thrown, in its own words: for logs. People read `textFor`. */
+/** Returns the error's own message, often English, for logs. Staff read `textFor(error)`. */
 export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-/** What an HTTP status means: "Forbidden". */
+/** Returns the name of an HTTP status, such as "Forbidden". */
 export const statusText = (status: number): string => STATUS_CODES[status] ?? String(status);
 
-/** What Node and SQLite name a failure by: "ENOSPC", "SQLITE_BUSY". */
+/** Returns the code that Node or SQLite gives an error, such as "ENOSPC" or "SQLITE_BUSY", or an empty text. */
 export const codeOf = (error: unknown): string => String((error as { code?: unknown } | undefined)?.code ?? '');
 
-/** The database's file can be read, and makes no sense. */
+/** True if the database file itself is damaged. */
 export const isDamage = (error: unknown): boolean =>
   /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS|DATA))/.test(codeOf(error));
 
-/** The disk or its rights are to blame, not what was to be written. */
+/** True if the disk or its permissions caused the error, not the data that were to be written. */
 export const isStorageFailure = (error: unknown): boolean =>
   /^(SQLITE_(FULL|CANTOPEN|READONLY|IOERR|PERM|BUSY|LOCKED)|(ENOSPC|EDQUOT|EACCES|EPERM|EBUSY|EROFS|EIO|ENOTDIR)$)/.test(
     codeOf(error),
@@ -61,7 +62,7 @@ const NO_ANSWER = 'O servidor não respondeu a tempo. Tente de novo em instantes
 const OUTDATED = 'Isto não combina com o que já está gravado. Atualize a tela e tente de novo.';
 const UNEXPECTED = 'Algo deu errado no ZarnFood. Tente de novo; se continuar, chame o suporte.';
 
-/** What SQLite, Node and the network call their failures, and what a cashier can do about them. */
+/** Texts for staff, by the error codes of SQLite, Node and the network. */
 const SYSTEM_FAILURES: [code: RegExp, text: string][] = [
   [/^(SQLITE_FULL|ENOSPC|EDQUOT)$/, NO_SPACE],
   [/^SQLITE_CONSTRAINT_(FOREIGNKEY|UNIQUE)$/, OUTDATED],
@@ -74,7 +75,10 @@ const SYSTEM_FAILURES: [code: RegExp, text: string][] = [
   [/^(Z_DATA_ERROR|Z_BUF_ERROR)$/, 'O arquivo está danificado e não pode ser lido.'],
 ];
 
-/** What a person may read of a failure: a refusal's own text, and never what the system says in English. */
+/**
+ * Returns the Portuguese text that staff read about an error: a refusal's own message, a text from the list above, or a
+ * general one.
+ */
 export function textFor(error: unknown): string {
   for (let cause = error; cause instanceof Error; cause = cause.cause) {
     if (cause instanceof Refusal) return cause.message;

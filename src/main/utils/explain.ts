@@ -1,6 +1,8 @@
 import { isRefusal, messageOf, Refusal } from './errors';
 
-/** Puts in front of a failure what it was that failed. What it is treated by stays. */
+/**
+ * Puts `what` in front of the message if the work fails: "Pizza: Forbidden". A refusal stays a refusal, with its code.
+ */
 export async function explained<Result>(what: string, work: () => Promise<Result>): Promise<Result> {
   try {
     return await work();

@@ -6,8 +6,8 @@ const ATTEMPTS = 50;
 const PAUSE_MS = 100;
 
 /**
- * Renames or removes a file, also one that is held for a moment: on Windows a virus scanner opens whatever was just
- * written. What is still held after some seconds fails.
+ * Runs an action on a file, such as renaming or deleting it, and repeats it for up to 5 seconds while the file is in
+ * use. On Windows, virus scanners open each file that was just written.
  */
 export async function whenFree<Result>(action: () => Result | Promise<Result>): Promise<Result> {
   for (let attempt = 1; ; attempt++) {

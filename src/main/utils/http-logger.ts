@@ -4,17 +4,15 @@ import { loggerService } from '../services/logger.service';
 
 export interface LoggedRequest extends Omit<RequestInit, 'headers'> {
   headers?: Record<string, string>;
-  /** For what is asked over and over: only an answer out of the ordinary is logged. */
+  /** For requests that are repeated all the time: then only unusual responses are logged. */
   silent?: boolean;
 }
 
 const ORDINARY = [200, 202, 204];
 
-/** Calls to the marketplaces, each with its answer in the day log. */
+/** Sends requests to the marketplaces, and logs each one with its response. */
 export const HttpLogger = {
-  /**
-   * As the HTTP client's own `fetch`: no time limit and no retry is added, and the answer's body is still to be read.
-   */
+  /** Like the global `fetch`, without a timeout or retries of its own. The response's body can still be read. */
   async fetch(
     module: string,
     url: string,

@@ -2,9 +2,9 @@ import { appendToLog, ifoodLogFile } from '../services/logging/log-files';
 import { REDACTED, redactBody, redactText } from './redact';
 
 export interface IFoodInteraction {
-  /** What was done: `ORDER_CONFIRM`, `POLLING_EVENTS`... */
+  /** What the request was for: `ORDER_CONFIRM`, `POLLING_EVENTS` and others. */
   type: string;
-  /** The HTTP method, or "INTERNAL" for a step that sends nothing. */
+  /** The HTTP method, or "INTERNAL" for a step that sends no request. */
   method: string;
   url: string;
   status?: number;
@@ -15,7 +15,7 @@ export interface IFoodInteraction {
 
 const RULE = '='.repeat(80);
 
-/** What iFood was told and what it answered, in full, for people to follow. */
+/** Logs requests to iFood and the responses in full, in a layout that support staff can read. */
 export const IFoodLogger = {
   logInteraction({ type, method, url, status, duration, body, response }: IFoodInteraction): void {
     try {
@@ -48,6 +48,6 @@ function inFull(value: unknown): string | undefined {
   const safe = redactBody(value, { longestText: Infinity });
   if (typeof safe === 'string') return safe;
   const json = JSON.stringify(safe, null, 2);
-  // A text that was sent keeps its form, unless a secret had to go.
+  // A text is logged exactly as it was sent, unless a secret had to be removed from it.
   return typeof value === 'string' && !json.includes(REDACTED) ? value : json;
 }

@@ -1,4 +1,4 @@
-/** Works through a list, so many at a time. */
+/** Calls `work` for each item of a list, for at most `atOnce` items at the same time. */
 export async function inParallel<Item>(
   items: Iterable<Item>,
   atOnce: number,

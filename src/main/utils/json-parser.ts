@@ -4,8 +4,8 @@ const CODE_BLOCK = /```(?:json)?\s*([\s\S]*?)```/;
 const CLOSING: Record<string, string> = { '{': '}', '[': ']' };
 
 /**
- * The JSON value of an AI's reply, which may stand in a code block, between sentences, or end after a complete value
- * with its brackets still open.
+ * Returns the JSON value in an AI's reply. It may be in a code block or between sentences, and closing brackets may be
+ * missing at the end.
  */
 export function extractJson(raw: string | null | undefined): unknown {
   if (!raw) throw new Refusal('Resposta da IA vazia.');

@@ -5,15 +5,15 @@ import machineId from 'node-machine-id';
 
 const REGISTRY_KEY = 'HKLM\\SOFTWARE\\Microsoft\\Cryptography';
 
-/** The same id for as long as the system isn't installed anew. */
+/** Returns an id of this computer that stays the same until the system is installed again. */
 export function readMachineId(): string {
   if (process.platform !== 'win32') return machineId.machineIdSync();
-  // The package's own query would flash a console window.
+  // The package would run the same query, but a console window would flash up.
   const query = ['query', REGISTRY_KEY, '/v', 'MachineGuid'];
   return idFromRegistry(execFileSync('reg.exe', query, { encoding: 'utf8', windowsHide: true }));
 }
 
-/** What the package makes of the same answer: stored passwords depend on it. */
+/** Computes the id exactly as the package does, because stored passwords were encrypted with it. */
 export function idFromRegistry(answer: string): string {
   const guid = /REG_SZ\s+(\S+)/.exec(answer)?.[1];
   if (!guid) throw new Error('O Windows não informou o identificador do computador');

@@ -12,8 +12,8 @@ export type ImageFolder = (typeof IMAGE_FOLDERS)[number];
 const PREFIX = 'media://';
 
 /**
- * The file that a stored reference means, whatever form the reference has: media URI, relative path or an older
- * version's absolute path. Empty text where that isn't a media file of the user-data folder.
+ * Returns the path of the file that a stored reference means: a media URI, a relative path, or an absolute path of an
+ * older version. Returns an empty text if that isn't a media file in the data folder.
  */
 export function resolvePhysicalPath(stored: string | null | undefined): string {
   if (!stored) return '';
@@ -24,7 +24,7 @@ export function resolvePhysicalPath(stored: string | null | undefined): string {
   return isMediaFile(file) ? file : '';
 }
 
-/** The form in which the database refers to a picture: "media://images/products/<digest>.jpg". */
+/** Returns the reference under which the database stores a picture, such as "media://images/products/<hash>.jpg". */
 export function toRelativeMediaUri(path: string | null | undefined): string {
   if (!path) return '';
   const rest = withoutPrefix(path);
@@ -32,17 +32,20 @@ export function toRelativeMediaUri(path: string | null | undefined): string {
   return isRelativeAlready ? path : PREFIX + toRelativePath(rest).replaceAll('\\', '/');
 }
 
-/** A path inside the user-data folder, relative to it. Any other path stays, and never resolves to a file. */
+/** Returns a path in the data folder relative to it. Other paths are returned unchanged. */
 export function toRelativePath(path: string): string {
   const file = platformPath(path);
   return isMediaFile(file) ? relative(userDataFolder, file) : path;
 }
 
-/** Keeps a picture under the digest of its bytes, so that the same picture is stored once. Answers its media URI. */
+/**
+ * Stores a picture and returns its media URI. The file is named after a hash of the content, so that equal pictures are
+ * stored once.
+ */
 export function saveImageWithHash(bytes: Uint8Array, folder: ImageFolder, extension = '.jpg'): string {
   const digest = createHash('md5').update(bytes).digest('hex');
   const file = join(userDataFolder, 'images', folder, digest + fileExtension(extension));
-  // The size tells a picture whose writing was cut short from a whole one.
+  // Another size means that writing the file was interrupted earlier: it is written again.
   if (statSync(file, { throwIfNoEntry: false })?.size !== bytes.length) writePicture(file, bytes);
   return toRelativeMediaUri(file);
 }
@@ -59,7 +62,10 @@ function fileExtension(given: string): string {
 
 const withoutPrefix = (stored: string): string => (stored.startsWith(PREFIX) ? stored.slice(PREFIX.length) : stored);
 
-/** Web addresses and data URIs stand in the same columns as files. One letter and a colon are a drive. */
+/**
+ * True for web addresses and data URIs, which are stored in the same columns as files. `C:` is a drive, so one letter
+ * isn't enough.
+ */
 const isAddress = (reference: string): boolean => /^[a-z][a-z\d+.-]+:/i.test(reference);
 
 const isAbsolutePath = (path: string): boolean => isAbsolute(path) || /^[a-z]:/i.test(path);
@@ -67,7 +73,10 @@ const isAbsolutePath = (path: string): boolean => isAbsolute(path) || /^[a-z]:/i
 const platformPath = (path: string): string =>
   normalize(path.replace(/%appdata%/gi, () => systemAppDataFolder()).replace(/[\\/]/g, sep));
 
-/** The files that lie in the user-data folder itself are the hub's own (database, secrets), never pictures. */
+/**
+ * True for files in a subfolder of the data folder. Those directly in it are never pictures, but the database and the
+ * secrets.
+ */
 function isMediaFile(file: string): boolean {
   if (!isAbsolutePath(file)) return false;
   const inside = relative(userDataFolder, file);

@@ -5,18 +5,21 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 
-/** Starts a program without a command shell and answers what it printed. */
+/** Starts a program without a command shell, and resolves with its output. */
 export type RunProgram = (program: string, args: string[]) => Promise<string>;
 
-/** A PowerShell that hangs must not hold the printer's queue, nor print an hour later. */
+/**
+ * If PowerShell hangs, it is ended after a minute: the next prints are waiting, and a ticket mustn't come out an hour
+ * later.
+ */
 const LIMIT_MS = 60_000;
 
 export const runProgram: RunProgram = async (program, args) =>
   (await promisify(execFile)(program, args, { timeout: LIMIT_MS, windowsHide: true })).stdout;
 
 /**
- * Runs a script whose text is always the same. What it works on comes as arguments: a printer called "'; Remove-Item *"
- * is a name like any other.
+ * Runs a PowerShell script. Names go into `parameters`, never into the script's text: a printer called "'; Remove-Item
+ * *" would run as a command there.
  */
 export async function runScript(run: RunProgram, script: string, parameters: Record<string, string>): Promise<string> {
   const file = temporaryFile('.ps1');
@@ -29,7 +32,10 @@ export async function runScript(run: RunProgram, script: string, parameters: Rec
 export const temporaryFile = (ending: string): string =>
   join(tmpdir(), `zarnprint_${Date.now()}_${randomBytes(6).toString('hex')}${ending}`);
 
-/** The file is there while the work lasts. It may hold a customer's address: nobody else reads it. */
+/**
+ * Writes a temporary file, runs the work, and deletes the file. Only the user who runs ZarnFood can read it, because it
+ * may hold a customer's address.
+ */
 export async function withFile<Result>(
   file: string,
   content: string | Uint8Array,

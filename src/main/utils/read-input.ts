@@ -1,15 +1,15 @@
 import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
-// What a schema has no text of its own for is read by people too.
+// Staff read these messages, too: those of the library are in Portuguese from here on.
 z.config(z.locales.ptBR());
 
-/** What a caller sent, once it is known to be what it should be. Columns that no table has are dropped. */
+/** Returns a request's data if they fit the schema, without unknown fields. Otherwise refuses them. */
 export function readInput<Schema extends z.ZodType>(schema: Schema, input: unknown): z.output<Schema> {
   const read = schema.safeParse(input);
   if (read.success) return read.data;
   throw new Refusal(read.error.issues[0]?.message ?? 'Dados inválidos');
 }
 
-/** An update that names no column would not be valid SQL. */
+/** True if the change sets at least one column. Without any, an SQL update would be invalid. */
 export const namesColumns = (change: object): boolean => Object.values(change).some((value) => value !== undefined);

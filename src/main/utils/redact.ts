@@ -2,11 +2,14 @@ import { parseJson } from '@shared/utils/json';
 
 const SECRET_NAME =
   /password|senha|secret|token|authorization|apikey|api_key|bearer|verifier|(pickup|delivery|handover)_?code/i;
-/** These also hide in harmless names, as "pin" does in "shipping": they count as words, as in "newPass". */
+/**
+ * Short words that are also part of harmless ones, such as "pin" in "shipping". They count only as a word of their own,
+ * as in "newPass".
+ */
 const SECRET_WORD = /(?<![A-Za-z])(pin|pass|chave|cookie)(?![a-z])|(Pin|Pass|Chave|Cookie)(?![a-z])/;
-/** Known by its form: a session is also handed on as a bare argument, without a name. */
+/** Session tokens are recognised by their form, because some are passed as a bare argument, without a name. */
 const SESSION_TOKEN = /\beyJ[\w-]+\.[\w-]+\.[\w-]+/g;
-/** A parameter of an address or of a form body: its name and equals sign, then its value. */
+/** A parameter of a URL or of a form: its name with the equals sign, then its value. */
 const PARAMETER = /(^|[?&\s])([\w.%[\]-]+=)[^&\s"']*/g;
 export const REDACTED = '[REDACTED]';
 const LONGEST_TEXT = 5000;
@@ -14,26 +17,26 @@ const LONGEST_TEXT = 5000;
 const isSecret = (name: string): boolean => SECRET_NAME.test(name) || SECRET_WORD.test(name);
 
 /**
- * A copy that may stand in a log or leave the house: no secrets, no endless texts, always writable as JSON. It never
- * fails, and the caller's value stays as it is.
+ * Returns a copy of the value that may be logged or sent to the maker: without secrets, with long texts cut, and always
+ * valid as JSON. Never throws, and doesn't change the value itself.
  */
 export function redact(value: unknown, { longestText = LONGEST_TEXT } = {}): unknown {
   try {
     return copy(value, longestText, []);
   } catch {
-    return '[ilegível]'; // a getter that throws, or a nesting too deep to follow
+    return '[ilegível]'; // a getter has thrown, or the value is nested too deeply
   }
 }
 
 /**
- * As `redact`, for what was sent or received: a text that holds a JSON record is read first, or its secrets would
- * stand.
+ * Like `redact`, for the body of a request or a response. A JSON text is parsed first, or the secrets in it wouldn't be
+ * found.
  */
 export function redactBody(body: unknown, options?: { longestText?: number }): unknown {
   return redact(typeof body === 'string' ? (parseRecord(body) ?? body) : body, options);
 }
 
-/** Hides session tokens, and the secrets among an address's parameters, wherever in the text they stand. */
+/** Hides session tokens and the secret parameters of URLs anywhere in the text. */
 export function redactText(text: string): string {
   const withoutSessions = text.includes('eyJ') ? text.replace(SESSION_TOKEN, REDACTED) : text;
   if (!withoutSessions.includes('=')) return withoutSessions;
@@ -65,9 +68,9 @@ function copy(value: unknown, longestText: number, parents: object[]): unknown {
   );
 }
 
-/** An error's members don't show up in JSON by themselves. */
+/** The fields of an error aren't enumerable: JSON would show an empty object. */
 function describeError({ name, message, stack, cause }: Error) {
-  // "fetch failed" says nothing without its cause.
+  // Messages such as "fetch failed" say nothing without their cause.
   return { name, message, stack: cause instanceof Error ? `${stack}\nCausa: ${cause.stack}` : stack };
 }
 

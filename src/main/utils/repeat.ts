@@ -1,7 +1,8 @@
 import { loggerService } from '../services/logger.service';
 
 /**
- * Runs a pass every so often, never two at once; a failed pass is logged and the next one comes. Returns what stops it.
+ * Runs `pass` at an interval, but never twice at the same time. If it fails, that is logged, and the next one runs as
+ * usual. Returns a function that stops the timer.
  */
 export function repeat(what: string, everyMs: number, pass: () => unknown): () => void {
   let running = false;

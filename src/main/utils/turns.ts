@@ -1,4 +1,7 @@
-/** Tasks of the same name run one after another, in the order in which they were asked for; the others don't wait. */
+/**
+ * Queues asynchronous tasks: those with the same name run one after another, in the order of the calls. Tasks with
+ * different names don't wait for each other.
+ */
 export class Turns {
   private readonly last = new Map<string, Promise<unknown>>();
 
@@ -14,6 +17,6 @@ export class Turns {
 }
 
 async function runAfter<Result>(before: Promise<unknown> | undefined, task: () => Promise<Result>): Promise<Result> {
-  await before?.catch(() => undefined); // its own caller hears of it
+  await before?.catch(() => undefined); // if the task before has failed, its own caller handles that
   return task();
 }
