@@ -26,7 +26,7 @@ import { type CentralServer, centralServer } from './cloud/central-server';
 import { loggerService } from './logger.service';
 import { store } from './store.service';
 
-/** Whoever has this computer's password doesn't wait longer for the cloud. */
+/** How long a sign-in waits for the cloud if the password is right on this computer. */
 const CLOUD_WAIT_MS = 4000;
 
 interface LoginOptions {
@@ -42,7 +42,10 @@ interface Surroundings {
   cloudWaitMs?: number;
 }
 
-/** Who works here, and with which password. The local accounts decide; the cloud's keep them in line. */
+/**
+ * Signs staff in with e-mail and password, and changes their accounts. The accounts are stored on this computer, so
+ * that it works offline, and are kept in line with the cloud's.
+ */
 export class AuthService {
   readonly validateToken = validateToken;
 
@@ -58,7 +61,10 @@ export class AuthService {
     this.cloudWaitMs = cloudWaitMs;
   }
 
-  /** `remember` keeps the credentials for this computer's window, which then signs in by itself. */
+  /**
+   * Signs a user in. With `remember`, the credentials are saved, and the window on this computer signs in with them by
+   * itself.
+   */
   async login(email: string, password: string, { remember = true, menu }: LoginOptions = {}): Promise<SignedIn> {
     loggerService.info('Auth', `Login attempt for: ${email}`);
     const identify = () => this.identify(email, password, menu);
@@ -68,7 +74,11 @@ export class AuthService {
     return { ...(await openSession(user)), ...(cloud && { cloud }) };
   }
 
-  /** The cloud has the first word on a password, but not all evening. */
+  /**
+   * Checks e-mail and password. If the password is right on this computer, the cloud can still refuse it, but only
+   * within `cloudWaitMs`. If it is wrong here, it may have been changed in the cloud, so the cloud's answer is awaited.
+   * If the cloud hasn't heard yet of a change that was made here, this computer decides.
+   */
   private async identify(
     email: string,
     password: string,
@@ -82,12 +92,14 @@ export class AuthService {
       const link = this.cloud.catchUp(known, password, missed, menu);
       return { user: known, cloud: await (menu ? link : this.soon(link)) }; // who has chosen waits for what comes of it
     }
-    // The cloud may still take the password that was replaced here. Any other that it takes was set there since.
+    // The cloud doesn't know the new password yet, and would still accept the old one: it is refused here. If the cloud
+    // accepts any other password, that was set in the cloud since.
     if (missed?.formerEmail || (missed && password === missed.formerPassword))
       throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
-    // A password that is new to this computer may be the cloud's.
+    // If the password is wrong on this computer, it may be a new one that was set in the cloud: then the cloud's answer
+    // is awaited.
     const cloud = await (isAdmitted ? this.soon(answer) : answer).catch((error: unknown) => {
       throw missed && isRefusal(error) ? wrongCredentials('Senha incorreta') : error;
     });
@@ -97,7 +109,10 @@ export class AuthService {
     throw wrongCredentials('Senha incorreta. Sem resposta da nuvem, vale a última senha usada neste computador.');
   }
 
-  /** What comes of it in time. Otherwise it goes on by itself. */
+  /**
+   * Resolves with the work's result, or with undefined if it takes longer than `cloudWaitMs`. The work then goes on in
+   * the background.
+   */
   private async soon<Result>(work: Promise<Result>): Promise<Result | undefined> {
     let timer: NodeJS.Timeout | undefined;
     const late = new Promise<undefined>((resolve) => {
@@ -113,7 +128,7 @@ export class AuthService {
     }
   }
 
-  /** Signs in as whoever did so last on this computer. */
+  /** Signs in with the credentials that were saved on this computer. */
   async silentLogin(): Promise<Outcome<SignedIn>> {
     loggerService.info('Auth', 'Iniciando tentativa de login silencioso...');
     const saved = savedSignIn.read();
@@ -136,12 +151,15 @@ export class AuthService {
     }
   }
 
-  /** Whether nobody can sign in yet. */
+  /** True if there is no account yet, so nobody can sign in. */
   isFirstRun(): boolean {
     return !hasUsers();
   }
 
-  /** The first run's account: the administrator, in the cloud too, and the team member who holds the PIN. */
+  /**
+   * Creates the first account: the administrator with e-mail and password, here and in the cloud, and the same person
+   * as a team member with a PIN.
+   */
   async registerAdmin({ name, email, password, pin, isRegister }: AdminRegistration): Promise<CloudLink> {
     if (!email || !password) throw new Refusal('Preencha e-mail e senha');
     if (!/^\d+$/.test(pin)) throw new Refusal('O PIN deve conter apenas números');
@@ -150,7 +168,8 @@ export class AuthService {
 
     loggerService.info('Auth', `Registrando ou verificando administrador via Main Process: ${address}`);
     const answer = await this.central.signIn({ email: address, password, isRegister: Boolean(isRegister) });
-    // Without a word of the server's own it couldn't be reached: a page is of whoever stands between.
+    // Only JSON comes from the server itself. An HTML page comes from a hotspot or a proxy: then the registration goes
+    // on offline.
     if (answer.kind === 'refused' || (answer.kind === 'unanswered' && answer.answer !== undefined)) {
       const error = answer.error ?? `Erro do servidor (${answer.status})`;
       loggerService.warn('Auth', `Registro recusado pelo servidor: ${error}`);
@@ -185,7 +204,9 @@ export class AuthService {
     });
   }
 
-  /** A change that the cloud can't be told now is told at the next sign-in. */
+  /**
+   * Changes a user's name, e-mail or password. If the cloud can't be reached, it gets the change at the next sign-in.
+   */
   async updateProfile({ userId, name, email, oldPassword, newPassword }: ProfileChange): Promise<Session> {
     const address = email?.toLowerCase() || undefined;
     const user = findUserById(userId);
@@ -223,10 +244,14 @@ export class AuthService {
     });
   }
 
-  /** Answers whether the cloud took the change; fails where it refuses it. */
+  /**
+   * Returns true if the cloud has taken the change, and false if it couldn't be reached. Throws if it refuses the
+   * change.
+   */
   private async updateCloudProfile(userId: number, change: Omit<ProfileChange, 'userId'>): Promise<boolean> {
     const token = cloudAccountService.getAiToken();
-    // The cloud doesn't know the password of an account that is still behind: the next sign-in sends everything.
+    // The cloud hasn't received this account's last change yet, so it doesn't know the present password. The next
+    // sign-in sends all changes.
     if (!token || unsentChanges.of(userId)) return false;
 
     loggerService.info('Auth', `Atualizando perfil na nuvem para userId ${userId}...`);
@@ -248,7 +273,10 @@ async function openSession({ id, name, email, role }: User): Promise<Session> {
   return { token: await signToken({ id, email, role }), user: { id, name, email, role } };
 }
 
-/** A restaurant without a record of its account has none, or lost it: its owner's next sign-in registers it. */
+/**
+ * Returns what the cloud doesn't know yet of a user's account. If no cloud account is stored here, the next sign-in of
+ * the owner registers it.
+ */
 function missedByCloud({ id }: User): UnsentChange | undefined {
   return unsentChanges.of(id) ?? (cloudAccountService.getAiToken() ? undefined : { isRegistration: true });
 }
@@ -273,7 +301,7 @@ function saveAdministrator(email: string, givenName: string | undefined, passwor
     .get();
 }
 
-/** The owner passes the cash register's PIN checks as a team member. */
+/** Creates or updates the owner as a team member, because the cash register asks for a team member's PIN. */
 function saveAdministratorPin(name: string, pin: string): void {
   const member = db.select({ id: waiters.id }).from(waiters).where(eq(waiters.role, 'admin')).limit(1).get();
   if (member) db.update(waiters).set({ name, pin, active: true }).where(eq(waiters.id, member.id)).run();

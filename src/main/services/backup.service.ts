@@ -28,18 +28,21 @@ import { loggerService } from './logger.service';
 import { notificationsService } from './notification.service';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
-/** These stay whatever their age: on a computer whose clock is wrong, every backup is years old. */
+/**
+ * The newest backups are never deleted, however old they are: while the computer's clock is wrong, all of them may look
+ * years old.
+ */
 const ALWAYS_KEPT = 10;
 const RETRY_MS = 60 * 60 * 1000;
 
-/** Takes, lists, restores and clears away compressed copies of the database. */
+/** Makes, lists, restores and deletes backups: compressed copies of the database. */
 export class BackupService {
   private cronJob: Cron | undefined;
   private retry: NodeJS.Timeout | undefined;
   private readonly runs = new Turns();
   private readonly restart: () => void;
 
-  /** A restore ends in a restart: the database that the hub had open is no longer there. */
+  /** `restart` is called after each restore, because the open database is no longer there. */
   constructor(restart: () => void) {
     this.restart = restart;
   }
@@ -48,7 +51,7 @@ export class BackupService {
     return Promise.resolve(readSetting('backup_folder') || DEFAULT_FOLDER);
   }
 
-  /** Resolves with the new backup's path. */
+  /** Resolves with the path of the new backup. */
   createBackup(): Promise<string> {
     return this.runs.take(async () => {
       try {
@@ -77,7 +80,7 @@ export class BackupService {
     if (await this.hasMissedBackup(this.cronJob)) this.runScheduledBackup();
   }
 
-  /** Deletes the backups that this installation has made, and that are too old. */
+  /** Deletes old backups, but only those that this computer has made. */
   async cleanOldBackups(): Promise<void> {
     const daysToKeep = readSetting('backup_keep_days');
     if (!(daysToKeep >= 0)) throw new Refusal('Número de dias de backups inválido');
@@ -94,12 +97,12 @@ export class BackupService {
     }
   }
 
-  /** The newest first. */
+  /** Returns the newest backup first. */
   async listBackups(): Promise<BackupFile[]> {
     return listBackupFiles(await this.getBackupFolder());
   }
 
-  /** Puts a backup in the place of the database. Until it has proved to be whole, nothing is touched. */
+  /** Replaces the database by a backup. The present database is only touched when the backup has proved to be whole. */
   restoreBackup(path: string): Promise<true> {
     return this.runs.take<true>(async () => {
       if (!sqlite.open) throw new Refusal('O sistema já está reiniciando');
@@ -128,7 +131,7 @@ export class BackupService {
     });
   }
 
-  /** Deletes a file of the list. Answers false where there is none of that name. */
+  /** Deletes a backup from the list. Returns false if the list has none with this name. */
   async deleteBackup(filename: string): Promise<boolean> {
     const backup = (await this.listBackups()).find((listed) => listed.filename === filename);
     if (!backup) return false;
@@ -143,15 +146,19 @@ export class BackupService {
       loggerService.error('Backup', 'Decompression failed', error);
       throw error;
     }
-    // The folder belongs to this computer: the list, with the present data in it, must still be there afterwards.
+    // The backup's own setting may name another computer's folder. The list would then lack the backup of the present
+    // data, which is made next.
     takeOverSetting(incomingFile(sqlite.name), 'backup_folder', readRawSetting('backup_folder'));
   }
 
-  /** Whoever chose the wrong backup finds this evening's orders in the list. */
+  /**
+   * Makes a backup of the present data and closes the database. If staff have restored the wrong backup, today's orders
+   * are in this one.
+   */
   private async keepPresentData(): Promise<void> {
     try {
       addBackupMark(sqlite);
-      // A sale from here on would be in neither file.
+      // From here on nothing can be written: a sale would be in neither of the two databases.
       sqlite.pragma('query_only = ON');
       await this.writeBackup();
       closeIntoOneFile(sqlite);
@@ -174,7 +181,7 @@ export class BackupService {
     }
   }
 
-  /** Nobody watches at night: one that fails is told, and tried again until it succeeds. */
+  /** Makes the nightly backup. If it fails, staff get a notice, and it is tried again every hour. */
   private runScheduledBackup(): void {
     clearTimeout(this.retry);
     loggerService.info('Backup', 'Running scheduled backup');
@@ -185,7 +192,10 @@ export class BackupService {
     });
   }
 
-  /** A computer that is switched off every night at the hour of the backup would never have one. */
+  /**
+   * True if the last scheduled backup wasn't made, for example because the computer is switched off at that time every
+   * night.
+   */
   private async hasMissedBackup(job: Cron): Promise<boolean> {
     const lastHour = job.previousRuns(1)[0];
     if (!lastHour) return false;

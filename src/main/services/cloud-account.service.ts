@@ -8,7 +8,9 @@ import { savedSignIn } from './auth/saved-sign-in';
 import { type CentralServer, centralServer, type SignInReply } from './cloud/central-server';
 import { loggerService } from './logger.service';
 
-/** What the restaurant knows of its account at the central server, and what it asks there for itself. */
+/**
+ * The restaurant's account at the central server: what is stored of it on this computer, and requests for the account.
+ */
 export class CloudAccountService {
   private readonly central: CentralServer;
 
@@ -16,7 +18,9 @@ export class CloudAccountService {
     this.central = central;
   }
 
-  /** A damaged record counts as none: everything then behaves as without a cloud account. */
+  /**
+   * Returns undefined if there is no record, or if it is damaged: the program then works as without a cloud account.
+   */
   getStoreData(): CloudAccount | undefined {
     return readSetting('license_data');
   }
@@ -25,12 +29,12 @@ export class CloudAccountService {
     writeSetting('license_data', record);
   }
 
-  /** Admits the calls that act for the account. */
+  /** Returns the token for requests to the central server on behalf of the account. */
   getAiToken(): string | undefined {
     return this.getStoreData()?.token || undefined;
   }
 
-  /** Where customers find the web menu; without an address while there is no account. */
+  /** Returns the web address of the restaurant's web menu. It is null as long as there is no account. */
   getMenuAddress(): { slug: string | null; userId: string | null; address: string | null } {
     const { slug, userId } = this.getStoreData() ?? {};
     const key = slug || userId;
@@ -46,7 +50,9 @@ export class CloudAccountService {
     return userId === known?.userId || email?.toLowerCase() === known?.email?.toLowerCase();
   }
 
-  /** The account's menu with its pictures, as it was uploaded last. Only a sign-in brings it. */
+  /**
+   * Signs in again to get the account's menu with its pictures, as it was uploaded last: no other request returns them.
+   */
   async fetchMenu(): Promise<SignInReply> {
     const saved = this.getAiToken() ? savedSignIn.read() : undefined;
     const answer = saved?.password ? await this.central.signIn({ ...saved, isRegister: false }) : undefined;
@@ -85,7 +91,7 @@ export class CloudAccountService {
     loggerService.info('CloudAccount', `Atualizando slug para restaurante: ${restaurantName}`);
     const answer = await this.central.updateSlug(token, restaurantName);
     if (answer.kind === 'accepted') {
-      // Read again: a sign-in may have renewed the token meanwhile.
+      // The record is read again, because a sign-in may have stored a new token in the meantime.
       const record = this.getStoreData() ?? {};
       const slug = answer.reply.slug || record.slug || '';
       this.saveStoreData({ ...record, slug });
@@ -98,7 +104,7 @@ export class CloudAccountService {
   }
 }
 
-/** The code of a refusal: nobody's saved sign-in will do. */
+/** The code of the refusal when no saved sign-in works: the owner must sign in first. */
 export const SIGN_IN_FIRST = 'sign_in_first';
 const PICTURES_MISSING =
   'As fotos do cardápio ainda não estão neste computador. Entre de novo com a conta do restaurante para trazê-las da nuvem.';

@@ -5,7 +5,11 @@ import { writeFileSync } from 'atomically';
 
 import { userDataFolder } from '../config/paths';
 
-/** The window's own state, kept outside the database: one JSON file, written whole at every change. */
+/**
+ * Values that belong to this computer and not to the restaurant's data: the window's session, the position of the
+ * kitchen's window, and which backups were made here. They are in a JSON file outside the database, so that a restore
+ * doesn't replace them.
+ */
 export class KeyValueStore {
   private readonly file: string;
   private readonly values: Record<string, unknown>;
@@ -30,12 +34,12 @@ export class KeyValueStore {
   }
 
   private save(): void {
-    // It may hold a session token: for its owner's eyes only.
+    // Only the user who runs ZarnFood can read the file, because it may hold a session token.
     writeFileSync(this.file, JSON.stringify(this.values, null, 2), { mode: 0o600 });
   }
 }
 
-/** A file that is missing or damaged is an empty store: at worst somebody signs in again. */
+/** Reads the file. If it is missing or damaged, the store is empty: at worst, somebody has to sign in again. */
 function readValues(file: string): Record<string, unknown> {
   try {
     const values: unknown = JSON.parse(readFileSync(file, 'utf8'));

@@ -1,7 +1,8 @@
 import { isRefusal, messageOf, Refusal } from './errors';
 
 /**
- * Puts `what` in front of the message if the work fails: "Pizza: Forbidden". A refusal stays a refusal, with its code.
+ * Puts `what` in front of the message if the work fails: "Falha ao procurar Calabresa no iFood: Forbidden". A refusal
+ * stays a refusal, with its code.
  */
 export async function explained<Result>(what: string, work: () => Promise<Result>): Promise<Result> {
   try {

@@ -12,8 +12,9 @@ import { enqueueMenuFor } from '../sync/sync-queue';
 import { takeBackPictures } from '../web-menu/lost-pictures';
 
 /**
- * Keeps the restaurant's cloud account. A first record comes with the menu that the cloud has, or not at all: the next
- * upload would replace that menu with whatever stands here. `choice` is the owner's word on which of the two holds.
+ * Stores the restaurant's cloud account after a sign-in. The first time, its menu is restored, too. If there is already
+ * a menu on this computer, nothing is stored until the owner has chosen one of the two (`choice`), because the next
+ * upload would replace the cloud's menu.
  */
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
   const known = cloudAccountService.getStoreData();
@@ -56,11 +57,14 @@ function connectAccount(reply: SignInReply): void {
 
 const hasMenu = (): boolean => db.select({ id: categories.id }).from(categories).limit(1).get() !== undefined;
 
-/** What can't be read is a menu too: somebody may still mend it. */
+/** True if the account has a menu. One that can't be read counts, too: it may still be repaired. */
 const carriesMenu = ({ digitalMenuConfig, digitalMenuCategories: menu }: SignInReply): boolean =>
   Boolean(digitalMenuConfig && menu) && !(Array.isArray(menu) && menu.length === 0);
 
-/** The menu has its own tables: the record is read at every call to the cloud. */
+/**
+ * Returns the account's record without the menu, which has its own tables. The record is read for each request to the
+ * cloud, so it should be small.
+ */
 function accountOf(reply: SignInReply): CloudAccount {
   const account: CloudAccount = { ...reply };
   delete account.digitalMenuConfig;

@@ -16,7 +16,7 @@ import { unsentChanges } from './unsent-changes';
 export const PASSWORD_COST = 10;
 export const UNKNOWN_USER = 'Usuário não encontrado ou inativo';
 
-/** Also a saved sign-in is useless then. */
+/** The refusal of a wrong e-mail or password. Its code says that saved credentials are useless, too. */
 export const wrongCredentials = (text: string): Refusal => new Refusal(text, { code: 'wrong_credentials' });
 
 export type User = typeof users.$inferSelect;
@@ -29,8 +29,8 @@ export const findUserById = (id: number): User | undefined => db.select().from(u
 export const hasUsers = (): boolean => db.select({ id: users.id }).from(users).limit(1).get() !== undefined;
 
 /**
- * The cloud's part of a sign-in. The restaurant signs in without it whenever it can't be reached, or takes long: what
- * changed here while it was thinking stays.
+ * The cloud's part of a sign-in. If the cloud can't be reached or takes long, the sign-in succeeds without it. If the
+ * account is changed on this computer while the cloud is answering, that change stays.
  */
 export class CloudSignIn {
   private readonly central: CentralServer;
@@ -39,11 +39,13 @@ export class CloudSignIn {
     this.central = central;
   }
 
-  /** Brings this computer in line with the account in the cloud; fails only where the credentials are refused. */
+  /**
+   * Updates the account on this computer from the one in the cloud. Throws only if the cloud refuses the credentials.
+   */
   async signIn(email: string, password: string, choice?: MenuChoice): Promise<CloudLink> {
     const known = findUser(email.toLowerCase());
-    // This stands for the registration, whose answer carries the menu: for a restaurant without an account, or one
-    // whose pictures are to come back.
+    // With `isRegister` in the request, even as false, the response includes the menu. It is needed if no cloud account
+    // is stored here, or if pictures are missing after a restore.
     const needsMenu = !cloudAccountService.getAiToken() || readSetting('backup_lacks_pictures');
     const credentials = { email, password, ...(needsMenu && { isRegister: false }) };
     let answer = await this.central.signIn(credentials);
@@ -69,7 +71,10 @@ export class CloudSignIn {
     }
   }
 
-  /** Tells the cloud what it missed, now that the password is known. Whatever it says, this sign-in is good. */
+  /**
+   * Sends the cloud a change that it hasn't received yet. That needs the password, so it happens at a sign-in. The
+   * sign-in succeeds whatever the cloud answers.
+   */
   async catchUp(user: User, password: string, missed: UnsentChange, choice?: MenuChoice): Promise<CloudLink> {
     const { name, email } = user;
     const first = missed.isRegistration
@@ -78,12 +83,16 @@ export class CloudSignIn {
     if (first.kind === 'accepted') return this.link(user, password, first.reply, choice);
     if (first.kind === 'unanswered') return postpone(first.error);
 
-    // An earlier answer may have been lost on its way: the cloud refuses the same again, but knows the account by now.
+    // The cloud may have received the change earlier, and only its response was lost. Then it refuses the same change
+    // now, but an ordinary sign-in works.
     const second = await this.central.signIn({ email, password, ...(missed.isRegistration && { isRegister: false }) });
     return second.kind === 'accepted' ? this.link(user, password, second.reply, choice) : postpone(second.error);
   }
 
-  /** `user` and `password` are what the cloud knows now. */
+  /**
+   * Links the restaurant with the cloud account. `user` and `password` are what the cloud knows: if the account was
+   * changed on this computer in the meantime, that change is noted as unsent.
+   */
   link(user: User, password: string, reply: SignInReply, choice?: MenuChoice): CloudLink {
     return transaction(() => {
       const link = linkAccount(reply, choice);
@@ -97,7 +106,7 @@ export class CloudSignIn {
     });
   }
 
-  /** The account is changed from within, by whoever it was before. */
+  /** Signs in with the former e-mail and password, and changes the account from there. */
   private async sendChange(
     { formerEmail, formerPassword }: UnsentChange,
     { name, email, password }: { name: string; email: string; password: string },
@@ -110,9 +119,9 @@ export class CloudSignIn {
     return changed.kind === 'accepted' ? { ...before, reply: { ...before.reply, name, email } } : changed;
   }
 
-  /** Not everybody with an account at the central server works here. */
+  /** Stores what the cloud knows of the user. Refuses users whose account belongs to another restaurant. */
   private async adopt(reply: SignInReply, { email, password, known, choice }: Adoption): Promise<CloudLink> {
-    // The same password keeps its hash, and with it the sessions that it opened.
+    // If the password is the same, its hash is kept, because a new hash would end all sessions of this user.
     const isKnown = known && (await bcrypt.compare(password, known.passwordHash));
     const passwordHash = isKnown ? known.passwordHash : await bcrypt.hash(password, PASSWORD_COST);
     try {
@@ -141,7 +150,7 @@ export class CloudSignIn {
 interface Adoption {
   email: string;
   password: string;
-  /** Who had this e-mail here when the cloud was asked. */
+  /** The user who had this e-mail on this computer when the cloud was asked. */
   known: User | undefined;
   choice: MenuChoice | undefined;
 }
@@ -151,7 +160,10 @@ function postpone(error: string | undefined): CloudLink {
   return 'offline';
 }
 
-/** The first to sign in on a new computer, or the restaurant's own account under a new e-mail. */
+/**
+ * True if the account belongs to this restaurant: it is the first one on a new computer, or the restaurant's own with a
+ * new e-mail.
+ */
 function isOurAccount({ userId }: SignInReply, email: string): boolean {
   if (!hasUsers()) return true;
   return (

@@ -9,37 +9,54 @@ import { loggerService } from '../logger.service';
 const callerAddress = new AsyncLocalStorage<string>();
 
 /**
- * Names who asks, for all that `answer` sets off. The network's server does it; whoever isn't named is a window here.
+ * Runs `answer` for a request from the network. Checks of passwords and PINs in it then count for that address. Without
+ * an address, they count for the window on this computer.
  */
 export const askedFrom = <Answer>(address: string, answer: () => Answer): Answer => callerAddress.run(address, answer);
 
 const WINDOW = 'janela';
-/** Everybody mistypes; a wait comes with the next one, and doubles. */
+/** After this many mistakes, the next check must wait. Each further mistake doubles the wait. */
 const FREE_MISTAKES = 5;
-/** Whoever stands at the counter has a queue before them; a script on the network has all night. */
+/**
+ * At the counter, customers are waiting, so the wait stays short. On the network, it may be a script that guesses all
+ * night.
+ */
 const LONGEST_WAIT_MS = { window: 4000, network: 5 * 60_000 };
-/** One mistake after the other: a terminal that many use all evening mustn't end up with a thief's wait. */
+/**
+ * One mistake is forgotten every 5 minutes. Otherwise, a till that many staff use would reach the longest wait in an
+ * evening.
+ */
 const FORGOTTEN_AFTER_MS = 5 * 60_000;
 const MOST_AT_ONCE = 3;
 
-/** Times are counted from the program's start: a clock that is put right locks nobody out. */
+/**
+ * What is known of one address that checks passwords and PINs. Times are in `performance.now()`, so that a corrected
+ * clock locks nobody out.
+ */
 interface Caller {
   mayTryAt: number;
-  /** When the last mistake is forgotten. Each one puts it off. */
+  /** When all mistakes are forgotten. Each new one adds 5 minutes. */
   innocentAt: number;
   checksAtOnce: number;
 }
 
 /**
- * Stands before every check of a PIN or a password: each wrong guess makes its caller wait longer for the next one. A
- * right one forgives nothing, or a waiter's own PIN would buy more guesses at the manager's.
+ * Slows down the guessing of PINs and passwords: after several wrong ones, each further check from the same address
+ * must wait longer. A right one doesn't reset this. Otherwise, a waiter could enter their own PIN between guesses at
+ * the manager's.
  */
 export class GuessGuard {
   private readonly callers = new Map<string, Caller>();
-  /** Hashing is slow on purpose. Windows don't line up behind the network. */
+  /**
+   * Checks run one after another, because hashing a password takes much computing time. The window has a queue of its
+   * own, so that it doesn't wait for the network.
+   */
   private readonly lines = new Turns();
 
-  /** A refusal by `check` is a wrong guess. `asksOutside`: it may take long, and nobody waits for it. */
+  /**
+   * Runs a check. If it throws a refusal, that counts as a wrong guess. With `asksOutside`, the check may wait for a
+   * server, so it doesn't hold up the queue.
+   */
   async attempt<Answer>(check: () => Promise<Answer>, { asksOutside = false } = {}): Promise<Answer> {
     const address = callerAddress.getStore();
     const place = address === undefined ? 'window' : 'network';
@@ -50,7 +67,7 @@ export class GuessGuard {
     const checkInTurn = async () => {
       const wait = caller.mayTryAt - performance.now();
       if (wait > 0 && place === 'network') throw tooManyGuesses(wait);
-      // At the counter the check itself waits: the right PIN is never refused.
+      // At the counter, the check is only delayed, never refused.
       if (wait > 0) await sleep(wait);
       try {
         return await check();
@@ -77,7 +94,7 @@ export class GuessGuard {
 }
 
 function countMistake(caller: Caller, address: string, longestWait: number): void {
-  const now = Math.ceil(performance.now()); // fractions would add up to one more mistake
+  const now = Math.ceil(performance.now()); // rounded up, or fractions would add up to one more mistake
   caller.innocentAt = Math.max(caller.innocentAt, now) + FORGOTTEN_AFTER_MS;
   const mistakes = Math.ceil((caller.innocentAt - now) / FORGOTTEN_AFTER_MS);
   if (mistakes >= FREE_MISTAKES) {

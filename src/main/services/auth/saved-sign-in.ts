@@ -6,7 +6,10 @@ import { decrypt, encrypt } from '../../utils/crypto';
 const EMAIL = 'saved_email';
 const PASSWORD = 'saved_password_encrypted';
 
-/** The last sign-in made on this computer, repeated by itself when the window's session has ended. */
+/**
+ * The credentials of the last sign-in on this computer. The window uses them to sign in again when its session has
+ * ended.
+ */
 export const savedSignIn = {
   read(): { email: string; password: string } | undefined {
     const email = readSetting(EMAIL);
@@ -21,7 +24,7 @@ export const savedSignIn = {
     });
   },
 
-  /** A changed account stays signed in, where it is the one that was saved. */
+  /** If the saved credentials belong to this account, updates them after its e-mail or password was changed. */
   follow(formerEmail: string, { email, password }: { email?: string; password?: string }): void {
     if (readSetting(EMAIL) !== formerEmail) return;
     if (email) writeSetting(EMAIL, email);

@@ -12,7 +12,7 @@ import { z } from 'zod';
 import { APP_CONFIG } from '../../config/app.config';
 import { loggerService } from '../logger.service';
 
-/** A user's token names the e-mail, a team member's only the name. */
+/** The person that a token is for. A user's token holds the e-mail, a team member's only the name. */
 type Holder = { id: number; email: string; role: UserRole } | { id: number; name: string; role: StaffRole };
 
 const ALGORITHM = 'HS256';
@@ -20,7 +20,10 @@ const secret = new TextEncoder().encode(APP_CONFIG.JWT_SECRET);
 
 const payload = z.object({ id: z.number(), email: z.string().optional(), signedInBy: z.string().optional() });
 
-/** `expiresIn` is a duration such as "24h". A change of the holder's password or PIN ends the token before. */
+/**
+ * Signs a token for a user or a team member. It is valid for `expiresIn`, such as "24h", or until their password or PIN
+ * changes.
+ */
 export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_EXPIRY): Promise<string> {
   const person = 'email' in holder ? findUser(holder.id) : findTeamMember(holder.id);
   return new SignJWT({ ...holder, signedInBy: person?.signedInBy })
@@ -29,22 +32,22 @@ export function signToken(holder: Holder, expiresIn: string = APP_CONFIG.TOKEN_E
     .sign(secret);
 }
 
-/** How long a PIN lets its holder in. */
+/** How long a team member's token is valid after they have entered their PIN. */
 export const SHIFT = '24h';
 const HALF_A_SHIFT_S = 12 * 60 * 60;
 
-/** Another token for a team member who has worked with this good one for half a shift; before that, none. */
+/** Returns a new token if this valid one belongs to a team member and is at least 12 hours old, otherwise undefined. */
 export async function renewShift(token: string, { id, name, role, email }: SessionUser): Promise<string | undefined> {
   const { exp = 0 } = decodeJwt(token);
   if (email || exp - Date.now() / 1000 > HALF_A_SHIFT_S) return undefined;
   return signToken({ id, name, role: role as StaffRole }, SHIFT);
 }
 
-/** Whom a session token names, as long as that person still works here. */
+/** Returns the user or team member that a session token belongs to, if they still work at the restaurant. */
 export async function validateToken(token: string, options?: { evenExpired: boolean }): Promise<TokenCheck> {
   try {
     const { id, user } = await verifyToken(token, options);
-    // Not logged: each phone on the network asks every few seconds.
+    // Successful checks aren't logged: each phone on the network sends one every few seconds.
     if (user) return { valid: true, user };
     loggerService.warn('Auth', `Usuário/Garçom não encontrado para ID: ${id}`);
   } catch (error) {
@@ -54,8 +57,8 @@ export async function validateToken(token: string, options?: { evenExpired: bool
 }
 
 /**
- * Whom a token names, as long as that person works here, under that e-mail and with that password or PIN. Fails when
- * the token isn't ours or has expired.
+ * Finds the person that a token belongs to. `user` is undefined if they no longer work at the restaurant, or have
+ * another e-mail, password or PIN since. Throws if the token has expired or is forged.
  */
 async function verifyToken(token: string, { evenExpired = false } = {}): Promise<{ id: number; user?: SessionUser }> {
   const clockTolerance = evenExpired ? '100 years' : 0;
@@ -80,5 +83,8 @@ function findTeamMember(memberId: number) {
   return { user: { id, name, email: '', role }, active, signedInBy: fingerprint(pin) };
 }
 
-/** Tells a password's or PIN's hash from the one that replaces it, and says nothing else of it. */
+/**
+ * Returns a short hash of a stored password or PIN hash. The token holds it as `signedInBy`: when the password or PIN
+ * changes, it no longer matches, and the token ends.
+ */
 const fingerprint = (hash: string): string => createHash('sha256').update(hash).digest('base64url').slice(0, 16);

@@ -5,12 +5,12 @@ import { decrypt, encrypt } from '../../utils/crypto';
 
 const SETTING = 'cloud_unsent_changes';
 
-/** By the user's id; passwords are encrypted. */
+/** Returns the unsent changes by user id. The passwords in them are encrypted. */
 const readAll = () => readSetting(SETTING);
 
 /**
- * Accounts that were made or changed here while the central server couldn't be told. As long as an account is listed,
- * its password is what this computer says it is.
+ * Accounts that were created or changed on this computer while the central server couldn't be reached. As long as an
+ * account is listed, its password on this computer counts, not the cloud's.
  */
 export const unsentChanges = {
   of(userId: number): UnsentChange | undefined {
@@ -18,7 +18,10 @@ export const unsentChanges = {
     return change && { ...change, formerPassword: change.formerPassword && decrypt(change.formerPassword) };
   },
 
-  /** Of several changes in a row the cloud knows only what was before the first. */
+  /**
+   * Notes a change. If an earlier one is still unsent, its former e-mail and password are kept, because they are what
+   * the cloud knows.
+   */
   add(userId: number, { formerPassword, ...change }: UnsentChange): void {
     const all = readAll();
     const password = formerPassword === undefined ? {} : { formerPassword: encrypt(formerPassword) };
@@ -30,7 +33,7 @@ export const unsentChanges = {
     if (sent) writeSetting(SETTING, others);
   },
 
-  /** Whether the cloud alone still knows somebody by this e-mail. */
+  /** True if this was a user's e-mail before a change that the cloud hasn't received yet. */
   isFormerEmail(email: string): boolean {
     return Object.values(readAll()).some(({ formerEmail }) => formerEmail === email);
   },

@@ -4,12 +4,15 @@ import { savedSignIn } from './saved-sign-in';
 
 const SESSION_KEYS = ['token', 'user'];
 
-/** What the window keeps between two starts. */
+/** Values that the window on this computer stores between two starts, such as its session. */
 export const windowStore = {
   get: (key: string): unknown => store.get(key),
   set: (key: string, value: unknown): void => store.set(key, value),
 
-  /** The window signs out by deleting its session. Whoever did must not be signed in again by the next start. */
+  /**
+   * Deletes a value. Deleting the session means signing out: then the saved credentials go, too, or the next start
+   * would sign the user in again.
+   */
   delete(key: string): void {
     store.delete(key);
     if (!SESSION_KEYS.includes(key)) return;

@@ -12,46 +12,55 @@ import type { BackupFile } from '@shared/channels/backup';
 
 import { store } from '../store.service';
 
-/** Kept outside the database, which may be another computer's since a restore. */
+/**
+ * The key under which the paths of this computer's backups are stored. They aren't stored in the database, because a
+ * restore may bring another computer's.
+ */
 const MADE_HERE = 'backups_made_here';
 
-/** Where backups lie when nobody has set another folder. */
+/** The folder for backups, unless staff have chosen another one. */
 export const DEFAULT_FOLDER = join(userDataFolder, 'backups');
 
 const HUB_BACKUP = /^torvane_backup_\d{4}-\d\d-\d\d_\d\d-\d\d(_\d+)?\.db\.gz$/;
 
-/** A person may have put files of their own beside them. */
+/** False for other files in the folder, which staff may have put there. */
 export const isOfHub = ({ filename }: BackupFile): boolean => HUB_BACKUP.test(filename);
 
 const madeHere = (): string[] => store.get<string[]>(MADE_HERE) ?? [];
 
-/** Another computer may keep its backups in the same folder, or have left them there. */
+/** False for a backup of another computer, which may use the same folder. */
 export const isMadeHere = ({ path }: BackupFile): boolean => madeHere().includes(path);
 
-/** Deletes it for good. */
+/** Deletes a backup's file, and its entry in the list of this computer's backups. */
 export async function removeBackup({ path }: BackupFile): Promise<void> {
   await whenFree(() => unlink(path));
   const others = madeHere().filter((made) => made !== path);
   if (others.length < madeHere().length) store.set(MADE_HERE, others);
 }
 
-/** Made while the computer's clock was ahead: nobody knows when. */
+/**
+ * True if a backup's date is in the future. It was made while the computer's clock was wrong, so its real date is
+ * unknown.
+ */
 export const isAhead = (date: string): boolean => Date.parse(date) > Date.now();
 
-/** The newest first, and those from the future after all others. */
+/** Lists the backups in a folder, the newest first. Those with a date in the future come last. */
 export async function listBackupFiles(folder: string): Promise<BackupFile[]> {
   if (!existsSync(folder)) return [];
   const backups: BackupFile[] = [];
   for (const filename of await readdir(folder)) {
     if (!filename.endsWith('.gz')) continue;
     const path = join(folder, filename);
-    const file = await stat(path).catch(() => undefined); // deleted a moment ago
+    const file = await stat(path).catch(() => undefined); // the file may have been deleted a moment ago
     if (file?.isFile()) backups.push({ filename, date: file.mtime.toISOString(), size: file.size, path });
   }
   return backups.toSorted((a, b) => Number(isAhead(a.date)) - Number(isAhead(b.date)) || b.date.localeCompare(a.date));
 }
 
-/** Packs a database file into a new backup and answers its path. It gets its name in the list when it is whole. */
+/**
+ * Compresses a database file into a new backup and returns its path. The file gets its final name when it is complete,
+ * so that no half backup is ever listed.
+ */
 export async function packDatabase(file: string, folder: string): Promise<string> {
   await mkdir(folder, { recursive: true });
   const draft = join(folder, 'torvane_backup.part');
@@ -74,7 +83,10 @@ function freePath(folder: string, now: Date): string {
   return path + ending;
 }
 
-/** Lays a backup ready to take the database's place. One that isn't whole is refused and leaves nothing behind. */
+/**
+ * Unpacks a backup beside the database, ready to replace it. A damaged backup is refused, and its unpacked file
+ * deleted.
+ */
 export async function unpackBackup({ path }: BackupFile, databaseFile: string): Promise<void> {
   const target = incomingFile(databaseFile);
   await discardDatabase(target);

@@ -9,10 +9,11 @@ import Database from 'better-sqlite3';
 import { DEFAULT_FOLDER, isOfHub, listBackupFiles, unpackBackup } from './backup-files';
 
 /*
- * The way back when the database can't be opened. Nothing here may load the module that opens it.
+ * Restores a backup when the database is too damaged to be opened. This file must not import `db/connection`, not even
+ * indirectly: that module opens the database, and fails.
  */
 
-/** Looks for the newest backup that is whole, and lays it ready. */
+/** Unpacks the newest backup that isn't damaged, ready to replace the database. */
 export async function findWholeBackup(): Promise<BackupFile | undefined> {
   for (const backup of (await listBackupFiles(readBackupFolder())).filter(isOfHub)) {
     try {
@@ -27,14 +28,14 @@ export async function findWholeBackup(): Promise<BackupFile | undefined> {
   return undefined;
 }
 
-/** Puts the backup that was laid ready in the damaged database's place. */
+/** Replaces the damaged database by the backup that `findWholeBackup` has unpacked. */
 export async function replaceDamagedDatabase(): Promise<void> {
   keepDamagedCopy(databaseFile);
   keepAcrossRestore(databaseFile);
   await replaceDatabase(databaseFile);
 }
 
-/** The setting may lie in a part of the file that is still good. */
+/** Reads the setting directly from the damaged file: the part with the settings may still be readable. */
 function readBackupFolder(): string {
   try {
     const database = new Database(databaseFile, { fileMustExist: true, readonly: true });

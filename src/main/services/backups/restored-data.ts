@@ -13,8 +13,8 @@ import { changesSince, enqueueAt, enqueueImported, enqueueMenu, enqueueMenuFor, 
 import { findChat, handOver, markAnswered, unansweredChats } from '../whatsapp/chats';
 
 /**
- * What follows from a restore by the rules of the house. To be called before anything speaks to the outside: it is done
- * once, also where a start is cut short.
+ * Brings chats and menus in line with a restored backup. Call it at the start, before the program contacts customers or
+ * marketplaces. If the start is cut short, the next one does it.
  */
 export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
@@ -26,8 +26,9 @@ export function settleRestoredData(): void {
 }
 
 /**
- * Every place that sells the menu still has the one of the time that was `undone`, and hears what that changes. Where
- * nobody knows which it was, marketplaces keep theirs, and ours takes over their prices and what is sold out there.
+ * After a restore, iFood, 99Food and the web menu still show the menu from before it (`undone`): they are told what
+ * differs. If that menu is unknown, the marketplaces keep their menus, and ours takes over their prices and what is
+ * sold out there.
  */
 function tellOfMenu(undone: Settings['undone_menu']): void {
   if (!undone) return enqueueImported(undefined, CHANGED.status);
@@ -59,7 +60,10 @@ function tellOfMenu(undone: Settings['undone_menu']): void {
   else enqueueMenu();
 }
 
-/** Customers may have been answered, and what is in their carts been sold: whoever goes on with them asks first. */
+/**
+ * Hands the open chats of the attendant over to staff. Since the backup, customers may have been answered, or have
+ * ordered what is in their carts: staff ask them first.
+ */
 function leaveChatsToPeople(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
   for (const { id } of unansweredChats().union(ordering).all()) {

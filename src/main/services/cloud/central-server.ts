@@ -8,34 +8,38 @@ import { z } from 'zod';
 import { loggerService } from '../logger.service';
 
 /**
- * What came of a call. Only the server's own "no" counts as a refusal: behind an error page or a connection that broke
- * it may think anything, and the restaurant works on without it.
+ * The result of a request to the central server. It counts as refused only if the server itself says so, in JSON. An
+ * error page or a broken connection says nothing about the request, and the restaurant works on offline.
  */
 export type CentralAnswer<Reply> =
   | { kind: 'accepted'; reply: Reply }
-  /** It answered in good order, but not that it did what was asked. */
+  /** The response is valid JSON with a good status, but doesn't confirm the request. */
   | { kind: 'declined'; error?: string; answer?: unknown }
-  /** With wrong credentials no other try will do; any other refusal may pass. */
+  /** With wrong credentials, another try is useless. Other refusals may be temporary. */
   | { kind: 'refused'; status: number; error?: string; answer?: unknown; wrongCredentials: boolean }
-  /** No connection, too late, a failure of its own, or something that isn't JSON. */
+  /** There was no connection, a timeout, an error 500 or above, or a response that isn't JSON. */
   | { kind: 'unanswered'; error: string; status?: number; answer?: unknown };
 
 interface Call<Reply> {
   body?: object;
-  /** The cloud account's token, where the call acts for the account. */
+  /** The cloud account's token, for requests on behalf of the account. */
   token?: string;
-  /** Until the answer begins, and between its parts: one that carries a whole menu takes long on a slow line. */
+  /**
+   * The longest time without any data. It counts again from each part of the response, because a whole menu takes long
+   * on a slow connection.
+   */
   timeoutMs: number;
-  /** Reads an accepting answer. */
+  /** The schema of a response that confirms the request. */
   reply: z.ZodType<Reply>;
 }
 
 const success = { success: z.literal(true) };
 const signInReply = cloudAccount.extend({
   ...success,
-  // Its yes opens this computer: whoever merely says "success" isn't the server.
+  // Whoever sends this reply decides who may sign in here. A bare "success" isn't enough: only the real server sends a
+  // token.
   token: z.string().min(1),
-  // Read only where a menu is taken over from the cloud.
+  // Parsed only when a menu is restored from the cloud.
   digitalMenuConfig: z.unknown().optional(),
   digitalMenuCategories: z.unknown().optional(),
 });
@@ -44,7 +48,7 @@ export type SignInReply = z.infer<typeof signInReply>;
 export interface CloudCredentials {
   email: string;
   password: string;
-  /** Given by registrations only: whether the account is new. */
+  /** Only sent when an account is registered, or when the response must include the menu. True: create the account. */
   isRegister?: boolean;
 }
 
@@ -55,15 +59,20 @@ export interface CloudProfileChange {
   newPassword?: string;
 }
 
-/** Speaks to the one server behind every restaurant. It never throws: what went wrong is in the answer. */
+/**
+ * The client for the central server, which all restaurants use. Its methods never throw: an error is part of the
+ * result.
+ */
 export class CentralServer {
-  /** What the server dates goes by it, also what it hands on of others. */
+  /**
+   * The server's clock. Dates in its responses are compared with it, also dates that it passes on from marketplaces.
+   */
   readonly clock = new PartnerClock();
   private readonly baseUrl: string;
   private readonly fetch: typeof globalThis.fetch;
   private readonly patience: number;
 
-  /** `patience` stretches or shortens every time-out. */
+  /** All timeouts are multiplied by `patience`. */
   constructor({ baseUrl, fetch = globalThis.fetch, patience = 1 }: CentralServerOptions) {
     this.baseUrl = baseUrl;
     this.fetch = fetch;
@@ -137,7 +146,10 @@ export class CentralServer {
   }
 }
 
-/** For what the server is only told: any good status means that it heard, whatever it says besides. */
+/**
+ * For requests that only inform the server: true if it has received them. Any good status means that, whatever the
+ * response says.
+ */
 export const hasHeard = (answer: CentralAnswer<unknown>): boolean =>
   answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';
 
@@ -147,12 +159,12 @@ interface CentralServerOptions {
   patience?: number;
 }
 
-/** The server has no codes: these are the words by which it says that the credentials themselves are wrong. */
+/** The server sends no error codes. One of these words in its text means that the credentials are wrong. */
 const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
 
 /**
- * For what a person has asked: what the server has against it is theirs to read. `failed` is said of an error without a
- * reason, where the status alone won't do.
+ * Returns the reply, or throws a refusal with the server's own reason, which staff read. `declined` is the text if the
+ * server gives none. For an HTTP error without a reason, `failed` can replace it, followed by the status.
  */
 export function acceptedBy<Reply>(answer: CentralAnswer<Reply>, declined: string, failed?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
@@ -167,7 +179,8 @@ const errorText = z.object({ error: z.string().min(1).optional().catch(undefined
 function describeFailure(error: unknown): string {
   if (error instanceof SyntaxError) return 'O servidor central respondeu algo ilegível';
   if (error instanceof Error && error.name === 'TimeoutError') return 'O servidor central demorou demais a responder';
-  // fetch says only "fetch failed"; the cause tells whether the name, the connection or the certificate did.
+  // `fetch` says only "fetch failed". The cause says whether the host name, the connection or the certificate is the
+  // problem.
   const cause = error instanceof Error && error.cause ? error.cause : error;
   loggerService.warn('CentralServer', `Sem conexão: ${messageOf(cause)}`);
   return 'Sem conexão com o servidor central. Verifique a internet e tente de novo.';

@@ -40,7 +40,7 @@ const cloudRestaurant = z.looseObject({
   notificationsJson: text,
 });
 
-/** The number that the row had here when it was uploaded. Menus of long ago have none. */
+/** The row's id in the database that uploaded the menu. Very old menus have none. */
 const localId = z.coerce.string().nullish().catch(null);
 
 const cloudProduct = z.looseObject({
@@ -76,15 +76,15 @@ const cloudExtraGroup = z.looseObject({
   items: z.array(cloudExtra).nullish(),
 });
 
-/** What the central server keeps of the restaurant's web menu, as its answer carries it. */
+/** The restaurant's web menu, as the central server returns it. */
 export interface CloudMenu {
   digitalMenuConfig?: unknown;
   digitalMenuCategories?: unknown;
 }
 
 /**
- * Takes the restaurant and its menu over from the cloud, as the last upload left them there. The next upload replaces
- * the cloud's copy with what stands here: whatever isn't taken over now is lost then.
+ * Restores the restaurant's details and its menu from the cloud, as they were uploaded last. The next upload replaces
+ * the cloud's copy, so whatever isn't restored now is lost then.
  */
 export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const restaurant = cloudRestaurant.safeParse(digitalMenuConfig);
@@ -98,11 +98,12 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     restoreRestaurant(restaurant.data);
     if (!menu.data) return;
     restoreMenu(menu.data.map(readCategory));
-    // Web orders name products by their numbers, and some may have new ones.
+    // The web menu is uploaded again, because some products have new ids, and web orders refer to products by id.
     enqueueMenuFor('digital_menu');
-    // An account that never had a menu says nothing of what the marketplaces sell.
+    // If the account never had a menu, nothing has changed for the marketplaces.
     if (!menu.data.some((category) => category.products?.length)) return;
-    // Its numbers are those of the menu that was here.
+    // 99Food's menu still has the ids of the replaced menu. Without `lastSyncAt`, it counts as not yet matched with
+    // ours.
     db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
     enqueueListing('ifood');
     enqueueListing('ninefood');
@@ -110,8 +111,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
 }
 
 /**
- * For a restaurant whose own menu holds: what nobody has filled in here is taken from the account, where the next
- * upload would clear it.
+ * For a restaurant that keeps the menu on this computer: takes only missing details from the cloud's copy, before the
+ * next upload replaces it.
  */
 export function completeFromCloud({ digitalMenuConfig, digitalMenuCategories }: CloudMenu): void {
   const { data } = cloudRestaurant.safeParse(digitalMenuConfig);
@@ -142,11 +143,11 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
     deliveryFee: firstFee(fees),
   };
   const columns = Object.keys(profile) as (keyof typeof profile)[];
-  // A default is nobody's choice.
+  // With `onlyMissing`, a detail that staff have entered stays. One that still has its default value counts as missing.
   const isKept = (column: (typeof columns)[number]) =>
     onlyMissing && Boolean(here?.[column]) && here?.[column] !== restaurants[column].default;
   const isAddress = (column: string) => column.startsWith('address');
-  // Parts of two addresses are none.
+  // An address is taken over as a whole or not at all: parts of two addresses would make a wrong one.
   const keepsAddress = columns.some(
     (column) => isAddress(column) && isKept(column) && profile[column] && profile[column] !== here?.[column],
   );
@@ -167,20 +168,23 @@ function restoreRestaurant(cloud: z.infer<typeof cloudRestaurant>, { onlyMissing
   }
 }
 
-/** Menus uploaded long ago carry a plain list of fees; the first one holds everywhere. */
+/** Returns the first fee of a very old menu, which holds a plain list of fees. It counts for all customers. */
 function firstFee(fees: unknown): number | undefined {
   if (!Array.isArray(fees) || fees.length === 0) return undefined;
   return z.looseObject({ taxa: z.number().nonnegative() }).safeParse(fees[0]).data?.taxa ?? 0;
 }
 
-/** The web menu's prices are our own. */
+/** How the web menu is matched with ours. Its prices are our own prices, and it lists loose extras. */
 const WEB_MENU: MenuSource = { platform: 'digital_menu', priceColumn: 'price', tieOf: () => '', knowsExtras: true };
 
-/** What is on both menus is still the same dish, with its recipe, its stock and its places at the marketplaces. */
+/**
+ * Replaces our menu by the cloud's. A dish that is on both keeps its row, and with it its recipe, its stock and its
+ * links to the marketplaces.
+ */
 function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
   const { found } = matchDishes(menu, WEB_MENU, { inOrder: true, byNumber: true });
   const known = new Map(found);
-  // Ingredients never go to the cloud.
+  // Ingredients stay, because they are never uploaded.
   clearMenu({ products: found.map(([, { id }]) => id) });
   const kept = new Map(
     db
@@ -201,7 +205,7 @@ function restoreMenu(menu: ReturnType<typeof readCategory>[]): void {
   const pictures = new Map(dishes.flatMap(({ picture }) => (picture ? [[picture, picture]] : [])));
   const writer = new ProductWriter({ from: WEB_MENU, replace: true, numberFor, pictures });
   const restored = menu.map(({ tie, name, isActive: active, sortOrder, products: listed }) => {
-    // One that stayed was uploaded too: it isn't made a second time.
+    // A category that still exists is updated, not created a second time.
     const values = { id: kept.get(name) ?? categoryNumberFor(tie), name, active, sortOrder };
     kept.delete(name);
     db.insert(categories).values(values).onConflictDoUpdate({ target: categories.id, set: values }).run();
@@ -248,17 +252,22 @@ const readOption = ({ name, price, active }: z.infer<typeof cloudExtra>) => ({
   isAvailable: active ?? true,
 });
 
-/** The picture itself where the cloud has it, else its address on the web. */
+/**
+ * Stores the picture that the cloud sent and returns its path. If the cloud has none, returns the picture's web
+ * address.
+ */
 function restorePicture(folder: 'products' | 'logos', address: unknown, base64: unknown): string | undefined {
   const known = typeof address === 'string' && /^(https?|media):\/\//.test(address) ? address : undefined;
-  // What the cloud has of one that is here may be a smaller copy.
+  // The picture on this computer is kept: the cloud's copy may be smaller.
   if (existsSync(resolvePhysicalPath(known))) return known;
   if (typeof base64 === 'string' && base64)
     return saveImageWithHash(Buffer.from(base64, 'base64'), folder, known && extname(known));
   return known?.startsWith('media:') ? undefined : known;
 }
 
-/** One product's broken list of extras costs neither the product nor the rest of the menu. */
+/**
+ * Restores one part. If it fails, that is only logged, so that a damaged list of extras doesn't cost the whole menu.
+ */
 function attemptPart(what: string, restore: () => void): void {
   try {
     restore();
