@@ -26,24 +26,26 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Called before anything that changes here is to reach a marketplace: its menu may be recognised long after. What was
- * remembered before stays.
+ * Notes today's prices where none were noted before. Called before price changes wait for a marketplace: its menu may be
+ * matched with ours long after the prices changed here, and still have the old ones.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
-  const remembered = readSetting('former_prices');
-  const prices = { ...readPrices('price'), ...remembered[platform] };
-  writeSetting('former_prices', { ...remembered, [platform]: prices });
+  const noted = readSetting('former_prices');
+  const prices = { ...readPrices('price'), ...noted[platform] };
+  writeSetting('former_prices', { ...noted, [platform]: prices });
 }
 
 /**
- * Called while its menu and ours say the same: met again, it is known by what it asks now. With its own prices, to tell
- * them from those that somebody sets here meanwhile, or has set here before where it is new.
+ * Notes today's prices in place of the old ones, because the marketplace's menu and ours agree now. The prices that are
+ * set here for this marketplace alone are noted too: one that differs later was changed by staff. With `isNew`, the
+ * restaurant's first store at the marketplace, none of these are noted, so that all of them count as changed by staff.
  */
 export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { isNew = false } = {}): void {
   const prices = { ...readPrices('price'), ...(!isNew && readPrices(priceColumn)) };
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 
+/** Answers a function that looks up a noted price: the general one, or with `column` the one for this marketplace alone. */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
   return (table: PricedTable, id: number, column?: PriceColumn): number | undefined =>
@@ -51,10 +53,17 @@ export function readFormerPrices(platform: SyncPlatform) {
 }
 
 /**
- * What a row costs at a marketplace, where it isn't what it costs here. One that was the same goes on following ours,
- * which may have changed since. An option that somebody has given a new price since costs that everywhere.
+ * Which price to store for a marketplace alone, after its menu was read: the listed one, or null if the marketplace only
+ * has our general price.
+ *
+ * Example: a dish cost 50, and costs 55 now. Listed at 55 or still at 50, it has our price: null. Listed at 58, it has a
+ * price of its own: 58.
  */
-export function priceThere(table: PricedTable, there: number | null, here: number, former?: number): number | null {
-  const isNew = table !== products && former !== undefined && former !== here;
-  return isNew ? null : ownPrice(there, here, former);
+export function priceFromListing(
+  table: PricedTable,
+  { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
+): number | null {
+  // No screen shows what an option costs at one marketplace. Once staff change its price, the new one counts everywhere.
+  const isChangedOption = table !== products && former !== undefined && former !== general;
+  return isChangedOption ? null : ownPrice(listed, general, former);
 }

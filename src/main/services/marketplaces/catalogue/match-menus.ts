@@ -13,7 +13,7 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import { changedOf, listingFor, settlePrice } from '../../sync/queued-changes';
 import { enqueueAt, enqueueMenuFor, sellsAt } from '../../sync/sync-queue';
-import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
+import { type PricedTable, priceFromListing, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
 import { matchDishes } from './match-dishes';
@@ -21,50 +21,103 @@ import { isOffered, priceAt, readOffer } from './offer';
 import { bringPictures } from './pictures';
 import { findExtrasGroup, pairByName } from './product-writer';
 
-export const explainUnclear = ({ name }: { name: string }): string =>
-  `${name}: há mais de um com este nome, aqui ou lá. Dê um nome a cada um, ou exclua o repetido.`;
-
-/**
- * Ties the dishes here to those that a marketplace lists. They take over the prices that they have there, and the text and
- * the pictures that they lack here. For `changed`, see `enqueueListing`.
+/*
+ * How a marketplace's menu is matched with ours. Example: a restaurant sold its "Calabresa" for 55 at iFood before it used
+ * ZarnFood. Here the dish costs 50.
+ *
+ * 1. Which item is which dish? `matchDishes` finds them by iFood's id if the dish has it already, otherwise by code, name,
+ *    category or price. `tieDish` then stores iFood's id with the dish: from now on, either may be renamed.
+ * 2. Whose price counts? Each side keeps its own: the dish gets the `ifoodPrice` 55. Had iFood listed it at 50, or at a
+ *    price that it had here before (`former-prices.ts`), it would have no `ifoodPrice` and follow our general price.
+ * 3. Who decides what is on sale? We do: a dish that is sold out here goes off sale at iFood. One that is only paused at
+ *    iFood stays paused there, and on sale here.
+ * 4. Which menu is newer? Usually ours. After an old backup was restored it is iFood's (`isOurMenuOlder`): the dish then
+ *    also takes over whether it is on sale. Only what staff have changed since the restore stays.
+ *
+ * Downloading a menu is more than matching: `ProductWriter` also adds the dishes that are missing here.
  */
+
+type Pair = [ListedProduct, Product];
+
+interface MatchOptions {
+  /** Our menu was at the marketplace before, where a dish without a code went by its number. */
+  byNumber?: boolean;
+  /** Prices that staff have set here for this marketplace alone stay. */
+  keepsSetPrices?: boolean;
+  /** Our menu comes from an old backup. */
+  isOurMenuOlder?: boolean;
+  /** Notes for every matched dish which of its options are only at iFood, not just for those that take over its prices. */
+  notesAllOptions?: boolean;
+}
+
+/** What a queued 'listing' entry asks for. Its `changed` has another meaning than that of a dish: see `enqueueListing`. */
+export const readListingRequest = (changed: number): MatchOptions => ({
+  keepsSetPrices: (changed & CHANGED.price) !== 0,
+  isOurMenuOlder: (changed & CHANGED.status) !== 0,
+  // Only migration 0054 asks for it: earlier versions didn't note which options are only at iFood.
+  notesAllOptions: (changed & CHANGED.options) !== 0,
+});
+
+/** Ties our dishes to a marketplace's items. Newly tied ones take over its prices, and the text and photo that they lack. */
 export function matchMenus(
   from: Marketplace,
   menu: ListedCategory[],
-  { byNumber, changed = CHANGED.price }: { byNumber?: boolean; changed?: number } = {},
+  { byNumber, keepsSetPrices = true, isOurMenuOlder = false, notesAllOptions = false }: MatchOptions = {},
 ) {
   const deleted = new Set(readSetting('deleted_items'));
   const { tied, found, ...others } = matchDishes(menu, from, { deleted, byNumber });
-  const dishes = db.select({ id: products.categoryId }).from(products).where(isOnTheMenu);
-  for (const { id, name } of db.select().from(categories).where(inArray(categories.id, dishes)).all()) {
-    const same = menu.find((category) => plain(category.name.trim()) === plain(name.trim()));
-    if (same?.ifoodCategoryId)
-      db.update(categories).set({ ifoodCategoryId: same.ifoodCategoryId }).where(eq(categories.id, id)).run();
-  }
-  const isNews = ([, dish]: (typeof tied)[number]) => changed & CHANGED.status || !from.tieOf(dish);
-  const news = [...tied.filter(isNews), ...found];
-  for (const pair of [...tied, ...found]) tieDish(pair);
+  const matched = [...tied, ...found];
+  tieCategories(menu);
+  for (const pair of matched) tieDish(pair);
   settleCodes();
+
+  // A dish that came to the marketplace from here has our prices there already, unless ours are older.
+  const takesOver = ([, dish]: Pair) => isOurMenuOlder || !from.tieOf(dish);
+  const updated = [...tied.filter(takesOver), ...found];
+  if (from.platform === 'ifood') noteOptionsOnlyThere(from, notesAllOptions ? matched : updated);
   const formerPrice = readFormerPrices(from.platform);
-  // With the options among what changed, it isn't known of any dish which ones are only there.
-  if (from.platform === 'ifood') noteIncomplete(from, changed & CHANGED.options ? [...tied, ...found] : news);
-  for (const pair of news) takeOver(from, pair, { formerPrice, changed });
-  for (const [entry, { id }] of news) {
-    const dish = readOffer(id)!.product;
-    if (priceAt(from, dish) === entry.price) settlePrice(from.platform, id);
-    else if (from.platform === 'ifood' && dish.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
-  }
-  enqueueSoldOut(from, news);
-  if (news.length > 0) {
+  for (const pair of updated) takeOver(from, pair, { formerPrice, keepsSetPrices, isOurMenuOlder });
+  for (const pair of updated) settleOrSendPrice(from, pair);
+  enqueueSoldOut(from, updated);
+
+  if (updated.length > 0) {
     enqueueMenuFor('digital_menu');
     afterCommit(() => announce('menu:updated', null));
   }
   afterCommit(() => void bringPictures());
-  return { ...others, matchedCount: tied.length + found.length };
+  return { ...others, matchedCount: matched.length };
 }
 
-/** What is sold out here goes off sale there, too, though that be long before the store was paired. */
-export function enqueueSoldOut(from: Marketplace, pairs: [ListedProduct, Product][]): void {
+export const explainUnclear = ({ name }: { name: string }): string =>
+  `${name}: há mais de um com este nome, aqui ou lá. Dê um nome a cada um, ou exclua o repetido.`;
+
+/** Stores iFood's ids with our categories of the same names. */
+function tieCategories(menu: ListedCategory[]): void {
+  const withDishes = db.select({ id: products.categoryId }).from(products).where(isOnTheMenu);
+  for (const { id, name } of db.select().from(categories).where(inArray(categories.id, withDishes)).all()) {
+    const namesake = menu.find((category) => plain(category.name.trim()) === plain(name.trim()));
+    if (namesake?.ifoodCategoryId)
+      db.update(categories).set({ ifoodCategoryId: namesake.ifoodCategoryId }).where(eq(categories.id, id)).run();
+  }
+}
+
+/** Stores with our dish which item it is at the marketplace: from now on, either may be renamed. */
+export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: stored }]: Pair): void {
+  const code = externalCode && tieTo(stored, parseExternalCode(externalCode));
+  if (code || ninefoodItem)
+    db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
+}
+
+/** Compares the dish's price for the marketplace, as it is after the match, with the listed one. */
+function settleOrSendPrice(from: Marketplace, [{ price }, { id }]: Pair): void {
+  const { product } = readOffer(id)!;
+  if (priceAt(from, product) === price) settlePrice(from.platform, id);
+  // Staff have set another price for iFood. 99Food gets such prices when our whole menu is uploaded.
+  else if (from.platform === 'ifood' && product.ifoodPrice !== null) enqueueAt('ifood', id, 'product', CHANGED.price);
+}
+
+/** Takes off sale at the marketplace what is sold out here, even if that was long before the store was paired. */
+export function enqueueSoldOut(from: Marketplace, pairs: Pair[]): void {
   const { platform } = from;
   for (const pair of pairs) {
     const [{ isAvailable }, { id }] = pair;
@@ -81,64 +134,68 @@ export function enqueueSoldOut(from: Marketplace, pairs: [ListedProduct, Product
     enqueueAt(platform, id, 'category', CHANGED.status);
 }
 
-/** From now on, the dish here is the one there, whatever either is called. */
-export function tieDish([{ externalCode, ninefoodItem }, { id, externalCode: stored }]: [
-  ListedProduct,
-  Product,
-]): void {
-  const code = externalCode && tieTo(stored, parseExternalCode(externalCode));
-  if (code || ninefoodItem)
-    db.update(products).set({ externalCode: code, ninefoodItem }).where(eq(products.id, id)).run();
+interface TakeOverRules {
+  formerPrice: ReturnType<typeof readFormerPrices>;
+  keepsSetPrices: boolean;
+  isOurMenuOlder: boolean;
 }
 
-/** A price that was the same here goes on following the one here, which may have changed since. */
-function takeOver(
-  from: Marketplace,
-  pair: [ListedProduct, Product],
-  { formerPrice, changed }: { formerPrice: ReturnType<typeof readFormerPrices>; changed: number },
-): void {
+/** Gives a matched dish and its options the marketplace's prices, and the text and photos that they lack here. */
+function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, isOurMenuOlder }: TakeOverRules): void {
   const { platform, priceColumn } = from;
-  const [entry, dish] = pair;
-  const isOlder = (changed & CHANGED.status) !== 0;
-  // What has changed here since is newer again.
-  const ahead = isOlder ? changedOf(platform, dish.id) : 0;
-  const isKnownElsewhere =
-    isOlder &&
-    othersThan(from).some(
-      ({ platform: other, tieOf, itemOf = tieOf }) => itemOf(dish) && sellsAt(other) && !listingFor(other),
-    );
-  const columns = (table: PricedTable, there: ListedOption, here: Stored, news: number) => {
-    const own = here[priceColumn];
-    // What somebody has set or emptied here for this marketplace stays.
-    const isSet = changed & CHANGED.price && own !== (formerPrice(table, here.id, priceColumn) ?? null);
-    const former = isOlder ? undefined : formerPrice(table, here.id);
-    // One that is kept off the marketplaces is off there whether or not the counter sells it.
-    const takesState = isOlder && !(news & CHANGED.status) && here.integrationsAvailable !== false;
-    // What another marketplace sells is only paused there. None but iFood knows loose extras.
-    const isSoldElsewhere = isKnownElsewhere && table !== productExtras && here.available;
-    return {
-      [priceColumn]: isSet || news & CHANGED.price ? own : priceThere(table, there.price, here.price, former),
-      // What is sold out there doesn't wait for pictures: until they have come, they are shown from there.
-      imagePath: here.imagePath || there.picture || null,
-      ...(takesState && { available: there.isAvailable || isSoldElsewhere }),
-    };
+  const [listedDish, dish] = pair;
+  // What staff have changed since an old backup was restored is newer than the marketplace's menu.
+  const unsent = isOurMenuOlder ? changedOf(platform, dish.id) : 0;
+  // It isn't noted which of the options changed: all count as changed.
+  const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
+  const isSoldElsewhere = isOurMenuOlder && isKnownElsewhere(from, dish);
+
+  /** The price for this marketplace alone. Null if the general price counts there. */
+  const choosePrice = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
+    const setHere = row[priceColumn];
+    const isSetByStaff = keepsSetPrices && setHere !== (formerPrice(table, row.id, priceColumn) ?? null);
+    if (isSetByStaff || isUnsent) return setHere;
+    const former = isOurMenuOlder ? undefined : formerPrice(table, row.id);
+    return priceFromListing(table, { listed: listed.price, general: row.price, former });
   };
+  /** Whether the row is on sale from now on. Undefined if that stays as it is. */
+  const chooseAvailable = (table: PricedTable, listed: ListedOption, row: Stored, isUnsent: boolean) => {
+    // A dish that is kept off the marketplaces is off there whether or not the counter sells it.
+    const isKeptOffMarketplaces = row.integrationsAvailable === false;
+    if (!isOurMenuOlder || isUnsent || isKeptOffMarketplaces) return undefined;
+    // If another marketplace sells the dish, this one has only paused it. Loose extras are only sold at iFood.
+    const isOnlyPaused = row.available && isSoldElsewhere && table !== productExtras;
+    return listed.isAvailable || isOnlyPaused;
+  };
+  const columnsFor = (table: PricedTable, listed: ListedOption, row: Stored, unsentOfRow: number) => ({
+    [priceColumn]: choosePrice(table, listed, row, (unsentOfRow & CHANGED.price) !== 0),
+    available: chooseAvailable(table, listed, row, (unsentOfRow & CHANGED.status) !== 0),
+    // A photo is shown from the marketplace's address until `bringPictures` has fetched it.
+    imagePath: row.imagePath || listed.picture || null,
+  });
+
+  const description = dish.description || listedDish.description;
   db.update(products)
-    .set({ ...columns(products, entry, dish, ahead), description: dish.description || entry.description })
+    .set({ ...columnsFor(products, listedDish, dish, unsent), description })
     .where(eq(products.id, dish.id))
     .run();
-  const aheadInOptions = ahead & (CHANGED.options | CHANGED.switched) ? CHANGED.all : 0;
   for (const { table, option, known } of pairOptions(from, pair)) {
     if (!known) continue;
     db.update(table)
-      .set(columns(table, option, known, aheadInOptions))
+      .set(columnsFor(table, option, known, unsentOfOptions))
       .where(eq(table.id, known.id))
       .run();
   }
 }
 
-/** What only iFood has stays there when its dish is sent whole. */
-function noteIncomplete(from: Marketplace, pairs: [ListedProduct, Product][]): void {
+/** Whether another marketplace, whose menu is already matched with ours, has the dish too. */
+const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
+  othersThan(from).some(
+    ({ platform, tieOf, itemOf = tieOf }) => itemOf(dish) !== '' && sellsAt(platform) && !listingFor(platform),
+  );
+
+/** Notes which options are only at iFood: they are sent back with each change of their dish, or iFood would delete them. */
+function noteOptionsOnlyThere(from: Marketplace, pairs: Pair[]): void {
   const dishes = pairs.map((pair) => {
     const onlyThere = pairOptions(from, pair).filter(({ known }) => !known);
     return [pair[1].id, Object.fromEntries(onlyThere.map(({ option, group }) => [option.tie, group]))];
@@ -146,8 +203,11 @@ function noteIncomplete(from: Marketplace, pairs: [ListedProduct, Product][]): v
   writeSetting('incomplete_dishes', { ...readSetting('incomplete_dishes'), ...Object.fromEntries(dishes) });
 }
 
-/** Each option there with its counterpart here, if any, and the group here that it belongs to. */
-function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: [ListedProduct, Product]) {
+/**
+ * Each of the dish's options at the marketplace, with ours of the same name (`known`) and the id of our group that it
+ * belongs to. Either is missing if the option or the group is only at the marketplace.
+ */
+function pairOptions({ knowsExtras }: Marketplace, [entry, dish]: Pair) {
   const groups = readExtraGroups(dish.id);
   const extras = knowsExtras ? findExtrasGroup(entry.groups, groups) : undefined;
   const listed = entry.groups.filter((group) => group !== extras);

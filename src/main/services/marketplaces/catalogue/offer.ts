@@ -28,9 +28,9 @@ export function readOffer(productId: number): Offer | undefined {
 export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: Priced): number =>
   row[priceColumn] ?? row.price;
 
-/** What a marketplace asks beside our own price, which it goes on following where the two are the same. */
-export const ownPrice = (there: number | null, ...here: (number | null | undefined)[]): number | null =>
-  here.includes(there) ? null : there;
+/** The listed price, or null if it is one of our general prices: the marketplace then gets each later change of ours. */
+export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
+  listed !== null && general.includes(listed) ? null : listed;
 
 /** Whether marketplaces may sell it now. */
 export const isOffered = ({ available, integrationsAvailable }: Product): boolean => available && integrationsAvailable;

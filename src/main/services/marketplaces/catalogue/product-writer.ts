@@ -10,7 +10,7 @@ import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { type Priced, readExtraGroups, readExtras, saveExtraGroups, saveExtras } from '../../menu/product-options';
 import { changesFor } from '../../sync/queued-changes';
 import { enqueueAt, enqueueSwitchedOptions } from '../../sync/sync-queue';
-import { type PricedTable, priceThere, readFormerPrices } from './former-prices';
+import { priceFromListing, type PricedTable, readFormerPrices } from './former-prices';
 import {
   EXTRAS_GROUP,
   type ListedGroup,
@@ -24,11 +24,11 @@ import { ownPrice } from './offer';
 
 interface Rules {
   from: MenuSource;
-  /** Everything becomes as it is listed. Otherwise what is known keeps its own price and picture. */
+  /** The listed menu replaces ours. Otherwise it is merged in: known products keep their own price and photo. */
   replace: boolean;
-  /** For a product that isn't here, by what the marketplace knows it by. */
+  /** The id for a new product, given the one that the marketplace knows it by. */
   numberFor: (tie: string) => number;
-  /** Our references to the pictures, by their addresses. */
+  /** The listed photos' addresses, with the names under which the photos are stored here. */
   pictures: Map<string, string>;
 }
 
@@ -39,50 +39,65 @@ interface Place {
 
 type Known = Priced & { id: number; imagePath: string | null };
 
-/** Makes a product here what a marketplace lists, as far as the marketplace has a say in it. */
+/**
+ * Saves a marketplace's products in our menu. `match-menus.ts` explains whose price and whose state counts. Here the
+ * listed menu is newer, but for changes that staff have made here and that are still to be sent.
+ */
 export class ProductWriter {
   private readonly rules: Rules;
-  /** What has changed here and isn't there yet is newer than what is listed, as `CHANGED` counts it. */
-  private readonly ahead: Map<number, number>;
-  /** Where else the product is sold that is being written: this marketplace says what is on sale, and not what it costs there. */
-  private elsewhere: Marketplace[] = [];
+  /** By product, the bits of `CHANGED` that are still to be sent to the marketplace. */
+  private readonly unsent: Map<number, number>;
   private readonly formerPrices: ReturnType<typeof readFormerPrices>;
-  /** Until then, what it costs there may be what it cost here before somebody changed it. */
-  private isTied = false;
-  /** What somebody has done here is newer than what is listed, and reaches it. */
-  private isRecognised = false;
-  /** Options at iFood that still aren't here. */
+  /** Options that are only at iFood, by product. Those that are saved here leave the list. */
   readonly onlyThere = readSetting('incomplete_dishes');
+
+  // The next three are about the product that is being saved.
+  /** The other marketplaces that sell it. They hear whether it is on sale, and keep their prices. */
+  private otherMarketplaces: Marketplace[] = [];
+  /** Whether the marketplace got it from here, with our price. If not, its price may be ours from before a change. */
+  private isTied = false;
+  /** Whether it is known which item of the marketplace it is. Its unsent changes are then newer than the listed menu. */
+  private isItemKnown = false;
 
   constructor(rules: Rules) {
     this.rules = rules;
     this.formerPrices = readFormerPrices(rules.from.platform);
     const waiting = changesFor(rules.from.platform).filter(({ entityType }) => entityType === 'product');
-    this.ahead = new Map(waiting.map(({ entityId, changed }) => [entityId, changed]));
+    this.unsent = new Map(waiting.map(({ entityId, changed }) => [entityId, changed]));
   }
 
+  /** Answers the id of the product, which is `known` if it is in our menu already. */
   save(listed: ListedProduct, known: Product | undefined, place: Place): number {
-    this.elsewhere = known ? othersThan(this.rules.from).filter(({ tieOf, itemOf = tieOf }) => itemOf(known)) : [];
-    const { tieOf, itemOf = tieOf } = this.rules.from;
+    const { from } = this.rules;
+    const { tieOf, itemOf = tieOf, knowsExtras } = from;
+    this.otherMarketplaces = known
+      ? othersThan(from).filter((other) => (other.itemOf ?? other.tieOf)(known) !== '')
+      : [];
     this.isTied = known !== undefined && tieOf(known) !== '';
-    this.isRecognised = known !== undefined && itemOf(known) !== '';
+    this.isItemKnown = known !== undefined && itemOf(known) !== '';
     const id = known ? this.change(known, listed, place) : this.add(listed, place);
-    if (this.isTied && this.hasChanged(known!, CHANGED.options | CHANGED.switched | CHANGED.soldOut)) return id;
+    const hasUnsentOptions = known && this.isUnsent(known, CHANGED.options | CHANGED.switched | CHANGED.soldOut);
+    if (this.isTied && hasUnsentOptions) return id;
+    this.saveOptions(id, listed, knowsExtras);
+    return id;
+  }
+
+  private saveOptions(id: number, listed: ListedProduct, knowsExtras: boolean): void {
     const stored = readExtraGroups(id);
-    const extras = listed.extras ?? (this.rules.from.knowsExtras ? findExtrasGroup(listed.groups, stored) : undefined);
+    const extras = listed.extras ?? (knowsExtras ? findExtrasGroup(listed.groups, stored) : undefined);
     const groups = listed.groups.filter((group) => group !== extras);
     const { switched } = saveExtraGroups(id, this.mergeGroups(groups, stored), 'import');
     enqueueSwitchedOptions(
       switched,
-      this.elsewhere.map(({ platform }) => platform),
+      this.otherMarketplaces.map(({ platform }) => platform),
     );
-    if (this.rules.from.knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'import');
+    if (knowsExtras) saveExtras(id, this.mergeExtras(extras, readExtras(id)), 'import');
     for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyThere[id]?.[tie ?? ''];
-    return id;
   }
 
-  private hasChanged({ id }: Product, what: number): boolean {
-    return !this.rules.replace && ((this.ahead.get(id) ?? 0) & what) !== 0;
+  /** Whether staff have changed this part of the product since the marketplace last got it. Doesn't count if our menu is replaced. */
+  private isUnsent({ id }: Product, part: number): boolean {
+    return !this.rules.replace && ((this.unsent.get(id) ?? 0) & part) !== 0;
   }
 
   private add(listed: ListedProduct, place: Place): number {
@@ -96,23 +111,16 @@ export class ProductWriter {
   }
 
   private change(known: Product, listed: ListedProduct, place: Place): number {
-    const { id, integrationsAvailable } = known;
+    const { id } = known;
     const { platform, priceColumn } = this.rules.from;
-    // No screen sets one for an option.
-    const isMerged = !this.rules.replace;
-    const isSet = isMerged && known[priceColumn] === listed.price;
-    const isTypedFor = this.isRecognised && known[priceColumn] !== null;
-    const isAskedNow = (this.isTied || isTypedFor) && this.hasChanged(known, CHANGED.price);
-    const isSwitched = this.hasChanged(known, CHANGED.status);
-    const hasNewText = this.isRecognised && this.hasChanged(known, CHANGED.text);
-    // One that is kept off the marketplaces is off there whether or not the counter sells it.
-    const isSoldOut = isMerged && !this.isRecognised && !known.available;
-    const available = integrationsAvailable && !isSwitched && !isSoldOut ? listed.isAvailable : known.available;
+    const hasNewText = this.isItemKnown && this.isUnsent(known, CHANGED.text);
+    const isSoldOutHere = this.isSoldOutHere(known);
+    const available = this.takesListedState(known) ? listed.isAvailable : known.available;
     db.update(products)
       .set({
         ...this.columnsOf(listed, known, products),
-        ...((isSet || isAskedNow) && { [priceColumn]: known[priceColumn] }),
-        ...(!isMerged && place),
+        ...(this.keepsSetPrice(known, listed) && { [priceColumn]: known[priceColumn] }),
+        ...(this.rules.replace && place),
         ...(hasNewText ? { name: known.name } : { description: listed.description || undefined }),
         available,
         ninefoodItem: listed.ninefoodItem,
@@ -121,10 +129,33 @@ export class ProductWriter {
       })
       .where(eq(products.id, id))
       .run();
-    if (isSoldOut && listed.isAvailable) enqueueAt(platform, id, 'product', CHANGED.status);
+    if (isSoldOutHere && listed.isAvailable) enqueueAt(platform, id, 'product', CHANGED.status);
     if (available !== known.available)
-      for (const other of this.elsewhere) enqueueAt(other.platform, id, 'product', CHANGED.status);
+      for (const other of this.otherMarketplaces) enqueueAt(other.platform, id, 'product', CHANGED.status);
     return id;
+  }
+
+  /**
+   * Whether a price that is set here for this marketplace alone stays: it is the listed one, or staff have changed it and
+   * it is still to be sent. This is only for products, as no screen sets such a price for an option.
+   */
+  private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
+    const setHere = known[this.rules.from.priceColumn];
+    const isListed = !this.rules.replace && setHere === listed.price;
+    const mayBeNewer = this.isTied || (this.isItemKnown && setHere !== null);
+    return isListed || (mayBeNewer && this.isUnsent(known, CHANGED.price));
+  }
+
+  /** Whether the product goes on or off sale here as it is at the marketplace. */
+  private takesListedState(known: Product): boolean {
+    // A product that is kept off the marketplaces is off there whether or not the counter sells it.
+    if (!known.integrationsAvailable) return false;
+    return !this.isUnsent(known, CHANGED.status) && !this.isSoldOutHere(known);
+  }
+
+  /** A product that is sold out here when it is first matched with an item: the marketplace doesn't know that yet. */
+  private isSoldOutHere({ available }: Product): boolean {
+    return !this.rules.replace && !this.isItemKnown && !available;
   }
 
   private mergeGroups(listed: ListedGroup[], stored: (ExtraGroup & { items: ExtraGroupItem[] })[]) {
@@ -163,7 +194,7 @@ export class ProductWriter {
     return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
   }
 
-  /** A row that has a price and a picture here takes only the marketplace's own price. */
+  /** What to store of a listed product or option. If it is known and our menu isn't replaced, its price and photo stay. */
   private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
@@ -171,25 +202,26 @@ export class ProductWriter {
     const former = this.isTied ? undefined : this.formerPrices(table, known.id);
     return {
       name,
-      [this.rules.from.priceColumn]: priceThere(table, price, known.price, former),
+      [this.rules.from.priceColumn]: priceFromListing(table, { listed: price, general: known.price, former }),
       available: isAvailable,
       imagePath: known.imagePath || this.rules.pictures.get(picture ?? ''),
     };
   }
 
+  /** Keeps the other marketplaces' prices as they are while the general price, which they may follow, is replaced. */
   private pricesElsewhere({ price }: ListedOption, known: Priced): Partial<Priced> {
     const keep = ({ priceColumn }: Marketplace) => [
       priceColumn,
       known[priceColumn] ?? ownPrice(known.price, price ?? 0),
     ];
-    return Object.fromEntries(this.elsewhere.map(keep)) as Partial<Priced>;
+    return Object.fromEntries(this.otherMarketplaces.map(keep)) as Partial<Priced>;
   }
 
   private everything({ name, price, isAvailable, picture }: ListedOption) {
     return {
       name,
       [this.rules.from.priceColumn]: null,
-      // Last: it is what the web menu's own price is.
+      // After the line above, because the web menu's `priceColumn` is `price` itself.
       price: price ?? 0,
       available: isAvailable,
       imagePath: this.rules.pictures.get(picture ?? ''),
@@ -197,18 +229,24 @@ export class ProductWriter {
   }
 }
 
-/** The loose extras are sent last, as one more group. One that was given their name here is a group all the same. */
+/**
+ * The listed group that holds the product's loose extras, if any. We send them to iFood as one more group, the last one,
+ * named `EXTRAS_GROUP`. Groups here may have that name too: the extras are listed only if there is one more than those.
+ */
 export function findExtrasGroup(
   listed: ListedGroup[],
   stored: (ExtraGroup & { items: ExtraGroupItem[] })[],
 ): ListedGroup | undefined {
-  const isSoNamed = ({ name }: { name: string }) => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
-  const candidates = listed.filter(isSoNamed);
-  const groups = stored.filter((group) => isSoNamed(group) && group.items.length > 0);
+  const isNamesake = ({ name }: { name: string }) => name.toLowerCase() === EXTRAS_GROUP.toLowerCase();
+  const candidates = listed.filter(isNamesake);
+  const groups = stored.filter((group) => isNamesake(group) && group.items.length > 0);
   return candidates.length > groups.length ? candidates.at(-1) : undefined;
 }
 
-/** Rows of the same name are the same, in whatever letters, and in their order where there are several. */
+/**
+ * Pairs each listed row with the stored one of the same name, whatever its capitals and accents. Of several with one name,
+ * the first listed belongs to the first stored.
+ */
 export function pairByName<Listed extends { name: string }, Stored extends { name: string }>(
   listed: Listed[],
   stored: Stored[],

@@ -4,7 +4,7 @@ import { parseExternalCode } from '../../menu/external-code';
 import { notificationsService } from '../../notification.service';
 import { changesFor, listingFor, settle } from '../../sync/queued-changes';
 import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
-import { explainUnclear, matchMenus } from './match-menus';
+import { explainUnclear, matchMenus, readListingRequest } from './match-menus';
 
 /**
  * A menu that came from elsewhere knows nothing of what a marketplace lists already, nor of the prices there: published
@@ -17,7 +17,10 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
   transaction(() => {
     const listing = listingFor(from.platform);
     if (!listing) return;
-    const { unknown, unclear, matchedCount } = matchMenus(from, menu, { byNumber: true, changed: listing.changed });
+    const { unknown, unclear, matchedCount } = matchMenus(from, menu, {
+      byNumber: true,
+      ...readListingRequest(listing.changed),
+    });
     settle([listing]);
     // Where it has none of ours, it has a menu of its own.
     if (matchedCount === 0) return;
