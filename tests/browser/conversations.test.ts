@@ -156,8 +156,10 @@ test('with the virtual waiter off nothing says that it answers, and a chat opens
 
 test('that WhatsApp has ended the pairing is seen on every page until somebody has seen to it', async () => {
   whatsapp.unlink();
-  await see('WhatsApp desvinculado do celular');
+  await see('WhatsApp desconectado desde');
   await page.evaluate(() => (location.hash = '/settings?tab=WhatsApp'));
   await press('Desconectar Sessão');
-  await expect.poll(() => page.$eval('body', ({ innerText }) => innerText)).not.toContain('WhatsApp desvinculado');
+  await expect
+    .poll(() => page.$eval('body', ({ innerText }) => innerText))
+    .not.toContain('WhatsApp desconectado desde');
 });

@@ -176,7 +176,7 @@ test('if a report cannot be loaded, this is shown, and old figures never appear 
   await see('Faturamento Total\nR$ 1.234,56');
   await hub.kill();
   await press('Atualizar');
-  await see('O que está abaixo é da última leitura.', 'R$ 1.234,56');
+  await see('O que aparece abaixo é da última atualização e pode ter mudado.', 'R$ 1.234,56');
   await press('Ontem');
   await see('Erro ao carregar dados do relatório', 'Tentar novamente');
   expect(await textOf('[role=tabpanel]')).not.toContain('1.234,56');

@@ -94,7 +94,7 @@ test('a screen that hears no events finds the orders by itself, and says when a 
   await tablet.locator(cardOf(id)).wait();
   await move(id, 'delivered');
   await tablet.locator(`${cardOf(id)} button`).click();
-  await see(tablet, 'Erro ao avançar o pedido: O pedido já tinha mudado de situação.');
+  await see(tablet, 'Erro ao avançar o pedido: O status deste pedido já tinha mudado. Atualize a tela e confira.');
   await see(tablet, 'Nenhum pedido na fila');
   expect(await statusOf(id)).toBe('delivered');
 }, 30_000);

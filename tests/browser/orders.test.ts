@@ -80,7 +80,7 @@ test('a cancelled order disappears from the board; advancing an order that was c
   await see('Linha do Tempo');
   await ask('orders:cancel', { id: other, reason: 'No outro caixa' });
   await page.locator('::-p-xpath(//button[contains(., "Avançar para")])').click();
-  await seeToast('O pedido já tinha mudado de situação.');
+  await seeToast('O status deste pedido já tinha mudado. Atualize a tela e confira.');
   await see('Linha do Tempo');
   await page.keyboard.press('Escape');
 });

@@ -55,7 +55,7 @@ test('a browser waits five minutes for a response, but gives up if the computer 
   expect(failed).not.toHaveBeenCalled();
   isSilent = true;
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(failed).toHaveBeenCalledWith(new Error('Sem conexão com o ZarnFood'));
+  expect(String(failed.mock.lastCall?.[0])).toContain('Sem conexão com o ZarnFood');
   // The last request to /status has its own timeout, which must not stay behind.
   await vi.advanceTimersByTimeAsync(10_000);
   expect(vi.getTimerCount()).toBe(0);

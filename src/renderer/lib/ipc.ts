@@ -39,7 +39,7 @@ async function send(request: RequestInit): Promise<{ response: Response; text: s
     const response = await fetch('/api/kitchen-ipc', { ...request, signal: silence.signal });
     return { response, text: await response.text() };
   } catch (cause) {
-    throw new Error('Sem conexão com o ZarnFood', { cause });
+    throw new Error('Sem conexão com o ZarnFood. Confira a rede e se o computador principal está ligado.', { cause });
   } finally {
     clearInterval(timer);
   }

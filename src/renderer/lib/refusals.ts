@@ -17,7 +17,7 @@ export class RequestRefused extends Error {
 /** Texts for refusals by their `code`. The messages that come with these codes are in English, for other programs. */
 const TEXTS: Readonly<Record<string, string>> = {
   order_not_found: 'O pedido não existe mais.',
-  status_not_allowed: 'O pedido já tinha mudado de situação.',
+  status_not_allowed: 'O status deste pedido já tinha mudado. Atualize a tela e confira.',
   register_closed: 'O caixa está fechado. Abra o caixa para receber.',
 };
 

@@ -130,7 +130,8 @@ function ConnectionWarning() {
   const offline = [
     ifood !== null && `iFood offline desde ${timeOf(ifood)}`,
     ninefood !== null && `99Food offline desde ${timeOf(ninefood)}`,
-    unlinkedAt && `WhatsApp desvinculado do celular desde ${formatDay(unlinkedAt)} às ${formatTime(unlinkedAt)}`,
+    unlinkedAt &&
+      `WhatsApp desconectado desde ${formatDay(unlinkedAt)} às ${formatTime(unlinkedAt)} (conecte em Configurações > WhatsApp)`,
   ].filter(Boolean);
   if (offline.length === 0) return null;
   return (

@@ -59,7 +59,10 @@ export function ProfileDialog({ onClose }: { onClose: () => void }) {
           )}
         </Tabs>
       ) : (
-        <p>Você entrou com o seu PIN. Nome e acesso são alterados em Configurações, na equipe do restaurante.</p>
+        <p>
+          Você entrou com o seu PIN. Para mudar o seu nome ou o PIN, peça ao gerente: Configurações &gt; Equipe &amp;
+          Comanda.
+        </p>
       )}
     </Dialog>
   );

@@ -94,10 +94,13 @@ function useBotLook(aiEnabled: boolean): Look {
     reloadOn: ['zarnzap:connected'],
     every: 30_000,
   });
-  if (!aiEnabled) return { tone: 'neutral', text: 'Bot Inativo', tooltip: 'Garçom Virtual desligado' };
+  if (!aiEnabled) {
+    const tooltip = 'Desligado: ligue "Garçom Virtual" na Configuração Rápida';
+    return { tone: 'neutral', text: 'Bot Inativo', tooltip };
+  }
   return whatsapp.data?.status === 'CONNECTED'
     ? { tone: 'success', text: 'Bot Ativo', tooltip: 'Respondendo clientes no WhatsApp' }
-    : { tone: 'neutral', text: 'Bot Inativo', tooltip: 'WhatsApp Não Conectado' };
+    : { tone: 'neutral', text: 'Bot Inativo', tooltip: 'WhatsApp desconectado: conecte em Configurações > WhatsApp' };
 }
 
 const describePrinter = ({ online, connecting }: { online: boolean; connecting: boolean }): Look => ({
@@ -116,7 +119,7 @@ function describeDigitalMenu(status: DigitalMenuStatus | undefined): Look {
     : { tone: 'neutral', text: 'Cardápio OFF', tooltip: 'Cardápio Não Conectado' };
 }
 
-const ELSEWHERE = 'Vinculado em outro computador';
+const ELSEWHERE = 'Conectado em outro computador';
 
 function useIfoodLook(): Look {
   const status = useIfoodStore((state) => state.connectionStatus);

@@ -145,7 +145,7 @@ function NotConnected({ name, isElsewhere, onClose, ...dialog }: NotConnectedPro
       }}
     >
       {isElsewhere
-        ? `Os pedidos do ${name} chegam em outro computador do restaurante. Para recebê-los aqui, assuma a loja nas configurações.`
+        ? `Os pedidos do ${name} chegam em outro computador do restaurante. Para recebê-los neste computador, assuma a loja nas configurações.`
         : `A integração com o ${name} não está configurada ou conectada no momento.`}
     </StoreDialog>
   );

@@ -73,7 +73,7 @@ export function toastOf(notice: Notice, count = 1): NoticeToast | undefined {
         ...last,
         title: 'iFood e 99Food em outro computador',
         description:
-          'Para receber os pedidos aqui, assuma as lojas nas configurações. No computador antigo, desconecte o WhatsApp e pause o cardápio digital: até lá, os dois atendem.',
+          'Para receber os pedidos aqui, assuma as lojas nas configurações. No computador antigo, desconecte o WhatsApp e pause o cardápio digital: até lá, os clientes podem receber duas respostas.',
       };
     default:
       return { ...last, title: `${last.title} (${count})` };
@@ -104,7 +104,7 @@ function toastOfOne(notice: Notice): NoticeToast | undefined {
     case 'hand_over':
       return {
         kind: 'info',
-        title: notice.title ?? 'Um cliente espera por uma pessoa',
+        title: notice.title ?? 'Um cliente aguarda atendimento',
         description: message,
         action: 'Atender',
         path: `/conversations?id=${data.conversationId}`,

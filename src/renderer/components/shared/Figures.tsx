@@ -29,7 +29,7 @@ export function Figures<Data>({ request: { data, error, reload }, failure, child
           }
           className="mb-5"
         >
-          O que está abaixo é da última leitura.
+          O que aparece abaixo é da última atualização e pode ter mudado.
         </Notice>
       )}
       {children(data)}

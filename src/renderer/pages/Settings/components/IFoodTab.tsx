@@ -79,7 +79,7 @@ function PairedStore({ status }: { status: IFoodStatus }) {
   async function askToDisconnect() {
     const agreed = await confirm({
       title: 'Desconectar do iFood?',
-      description: 'Os pedidos do iFood deixam de chegar aqui até que a loja seja vinculada de novo.',
+      description: 'Os pedidos do iFood deixam de chegar neste computador até você conectar a loja de novo.',
       confirmText: 'Desconectar',
       variant: 'danger',
     });
@@ -87,7 +87,8 @@ function PairedStore({ status }: { status: IFoodStatus }) {
   }
 
   async function toggleWidget(isEnabled: boolean) {
-    if (!(await store.setWidgetEnabled(isEnabled))) toast.error('O widget de chat não pôde ser alterado.');
+    if (!(await store.setWidgetEnabled(isEnabled)))
+      toast.error('O widget de chat não pôde ser ligado ou desligado. Tente de novo.');
   }
 
   return (

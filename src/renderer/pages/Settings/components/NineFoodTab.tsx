@@ -72,7 +72,7 @@ function PairedStore({ status }: { status: NineFoodStatus }) {
   async function disconnect() {
     const agreed = await confirm({
       title: 'Tem certeza que deseja remover a integração com o 99Food?',
-      description: 'Os pedidos do 99Food deixam de chegar aqui até que a loja seja vinculada de novo.',
+      description: 'Os pedidos do 99Food deixam de chegar neste computador até você conectar a loja de novo.',
       confirmText: 'Desconectar',
       variant: 'danger',
     });

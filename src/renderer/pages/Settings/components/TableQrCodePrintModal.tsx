@@ -123,7 +123,8 @@ function TableCards({ tables, onClose, design, onDesign }: TableCardsProps) {
       )}
       {menu.data && !menu.data.address && (
         <Notice tone="warning" className="mb-4">
-          Este restaurante ainda não tem um cardápio digital: conecte a conta na nuvem antes de imprimir os cartões.
+          Este restaurante ainda não tem um cardápio digital: saia e entre de novo com e-mail e senha antes de imprimir
+          os cartões.
         </Notice>
       )}
       <div className="grid gap-8 *:min-w-0 md:grid-cols-[1fr_20rem]">

@@ -69,7 +69,7 @@ export function TeamMemberModal({ member, onClose, onSaved }: TeamMemberModalPro
             label="PIN de Acesso"
             hint={
               pin
-                ? !/^\d{4,6}$/.test(pin) && 'O teclado do caixa e o dos celulares pedem de 4 a 6 números.'
+                ? !/^\d{4,6}$/.test(pin) && 'Use de 4 a 6 números, para poder digitar o PIN no caixa e nos celulares.'
                 : member && 'O PIN não será alterado a menos que você digite um novo.'
             }
           >

@@ -29,7 +29,7 @@ export function MenuAddress() {
     try {
       await navigator.clipboard.writeText(address);
     } catch {
-      toast.error('Não foi possível copiar. Selecione o link e copie-o à mão.');
+      toast.error('Não foi possível copiar. Selecione o link e copie com Ctrl+C.');
       return;
     }
     setCopiedAt(Date.now());

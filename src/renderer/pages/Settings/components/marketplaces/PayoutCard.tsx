@@ -25,7 +25,7 @@ interface PayoutCardProps {
  */
 export function PayoutCard({ marketplace, settings, onChange }: PayoutCardProps) {
   async function save(change: IntegrationSettings) {
-    if (!(await onChange(change))) toast.error('A configuração financeira não pôde ser salva.');
+    if (!(await onChange(change))) toast.error('A configuração financeira não pôde ser salva. Tente de novo.');
   }
 
   const isOn = settings.autoLaunchReceivables === true;

@@ -26,10 +26,10 @@ export function TakeOverCard({ marketplace: { name }, takeOver, onDone }: TakeOv
   }
 
   return (
-    <Card title="Vinculada em outro computador" className="max-w-2xl">
+    <Card title="Loja conectada em outro computador" className="max-w-2xl">
       <p className="text-pretty">
         Os pedidos do {name} chegam em outro computador do restaurante. Se você assumir a loja, eles passam a chegar
-        aqui, e em até dois minutos o outro deixa de recebê-los.
+        neste, e em até dois minutos o outro deixa de recebê-los.
       </p>
       <Button
         {...look('takeOver')}
