@@ -12,11 +12,11 @@ const SODA = 3;
 const active = [
   order(40, line(PIZZA), line(BURGER), line(SODA, false)),
   order(41, line(SODA, false)), // nothing for the kitchen to do
-  order(42, line(null)), // from a marketplace, of a product that isn't in the menu
+  order(42, line(null)), // an item that a marketplace sold and that isn't in our menu
 ];
 const cancelled = [order(39, line(PIZZA))];
 
-// A station sees what its neighbours make for the same order, so that all of it is ready together.
+// A station also sees the dishes that other stations make for the same order, so that all of them are ready together.
 test.each([
   ['all stations', undefined, { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] }],
   ['the pizza oven', new Set([PIZZA]), { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] }],
@@ -33,7 +33,7 @@ test.each([
   ['2026-12-25 20:50:00', 'waiting', 'há 10 minutos'],
   ['2026-12-25T20:40:01.000Z', 'waiting', 'há 20 minutos'],
   ['2026-12-25T20:40:00.000Z', 'late', 'há 20 minutos'],
-  ['2026-12-25 21:03:00', 'fresh', 'há menos de um minuto'], // this screen's clock is slow
+  ['2026-12-25 21:03:00', 'fresh', 'há menos de um minuto'], // the clock of the kitchen's screen is slow
 ])('an order of %s is %s at nine', (createdAt, urgency, waitingTime) => {
   expect(waitOf({ createdAt }, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
 });

@@ -11,15 +11,15 @@ export interface KitchenOrder extends OrderListEntry {
 
 interface Queue {
   active: readonly OrderListEntry[];
-  /** Taken off the board a moment ago. */
+  /** Orders that were cancelled a few seconds ago. Their cards are still shown, marked as cancelled. */
   cancelled: readonly OrderListEntry[];
-  /** The products of the chosen station; undefined for all stations. */
+  /** The ids of the products that the chosen station makes. Undefined: all stations are shown. */
   stationProducts?: ReadonlySet<number>;
 }
 
-/** What the kitchen has to do: a station sees the whole of every order that it has a part in. */
+/** The cards on the kitchen's board. A station sees all dishes of an order if it has to make at least one of them. */
 export function cardsOf({ active, cancelled, stationProducts }: Queue): KitchenOrder[] {
-  // Whose it is, where it is no product of ours, only the cooks know.
+  // An item that isn't in our menu has no station, so every station sees it.
   const isForStation = ({ productId }: OrderLine) =>
     !stationProducts || productId === null || stationProducts.has(productId);
   const toCard = (isCancelled: boolean) => (order: OrderListEntry) => ({
@@ -34,11 +34,11 @@ export type Urgency = 'fresh' | 'waiting' | 'late';
 
 export interface Wait {
   urgency: Urgency;
-  /** "há 12 minutos"; of a scheduled order "em 5 horas". */
+  /** How long ago the order came, "há 12 minutos", or when a scheduled order is due, "em 5 horas". */
   waitingTime: string;
 }
 
-/** Within it, a scheduled order is to be begun. */
+/** The kitchen should begin a scheduled order this many minutes before it is due. */
 const PREPARED_WITHIN_MIN = 60;
 
 type Timed = Pick<OrderListEntry, 'createdAt'> & Partial<Pick<OrderListEntry, 'orderTiming' | 'deliveryDateTime'>>;
@@ -52,7 +52,7 @@ export function waitOf({ createdAt, orderTiming, deliveryDateTime }: Timed, now:
     };
   }
   const created = parseDbDate(createdAt) ?? now;
-  // A tablet's clock may be behind the hub's: nobody waits since tomorrow.
+  // If the clock of the kitchen's screen is slow, a new order would seem to come from the future.
   const since = created < now ? created : now;
   const minutes = minutesBetween(since, now);
   return {
@@ -61,8 +61,8 @@ export function waitOf({ createdAt, orderTiming, deliveryDateTime }: Timed, now:
   };
 }
 
-/** "#0042" */
+/** The order's number as cards and notices show it: "#0042". */
 export const orderNumber = (id: number): string => `#${String(id).padStart(4, '0')}`;
 
-/** The card's place on the page. */
+/** The HTML id of the order's card. */
 export const cardId = ({ id }: Pick<OrderListEntry, 'id'>): string => `pedido-${id}`;

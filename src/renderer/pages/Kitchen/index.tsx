@@ -12,7 +12,9 @@ import { useMovedCards } from './useMovedCards';
 import { useStations } from './useStations';
 import { useZoom } from './useZoom';
 
-/** Hangs in the kitchen: read from three metres, pressed with wet fingers. */
+/**
+ * The kitchen's board. Everything on it is large: cooks read it from three metres away and press it with wet fingers.
+ */
 export default function KitchenPage() {
   useDarkTheme();
   const [soundOn, setSoundOn] = useState(true);
@@ -33,7 +35,7 @@ export default function KitchenPage() {
   );
   const late = cards.filter(({ order, urgency }) => !order.isCancelled && urgency === 'late');
 
-  /** The newest come first, so whoever waits longest may be far below. */
+  /** Scrolls to the order that has waited longest. It is the last one, because the newest orders come first. */
   function showLongestWaiting() {
     const oldest = late.at(-1);
     if (oldest) document.getElementById(cardId(oldest.order))?.scrollIntoView({ behavior: 'smooth', block: 'center' });
@@ -60,7 +62,7 @@ export default function KitchenPage() {
             tone="danger"
             className="mb-4"
             title="Sem contato com o sistema"
-            // Where the session has ended, this leads to the sign-in.
+            // If the session has expired, reloading leads to the sign-in page.
             action={<Button onClick={() => location.reload()}>Recarregar</Button>}
           >
             Estes são os últimos pedidos recebidos.

@@ -2,7 +2,7 @@ import { createKitchenWorker } from '@renderer/workers/kitchen';
 import type { Tick } from '@renderer/workers/kitchen.worker';
 import { useEffect, useState } from 'react';
 
-/** The time, second by second. Calls `everyTenSeconds` as each new ten of them begins. */
+/** Returns the time, updated every second, and calls `everyTenSeconds` at 0, 10, 20, 30, 40 and 50 seconds. */
 export function useClock(everyTenSeconds: () => unknown): Date {
   const [now, setNow] = useState(() => new Date());
 
@@ -12,7 +12,7 @@ export function useClock(everyTenSeconds: () => unknown): Date {
     worker.addEventListener('message', ({ data }: MessageEvent<Tick>) => {
       const time = new Date(data.timestamp);
       setNow(time);
-      // Ticks drift, and may leave out the second that ends in 0.
+      // Checking for a second that ends in 0 isn't enough: the worker's ticks drift and may skip it.
       if (tenSecondsOf(time) === last) return;
       last = tenSecondsOf(time);
       everyTenSeconds();
@@ -27,5 +27,5 @@ export function useClock(everyTenSeconds: () => unknown): Date {
   return now;
 }
 
-/** The start of the running ten seconds, in milliseconds. */
+/** The time in milliseconds, rounded down to ten seconds. */
 export const tenSecondsOf = (time: Date): number => Math.floor(time.getTime() / 10_000) * 10_000;

@@ -7,19 +7,22 @@ import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } fro
 import { orderNumber } from './cards';
 import { CANCELLATION_SOUND_URL, KITCHEN_ALERT_SOUND_URL, play } from './sounds';
 
-/** More than any kitchen can hold: an order that is left out is never cooked. */
+/** The limit is higher than any kitchen needs, because an order missing in the answer would never be cooked. */
 const TO_PREPARE = { toPrepare: true, includeDetails: true, limit: 1000 };
-/** How long the cook sees that an order in hand is off. */
+/** How long a cancelled order stays on the board, marked as cancelled, so that the cook notices. */
 const CANCELLED_CARD_MS = 15_000;
 const ALERT = { duration: 8000 };
 
-/** The orders to prepare, kept up to date by the back end's events where they arrive. */
+/**
+ * The orders that the kitchen has to prepare. Events keep them up to date in the program's own windows. Browsers on the
+ * network get no events, so the page also calls `request.reload` every ten seconds.
+ */
 export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
   const { invoke, on } = useIpc();
   const request = useRequest(IpcChannel.ORDERS_LIST, [TO_PREPARE]);
   const { data, reload } = request;
   const [cancelled, setCancelled] = useState<OrderListEntry[]>([]);
-  // An answer that was on its way when the order was cancelled still has it.
+  // Leaves out cancelled orders: an answer that was requested before the cancellation still contains them.
   const active = useMemo(
     () => (data ?? []).filter(({ id }) => !cancelled.some((order) => order.id === id)),
     [data, cancelled],
@@ -49,13 +52,13 @@ export function useKitchenOrders({ soundOn }: { soundOn: boolean }) {
     if (!data) return;
     const before = known.current;
     known.current = new Set(data.map(({ id }) => id));
-    // Browsers on the network hear of an order only by reading it.
+    // Browsers on the network get no event for a new order. They notice it by comparing the lists.
     if (!isDesktop() && before && data.some(({ id }) => !before.has(id))) tellOfNewOrder();
   }, [data]);
   const onStatusChanged = useEffectEvent(({ orderId, status }: OrdersEvents['order:statusChanged']) => {
     void reload();
     if (status === 'cancelled') return showCancelled(Number(orderId));
-    // A marketplace may go on with what was called off.
+    // The order isn't cancelled any more: a marketplace can withdraw a cancellation.
     setCancelled((orders) => orders.filter(({ id }) => id !== Number(orderId)));
     if (status !== 'item_cancelled') return;
     playIfOn(CANCELLATION_SOUND_URL);

@@ -1,7 +1,10 @@
 import { markAsMoved } from '@renderer/lib/stray-press';
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
-/** Notes which cards took the place of another one, or came to their next step. */
+/**
+ * Ignores presses for a moment on cards that have taken another card's place or whose button has changed. `cards` has a
+ * text for each card, which changes with its button.
+ */
 export function useMovedCards(grid: RefObject<HTMLElement | null>, cards: readonly string[]): void {
   const places = useRef<string[]>([]);
   const order = cards.join();

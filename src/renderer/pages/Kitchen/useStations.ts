@@ -2,13 +2,13 @@ import { useRequest } from '@renderer/lib';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useMemo, useState } from 'react';
 
-/** The menu's categories as the kitchen's stations. */
+/** The kitchen's stations. Each category of our menu is one. */
 export function useStations() {
   const [chosenId, chooseStation] = useState<number | null>(null);
-  // The display hangs there for weeks, and the menu changes meanwhile.
+  // Loaded again every five minutes: the board stays open for weeks, and the menu changes meanwhile.
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], { every: 300_000 });
   const stations = categories.data ?? [];
-  // A station that has left the menu must not leave its cook before an empty board.
+  // If the chosen category has been deleted, all stations are shown, or the board would stay empty.
   const stationId = stations.some(({ id }) => id === chosenId) ? chosenId : null;
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, stationId === null ? null : [stationId], {
     every: 10_000,

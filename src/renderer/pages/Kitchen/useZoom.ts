@@ -4,7 +4,7 @@ const KEY = 'kds_zoom';
 export const SMALLEST_ZOOM = 0.8;
 export const LARGEST_ZOOM = 1.5;
 
-/** How large the cards are drawn, kept for the next opening on this screen. */
+/** The size of the cards, as a factor. The browser remembers it. */
 export function useZoom(): [zoom: number, setZoom: (zoom: number) => void] {
   const [zoom, setZoom] = useState(readZoom);
   return [

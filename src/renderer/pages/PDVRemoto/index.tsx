@@ -9,7 +9,7 @@ import { type ApiError, COMANDA_API_BASE, type SignedInWaiter } from '@shared/wa
 import { useState } from 'react';
 import { useNavigate } from 'react-router';
 
-/** Signs a team member in to the screens in a browser, and leads on to the one that was asked for. */
+/** The sign-in page for staff who open ZarnFood in a browser. It then opens the page that they had asked for. */
 export default function RemotePosLoginPage() {
   const navigate = useNavigate();
   const returnPath = useReturnPath();
@@ -76,7 +76,7 @@ async function askForToken(pin: string): Promise<SignedInWaiter> {
     body: JSON.stringify({ pin }),
     signal: abortAfter(15_000),
   }).catch(fail);
-  // What is no JSON comes from somebody else, such as the login page of a Wi-Fi.
+  // An answer that isn't JSON comes from something else than ZarnFood, such as the login page of a Wi-Fi network.
   const answer = (await response.json().catch(fail)) as SignedInWaiter & ApiError;
   if (!response.ok) throw new Error(answer.error || 'Erro ao autenticar');
   return answer;

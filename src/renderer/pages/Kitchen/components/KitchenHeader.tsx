@@ -12,7 +12,7 @@ interface KitchenHeaderProps {
   lateCount: number;
   onShowLate: () => void;
   stations: readonly Category[];
-  /** Null for all of them. */
+  /** The chosen station. Null: all stations are shown. */
   stationId: number | null;
   onChooseStation: (id: number | null) => void;
   zoom: number;

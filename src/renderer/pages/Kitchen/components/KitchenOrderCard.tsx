@@ -25,7 +25,7 @@ const URGENCY_TINTS: Record<Urgency, string> = {
   late: 'tint-danger',
 };
 
-/** Of any length: beyond the twenty lines that paper holds it scrolls, or the orders below would be out of sight. */
+/** For notes and extras of any length. After about twenty lines they scroll, so that the orders below stay in view. */
 const WRITTEN = 'max-h-140 overflow-y-auto text-xl wrap-anywhere';
 
 interface KitchenOrderCardProps extends Wait {
@@ -33,7 +33,10 @@ interface KitchenOrderCardProps extends Wait {
   onAdvance: (order: KitchenOrder) => Promise<void>;
 }
 
-/** Every reading brings 200 orders anew, of which one or two have changed: only those are drawn again. */
+/**
+ * True if a card needs no new rendering. Each reload brings up to 200 orders as new objects, but only one or two of
+ * them have changed.
+ */
 const isSameCard = (last: KitchenOrderCardProps, next: KitchenOrderCardProps): boolean =>
   last.waitingTime === next.waitingTime &&
   last.urgency === next.urgency &&
@@ -47,7 +50,7 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
   onAdvance,
 }: KitchenOrderCardProps) {
   const { label, tint } = SOURCES[order.source] ?? MANUAL;
-  // A marketplace's number beside every wish would teach the cook to pass over wishes.
+  // Without the marketplace's order number, which is in every note: cooks would get used to ignoring notes.
   const notes = withoutPlatformNumber(order.notes);
   const isFirstStep = order.status === 'confirmed';
   return (
@@ -76,11 +79,12 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         )}
       </header>
       {/*
-       * The button of a card that is longer than the screen stays in view, but never over the first dish: it can't
-       * leave the room within the padding, which the list gives back.
+       * On a card longer than the screen, the button sticks to the screen's lower edge, but it must never cover the
+       * first dish. A sticky element can't enter its parent's padding. So the parent has a padding at the top, and the
+       * list has a negative margin of the same size, which puts the first dish into that padding.
        */}
       <div className="pt-24">
-        {/* Room for some fifty dishes: a longer list would push everybody else's orders out of the cook's sight. */}
+        {/* After about fifty dishes the list scrolls, or it would push the other orders off the screen. */}
         <ul className="divide-line -mt-24 max-h-800 divide-y overflow-y-auto px-4">
           {order.items.map((line) => (
             <Line key={line.id} line={line} />
