@@ -13,31 +13,29 @@ import type {
 import { aiSessions, conversations, customers, messages } from '@shared/db/schema';
 import { recordId, text, wholeNumber } from '@shared/schemas/fields';
 import { searchedPhone } from '@shared/utils/search';
-import { and, desc, eq, exists, gt, inArray, max, or, type SQL, sql, sum } from 'drizzle-orm';
+import { and, desc, eq, gt, inArray, max, or, type SQL, sql, sum } from 'drizzle-orm';
 import { z } from 'zod';
 
 import { resetSession } from './ai/session';
 import { backupService } from './backup.service';
 import { customerService } from './customer.service';
 import { loggerService } from './logger.service';
-import { restaurantService } from './restaurant.service';
-import { attend, takeBack } from './whatsapp/attendance';
+import { answerAsStaff } from './whatsapp/answers';
+import { attend } from './whatsapp/attendance';
 import {
   addressOf,
-  answerInPerson,
   type Chat,
   findChat,
   keepSent,
-  markAnswered,
   messageColumns,
   reopen,
   setStatus,
   statusOf,
-  unansweredChats,
 } from './whatsapp/chats';
 import { clearBefore } from './whatsapp/history';
 import { messageTypeOf } from './whatsapp/media';
 import { sendFile, sendTextOnce } from './whatsapp/sending';
+import { hasNewsForStaff, markAnswered, markReadByStaff, returnToAttendant } from './whatsapp/who-answers';
 
 type Request<Channel extends keyof Channels> = Parameters<Channels[Channel]>[0];
 
@@ -64,7 +62,7 @@ const fileToSend = z.object({
 });
 const contact = z.object({ phone: text('Telefone').regex(/\d/, 'Telefone inválido'), name: text('Nome').nullish() });
 
-/** The staff's side of the chats with customers. */
+/** What staff do with the WhatsApp chats: list, read, answer, take over, give back, close and clear them. */
 class ConversationService {
   list(request: ConversationQuery = {}): ConversationEntry[] {
     const { search, filter, limit, openId } = readInput(conversationQuery, request);
@@ -74,15 +72,10 @@ class ConversationService {
   }
 
   countUnread(): number {
-    const { id, status, unreadCount } = conversations;
-    // While the attendant is switched off, nobody else answers; and what was written then stays people's.
-    const isPeoples = restaurantService.get()?.aiEnabled
-      ? exists(unansweredChats(and(eq(messages.conversationId, id), eq(messages.isForStaff, true))))
-      : undefined;
     const unread = db
-      .select({ count: sum(unreadCount) })
+      .select({ count: sum(conversations.unreadCount) })
       .from(conversations)
-      .where(or(inArray(status, ['active', 'transferred']), and(eq(status, 'bot'), gt(unreadCount, 0), isPeoples)))
+      .where(hasNewsForStaff())
       .get();
     return Number(unread?.count ?? 0);
   }
@@ -102,7 +95,7 @@ class ConversationService {
       .select(messageColumns)
       .from(messages)
       .where(eq(messages.conversationId, conversationId))
-      .orderBy(desc(messages.id)) // as they came, whatever the clock showed
+      .orderBy(desc(messages.id)) // not by `sentAt`: the computer's clock may have been set back in between
       .limit(SHOWN)
       .all()
       .toReversed();
@@ -111,7 +104,7 @@ class ConversationService {
   async sendMessage(request: Request<'conversations:sendMessage'>): Promise<void> {
     const { conversationId, content } = readInput(textToSend, request);
     const chat = openChat(conversationId);
-    await answerInPerson(chat, async () => {
+    await answerAsStaff(chat, async () => {
       if (await sendTextOnce(addressOf(chat), content)) keepSent(chat.id, { content, sentBy: 'human' });
     });
   }
@@ -121,14 +114,14 @@ class ConversationService {
     const chat = openChat(conversationId);
     const type = messageTypeOf(mimetype);
     const bytes = Buffer.from(base64, 'base64');
-    await answerInPerson(chat, async () => {
+    await answerAsStaff(chat, async () => {
       const mediaPath = await sendFile(addressOf(chat), { bytes, name: fileName, mimetype, caption: caption ?? '' });
       const content = caption || SENT_LABELS[type] || `📎 ${fileName}`;
       keepSent(chat.id, { content, type, mediaPath, sentBy: 'human' });
     });
   }
 
-  /** With the customer of that phone: their open conversation, else their latest one again, else a new one. */
+  /** Opens a chat with this phone: the customer's open one, or else their latest one, or else a new one. */
   start(request: Request<'conversations:start'>): { id: number } {
     const { phone, name } = readInput(contact, request);
     return transaction(() => {
@@ -150,7 +143,8 @@ class ConversationService {
         .get();
       if (known && known.status !== 'resolved') return { id: known.id };
       const begun = known ?? db.insert(conversations).values({ customerId: customer.id }).returning({ id }).get();
-      // It stands beside the newest, though nothing has been said yet.
+      // The list of chats is sorted by the last message. This chat has no new one yet, so it gets the newest message's
+      // id of all chats, and is listed first.
       const lastMessageId = db
         .select({ id: max(messages.id) })
         .from(messages)
@@ -164,10 +158,7 @@ class ConversationService {
 
   markAsRead(id: number): void {
     db.update(conversations).set({ unreadCount: 0 }).where(eq(conversations.id, id)).run();
-    db.update(messages)
-      .set({ isReadByStaff: true })
-      .where(and(eq(messages.conversationId, id), eq(messages.awaitsAnswer, true), eq(messages.isForStaff, true)))
-      .run();
+    markReadByStaff(id);
   }
 
   transferToHuman(id: number): void {
@@ -175,8 +166,7 @@ class ConversationService {
   }
 
   returnToBot(id: number): void {
-    takeBack(id);
-    setStatus(id, 'bot');
+    returnToAttendant(id);
     db.update(aiSessions)
       .set({ lastActivityAt: new Date().toISOString() })
       .where(eq(aiSessions.conversationId, id))
@@ -189,11 +179,11 @@ class ConversationService {
     markAnswered(id);
   }
 
-  /** A person has sold what the cart held, and so settled what was asked. */
+  /** Empties the chat's cart after staff have sold what it held. With that, the customer's messages are answered. */
   clearSession(id: number): void {
     resetSession(id);
     markAnswered(id);
-    if (statusOf(id) === 'transferred') setStatus(id, 'active'); // whoever was called has come
+    if (statusOf(id) === 'transferred') setStatus(id, 'active'); // the staff who were called have taken over
   }
 
   async clear({ period }: Request<'conversations:clear'>): Promise<{ deletedCount: number }> {
@@ -216,7 +206,7 @@ const FILTERS: Record<ConversationFilter, SQL | undefined> = {
   resolved: eq(conversations.status, 'resolved'),
 };
 
-/** Who has no name is called "Cliente" on the screens. */
+/** Customers without a name are shown as "Cliente" on the screens, so they can be searched by that word. */
 const shownName = sql`coalesce(nullif(${customers.name}, ''), 'Cliente')`;
 
 function isFoundBy(search: string): SQL | undefined {

@@ -9,11 +9,12 @@ import { loggerService } from './logger.service';
 import { noteReachable } from './outages';
 import { connectOutlet } from './outlets';
 import { restaurantService } from './restaurant.service';
-import { endDelivered, leaveToStaff, resume, watchIdleChats } from './whatsapp/attendance';
+import { endDelivered, resume, watchIdleChats } from './whatsapp/attendance';
 import { NOT_CONNECTED } from './whatsapp/client';
 import { handleIncomingMessage } from './whatsapp/incoming';
 import { messageIdOf, sendText, sendTextOnce } from './whatsapp/sending';
 import { whatsappService } from './whatsapp/whatsapp.service';
+import { leaveToStaff } from './whatsapp/who-answers';
 
 /** The restaurant at WhatsApp: its connection, what customers write there, and who answers. */
 class ZarnZapService {

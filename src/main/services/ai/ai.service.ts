@@ -13,16 +13,9 @@ import { isRecord } from '@shared/utils/json';
 
 import { loggerService } from '../logger.service';
 import { orderService } from '../order.service';
-import {
-  type Chat,
-  findChat,
-  handOver,
-  isForAttendant,
-  markAnswered,
-  say,
-  statusOf,
-  untilPersonHasSent,
-} from '../whatsapp/chats';
+import { say, untilStaffHaveSent } from '../whatsapp/answers';
+import { type Chat, findChat, statusOf } from '../whatsapp/chats';
+import { handOver, markAnswered, mayAttendantAnswer } from '../whatsapp/who-answers';
 import { AiLogger } from './ai-logger';
 import { type AiCompletion, aiMetricsService } from './ai-metrics.service';
 import { type AiContext, buildContext, findActiveOrder } from './context-builder';
@@ -54,7 +47,7 @@ export class AiService {
 
   /** Answers what a customer has written, which is stored already under the given ids, for as long as it may. */
   async processMessage(conversationId: number, text: string, messageIds: number[]): Promise<void> {
-    const isWanted = (status?: ConversationStatus) => isForAttendant(conversationId, messageIds, status);
+    const isWanted = (status?: ConversationStatus) => mayAttendantAnswer(conversationId, messageIds, status);
     const settle = () => markAnswered(conversationId, isAmong(messages.id, messageIds));
     try {
       for (let question = 1; isWanted(); question++) {
@@ -67,7 +60,7 @@ export class AiService {
         const completion = await this.ask({ context, text, conversationId, isWanted });
         if (!completion) return;
         const reply = readReply(completion.text);
-        await untilPersonHasSent(conversationId);
+        await untilStaffHaveSent(conversationId);
         const answer = transaction(() => {
           const current = isWanted() && findChat(conversationId);
           return current && isDeepStrictEqual(situationOf(current), told) && act(current, reply, context);

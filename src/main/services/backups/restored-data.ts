@@ -10,7 +10,8 @@ import { eq, ne } from 'drizzle-orm';
 import { resetSession } from '../ai/session';
 import { isOnTheMenu } from '../menu/on-the-menu';
 import { changesSince, enqueueAt, enqueueImported, enqueueMenu, enqueueMenuFor, enqueueSync } from '../sync/sync-queue';
-import { findChat, handOver, markAnswered, unansweredChats } from '../whatsapp/chats';
+import { findChat } from '../whatsapp/chats';
+import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers';
 
 /**
  * Brings chats and menus in line with a restored backup. Call it at the start, before the program contacts customers or

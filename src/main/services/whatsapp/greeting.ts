@@ -9,7 +9,8 @@ import { markGreeted } from '../ai/session';
 import { cloudAccountService } from '../cloud-account.service';
 import { isUnnamed } from '../customers/chats';
 import { restaurantService } from '../restaurant.service';
-import { type Chat, say } from './chats';
+import { say } from './answers';
+import type { Chat } from './chats';
 import { MENU_FOLLOWS, sendMenuPhotos } from './menu-photos';
 
 const MENU_PHOTO = '🖼 Cardápio';

@@ -1,47 +1,48 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
 import { db, transaction } from '@main/db';
-import { readSetting } from '@main/db/settings';
 import { announce } from '@main/events';
-import { passedSince } from '@main/utils/clock';
 import { isRefusal, Refusal } from '@main/utils/errors';
 import { conversations, customers, messages, orders } from '@shared/db/schema';
 import type { Customer } from '@shared/types/records';
 import type { MessageType } from '@shared/types/values';
-import { parseUtc } from '@shared/utils/dates';
-import { plain } from '@shared/utils/search';
 import { and, eq, exists, gt, inArray, lt, or } from 'drizzle-orm';
 
 import { customerService } from '../customer.service';
 import { UNNAMED } from '../customers/chats';
-import { STILL_IN_MIND_MS, WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { readableName } from '../customers/names';
 import { loggerService } from '../logger.service';
 import { notificationsService } from '../notification.service';
-import { restaurantService } from '../restaurant.service';
 import { digitsOf, isPerson } from './addresses';
 import { attend, expectFile } from './attendance';
-import { type Chat, findChat, findOpenChat, handOver, messageColumns, setStatus, unansweredChats } from './chats';
+import { type Chat, findChat, findOpenChat, messageColumns, setStatus } from './chats';
 import type { IncomingMessage } from './client';
 import { keepFile, TOO_LARGE } from './media';
 import { noteHeard } from './sending';
 import { LABELS } from './transcription';
 import { whatsappService } from './whatsapp.service';
+import {
+  handOver,
+  isAbandoned,
+  isTooOld,
+  reasonToCallStaff,
+  returnUnattendedChat,
+  unansweredChats,
+  wasAttendantOn,
+} from './who-answers';
 
-/** What the greeting tells customers to write. */
-const FORGET_ME = 'excluir meus dados';
 const SHORTEST_PHONE = 5;
 const FILE_LIMIT_MS = 60_000;
 const FILE_ATTEMPTS = 3;
 const FILE_PAUSE_MS = 1000;
 const FILE_LOST = 'O arquivo que o cliente enviou não pôde ser baixado. Peça que envie de novo.';
 
-/** Keeps what a customer writes, shows it to the staff and has it answered. */
+/** Stores a customer's message, shows it on the screens and lets the attendant answer it. */
 export function handleIncomingMessage(message: IncomingMessage): void {
   const { id, address, file, deletes } = message;
   if (!isPerson(address)) return loggerService.debug('ZarnZap', `Ignorando evento de sistema/grupo/canal: ${address}`);
   if (digitsOf(address).length < SHORTEST_PHONE) return;
-  if (deletes) return blankOut(`${address}/${deletes}`);
+  if (deletes) return blankDeleted(`${address}/${deletes}`);
   const externalId = `${address}/${id}`;
 
   const stored = transaction(() => {
@@ -51,18 +52,20 @@ export function handleIncomingMessage(message: IncomingMessage): void {
   if (!stored) return;
   noteHeard(address);
   const { chat, messageId } = stored;
-  if (!file) return tell(chat, messageId, message.type);
+  if (!file) return announceMessage(chat, messageId, message.type);
   const arrival = keepAttachment(chat, messageId, file);
   expectFile(messageId, arrival);
-  void arrival.then(() => tell(chat, messageId, message.type));
+  void arrival.then(() => announceMessage(chat, messageId, message.type));
 }
 
 /**
- * Nobody need answer what its customer has deleted, and its corrections with it, unless it has become an order that they
- * are still to hear of. Its file stays known: it is erased with whatever else is theirs.
+ * The customer has deleted a message: its text and its corrections are blanked, and need no answer any more. If the
+ * message has become an order already, the customer must still be told of the order. `mediaPath` stays, so that the file
+ * is deleted when the customer's data are.
  */
-function blankOut(externalId: string): void {
-  // "0" comes right after the slash.
+function blankDeleted(externalId: string): void {
+  // A correction's id is the message's id, a slash and a number. "0" is the character after the slash, so this range
+  // holds exactly the ids that begin with the message's id and a slash.
   const isCorrection = and(gt(messages.externalId, `${externalId}/`), lt(messages.externalId, `${externalId}0`));
   const ordered = db.select({ id: orders.id }).from(orders).where(eq(orders.requestId, messages.externalId));
   const isOrdered = inArray(messages.conversationId, unansweredChats(exists(ordered)));
@@ -75,21 +78,13 @@ function blankOut(externalId: string): void {
   for (const message of blanked) announce('message:updated', message);
 }
 
+/** Stores the message in the customer's open chat, and calls staff if the attendant may not answer it. */
 function store({ address, name, type, text, writtenAt, file }: IncomingMessage, externalId: string) {
   const now = new Date();
   const chat = openChat(address, readableName(name ?? '') || UNNAMED, now);
-  // An old order isn't cooked hours later because the hub is back.
-  const isLate = now.getTime() - writtenAt > WORTH_ANSWERING_MS;
-  // Delivered again, it may have been answered in the time that a restore undid.
-  const isFromBeforeRestore = writtenAt <= readSetting('backup_restored_at');
-  const wantsToBeForgotten = plain(text.trim()) === FORGET_ME;
-  const reason = wantsToBeForgotten ? 'forget' : isLate ? 'late' : isFromBeforeRestore ? 'restored' : undefined;
-  const onSince = readSetting('attendant_on_since');
-  // A clock that has been put back since says nothing.
-  const isAttended = restaurantService.get()?.aiEnabled === true && (writtenAt >= onSince || onSince > now.getTime());
-  // Staff were called only because nobody had read the chat in time. The customer writes again, so the attendant goes on.
-  const isBack = chat.handOverReason === 'late' || (isAttended && chat.handOverReason === 'unread');
-  if (!reason && isBack) setStatus(chat.id, 'bot');
+  const reason = reasonToCallStaff(text, writtenAt, now);
+  const isAttended = wasAttendantOn(writtenAt, now);
+  if (!reason) returnUnattendedChat(chat, isAttended);
   const { id: messageId } = db
     .insert(messages)
     .values({
@@ -98,7 +93,7 @@ function store({ address, name, type, text, writtenAt, file }: IncomingMessage, 
       content: text || (file?.name ? `📎 ${file.name}` : LABELS[type]),
       type,
       sentBy: 'human',
-      sentAt: new Date(isLate ? writtenAt : now).toISOString(),
+      sentAt: new Date(isTooOld(writtenAt, now) ? writtenAt : now).toISOString(),
       externalId,
       awaitsAnswer: !chat.customer.blocked && !reason,
       isForStaff: !isAttended,
@@ -123,15 +118,11 @@ function openChat(address: string, name: string, now: Date): Chat {
   const createdAt = now.toISOString();
   const customer = findSender(address, name, createdAt);
   const open = findOpenChat(customer.id);
-  if (open && !isLeft(open)) return { ...open, customer };
+  if (open && !isAbandoned(open)) return { ...open, customer };
   if (open) setStatus(open.id, 'resolved');
   const begun = db.insert(conversations).values({ customerId: customer.id, createdAt }).returning().get();
   return { ...begun, customer };
 }
-
-/** Nobody has ended it, or given it back to the attendant, who would be kept from that customer for good. */
-const isLeft = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
-  unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > STILL_IN_MIND_MS;
 
 function findSender(address: string, name: string, createdAt: string): Customer {
   const phone = digitsOf(address);
@@ -150,16 +141,20 @@ const customerByAddress = (address: string): Customer | undefined =>
 
 type IncomingFile = NonNullable<IncomingMessage['file']>;
 
-/** Ends also when the file can't be had: the message then keeps its label, and a person asks for it again. */
+/**
+ * Downloads and stores a message's file. Never rejects: if the download fails, the message keeps a label such as
+ * "🎵 Áudio", and staff are called to ask the customer for the file again.
+ */
 async function keepAttachment({ id, customer }: Chat, messageId: number, file: IncomingFile): Promise<void> {
   try {
-    const mediaPath = await keepFile(await Promise.race([load(file), late()]), file);
+    const mediaPath = await keepFile(await Promise.race([load(file), failAfterLimit()]), file);
     db.update(messages).set({ mediaPath }).where(eq(messages.id, messageId)).run();
   } catch (error) {
     loggerService.warn('ZarnZap', 'Falha ao baixar mídia', error);
     const chat = findChat(id);
     const message = db.select({ type: messages.type }).from(messages).where(eq(messages.id, messageId)).get();
-    const isMissed = message?.type !== 'text' && !isRefusal(error, TOO_LARGE); // deleted, it is a text
+    // A message that the customer has deleted meanwhile was turned into a text: nobody needs its file.
+    const isMissed = message?.type !== 'text' && !isRefusal(error, TOO_LARGE);
     if (chat && !customer.blocked && isMissed) handOver(chat, 'failed', FILE_LOST);
   }
 }
@@ -175,22 +170,23 @@ async function load(file: IncomingFile, attempt = 1): Promise<Uint8Array> {
   }
 }
 
-async function late(): Promise<never> {
+async function failAfterLimit(): Promise<never> {
   await wait(FILE_LIMIT_MS, undefined, { ref: false });
   throw new Refusal('O arquivo não chegou a tempo.');
 }
 
-function tell({ id, status, customer }: Chat, messageId: number, type: MessageType): void {
-  const told = db
+/** Tells the screens and the attendant of a stored message. `type` is the type with which it arrived. */
+function announceMessage({ id, status, customer }: Chat, messageId: number, type: MessageType): void {
+  const stored = db
     .select({ message: messageColumns, isForStaff: messages.isForStaff })
     .from(messages)
     .where(eq(messages.id, messageId))
     .get();
-  if (!told) return; // cleared meanwhile
-  const { message, isForStaff } = told;
+  if (!stored) return; // staff have cleared the old chats while the file was loading
+  const { message, isForStaff } = stored;
   announce('message:received', message);
   const isAttended = status === 'bot' && !isForStaff;
-  // Deleted while its file was on the way, it is a text.
+  // The type has changed to text if the customer deleted the message while its file was loading: no notice is needed.
   if (message.type === type) {
     notificationsService.notifyNewMessage({ id, isAttended, customerName: customer.name }, message);
   }

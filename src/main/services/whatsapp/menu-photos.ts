@@ -11,7 +11,8 @@ import type { MessageSender } from '@shared/types/values';
 import { writeFile } from 'atomically';
 
 import { loggerService } from '../logger.service';
-import { addressOf, answerInPerson, type Chat, findChat, keepSent, sendWhenReachable } from './chats';
+import { answerAsStaff, sendWhenReachable } from './answers';
+import { addressOf, type Chat, findChat, keepSent } from './chats';
 import { NOT_CONNECTED } from './client';
 import { sendFile, sendTextOnce, type SentFile } from './sending';
 
@@ -101,7 +102,7 @@ export async function sendMenu(conversationId: number): Promise<void> {
   if (readSetting('ai_menu_images').length === 0) throw new Refusal('Nenhuma imagem de cardápio configurada.');
   const chat = findChat(conversationId);
   if (!chat) throw new Refusal('Conversation not found');
-  await answerInPerson(chat, async () => {
+  await answerAsStaff(chat, async () => {
     if (await sendTextOnce(addressOf(chat), MENU_FOLLOWS))
       keepSent(chat.id, { content: MENU_FOLLOWS, sentBy: 'human' });
     const sent = await sendMenuPhotos(chat, { content: '🖼 Imagem do cardápio', sentBy: 'human' });

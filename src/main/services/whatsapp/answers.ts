@@ -1,0 +1,78 @@
+import { setTimeout as wait } from 'node:timers/promises';
+
+import { transaction } from '@main/db';
+import { steadyNow } from '@main/utils/clock';
+import { isRefusal } from '@main/utils/errors';
+import { messages } from '@shared/db/schema';
+import { and, eq, lte } from 'drizzle-orm';
+
+import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
+import { addressOf, type Chat, keepSent } from './chats';
+import { NOT_CONNECTED } from './client';
+import { newMessageId, sendText } from './sending';
+import { whatsappService } from './whatsapp.service';
+import { markAnswered } from './who-answers';
+
+const FIRST_PAUSE_MS = 500;
+const LONGEST_PAUSE_MS = 15_000;
+
+/**
+ * Sends something for the attendant. While WhatsApp is out of reach it tries again, for an hour at most, and stops as
+ * soon as `isWanted` is false. Every try has the same message id, so the customer gets it once.
+ */
+export async function sendWhenReachable<Result>(
+  send: (id: string) => Promise<Result>,
+  isWanted: () => boolean = () => true,
+): Promise<Result | undefined> {
+  const id = newMessageId();
+  const until = steadyNow() + WORTH_ANSWERING_MS;
+  for (let pause = FIRST_PAUSE_MS; isWanted(); pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
+    try {
+      return await send(id);
+    } catch (error) {
+      if (!isRefusal(error, NOT_CONNECTED) || steadyNow() > until) throw error;
+      await wait(pause);
+      await whatsappService.isBackWithin(until - steadyNow());
+    }
+  }
+  return undefined;
+}
+
+/**
+ * Sends a text of the attendant, unless `isWanted` becomes false while WhatsApp is out of reach. The messages that it
+ * answers are marked in the same transaction that stores the text: after a power cut nobody is answered twice.
+ */
+export async function say(
+  chat: Chat,
+  content: string,
+  isWanted?: () => boolean,
+  answeredIds: number[] = [],
+): Promise<void> {
+  await sendWhenReachable(async (id) => {
+    await sendText(addressOf(chat), content, id);
+    transaction(() => {
+      keepSent(chat.id, { content, sentBy: 'bot' });
+      // Earlier messages of the chat count as answered, too. Only those that staff have read stay with the staff.
+      markAnswered(chat.id, and(lte(messages.id, answeredIds.at(-1) ?? 0), eq(messages.isReadByStaff, false)));
+    });
+  }, isWanted);
+}
+
+/** The messages that staff are sending at this moment, by the id of the chat. */
+const sentByStaff = new Map<number, Promise<void>>();
+
+/** Sends an answer of the staff. It answers everything that the customer had written before it was sent. */
+export async function answerAsStaff({ id, lastMessageId }: Chat, send: () => Promise<void>): Promise<void> {
+  // Messages that arrive while this one is being sent stay unanswered.
+  const sent = send().then(() => markAnswered(id, lte(messages.id, lastMessageId ?? 0)));
+  sentByStaff.set(id, sent);
+  try {
+    await sent;
+  } finally {
+    if (sentByStaff.get(id) === sent) sentByStaff.delete(id);
+  }
+}
+
+/** Resolves when staff's message to this chat is sent, or has failed. Undefined if they aren't sending one. */
+export const untilStaffHaveSent = (conversationId: number): Promise<void> | undefined =>
+  sentByStaff.get(conversationId)?.catch(() => undefined);

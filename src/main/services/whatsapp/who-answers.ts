@@ -1,0 +1,234 @@
+/*
+ * Who answers a chat: the attendant (the AI) or the staff? All rules are in this file.
+ *
+ * The chat's `status` names who answers:
+ * - `bot`: the attendant, while it is switched on. While it is off, staff do.
+ * - `transferred`: the staff. They were called, and `handOverReason` says why.
+ * - `active`: the staff. They have taken the chat over, or begun it.
+ * - `resolved`: nobody. The customer's next message begins a new chat.
+ *
+ * Each of the customer's messages has three marks:
+ * - `awaitsAnswer`: nobody has answered it yet.
+ * - `isForStaff`: the attendant was off when it was written, or was switched off before it had answered. The attendant
+ *   never answers this message, but it answers the next one if the chat is still `bot`.
+ * - `isReadByStaff`: staff have read a message that is for them, so they needn't be called to it.
+ *
+ * There are three time limits:
+ * - The attendant answers messages that are up to an hour old. Staff are called to older ones.
+ * - After 15 minutes of silence (a setting), staff are called to a `bot` chat that has an unanswered message.
+ * - After 12 hours of silence, the next message begins a new chat if staff had read everything in the old one.
+ *
+ * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes
+ * ('unread'). The attendant is switched on, and Bia writes "1 Pizza": the chat is `bot` again, and the attendant answers.
+ * If it is switched off before it has answered, staff are called at once ('unanswered'), and the chat stays theirs until
+ * they give it back.
+ */
+
+import { afterCommit, db, transaction } from '@main/db';
+import { isAmong } from '@main/db/conditions';
+import { readSetting } from '@main/db/settings';
+import { passedSince, steadyNow } from '@main/utils/clock';
+import { conversations, messages } from '@shared/db/schema';
+import type { ConversationStatus, HandOverReason } from '@shared/types/values';
+import { parseUtc } from '@shared/utils/dates';
+import { plain } from '@shared/utils/search';
+import { and, asc, desc, eq, exists, gt, inArray, lt, or, type SQL, sql } from 'drizzle-orm';
+
+import { STILL_IN_MIND_MS, WORTH_ANSWERING_MS } from '../customers/lifetimes';
+import { notificationsService } from '../notification.service';
+import { restaurantService } from '../restaurant.service';
+import { addressOf, type Chat, findChat, setStatus, statusOf } from './chats';
+
+const isAttendantOn = (): boolean => restaurantService.get()?.aiEnabled === true;
+
+// A customer writes
+
+/** The greeting tells customers to write these words if they want their data deleted. */
+const FORGET_ME = 'excluir meus dados';
+
+/** True if a message is so old that the attendant must not answer it: nobody wants to get last night's order now. */
+export const isTooOld = (writtenAt: number, now: Date): boolean => now.getTime() - writtenAt > WORTH_ANSWERING_MS;
+
+/** Why staff must answer a new message, even if the attendant is on. Undefined if the attendant may answer it. */
+export function reasonToCallStaff(text: string, writtenAt: number, now: Date): HandOverReason | undefined {
+  if (plain(text.trim()) === FORGET_ME) return 'forget';
+  if (isTooOld(writtenAt, now)) return 'late';
+  // WhatsApp may deliver messages again that were answered after the backup was made. Nobody knows which ones.
+  if (writtenAt <= readSetting('backup_restored_at')) return 'restored';
+  return undefined;
+}
+
+/** True if the attendant is on, and was on already when the customer wrote. */
+export function wasAttendantOn(writtenAt: number, now: Date): boolean {
+  const onSince = readSetting('attendant_on_since');
+  // A time in the future means that the computer's clock was set back since: it can't be compared with `writtenAt`.
+  return isAttendantOn() && (writtenAt >= onSince || onSince > now.getTime());
+}
+
+/**
+ * Gives a chat back to the attendant because the customer has written again. Only chats to which staff were called for a
+ * message that was too old or that nobody had read: all other reasons need a person, whatever the customer writes next.
+ */
+export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
+  if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
+}
+
+/**
+ * True if staff have read a chat and then forgot to close it or to give it back. After 12 hours of silence the next
+ * message begins a new chat. Otherwise the attendant would never answer this customer again.
+ */
+export const isAbandoned = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
+  unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > STILL_IN_MIND_MS;
+
+// The attendant answers
+
+const awaitingMessages = (conversationId: number) =>
+  db
+    .select({ id: messages.id, sentAt: messages.sentAt, isForStaff: messages.isForStaff })
+    .from(messages)
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true)))
+    .orderBy(asc(messages.id))
+    .all();
+
+/** True for a message of the last hour. The attendant doesn't answer older ones. */
+export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince(parseUtc(sentAt)) < WORTH_ANSWERING_MS;
+
+/** The unanswered messages of the last hour, oldest first: also those that are for the staff. */
+export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
+
+/**
+ * True if the attendant may answer these messages. It is asked again before each step, because meanwhile staff may have
+ * switched the attendant off, taken over the chat or answered, or the customer may have deleted a message. `status` is
+ * the one that the chat should have: 'transferred' if the attendant itself has just handed it over, and says so.
+ */
+export function mayAttendantAnswer(id: number, messageIds: number[], status: ConversationStatus = 'bot'): boolean {
+  if (statusOf(id) !== status || !isAttendantOn()) return false;
+  const left = db
+    .select({ id: messages.id })
+    .from(messages)
+    .where(and(isAmong(messages.id, messageIds), eq(messages.awaitsAnswer, true), eq(messages.isForStaff, false)));
+  return left.all().length === messageIds.length;
+}
+
+/** True if the customer's last message was for the staff. With `before`, the last one before that message. */
+export const wasLeftToStaff = (conversationId: number, before = Number.MAX_SAFE_INTEGER): boolean =>
+  db
+    .select({ isForStaff: messages.isForStaff })
+    .from(messages)
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.direction, 'in'), lt(messages.id, before)))
+    .orderBy(desc(messages.id))
+    .get()?.isForStaff === true;
+
+/** Even customers in a hurry get only half as many answers in ten minutes. A robot gets hundreds. */
+const MOST_ANSWERS = 40;
+const COUNTED_FOR_MS = 10 * 60_000;
+
+/** How many answers the attendant has given to each WhatsApp address, and since when they are counted. */
+const answerCounts = new Map<string, { since: number; count: number }>();
+
+/**
+ * Counts one more answer to this customer. True if there were too many in ten minutes: a robot is writing, and the two
+ * would never stop answering each other.
+ */
+export function exceedsAnswerLimit(chat: Chat): boolean {
+  const known = answerCounts.get(addressOf(chat));
+  const current = known && steadyNow() - known.since < COUNTED_FOR_MS ? known : { since: steadyNow(), count: 0 };
+  answerCounts.set(addressOf(chat), current);
+  return ++current.count > MOST_ANSWERS;
+}
+
+// Staff are called
+
+const HAND_OVER_TEXTS: Record<HandOverReason, string> = {
+  asked: 'O atendente virtual passou a conversa adiante.',
+  forget: 'O cliente pediu para excluir os dados dele (EXCLUIR MEUS DADOS).',
+  late: 'O cliente escreveu enquanto o ZarnFood estava desligado.',
+  restored: 'O cliente escreveu antes de um backup ser restaurado.',
+  unanswered: 'O cliente escreveu e ninguém respondeu.',
+  unread: 'O cliente escreveu e ninguém leu.',
+  failed: 'O atendente virtual não conseguiu responder.',
+  endless: 'O atendente virtual já respondeu dezenas de vezes em poucos minutos. Talvez fale com um robô.',
+};
+
+/** Gives the chat to the staff and tells them why. A chat that they have taken over already stays `active`. */
+export function handOver({ id, status, customer }: Chat, reason: HandOverReason, text = HAND_OVER_TEXTS[reason]): void {
+  // After "late" the customer's next message would give the chat back to the attendant. If staff were called before,
+  // that may have been for a reason that needs a person, so it stays.
+  const keepsReason = status === 'transferred' && reason === 'late';
+  if (status !== 'active' && !keepsReason) setStatus(id, 'transferred', reason);
+  afterCommit(() => notificationsService.notifyHandOver(id, customer.name || customer.phone, text));
+}
+
+/**
+ * The chats that have an unanswered message. A message that is for the staff counts only until they have read it: then
+ * they know of it, and needn't be called.
+ */
+export const unansweredChats = (which?: SQL) =>
+  db
+    .selectDistinct({ id: messages.conversationId })
+    .from(messages)
+    .where(and(sql`${messages.awaitsAnswer} AND NOT ${messages.isReadByStaff}`, which));
+
+export const isUnanswered = (conversationId: number): boolean =>
+  unansweredChats(eq(messages.conversationId, conversationId)).get() !== undefined;
+
+/**
+ * The attendant was switched off. The messages that it hasn't answered stay with the staff, also once it is on again:
+ * somebody may be dealing with them. Staff are called to these chats, except to those that they have read already.
+ */
+export function leaveToStaff(): void {
+  const isOwed = sql`${messages.awaitsAnswer} AND NOT ${messages.isForStaff}`;
+  transaction(() => {
+    const unread = db
+      .selectDistinct({ id: conversations.id })
+      .from(messages)
+      .innerJoin(conversations, eq(conversations.id, messages.conversationId))
+      .where(and(isOwed, eq(conversations.status, 'bot'), gt(conversations.unreadCount, 0)))
+      .all();
+    const read = db.select({ id: conversations.id }).from(conversations).where(eq(conversations.unreadCount, 0));
+    db.update(messages)
+      .set({ isForStaff: true, isReadByStaff: inArray(messages.conversationId, read) })
+      .where(isOwed)
+      .run();
+    for (const { id } of unread) handOver(findChat(id)!, 'unanswered');
+  });
+}
+
+// Staff read, answer and give back
+
+/** Selects the chats whose unread messages are for the staff. In a `bot` chat the attendant answers, unless it was off. */
+export function hasNewsForStaff(): SQL | undefined {
+  const { id, status, unreadCount } = conversations;
+  const isLeftToStaff = isAttendantOn()
+    ? exists(unansweredChats(and(eq(messages.conversationId, id), eq(messages.isForStaff, true))))
+    : undefined;
+  return or(inArray(status, ['active', 'transferred']), and(eq(status, 'bot'), gt(unreadCount, 0), isLeftToStaff));
+}
+
+export const markReadByStaff = (conversationId: number): void =>
+  markAwaiting(conversationId, { isReadByStaff: true }, eq(messages.isForStaff, true));
+
+/** Marks the unanswered messages of a chat as answered: all, or only `which`. */
+export const markAnswered = (conversationId: number, which?: SQL): void =>
+  markAwaiting(conversationId, { awaitsAnswer: false }, which);
+
+/**
+ * Staff give a chat back: the attendant answers what is still unanswered. Messages of more than an hour ago count as
+ * answered. It is too late for the attendant, and whoever gives the chat back has seen them.
+ */
+export function returnToAttendant(conversationId: number): void {
+  const chat = findChat(conversationId);
+  if (chat) answerCounts.delete(addressOf(chat));
+  for (const message of awaitingMessages(conversationId)) {
+    if (!isRecent(message)) markAnswered(conversationId, eq(messages.id, message.id));
+  }
+  markAwaiting(conversationId, { isForStaff: false, isReadByStaff: false });
+  setStatus(conversationId, 'bot');
+}
+
+function markAwaiting(conversationId: number, marks: Partial<typeof messages.$inferInsert>, which?: SQL): void {
+  db.update(messages)
+    .set(marks)
+    .where(and(eq(messages.conversationId, conversationId), eq(messages.awaitsAnswer, true), which))
+    .run();
+}
