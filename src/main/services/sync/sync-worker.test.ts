@@ -424,6 +424,27 @@ describe('99Food takes minutes to process an uploaded menu', () => {
     expectAtNinefood(['2 5500', '1 6000']);
     expect(queued()).toEqual([]);
   });
+
+  test('a menu that 99Food refuses for its 21 categories is uploaded once, also while another category is off', async () => {
+    const addCategory = (name: string) => {
+      const categoryId = menuService.createCategory({ name }).id;
+      menuService.createProduct({ categoryId, name: `Prato de ${name}`, price: 20 });
+      return categoryId;
+    };
+    menuService.updateCategoryStatus({ categoryId: addCategory('Almoço'), active: false });
+    for (let number = 1; number <= 20; number++) addCategory(`Categoria ${number}`);
+    await after(5);
+    ninefood.catalog.takesTime = true;
+    ninefood.requests.length = 0;
+    addCategory('Categoria 21');
+    await after(5);
+    ninefood.processUpload();
+    await ordersPolling.poll();
+    for (const _pass of [1, 2, 3]) await after(600);
+    expect(ninefood.requests.filter(({ path }) => path.endsWith('/item/upload'))).toHaveLength(1);
+    expect(told('notification:new')).toMatchObject([{ title: 'Cardápio recusado pelo 99Food' }]);
+    expect(queued()).toEqual([]);
+  });
 });
 
 test('a pass is shown once it takes two seconds, though it is a single upload', () => {

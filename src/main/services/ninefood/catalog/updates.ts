@@ -71,7 +71,13 @@ export async function syncCategory(categoryId: number, look = new Look()): Promi
   await bringUpToDate(`Categoria ${categoryId}`, look, async () => {
     const there = await look.read();
     const category = readCategory(categoryId);
-    if (category) await sendChange('category/updateCategory', buildCategory(category, there));
+    if (!category) return;
+    try {
+      await sendChange('category/updateCategory', buildCategory(category, there));
+    } catch (error) {
+      // A whole menu leaves out categories that are off: an upload wouldn't bring this one to 99Food.
+      if (category.active || !isRefusal(error, NOT_THERE)) throw error;
+    }
   });
 }
 
