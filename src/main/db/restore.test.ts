@@ -106,7 +106,7 @@ test.each([
   ],
 ])('%s is refused', async (_what, make) => {
   make();
-  await expect(prepareIncoming(incomingFile(file))).rejects.toThrow('não contém um banco de dados íntegro');
+  await expect(prepareIncoming(incomingFile(file))).rejects.toThrow('não é um backup do ZarnFood');
 });
 
 test('a backup of an older version is brought up to date before it takes its place', async () => {

@@ -41,7 +41,7 @@ export async function prepareIncoming(file: string): Promise<void> {
   } catch (cause) {
     const isTheFiles = cause instanceof Database.SqliteError && (isDamage(cause) || !isStorageFailure(cause));
     if (!isTheFiles) throw cause;
-    throw new Refusal('O arquivo não contém um banco de dados íntegro do ZarnFood', { cause });
+    throw new Refusal('Este arquivo não é um backup do ZarnFood ou está danificado. Escolha outro.', { cause });
   }
 }
 
@@ -70,7 +70,7 @@ export function takeOverSetting(file: string, key: string, value: string | undef
  */
 export function closeIntoOneFile(database: Database.Database): void {
   const [checkpoint] = database.pragma('wal_checkpoint(TRUNCATE)') as [{ busy: number }];
-  if (checkpoint.busy) throw new Refusal('O banco de dados está em uso por outro programa');
+  if (checkpoint.busy) throw new Refusal('O banco de dados está em uso por outro programa. Feche-o e tente de novo.');
   database.close();
 }
 

@@ -116,7 +116,7 @@ test('a refusal that says nothing of the credentials leaves the local check to d
   cloud.behave(SIGN_IN, { status: 429, body: { error: 'Muitas tentativas' } });
   await signIn();
   cloud.behave(SIGN_IN, { status: 403, body: {} });
-  await expect(signIn()).rejects.toThrow('autenticação');
+  await expect(signIn()).rejects.toThrow('não aceitou');
 });
 
 test('somebody else with a cloud account gets neither a user nor the restaurant', async () => {

@@ -106,7 +106,9 @@ export class AuthService {
     const user = findUser(email.toLowerCase());
     if (!user?.active) throw wrongCredentials(UNKNOWN_USER);
     if (await bcrypt.compare(password, user.passwordHash)) return { user, cloud };
-    throw wrongCredentials('Senha incorreta. Sem resposta da nuvem, vale a última senha usada neste computador.');
+    throw wrongCredentials(
+      'Senha incorreta. A nuvem não respondeu: use a última senha com que você entrou neste computador.',
+    );
   }
 
   /**

@@ -157,7 +157,7 @@ test('what is not a whole backup is refused while the database stays in use', as
     [join(folder, 'missing.gz'), 'Backup file not found'],
     [keepFile('plain.gz', 0, 'no gzip'), 'incorrect header check'],
     [keepFile('torn.gz', 0, whole.subarray(0, whole.length / 2)), 'unexpected end of file'],
-    [keepFile('photos.gz', 0, gzipSync('a picture')), 'não contém um banco de dados íntegro'],
+    [keepFile('photos.gz', 0, gzipSync('a picture')), 'não é um backup do ZarnFood'],
   ] as const) {
     await expect(backups.restoreBackup(path)).rejects.toThrow(reason);
   }

@@ -105,7 +105,7 @@ export class BackupService {
   /** Replaces the database by a backup. The present database is only touched when the backup has proved to be whole. */
   restoreBackup(path: string): Promise<true> {
     return this.runs.take<true>(async () => {
-      if (!sqlite.open) throw new Refusal('O sistema já está reiniciando');
+      if (!sqlite.open) throw new Refusal('O ZarnFood já está reiniciando. Aguarde um momento.');
       const backup = (await this.listBackups()).find((listed) => resolve(listed.path) === resolve(String(path)));
       if (!backup) throw new Refusal('Backup file not found');
 

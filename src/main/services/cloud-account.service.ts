@@ -85,7 +85,8 @@ export class CloudAccountService {
     if (!token) {
       return {
         success: false,
-        error: 'O restaurante ainda não está conectado à conta na nuvem. Entre com ela antes de atualizar o link.',
+        error:
+          'O restaurante ainda não está conectado à conta na nuvem. Saia e entre de novo com e-mail e senha antes de atualizar o link.',
       };
     }
     loggerService.info('CloudAccount', `Atualizando slug para restaurante: ${restaurantName}`);
@@ -107,6 +108,6 @@ export class CloudAccountService {
 /** The code of the refusal when no saved sign-in works: the owner must sign in first. */
 export const SIGN_IN_FIRST = 'sign_in_first';
 const PICTURES_MISSING =
-  'As fotos do cardápio ainda não estão neste computador. Entre de novo com a conta do restaurante para trazê-las da nuvem.';
+  'As fotos do cardápio ainda não estão neste computador. Saia e entre de novo com e-mail e senha para trazê-las da nuvem.';
 
 export const cloudAccountService = new CloudAccountService();

@@ -59,7 +59,7 @@ const NOW_RESTORING = 'Um backup está sendo restaurado. Aguarde o ZarnFood rein
 const FILE_IN_USE = 'Outro programa está usando o arquivo. Aguarde um momento e tente de novo.';
 const NO_CONNECTION = 'Sem conexão com a internet. Verifique a rede e tente de novo.';
 const NO_ANSWER = 'O servidor não respondeu a tempo. Tente de novo em instantes.';
-const OUTDATED = 'Isto não combina com o que já está gravado. Atualize a tela e tente de novo.';
+const OUTDATED = 'Estes dados já existem ou mudaram em outra tela. Atualize a tela e tente de novo.';
 const UNEXPECTED = 'Algo deu errado no ZarnFood. Tente de novo; se continuar, chame o suporte.';
 
 /** Texts for staff, by the error codes of SQLite, Node and the network. */
@@ -71,8 +71,8 @@ const SYSTEM_FAILURES: [code: RegExp, text: string][] = [
   [/^(SQLITE_CORRUPT.*|SQLITE_NOTADB)$/, 'O banco de dados está danificado. Restaure um backup em Configurações.'],
   [/^(ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|EHOSTUNREACH|ENETUNREACH|UND_ERR_SOCKET)$/, NO_CONNECTION],
   [/^(ETIMEDOUT|UND_ERR_.*TIMEOUT)$/, NO_ANSWER],
-  [/^ENOENT$/, 'O arquivo não foi encontrado.'],
-  [/^(Z_DATA_ERROR|Z_BUF_ERROR)$/, 'O arquivo está danificado e não pode ser lido.'],
+  [/^ENOENT$/, 'O arquivo não foi encontrado. Ele pode ter sido movido ou excluído.'],
+  [/^(Z_DATA_ERROR|Z_BUF_ERROR)$/, 'O arquivo está danificado e não pode ser lido. Escolha outro.'],
 ];
 
 /**

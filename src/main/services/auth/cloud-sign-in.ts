@@ -57,7 +57,7 @@ export class CloudSignIn {
       case 'accepted':
         return this.adopt(answer.reply, { email: email.toLowerCase(), password, known, choice });
       case 'refused': {
-        const error = answer.error ?? 'Falha na autenticação no servidor central';
+        const error = answer.error ?? 'A nuvem não aceitou o e-mail ou a senha.';
         if (answer.wrongCredentials) throw wrongCredentials(error);
         loggerService.warn('Auth', `Servidor recusou sem falar das credenciais: ${error}`);
         return 'offline';

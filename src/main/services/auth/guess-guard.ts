@@ -61,7 +61,8 @@ export class GuessGuard {
     const address = callerAddress.getStore();
     const place = address === undefined ? 'window' : 'network';
     const caller = this.find(address ?? WINDOW);
-    if (caller.checksAtOnce >= MOST_AT_ONCE) throw new Refusal('Aguarde a conferência anterior e tente de novo.');
+    if (caller.checksAtOnce >= MOST_AT_ONCE)
+      throw new Refusal('Outro PIN ou senha ainda está sendo verificado. Aguarde um momento e tente de novo.');
 
     caller.checksAtOnce += 1;
     const checkInTurn = async () => {

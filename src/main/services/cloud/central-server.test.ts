@@ -31,7 +31,10 @@ test('an answer may take long as long as it comes; one that stops is none', asyn
   peer.behave('/auth/register-or-verify', { trickle: 80 }); // eight pieces
   expect(await signIn()).toMatchObject({ kind: 'accepted' });
   peer.behave('/auth/register-or-verify', { trickle: 2000 });
-  expect(await signIn()).toEqual({ kind: 'unanswered', error: 'O servidor central demorou demais a responder' });
+  expect(await signIn()).toEqual({
+    kind: 'unanswered',
+    error: 'A nuvem demorou demais a responder. Tente de novo em instantes.',
+  });
 });
 
 test('a server that is gone is no answer, and the reason says so', async () => {

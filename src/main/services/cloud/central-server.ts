@@ -177,13 +177,14 @@ export function acceptedBy<Reply>(answer: CentralAnswer<Reply>, declined: string
 const errorText = z.object({ error: z.string().min(1).optional().catch(undefined) });
 
 function describeFailure(error: unknown): string {
-  if (error instanceof SyntaxError) return 'O servidor central respondeu algo ilegível';
-  if (error instanceof Error && error.name === 'TimeoutError') return 'O servidor central demorou demais a responder';
+  if (error instanceof SyntaxError) return 'A nuvem deu uma resposta inválida. Tente de novo em instantes.';
+  if (error instanceof Error && error.name === 'TimeoutError')
+    return 'A nuvem demorou demais a responder. Tente de novo em instantes.';
   // `fetch` says only "fetch failed". The cause says whether the host name, the connection or the certificate is the
   // problem.
   const cause = error instanceof Error && error.cause ? error.cause : error;
   loggerService.warn('CentralServer', `Sem conexão: ${messageOf(cause)}`);
-  return 'Sem conexão com o servidor central. Verifique a internet e tente de novo.';
+  return 'Sem conexão com a nuvem. Verifique a internet e tente de novo.';
 }
 
 export const centralServer = new CentralServer({ baseUrl: APP_CONFIG.LICENSE_SERVER_URL });

@@ -17,7 +17,7 @@ const QUESTIONS: Record<OpenQuestion, { title: string; description: string }> = 
   'unreadable-menu': {
     title: 'O cardápio da nuvem não pôde ser lido',
     description:
-      'Para que ele não se perca, o restaurante ainda não foi conectado à conta. O suporte pode recuperá-lo; se você não precisa mais dele, conecte com o cardápio deste computador.',
+      'Para que ele não se perca, o restaurante ainda não foi conectado à conta. O suporte pode recuperá-lo; se você não precisa mais dele, clique em "Usar o deste computador".',
   },
 };
 

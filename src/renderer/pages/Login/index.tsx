@@ -66,7 +66,10 @@ function SignInForm() {
       const { user, token, cloud } = await invoke(IpcChannel.AUTH_LOGIN, { email, password, menu });
       useAuthStore.getState().setAuth(user, token, remember);
       if (user.role === 'admin' && isQuestion(cloud)) return setQuestion(cloud);
-      if (menu && cloud !== 'connected') toast.warning('A nuvem não respondeu. Escolha de novo no próximo acesso.');
+      if (menu && cloud !== 'connected')
+        toast.warning(
+          'A nuvem não respondeu, e o cardápio não foi trocado. Escolha-o de novo quando entrar na próxima vez.',
+        );
       else toast.success(`Bem-vindo de volta, ${user.name || 'Operador'}!`, { id: 'login' });
       void navigate(returnPath, { replace: true });
     } catch (failure) {

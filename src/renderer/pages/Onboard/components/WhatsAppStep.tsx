@@ -26,7 +26,7 @@ export function WhatsAppStep({ onDone }: { onDone: () => void }) {
       description={
         pairing.qrCode
           ? 'Escaneie o QR Code abaixo para habilitar o atendimento automático por IA.'
-          : 'Com o WhatsApp conectado, a IA pode atender seus clientes.'
+          : 'Com o WhatsApp conectado, o atendente virtual pode responder aos seus clientes.'
       }
       footer={
         <>
@@ -92,7 +92,7 @@ function PairingPanel({ status, qrCode, failed, starting, start }: ReturnType<ty
       <Panel
         icon={Unplug}
         title="WhatsApp não conectado"
-        description="Não foi possível conectar agora. Você pode continuar sem o WhatsApp."
+        description="Não foi possível conectar agora. Você pode continuar e conectar depois em Configurações > WhatsApp."
       >
         <Button size="sm" onClick={start}>
           Tentar Novamente
