@@ -38,7 +38,7 @@ afterEach(async () => {
   rmSync(dataFolder, { recursive: true, force: true });
 });
 
-/** Starts the program, or starts it again, and opens its window. */
+/** Starts or restarts the program, and opens its window. */
 async function start(): Promise<Page> {
   await hub?.stop();
   const env = {
@@ -55,7 +55,7 @@ const see = (page: Page, text: string) => page.locator(`::-p-text(${text})`).wai
 const read = (page: Page, field: string) =>
   page.$eval(`::-p-aria([name="${field}"][role="textbox"])`, (input) => (input as HTMLInputElement).value);
 
-/** Types over what stands there, as a person does. */
+/** Replaces the text in a field. */
 async function fill(page: Page, field: string, text: string): Promise<void> {
   await page.locator(`::-p-aria([name="${field}"][role="textbox"])`).click({ count: 3 });
   await page.keyboard.sendCharacter(text);
@@ -66,7 +66,10 @@ async function arriveAt(page: Page, heading: string): Promise<void> {
   expect(await findBarriers(page)).toEqual([]);
 }
 
-/** No phone scans a code in a test: the window hears what the back end would say then. */
+/**
+ * Makes the page get this answer whenever it sends a request on this channel. In a test, no phone can scan WhatsApp's
+ * code.
+ */
 async function pretend<C extends ChannelName>(page: Page, channel: C, answer: ReturnType<Channels[C]>): Promise<void> {
   await page.evaluate(
     (pretended, reply) => {
@@ -96,7 +99,7 @@ async function signIn(page: Page, email: string, { keep = true } = {}): Promise<
   await see(page, 'Bem-vindo de volta');
 }
 
-/** Whether a freshly started window asks for the password before it shows anything. */
+/** True if a newly opened window begins with the sign-in page. */
 async function asksForSignIn(page: Page): Promise<boolean> {
   await page.waitForSelector('main');
   return page.url().endsWith('#/login');
@@ -141,7 +144,7 @@ test(
     expect(await findBarriers(page)).toEqual([]);
     await pretend(page, 'zarnzap:getSessionStatus', { success: true, status: 'CONNECTED', unlinkedAt: null });
     await see(page, 'WhatsApp Conectado!');
-    // It goes on by itself.
+    // The wizard goes to the next step by itself.
     await arriveAt(page, 'Cadastre seu Cardápio (Opcional)');
     await see(page, 'Cardápio Importado!');
     await press(page, 'Avançar');
@@ -196,7 +199,7 @@ test(
     await arriveAt(page, 'Dados do Estabelecimento');
     await see(page, 'sua conta funciona só neste computador');
 
-    // The account is there: the rest of the wizard can be had in the settings.
+    // The account exists now. The rest of the wizard can be done in the settings.
     await page.reload();
     await signIn(page, 'ana@exemplo.com');
     page = await start();

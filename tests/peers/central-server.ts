@@ -11,11 +11,11 @@ export interface CentralAccount {
   password: string;
   token: string;
   slug: string;
-  /** The web menu as it was last uploaded; a registration gets it back. */
+  /** The web menu as it was last uploaded. The answer to a registration includes it. */
   menu?: { digitalMenuConfig: object; digitalMenuCategories?: object[] };
-  /** The copy of its iFood session, for a hub that is installed anew. */
+  /** The copy of the restaurant's iFood session, for a new installation of ZarnFood. */
   ifoodSession?: Record<string, unknown>;
-  /** The store at 99Food that the server speaks for. */
+  /** The restaurant's store at 99Food, for which the central server sends requests. */
   ninefoodShop?: string;
   ninefoodKeeper?: unknown;
 }
@@ -33,8 +33,8 @@ interface CentralServerOptions {
 }
 
 /**
- * A small central server on this computer, for tests and for trying the hub by hand. It hosts one restaurant's
- * `webMenu`.
+ * Starts a small central server on this computer, for tests and for trying ZarnFood by hand. It also serves one
+ * restaurant's web menu, `webMenu`.
  */
 export async function startCentralServer({
   port = 0,

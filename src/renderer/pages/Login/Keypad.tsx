@@ -4,11 +4,11 @@ import { Delete } from 'lucide-react';
 const DIGITS = ['1', '2', '3', '4', '5', '6', '7', '8', '9'];
 
 interface KeypadProps {
-  /** Gets what the pressed key does to the text. */
+  /** Called with a function that applies the pressed key to the text. */
   onType: (change: (text: string) => string) => void;
 }
 
-/** Types a PIN on a screen without a keyboard. */
+/** A numeric keypad, to type a PIN on a screen without a keyboard. */
 export function Keypad({ onType }: KeypadProps) {
   const digitKey = (digit: string) => (
     <Button key={digit} size="lg" onClick={() => onType((text) => text + digit)}>

@@ -2,7 +2,10 @@ import { Button, Dialog } from '@renderer/ui';
 import type { CloudLink, MenuChoice } from '@shared/channels/auth';
 import { CloudAlert } from 'lucide-react';
 
-/** What only the owner can answer before the restaurant is connected to its cloud account. */
+/**
+ * The results of a sign-in after which the owner must choose a menu, before the restaurant is connected to its cloud
+ * account.
+ */
 export type OpenQuestion = Extract<CloudLink, 'two-menus' | 'unreadable-menu'>;
 
 export const isQuestion = (link: CloudLink | undefined): link is OpenQuestion =>

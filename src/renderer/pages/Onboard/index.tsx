@@ -14,7 +14,10 @@ import { StepRail } from './components/StepRail';
 import { WhatsAppStep } from './components/WhatsAppStep';
 import { STEPS, type StepName } from './steps';
 
-/** The first run: from an empty database to a restaurant that can sign in. It only goes forward. */
+/**
+ * The wizard of the first start. It creates the first account and sets the restaurant up. There is no way back to
+ * earlier steps.
+ */
 export default function OnboardPage({ onComplete }: { onComplete: () => void }) {
   const [step, setStep] = useState<StepName>('account');
   const [account, setAccount] = useState<{ email: string; cloud: CloudLink }>({ email: '', cloud: 'connected' });

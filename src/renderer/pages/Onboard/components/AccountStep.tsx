@@ -11,7 +11,10 @@ import { Step } from './Step';
 
 const EMPTY: Account = { isRegister: true, name: '', email: '', password: '', confirmPassword: '' };
 
-/** The administrator's account in the cloud, and the PIN that goes with it here. */
+/**
+ * Creates the administrator's account in the cloud, or signs in to it, and sets the PIN for this restaurant's
+ * computers.
+ */
 export function AccountStep({ onDone }: { onDone: (email: string, cloud: CloudLink) => void }) {
   const { invoke } = useIpc();
   const [view, setView] = useState<'account' | 'pin'>('account');
@@ -198,7 +201,7 @@ function PinInput({ onChange, ...rest }: PinInputProps) {
   );
 }
 
-/** Why the way on is closed. It keeps its line when there is nothing to say, so that the buttons don't jump. */
+/** Says why the button below is disabled. An empty text takes up the same space, so that the buttons don't jump. */
 function Problem({ text }: { text: string | undefined }) {
   return <p className="text-muted mt-4 min-h-6">{text}</p>;
 }

@@ -12,7 +12,7 @@ import { Step } from './Step';
 
 export function HoursStep({ onDone }: { onDone: () => void }) {
   const { invoke } = useIpc();
-  // A restaurant that comes back from the cloud brings no hours.
+  // Always begins with the default hours: the cloud doesn't store any.
   const [week, setWeek] = useState(readWeek(null));
 
   function applyMondayToAll() {

@@ -12,7 +12,7 @@ interface IfoodStepProps {
   onDone: () => void;
 }
 
-/** Only support staff can bring a restaurant's iFood store to life. */
+/** Asks support staff for an appointment, because only they can connect a restaurant with iFood for the first time. */
 export function IfoodStep({ accountEmail, onDone }: IfoodStepProps) {
   const { invoke } = useIpc();
   const restaurant = useRequest(IpcChannel.RESTAURANT_GET, []);
@@ -49,7 +49,10 @@ export function IfoodStep({ accountEmail, onDone }: IfoodStepProps) {
   );
 }
 
-/** The wizard goes on without it; whoever is left without an appointment must know, and can ask again. */
+/**
+ * Sends the request for an appointment. If that fails, the wizard goes on, and a notice with a button to try again
+ * stays for a while.
+ */
 async function requestSupport(invoke: IpcClient['invoke'], contact: { email: string; phone: string }): Promise<void> {
   try {
     await orThrow(invoke(IpcChannel.LICENSE_SCHEDULE_SUPPORT, { ...contact, subject: 'Homologação iFood' }));

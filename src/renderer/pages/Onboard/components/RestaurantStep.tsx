@@ -24,7 +24,10 @@ interface Profile {
   addressState: string;
 }
 
-/** Whoever signed in to an existing account finds here what the cloud has given back. */
+/**
+ * The form begins with the stored details. If the owner signed in to an existing account, these were restored from the
+ * cloud.
+ */
 const readProfile = (stored: Restaurant | undefined): Profile => ({
   name: stored?.name ?? '',
   phone: stored?.phone ?? '',
@@ -47,7 +50,8 @@ function ProfileForm({ stored, onDone }: { stored: Restaurant | undefined; onDon
   const { control, getValues, setValue, setFocus } = useForm({ defaultValues: readProfile(stored) });
   const { searching, typePostalCode } = usePostalCode(setValue, (address) => {
     if (address) toast.success('Endereço preenchido!');
-    // Without the internet the address is typed by hand.
+    // `null` means that there is no such postal code. Without an internet connection, no message is shown, and the
+    // address is typed by hand.
     else if (address === null) toast.error('CEP não encontrado');
   });
 

@@ -4,14 +4,14 @@ import type { ReactNode } from 'react';
 interface StepProps {
   title: string;
   description?: string;
-  /** Beside the title. */
+  /** Stands beside the title. */
   action?: ReactNode;
-  /** The ways on, the usual one last. */
+  /** The buttons, with the most usual one last. */
   footer: ReactNode;
   children?: ReactNode;
 }
 
-/** What all steps of the wizard look like. */
+/** The common layout of the wizard's steps. */
 export function Step({ title, description, action, footer, children }: StepProps) {
   return (
     <section aria-label={title}>

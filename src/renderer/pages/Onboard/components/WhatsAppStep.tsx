@@ -7,7 +7,7 @@ import { useEffect } from 'react';
 
 import { Step } from './Step';
 
-/** Long enough to read that it worked. */
+/** How long the success message is shown before the next step comes. */
 const PAUSE_MS = 1_500;
 
 export function WhatsAppStep({ onDone }: { onDone: () => void }) {
