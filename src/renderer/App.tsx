@@ -58,9 +58,9 @@ function useFirstRun() {
   }, [initialize, invoke]);
 
   // As soon as a user signs in, the first run is over.
-  const [greeted, setGreeted] = useState(user);
-  if (user !== greeted) {
-    setGreeted(user);
+  const [lastUser, setLastUser] = useState(user);
+  if (user !== lastUser) {
+    setLastUser(user);
     if (user) setIsFirstRun(false);
   }
 

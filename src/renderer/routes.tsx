@@ -33,8 +33,8 @@ const LOADERS: Record<string, () => Promise<{ default: ComponentType }>> = {
 };
 
 // Start loading the requested page at once, while the session is still being checked.
-const [askedPath = ''] = location.hash.slice(1).split('?');
-void LOADERS[askedPath || '/']?.().catch(() => {});
+const [requestedPath = ''] = location.hash.slice(1).split('?');
+void LOADERS[requestedPath || '/']?.().catch(() => {});
 
 const to = (path: string) => <Navigate to={path} replace />;
 

@@ -19,7 +19,7 @@ const isRefusal = (value: unknown): boolean =>
   value instanceof Error && typeof (value as { code?: unknown }).code === 'string';
 
 const PRESSABLE = 'button, a, [role="button"], input[type="submit"], input[type="button"]';
-const REPEAT_AFTER = 10_000;
+const REPEAT_AFTER_MS = 10_000;
 
 /** Reports all errors of this window to the back end, together with the user's last clicks and pages. */
 export class ErrorTracker {
@@ -97,7 +97,7 @@ export class ErrorTracker {
   private isRepeated(key: string): boolean {
     const now = Date.now();
     const last = this.lastReportedHashes.get(key);
-    if (last !== undefined && now - last < REPEAT_AFTER) return true;
+    if (last !== undefined && now - last < REPEAT_AFTER_MS) return true;
     this.lastReportedHashes.set(key, now);
     if (this.lastReportedHashes.size > 100) this.lastReportedHashes.clear();
     return false;

@@ -23,20 +23,20 @@ const createInvoke =
   (channel, ...args) =>
     window.desktop ? window.desktop.invoke(channel, ...args) : post(readToken(), channel, args);
 
-const SILENCE_MS = 10_000;
+const STATUS_CHECK_MS = 10_000;
 
 /**
  * Sends a request over the network and reads its whole response. Some requests take minutes, so they have no timeout.
  * Instead, `/status` is requested every ten seconds, and the request is aborted when that fails, too.
  */
 async function send(request: RequestInit): Promise<{ response: Response; text: string }> {
-  const silence = new AbortController();
+  const controller = new AbortController();
   const checkHub = () => {
-    fetch('/status', { cache: 'no-store', signal: abortAfter(SILENCE_MS) }).catch(() => silence.abort());
+    fetch('/status', { cache: 'no-store', signal: abortAfter(STATUS_CHECK_MS) }).catch(() => controller.abort());
   };
-  const timer = setInterval(checkHub, SILENCE_MS);
+  const timer = setInterval(checkHub, STATUS_CHECK_MS);
   try {
-    const response = await fetch('/api/kitchen-ipc', { ...request, signal: silence.signal });
+    const response = await fetch('/api/kitchen-ipc', { ...request, signal: controller.signal });
     return { response, text: await response.text() };
   } catch (cause) {
     throw new Error('Sem conexão com o ZarnFood. Confira a rede e se o computador principal está ligado.', { cause });

@@ -14,10 +14,10 @@ export function useBirthdayGreeting(): void {
 
   useEffect(() => {
     if (!user) return;
-    let left = false;
+    let isCancelled = false;
     countBirthdays(invoke, new Date())
       .then((count) => {
-        if (left || count === 0) return;
+        if (isCancelled || count === 0) return;
         toast.message(`🎂 ${count} cliente(s) fazem aniversário hoje!`, {
           description: 'Clique para ver a lista.',
           action: { label: 'Ver', onClick: () => void navigate('/customers?filter=birthday') },
@@ -25,7 +25,7 @@ export function useBirthdayGreeting(): void {
       })
       .catch((error: unknown) => console.error('Erro ao checar aniversários:', error));
     return () => {
-      left = true;
+      isCancelled = true;
     };
   }, [user, invoke, navigate]);
 }

@@ -32,7 +32,7 @@ export interface RequestOptions {
 }
 
 /** Events that arrive within this many milliseconds cause only one reload. */
-const GATHERED_MS = 40;
+const GATHER_MS = 40;
 
 interface Answer<Data> {
   key: string;
@@ -130,7 +130,7 @@ export function useLoad<Args extends unknown[], Data>(
       gathering ??= setTimeout(() => {
         gathering = undefined;
         void reload();
-      }, GATHERED_MS);
+      }, GATHER_MS);
     };
     const stops = events.split(' ').map((event) => on(event as EventName, gather));
     return () => {

@@ -31,13 +31,13 @@ export function useWhatsAppPairing() {
   const [round, setRound] = useState(0);
 
   useEffect(() => {
-    let left = false;
+    let isCancelled = false;
     let timer: ReturnType<typeof setTimeout>;
     let last: Pairing | undefined;
 
     async function poll() {
       const next = await readPairing(invoke, last);
-      if (left) return;
+      if (isCancelled) return;
       if (next) {
         setPairing(next);
         setFailed(isDown(last) && isDown(next));
@@ -49,7 +49,7 @@ export function useWhatsAppPairing() {
 
     void poll();
     return () => {
-      left = true;
+      isCancelled = true;
       clearTimeout(timer);
     };
   }, [invoke, start, round]);

@@ -8,7 +8,7 @@ import { IpcChannel } from '@shared/types/ipc.types';
 import type { Outcome } from '@shared/types/outcome';
 import { create } from 'zustand';
 
-import { ask, logged } from './ask';
+import { ask, tryAndLog } from './ask';
 
 const POLL_INTERVAL = 5000;
 const PAGE_SIZE = 100;
@@ -176,7 +176,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     async fetchConversations() {
       set({ loading: true });
-      await logged('Failed to fetch conversations', readList);
+      await tryAndLog('Failed to fetch conversations', readList);
       set({ loading: false });
     },
 
@@ -194,7 +194,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     async selectConversation(id) {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
-      await logged('Failed to select conversation', async () => {
+      await tryAndLog('Failed to select conversation', async () => {
         if (!entryOf(id)) await get().fetchConversations(); // an old one, or one that was just begun
         if (isSelected(id) && !entryOf(id)) return get().closeConversation();
         const unread = entryOf(id)?.unreadCount ?? 0;
@@ -245,7 +245,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       })),
 
     async markAsRead(id) {
-      await logged('Failed to mark as read', async () => {
+      await tryAndLog('Failed to mark as read', async () => {
         await ask(IpcChannel.CONVERSATIONS_MARK_AS_READ, id);
         get().updateConversation(id, { unreadCount: 0 });
         set({ totalUnread: await ask(IpcChannel.CONVERSATIONS_COUNT_UNREAD) });
@@ -264,7 +264,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     async fetchSession(id) {
       const changes = sessionChanges;
-      return logged('Failed to fetch AI session', async () => {
+      return tryAndLog('Failed to fetch AI session', async () => {
         const activeSession = await ask(IpcChannel.AI_SESSION_GET, id);
         if (isSelected(id) && changes === sessionChanges) set({ activeSession });
       });
@@ -274,7 +274,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       const last = get().activeSession ?? EMPTY_SESSION;
       const changes = ++sessionChanges;
       if (isSelected(id)) set({ activeSession: { cart: cart ?? last.cart, state: state ?? last.state } });
-      const isStored = await logged('Failed to update AI session', () =>
+      const isStored = await tryAndLog('Failed to update AI session', () =>
         ask(IpcChannel.AI_SESSION_UPDATE, { conversationId: id, cart, state }),
       );
       // What the attendant has written meanwhile; after a failure, what there was.
@@ -284,7 +284,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
     async clearSession(id) {
       sessionChanges++;
-      return logged('Failed to clear AI session', async () => {
+      return tryAndLog('Failed to clear AI session', async () => {
         await ask(IpcChannel.AI_SESSION_CLEAR, id);
         if (isSelected(id)) set({ activeSession: EMPTY_SESSION });
       });

@@ -6,7 +6,7 @@ import { parseUtc } from '@shared/utils/dates';
 import { isNineFoodDispute } from '@shared/utils/disputes';
 import { create } from 'zustand';
 
-import { ask, logged } from './ask';
+import { ask, tryAndLog } from './ask';
 import { createMarketplaceState, type MarketplaceState, type MerchantStatus, showProgress } from './marketplace';
 
 interface IFoodState extends MarketplaceState {
@@ -69,7 +69,7 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
     }),
 
   async countPendingDisputes() {
-    await logged('Falha ao contar disputas pendentes', async () => {
+    await tryAndLog('Falha ao contar disputas pendentes', async () => {
       const ofIfood = await ask(IpcChannel.IFOOD_COUNT_PENDING_DISPUTES);
       const ofNineFood = await ask(IpcChannel.NINEFOOD_COUNT_PENDING_DISPUTES);
       set({
@@ -80,7 +80,7 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
   },
 
   acknowledgeDispute: (id) =>
-    logged('Falha ao marcar disputa como lida', async () => {
+    tryAndLog('Falha ao marcar disputa como lida', async () => {
       const dispute = get().disputes.find((each) => each.id === id);
       await ask(
         dispute && isNineFoodDispute(dispute.externalDisputeId)
@@ -99,7 +99,7 @@ export const useIfoodStore = create<IFoodState>()((set, get) => ({
   },
 
   updateSettings: (changes) =>
-    logged('Falha ao salvar configurações:', async () => {
+    tryAndLog('Falha ao salvar configurações:', async () => {
       // Send only the changes: another window may have changed the other settings since this one loaded them.
       await ask(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: changes });
       set(({ settings }) => ({ settings: { ...settings, ...changes } }));

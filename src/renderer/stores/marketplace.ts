@@ -1,12 +1,12 @@
 import { errorText } from '@renderer/lib/errors';
 
-import { logged } from './ask';
+import { tryAndLog } from './ask';
 
 /**
  * After the user has opened or closed the store, its new status is shown for this many milliseconds, even if the
  * marketplace still reports the old one.
  */
-const MANUAL_CHANGE_STANDS = 60_000;
+const MANUAL_CHANGE_MS = 60_000;
 
 export type MerchantStatus = 'open' | 'closed';
 
@@ -55,7 +55,7 @@ export function createMarketplaceState(
   get: () => MarketplaceState,
   { name, readStatus, writeStatus }: Marketplace,
 ): MarketplaceState {
-  const hasJustChanged = () => Date.now() - (get().lastManualChangeAt ?? -Infinity) < MANUAL_CHANGE_STANDS;
+  const hasJustChanged = () => Date.now() - (get().lastManualChangeAt ?? -Infinity) < MANUAL_CHANGE_MS;
 
   return {
     merchantStatus: null,
@@ -68,7 +68,7 @@ export function createMarketplaceState(
       if (hasJustChanged()) return;
       // If the request fails, the store shows as closed.
       let merchantStatus: MerchantStatus | undefined = 'closed';
-      await logged(`Falha ao buscar status da loja no ${name}`, async () => {
+      await tryAndLog(`Falha ao buscar status da loja no ${name}`, async () => {
         merchantStatus = await readStatus();
       });
       // If the user has opened or closed the store meanwhile, this response may contain the old status.

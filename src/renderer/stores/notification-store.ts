@@ -1,7 +1,7 @@
 import type { NotificationKind } from '@shared/channels/notifications';
 import { create } from 'zustand';
 
-const KEPT = 50;
+const MAX_NOTIFICATIONS = 50;
 let lastId = 0;
 
 export interface InAppNotification {
@@ -32,7 +32,7 @@ export const useNotificationStore = create<NotificationState>()((set, get) => ({
   addNotification: (notification, replacedId) => {
     const added = { ...notification, id: String(++lastId), timestamp: Date.now(), read: false };
     const others = get().notifications.filter(({ id }) => id !== replacedId);
-    set({ notifications: [added, ...others].slice(0, KEPT) });
+    set({ notifications: [added, ...others].slice(0, MAX_NOTIFICATIONS) });
     return added.id;
   },
   markAllAsRead: () =>

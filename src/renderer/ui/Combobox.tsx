@@ -31,7 +31,7 @@ export interface ComboboxProps<Value> {
 }
 
 /** The list shows at most this many options: drawing thousands of products would freeze the screen on each opening. */
-const MOST_SHOWN = 500;
+const MAX_OPTIONS = 500;
 
 /** A field to choose one of many options by typing a part of its name. */
 export function Combobox<Value>({
@@ -59,7 +59,7 @@ export function Combobox<Value>({
       onInputValueChange={(typed, { reason }) => {
         if (reason === 'input-change' || reason === 'input-clear') onSearch?.(typed);
       }}
-      limit={MOST_SHOWN}
+      limit={MAX_OPTIONS}
       autoHighlight
       disabled={disabled}
       name={name}

@@ -16,7 +16,7 @@ export type MoneyInputProps = Omit<
 > &
   Amount & { size?: 'md' | 'lg' };
 
-const MOST_DIGITS = 10;
+const MAX_DIGITS = 10;
 
 /** A field for an amount in reais. Digits enter from the right, as on a cash register: typing 1290 gives 12,90. */
 export function MoneyInput({
@@ -32,7 +32,7 @@ export function MoneyInput({
 
   function type(text: string) {
     const digits = text.replace(/\D/g, '');
-    if (digits.replace(/^0+/, '').length > MOST_DIGITS) return;
+    if (digits.replace(/^0+/, '').length > MAX_DIGITS) return;
     // Deleting a digit of "0,00" empties the field.
     const emptied = digits === '' || (value === 0 && text.length === shown.length - 1);
     const change = onChange as (reais: number | null) => void;

@@ -15,7 +15,7 @@ const TABS = [
   { value: 'security', label: 'Senha Master', icon: KeyRound },
 ] as const;
 
-const SHORTEST_PASSWORD = 6;
+const MIN_PASSWORD_LENGTH = 6;
 
 /**
  * Edits the account of a user who signed in with an e-mail address. Staff who signed in with a PIN can only sign out
@@ -170,7 +170,7 @@ function PasswordForm({
 
   function findProblem() {
     if (!current || !next || !confirmation) return 'Preencha todos os campos de senha';
-    if (next.length < SHORTEST_PASSWORD) return 'A nova senha deve ter no mínimo 6 caracteres';
+    if (next.length < MIN_PASSWORD_LENGTH) return 'A nova senha deve ter no mínimo 6 caracteres';
     return next !== confirmation && 'A nova senha e a confirmação não coincidem';
   }
 

@@ -29,8 +29,8 @@ export function receiveNotice(notice: Notice, preferences: NotificationsConfig, 
   if (!isBeingRead(notice)) {
     const burst = bursts.get(type) ?? { count: 0 };
     burst.count++;
-    keep(notice, burst);
-    popUp(notice, burst, open);
+    addToList(notice, burst);
+    showToast(notice, burst, open);
   }
 
   if (type === 'new_message') void useConversationStore.getState().fetchConversations();
@@ -44,7 +44,7 @@ const isBeingRead = ({ type, data }: Notice): boolean =>
   document.visibilityState === 'visible' &&
   data.conversation.id === useConversationStore.getState().selectedConversationId;
 
-function keep(notice: Notice, burst: Burst): void {
+function addToList(notice: Notice, burst: Burst): void {
   const { type, data } = notice;
   // Messages that the AI attendant answers need no one's attention.
   if (type === 'new_message' && data.conversation.isAttended) return;
@@ -58,7 +58,7 @@ function keep(notice: Notice, burst: Burst): void {
   burst.entry = { firstOrder, id: addNotification({ type, ...text, data }, replacedId) };
 }
 
-function popUp(notice: Notice, burst: Burst, open: (path: string) => void): void {
+function showToast(notice: Notice, burst: Burst, open: (path: string) => void): void {
   const popup = toastOf(notice, burst.count);
   if (!popup) return;
   const { kind, title, action, path, ...options } = popup;
@@ -71,13 +71,13 @@ function popUp(notice: Notice, burst: Burst, open: (path: string) => void): void
   });
 }
 
-const HEARD_MS = 1500;
+const REPEAT_AFTER_MS = 1500;
 const playing = new Set<string>();
 
 /** Plays a sound, unless the same one started a moment ago: forty orders at once must not play forty sounds. */
 function playOnce(sound: string, volume: number): void {
   if (playing.has(sound)) return;
   playing.add(sound);
-  setTimeout(() => playing.delete(sound), HEARD_MS);
+  setTimeout(() => playing.delete(sound), REPEAT_AFTER_MS);
   void playSound(sound, volume);
 }

@@ -1,6 +1,6 @@
 const FOLDER = 'assets/sounds';
 /** An alert that the browser holds back for more than this many milliseconds is skipped. */
-const LATEST = 3000;
+const MAX_DELAY_MS = 3000;
 
 let context: AudioContext | undefined;
 
@@ -81,7 +81,7 @@ async function play(tones: (audio: AudioContext, now: number) => void): Promise<
     // Browsers play no sound until the user's first click, which may come half an hour later. Then it is too late for
     // this alert.
     if (audio.state === 'suspended') await audio.resume();
-    if (Date.now() - asked < LATEST) tones(audio, audio.currentTime);
+    if (Date.now() - asked < MAX_DELAY_MS) tones(audio, audio.currentTime);
   } catch (error) {
     console.error('[Audio] Critical synth failure:', error);
   }

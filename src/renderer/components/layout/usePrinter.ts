@@ -4,12 +4,12 @@ import { toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useRef, useState } from 'react';
 
-const CHECKED_EVERY = 15_000;
+const POLL_MS = 15_000;
 
 /** The status of the main printer, and a function to reconnect it. */
 export function usePrinter() {
   const { invoke } = useIpc();
-  const status = useRequest(IpcChannel.PRINTER_STATUS, [], { every: CHECKED_EVERY });
+  const status = useRequest(IpcChannel.PRINTER_STATUS, [], { every: POLL_MS });
   const [connecting, setConnecting] = useState(false);
   const running = useRef(false);
 

@@ -7,19 +7,19 @@ const IN_PROGRESS: OrderStatus[] = ['new', 'confirmed', 'preparing', 'ready'];
 /**
  * In milliseconds. Browsers on the restaurant's network receive no events from the back end, so the counts are polled.
  */
-const EVERY = 30_000;
+const POLL_MS = 30_000;
 
 /** The numbers of open orders, occupied tables and stock alerts for the sidebar. */
 export function useSidebarCounts() {
   const mayManage = useMayManage();
   const orders = useRequest(IpcChannel.ORDERS_COUNT, [{ status: IN_PROGRESS }], {
     reloadOn: ['order:new', 'order:statusChanged'],
-    every: EVERY,
+    every: POLL_MS,
   });
-  const tables = useRequest(IpcChannel.TABLES_LIST, [], { reloadOn: ['tables:updated'], every: EVERY });
+  const tables = useRequest(IpcChannel.TABLES_LIST, [], { reloadOn: ['tables:updated'], every: POLL_MS });
   const alerts = useRequest(IpcChannel.STOCK_GET_ALERTS, mayManage ? [{ status: 'pending' }] : null, {
     reloadOn: ['stock:updated'],
-    every: EVERY,
+    every: POLL_MS,
   });
 
   return {

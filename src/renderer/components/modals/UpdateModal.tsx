@@ -5,7 +5,7 @@ import { Button, Dialog, Notice, ProgressBar, toast } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { Download } from 'lucide-react';
 
-const INSTALLER_NOTICE = 3000;
+const TOAST_MS = 3000;
 
 /** Offers a new version of the program on every page, until the user installs or postpones it. */
 export function UpdateModal() {
@@ -24,7 +24,7 @@ export function UpdateModal() {
     if (!download) return setStatus('available');
     setDownloadPath(download.path);
     setStatus('ready');
-    toast.info('Iniciando instalador...', { duration: INSTALLER_NOTICE });
+    toast.info('Iniciando instalador...', { duration: TOAST_MS });
     const installation = invoke(IpcChannel.SYSTEM_INSTALL_UPDATE, { filePath: download.path });
     if (!(await orReason(installation, failure))) setStatus('available');
   }

@@ -3,7 +3,7 @@ import { toast } from '@renderer/ui/toast';
 import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
 import { BookOpen, type LucideIcon, ShoppingBag, Store } from 'lucide-react';
 
-const SHOWN_AFTERWARDS = 5000;
+const SHOWN_AFTER_END_MS = 5000;
 
 export const SYNC_PROVIDERS: Record<SyncProviderName, { title: string; tint: string; icon: LucideIcon }> = {
   '99food': { title: '99Food', tint: 'tint-warning', icon: Store },
@@ -35,7 +35,7 @@ export function followSync(
         const { [provider]: current, ...others } = entries;
         return current === progress ? others : entries;
       });
-    }, SHOWN_AFTERWARDS);
+    }, SHOWN_AFTER_END_MS);
     timers.add(timer);
   };
 

@@ -25,12 +25,12 @@ export function AuthGuard({ allowedRoles, children }: AuthGuardProps) {
       void initialize();
       return;
     }
-    let left = false;
+    let isCancelled = false;
     void checkSession().then(() => {
-      if (!left) setChecking(false);
+      if (!isCancelled) setChecking(false);
     });
     return () => {
-      left = true;
+      isCancelled = true;
     };
   }, [initialized, initialize]);
 

@@ -39,7 +39,7 @@ const PAGES: Result[] = [
 
 const TYPES = { page: 'página', order: 'pedido', customer: 'cliente', product: 'produto' };
 
-const FOUND_OF_EACH = 6;
+const MAX_RESULTS_PER_TYPE = 6;
 const HINT = 'Buscar pedidos, clientes, produtos ou páginas... (Ctrl+K)';
 
 interface GlobalSearchProps {
@@ -138,9 +138,12 @@ function useResults(typed: string): { results: Result[]; searching: boolean } {
   // Only active orders: a result opens the order board, which doesn't show delivered ones.
   const orders = useRequest(
     IpcChannel.ORDERS_LIST,
-    query ? [{ search: order, status: [...ACTIVE_STATUSES], limit: FOUND_OF_EACH }] : null,
+    query ? [{ search: order, status: [...ACTIVE_STATUSES], limit: MAX_RESULTS_PER_TYPE }] : null,
   );
-  const customers = useRequest(IpcChannel.CUSTOMERS_LIST, query ? [{ search: query, limit: FOUND_OF_EACH }] : null);
+  const customers = useRequest(
+    IpcChannel.CUSTOMERS_LIST,
+    query ? [{ search: query, limit: MAX_RESULTS_PER_TYPE }] : null,
+  );
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, query ? [] : null);
   const mayManage = useMayManage();
   const mayOpen = ({ href }: Result) => mayManage || !MANAGEMENT_PAGES.some((page) => href.startsWith(page));
@@ -165,7 +168,7 @@ function useResults(typed: string): { results: Result[]; searching: boolean } {
     })),
     ...(products.data ?? [])
       .filter(({ name }) => mentions(name, query))
-      .slice(0, FOUND_OF_EACH)
+      .slice(0, MAX_RESULTS_PER_TYPE)
       .map(({ id, categoryId, name, price }) => ({
         id: `product-${id}`,
         type: 'product' as const,

@@ -7,12 +7,12 @@ export function useImage(address: string): HTMLImageElement | null {
   const [loaded, setLoaded] = useState<{ address: string; image: HTMLImageElement | null }>();
   useEffect(() => {
     if (!address) return;
-    let isLeft = false;
+    let isCancelled = false;
     void loadImage(address).then((image) => {
-      if (!isLeft) setLoaded({ address, image });
+      if (!isCancelled) setLoaded({ address, image });
     });
     return () => {
-      isLeft = true;
+      isCancelled = true;
     };
   }, [address]);
   return loaded?.address === address ? loaded.image : null;

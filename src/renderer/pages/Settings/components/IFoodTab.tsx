@@ -55,7 +55,7 @@ function PairedStore({ status }: { status: IFoodStatus }) {
   const { invoke } = useIpc();
   const store = useIfoodStore();
   const { confirm } = useConfirmStore();
-  const { run, look } = useTasks<'upload' | 'download' | 'disconnect'>();
+  const { run, buttonProps } = useTasks<'upload' | 'download' | 'disconnect'>();
 
   async function download(wipeLocal: boolean) {
     const request = invoke(IpcChannel.IFOOD_DOWNLOAD_CATALOG, { wipeLocal });
@@ -100,12 +100,12 @@ function PairedStore({ status }: { status: IFoodStatus }) {
               marketplace={IFOOD}
               store={store}
               readError={() => useIfoodStore.getState().error}
-              disabled={look('disconnect').loading}
+              disabled={buttonProps('disconnect').loading}
             />
             <CatalogExchange
               marketplace={IFOOD}
-              download={look('download')}
-              upload={look('upload')}
+              download={buttonProps('download')}
+              upload={buttonProps('upload')}
               onDownload={(wipeLocal) => run('download', () => download(wipeLocal))}
               onUpload={() => run('upload', upload)}
             />
@@ -127,7 +127,7 @@ function PairedStore({ status }: { status: IFoodStatus }) {
                 </dd>
               </div>
             </dl>
-            <Button {...look('disconnect')} icon={Unplug} onClick={() => run('disconnect', askToDisconnect)}>
+            <Button {...buttonProps('disconnect')} icon={Unplug} onClick={() => run('disconnect', askToDisconnect)}>
               Desconectar Unidade do iFood
             </Button>
           </div>

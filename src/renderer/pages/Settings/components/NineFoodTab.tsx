@@ -52,7 +52,7 @@ function PairedStore({ status }: { status: NineFoodStatus }) {
   const { fetchMerchantStatus } = store;
   useEffect(() => void fetchMerchantStatus(), [fetchMerchantStatus]);
   const { confirm } = useConfirmStore();
-  const { run, look } = useTasks<'upload' | 'download' | 'disconnect'>();
+  const { run, buttonProps } = useTasks<'upload' | 'download' | 'disconnect'>();
 
   async function upload() {
     if (await store.syncCatalog()) toast.success('Cardápio sincronizado na 99Food com sucesso (API v3)!', notice);
@@ -90,13 +90,13 @@ function PairedStore({ status }: { status: NineFoodStatus }) {
               marketplace={NINEFOOD}
               store={store}
               readError={readError}
-              disabled={look('disconnect').loading}
+              disabled={buttonProps('disconnect').loading}
             />
             <CatalogExchange
               marketplace={NINEFOOD}
               isUndecided={status.isUndecided}
-              download={look('download')}
-              upload={look('upload')}
+              download={buttonProps('download')}
+              upload={buttonProps('upload')}
               onDownload={(wipeLocal) => run('download', () => download(wipeLocal))}
               onUpload={() => run('upload', upload)}
             />
@@ -115,7 +115,7 @@ function PairedStore({ status }: { status: NineFoodStatus }) {
                 </dd>
               </div>
             </dl>
-            <Button {...look('disconnect')} icon={Unplug} onClick={() => run('disconnect', disconnect)}>
+            <Button {...buttonProps('disconnect')} icon={Unplug} onClick={() => run('disconnect', disconnect)}>
               Desconectar Loja do 99Food
             </Button>
           </div>

@@ -9,7 +9,7 @@ interface CatalogExchangeProps {
   marketplace: Marketplace;
   /** True while the marketplace's menu has unknown dishes: menu changes aren't sent until the user presses a button. */
   isUndecided?: boolean;
-  /** The props for the download button, from `look` of `useTasks`. `upload` is the same for the upload button. */
+  /** The props for the download button, from `buttonProps` of `useTasks`. `upload` is the same for the upload button. */
   download: { loading: boolean; disabled: boolean };
   upload: { loading: boolean; disabled: boolean };
   onDownload: (wipeLocal: boolean) => unknown;
@@ -80,7 +80,7 @@ function DownloadDialog({ marketplace, onChoose, onClose }: DownloadDialogProps)
       onClose={onClose}
     >
       <p className="text-center text-pretty">
-        Você está prestes a importar {marketplace.menuThere} para o banco de dados do ZarnFood. Deseja{' '}
+        Você está prestes a importar {marketplace.storedMenu} para o banco de dados do ZarnFood. Deseja{' '}
         <strong className="text-danger">APAGAR todo o seu cardápio local</strong> antes, ou prefere apenas{' '}
         <strong>MESCLAR os itens novos</strong>?
       </p>

@@ -17,7 +17,7 @@ interface TakeOverCardProps {
  * computer instead.
  */
 export function TakeOverCard({ marketplace: { name }, takeOver, onDone }: TakeOverCardProps) {
-  const { run, look } = useTasks<'takeOver'>();
+  const { run, buttonProps } = useTasks<'takeOver'>();
 
   async function begin() {
     if (!(await orToast(takeOver(), 'Erro ao assumir a loja'))) return;
@@ -32,7 +32,7 @@ export function TakeOverCard({ marketplace: { name }, takeOver, onDone }: TakeOv
         neste, e em até dois minutos o outro deixa de recebê-los.
       </p>
       <Button
-        {...look('takeOver')}
+        {...buttonProps('takeOver')}
         variant="primary"
         size="lg"
         icon={MonitorCheck}

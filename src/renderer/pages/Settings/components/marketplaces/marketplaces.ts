@@ -6,14 +6,14 @@ export interface Marketplace {
   /** "pelo iFood": by iFood. */
   by: string;
   /** The menu that is stored at the marketplace. */
-  menuThere: string;
+  storedMenu: string;
 }
 
 export const IFOOD: Marketplace = {
   name: 'iFood',
   at: 'no iFood',
   by: 'pelo iFood',
-  menuThere: 'o cardápio cadastrado no iFood',
+  storedMenu: 'o cardápio cadastrado no iFood',
 };
 
 /** "99Food" is masculine for the store ("no 99Food") and feminine for the company ("pela 99Food"). */
@@ -21,5 +21,5 @@ export const NINEFOOD: Marketplace = {
   name: '99Food',
   at: 'no 99Food',
   by: 'pela 99Food',
-  menuThere: 'o cardápio cadastrado na 99Food',
+  storedMenu: 'o cardápio cadastrado na 99Food',
 };

@@ -3,7 +3,7 @@ import { useState } from 'react';
 /**
  * For a group of buttons of which only one action may run at a time. The others are disabled while it runs:
  *
- *     <Button {...look('upload')} onClick={() => run('upload', upload)}>
+ *     <Button {...buttonProps('upload')} onClick={() => run('upload', upload)}>
  */
 export function useTasks<Task extends string>() {
   const [running, setRunning] = useState<Task | null>(null);
@@ -16,6 +16,6 @@ export function useTasks<Task extends string>() {
         setRunning(null);
       }
     },
-    look: (task: Task) => ({ loading: running === task, disabled: running !== null && running !== task }),
+    buttonProps: (task: Task) => ({ loading: running === task, disabled: running !== null && running !== task }),
   };
 }
