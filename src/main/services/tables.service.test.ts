@@ -69,7 +69,7 @@ describe('the floor', () => {
     const refusal = 'Mesa possui pedidos abertos. Feche a conta antes de remover.';
     expect(() => tablesService.delete(id)).toThrow(refusal);
     expect(() => tablesService.change({ id, number: 14 })).toThrow(refusal);
-    // A screen sends back all that it was shown.
+    // A screen sends the whole table back, with the unchanged number in it.
     tablesService.change({ ...tablesService.list()[0]!, posX: 70 });
     expect(tablesService.get(id)).toMatchObject({ number: 4, posX: 70 });
 
@@ -150,7 +150,7 @@ describe('a bill', () => {
     expect(payment()).toMatchObject({ subtotal: 30, discount: 5, serviceFee: 3, total: 28 });
     expect(tablesService.get(5)).toMatchObject({ totalAmount: 29, discount: 1 });
 
-    // More than the payment comes to.
+    // The discount is larger than the payment.
     pay({ selectedItems: [{ orderItemId: 2, quantityToPay: 1 }], discount: 50 });
     expect(payment()).toMatchObject({ discount: 10, total: 0 });
     expect(tablesService.get(5)).toMatchObject({ totalAmount: 20, discount: 0 });
@@ -273,7 +273,7 @@ describe('a bill', () => {
     expect(orderService.updateStatus(coffee, 'ready')).toEqual({ success: true });
     expect(toPrepare()).toEqual([dessert]);
     expect(orderService.updateStatus(coffee, 'ready')).toMatchObject({ success: false });
-    db.update(orders).set({ createdAt: past }).run(); // they have left by now
+    db.update(orders).set({ createdAt: past }).run(); // the guests have left long ago
     expect(toPrepare()).toEqual([]);
   });
 

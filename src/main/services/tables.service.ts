@@ -22,7 +22,7 @@ import { addOrder } from './tables/new-order';
 import { findTable, hasOpenBill, openOrdersOf } from './tables/open-bill';
 import { closeBill, findMovedBill, splitBill, transferBill } from './tables/whole-bill';
 
-/** The dining room. A table has no bill of its own: it owes its unpaid orders, whoever took them. */
+/** The restaurant's tables and their bills. A bill isn't stored: it consists of all unpaid orders of the table. */
 export class TablesService {
   readonly list = listTables;
   readonly get = getTable;
@@ -44,7 +44,7 @@ export class TablesService {
   readonly transferBill = transferBill;
   readonly findMovedBill = findMovedBill;
 
-  /** For the guests to check before they pay. */
+  /** Prints the bill, or the selected items, for the guests to check before they pay. */
   async printPreBill(request: PreBillRequest): Promise<void> {
     const { tableNumber, selectedItems, includeServiceFee, discount } = readInput(preBill, request);
     if (selectedItems.length > 0)
@@ -58,7 +58,7 @@ export class TablesService {
 
 export const tablesService = new TablesService();
 
-// The last of a table's orders may be paid on the board.
+// Staff can also pay a table's orders one by one on the order board. After the last one, the whole bill is paid.
 onAnnounce((event, payload) => {
   if (event !== 'order:statusChanged') return;
   const { status, tableNumber } = payload as Events['order:statusChanged'];

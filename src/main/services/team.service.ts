@@ -12,7 +12,7 @@ import { PASSWORD_COST } from './auth/cloud-sign-in';
 
 const { pin: _pin, ...PUBLIC_COLUMNS } = getTableColumns(waiters);
 
-/** Waiters, cashiers and managers: whoever signs in with a PIN. */
+/** The staff who sign in with a PIN: waiters, cashiers and managers. */
 export class TeamService {
   list(): TeamMember[] {
     return db.select(PUBLIC_COLUMNS).from(waiters).orderBy(asc(waiters.id)).all();

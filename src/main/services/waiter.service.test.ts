@@ -104,7 +104,7 @@ test('a waiter runs a table from a phone', async () => {
   }
   expect(cashierService.getSessionTotals(1)).toMatchObject({ expectedPix: 11, expectedCash: 12 });
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'cleaning' } });
-  await ask('POST', '/orders', { ...order, requestId: 'r2' }); // the next guests were quicker than the cloth
+  await ask('POST', '/orders', { ...order, requestId: 'r2' }); // new guests order before the table was cleaned
   expect(await ask('GET', '/tables/5')).toMatchObject({ body: { status: 'cleaning' } });
   await ask('POST', '/tables/5/release');
   expect(announced.at(-1)).toEqual({ event: 'tables:updated', payload: { tableNumber: 5 } });
@@ -190,7 +190,7 @@ test('browsers ask what their user may, and nothing that belongs to this compute
   expect(JSON.stringify(members)).not.toContain('pin');
   expect(await bridge('network:stop')).toMatchObject({
     status: 403,
-    body: { error: 'Isto só pode ser feito no computador do ZarnFood' }, // no rights would help
+    body: { error: 'Isto só pode ser feito no computador do ZarnFood' }, // not even a manager may do it from a browser
   });
 });
 
@@ -226,12 +226,12 @@ test('an order finds its guests where they sit by now, once', async () => {
   expect(added).toMatchObject({ status: 201, body: { orderId: 2 } });
   expect(await ask('POST', '/orders', order)).toEqual(added);
 
-  // Their table has paid: whoever orders at the old one is somebody else, and nobody is called any more.
+  // Table 7 has paid. Its call is removed, and a new order for table 5 is for new guests, so it isn't moved.
   for (const tableNumber of [7, 5]) waiterService.addTableCall({ id: `c${tableNumber}`, tableNumber, type: 'BILL' });
   tablesService.closeBill({ tableNumber: 7, paymentMethod: 'pix' });
   expect(await ask('GET', '/table-calls')).toMatchObject({ body: [{ id: 'c5' }] });
   expect(await ask('POST', '/orders', { ...order, requestId: 'new' })).toMatchObject({ status: 201 });
-  orderService.payOrder({ id: 3, paymentMethod: 'pix' }); // on the order board
+  orderService.payOrder({ id: 3, paymentMethod: 'pix' }); // as on the order board
   expect(await ask('GET', '/table-calls')).toMatchObject({ body: [] });
 });
 
@@ -319,7 +319,7 @@ test('a phone that sleeps holds up nobody who listens', async () => {
   await waiterService.stop();
   await ended;
   expect(waiterService.isRunning()).toBe(false);
-  // Pressed in a hurry, each waits for the one before.
+  // The user presses the switch three times quickly: each change waits for the one before.
   await Promise.all([waiterService.start(), waiterService.stop(), waiterService.start()]);
   expect(waiterService.isRunning()).toBe(true);
 });

@@ -22,13 +22,16 @@ import { createServer } from './waiter/server';
 import { type TableCall, TableCalls } from './waiter/table-calls';
 
 const EVERY_ADDRESS = '0.0.0.0';
-/** What is being answered when the server stops gets this long. */
+/** When the server stops, unfinished requests get this many milliseconds. */
 const FAREWELL_MS = 1000;
 
-/** The one door from the restaurant's network into the hub: the waiters' phones, the remote counter and the kitchen. */
+/** The HTTP server for other devices on the restaurant's network: waiters' phones, remote counters, kitchen screens. */
 export class WaiterService {
   private server: Server | undefined;
-  /** A server that is closed before it listens would never say that it does. */
+  /**
+   * Starts and stops run one after the other. If a server were closed before it listens, `listen` would wait for ever
+   * for its event.
+   */
   private readonly changes = new Turns();
   private readonly events = new EventStream();
   private readonly calls = new TableCalls();
@@ -40,7 +43,7 @@ export class WaiterService {
     });
   }
 
-  /** Whatever the guests had called for is done. */
+  /** Removes the calls of a table whose guests have paid, and tells the apps on the network. */
   private endCalls({ tableNumber }: Events['tables:paid']): void {
     for (const call of this.calls.list()) {
       if (Number(call.tableNumber) !== tableNumber) continue;
@@ -57,7 +60,7 @@ export class WaiterService {
     return this.changes.take(() => this.close());
   }
 
-  /** Somebody wants it to run, and not only the program. */
+  /** Starts the server because a user has switched it on, and notes that in the settings. */
   async switchOn(): Promise<void> {
     if (this.isRunning()) return;
     await this.start();
@@ -70,7 +73,7 @@ export class WaiterService {
     writeSetting('comanda_active', false);
   }
 
-  /** Where the restaurant's other devices find it. */
+  /** The addresses at which other devices reach the server. */
   getStatus(): ReturnType<NetworkChannels['network:getStatus']> {
     const port = this.getPort();
     const urls = networkService.getServerUrls(port);
@@ -95,7 +98,7 @@ export class WaiterService {
     return address?.port ?? APP_CONFIG.NETWORK_PORT;
   }
 
-  /** For the apps on the network that listen all the time; our own pages ask from time to time. */
+  /** Sends an event to the phone apps that listen to `/events`. ZarnFood's own pages don't: they poll. */
   broadcastEvent(event: string, data: unknown): void {
     this.events.broadcast(event, data);
   }
@@ -137,7 +140,10 @@ export class WaiterService {
   }
 }
 
-/** Of an order the apps want to know how far it is; that it was paid or rewritten moves no card of theirs. */
+/**
+ * True for the events that apps on the network receive. They hear of an order only when it has a new status.
+ * `order:statusChanged` is also announced when an order was paid or edited, which those apps don't show.
+ */
 function isForTheNetwork(event: EventName, payload: unknown): boolean {
   if (event !== 'order:statusChanged') return event === 'tables:updated' || event === 'item:cancelled';
   return isRecord(payload) && (ORDER_STATUSES as readonly unknown[]).includes(payload.status);

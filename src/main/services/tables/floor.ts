@@ -20,7 +20,7 @@ export interface TableState extends TableSummary {
   hasReadyOrders: boolean;
 }
 
-/** Every table by its number. The orders say whether one is occupied; what is stored says the rest. */
+/** All tables, sorted by number. A table with unpaid orders is `occupied`, whatever status is stored for it. */
 export function listTables(): TableState[] {
   const open = db
     .select({
@@ -100,7 +100,7 @@ export function changeTable(request: TableChange): void {
   });
 }
 
-/** Its paid orders keep its number. */
+/** Deletes a table without an open bill. Its paid orders keep the table's number. */
 export function deleteTable(id: number): void {
   transaction(() => {
     const table = requireTable(id);
@@ -115,7 +115,7 @@ export function changeTableStatus(request: { tableId: number; status: DiningTabl
   changeTable({ id: tableId, status });
 }
 
-/** It was cleaned: the next guests may sit down. */
+/** Marks a table as free after it was cleaned. */
 export function releaseTable(number: number): void {
   const table = findTable(number);
   if (!table) throw new Refusal('Mesa não encontrada');
@@ -145,7 +145,10 @@ function requireTable(id: number): DiningTable {
   return table;
 }
 
-/** Orders name their table by its number: under another one, or without the table, nobody would find the bill. */
+/**
+ * Throws if the table has an open bill. Orders store only the table's number, so if the table were deleted or got
+ * another number, nobody would find its bill any more.
+ */
 function refuseOpenBill({ number }: DiningTable): void {
   if (hasOpenBill(number)) throw new Refusal(BILL_IS_OPEN);
 }

@@ -24,10 +24,13 @@ test('what was paid and what is open come to what was ordered, whoever pays what
   const menu = [addProduct({ price: 33.33 }), addProduct({ price: 0.1 }), addProduct({ price: 19.99 })];
   const cheese = { name: 'Queijo', price: 2.35, quantity: 2 };
 
-  /** In cents: the goods that the guests keep, and what all payments must have come to. */
+  /**
+   * In cents. `ordered`: all items that weren't returned. `received`: the money of all payments. `payments`: the part
+   * of `ordered` that was paid.
+   */
   const house = { ordered: 0, received: 0, payments: 0 };
   const refusals: string[] = [];
-  /** What the counter and a phone have on their screens: it may be long out of date. */
+  /** The bills that the counter and a phone show. They may be out of date, as on real screens. */
   const screens: Record<string, { table: number; bill: TableOrderDetails[] }> = {};
 
   const look = (side: string) => {
@@ -117,7 +120,7 @@ test('what was paid and what is open come to what was ordered, whoever pays what
   expect(refusals.filter((text) => !expected.test(text))).toEqual([]);
   expect(refusals.length).toBeGreaterThan(50);
   expect(cents(cashierService.getSessionTotals(session.id).totalSales)).toBe(house.received);
-  // What is booked is the goods that were paid for: nothing is counted twice, or under two orders.
+  // The paid orders add up to the items that were paid, so no item is counted in two orders.
   const booked = db.select().from(orders).where(eq(orders.paymentStatus, 'paid')).all();
   expect(cents(booked.reduce((sum, { subtotal }) => sum + subtotal, 0))).toBe(house.payments);
 }, 60_000);

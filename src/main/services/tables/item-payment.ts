@@ -19,8 +19,8 @@ import { type PaidLine, recordPayment } from './payment-order';
 import { settle, updateTotals } from './settlement';
 
 /**
- * Takes the money for some of what a table ordered. It is booked as an order of its own, so that several guests may pay
- * in several ways; the orders keep what is left.
+ * Records a payment for some of a table's items. The payment is stored as a separate order with its own payment method,
+ * so that each guest can pay differently. What is unpaid stays on the table's original orders.
  */
 export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
   const payment = readInput(itemsPayment, request);
@@ -54,14 +54,17 @@ export function payItems(request: PayItemsRequest): { fullyPaid: boolean } {
   });
 }
 
-/** Another guest's payment has used some of it: it is given once. */
+/**
+ * Throws if the bill's discount isn't the one that the cashier saw. Another guest's payment may have used some of it
+ * meanwhile, and a discount must be given only once.
+ */
 function refuseOtherDiscount(shown: number | undefined, bill: OrderDetails[]): void {
   const discount = sumMoney(bill.map((order) => order.discount));
   if (shown === undefined || shown === discount) return;
   throw new Refusal(`O desconto da conta mudou: agora são ${formatMoney(discount)}. Atualize a tela.`);
 }
 
-/** What was paid, transferred or closed meanwhile from somewhere else is on this table's bill no more. */
+/** Finds an item on the table's open bill. It may have left the bill meanwhile, when staff closed or moved it. */
 function findLine(bill: OrderDetails[], orderItemId: number): OrderLine {
   const line = bill.flatMap(({ items }) => items).find(({ id }) => id === orderItemId);
   if (line) return line;

@@ -15,7 +15,7 @@ import { audit } from './audit';
 import { onOpenBill } from './open-bill';
 import { settle, updateTotals } from './settlement';
 
-/** Takes part of a line off the bill, after it was ordered: it came cold, or nobody had asked for it. */
+/** Takes an ordered item, or some of it, off the bill, for example because the food came cold. */
 export function returnItem(request: CancelItemRequest): void {
   const { orderItemId, quantity, reason, userName, requestId } = readInput(itemReturn, request);
   once(requestId, () => {

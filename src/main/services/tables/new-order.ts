@@ -9,8 +9,9 @@ import type { Sender } from '../orders/order-fields';
 import { setTableStatus } from './open-bill';
 
 /**
- * Puts an order on a table's bill. Sent again after a lost answer, it is the same one. `waiter` takes it on a phone, which
- * goes on showing that the table has to be cleaned.
+ * Adds an order to a table's bill. A request that is repeated after a lost answer adds no second order. `waiter` is set
+ * if the order comes from a phone: then the table's stored status stays, and phones still show that it has to be
+ * cleaned.
  */
 export function addOrder(
   request: TableOrderRequest,

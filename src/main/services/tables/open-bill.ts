@@ -8,8 +8,9 @@ import type { DiningTable } from '@shared/types/records';
 import { and, eq, notInArray, sql } from 'drizzle-orm';
 
 /**
- * What a table owes: served orders stay on its bill until they are paid. The words stand in the SQL itself, so that the
- * index of open bills answers, however many years of paid ones there are.
+ * The condition for an order to be on its table's open bill: it stays there until it is paid, even after it was served.
+ * `table` and `pending` are written into the SQL instead of being bound as parameters. Only then does SQLite use the
+ * partial index of open bills, which stays fast after years of paid orders.
  */
 export const onOpenBill = and(
   sql`${orders.orderType} = 'table'`,
@@ -17,7 +18,7 @@ export const onOpenBill = and(
   notInArray(orders.status, ['delivering', 'cancelled']),
 );
 
-/** The open bill, newest first. */
+/** The orders on a table's open bill, newest first. */
 export const openOrdersOf = (tableNumber: number): OrderDetails[] =>
   orderService.findOrders(and(eq(orders.tableNumber, tableNumber), onOpenBill));
 
@@ -38,7 +39,7 @@ export const hasOpenBill = (tableNumber: number): boolean =>
 export const findTable = (number: number): DiningTable | undefined =>
   db.select().from(tables).where(eq(tables.number, number)).get();
 
-/** Its guests have paid everything and leave. */
+/** Marks a table as to be cleaned, because its guests have paid everything. */
 export function concludeTable(tableNumber: number): void {
   setTableStatus(tableNumber, 'cleaning');
   afterCommit(() => announce('tables:paid', { tableNumber }));

@@ -26,8 +26,9 @@ interface Payment {
 }
 
 /**
- * Books money as orders of its own: one for each waiter who had sold some of what is paid, and each customer who had
- * ordered it. A fee alone is paid by nobody in particular. Nothing is cooked, printed or taken from the shelf for them.
+ * Stores a payment as new, already paid orders. There is one for each waiter and customer whose items are paid, so that
+ * both are credited with the right amount. If only a service fee is paid, the order has neither. These orders are for
+ * the books: nothing is cooked, printed or taken out of stock for them.
  */
 export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[]): Pick<Order, 'discount' | 'total'> {
   const orderOf = ({ line }: PaidLine) => bill.find(({ id }) => id === line.orderId)!;
@@ -41,7 +42,7 @@ export function recordPayment(payment: Payment, bill: Order[], paid: PaidLine[])
   let paymentId: number | undefined;
   const booked = (paid.length > 0 ? [...shares.values()] : [[]]).map((lines, index) => {
     const subtotal = sumMoney(lines.map(({ amount }) => amount));
-    // The last one takes the odd cents.
+    // Each order gets its part of what is left, so rounding can't lose a cent: the last one gets the rest.
     const part = goodsLeft > 0 ? subtotal / goodsLeft : 1;
     const serviceFee = roundToCents(feeLeft * part);
     const discount = roundToCents(discountLeft * part);

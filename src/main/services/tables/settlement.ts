@@ -9,7 +9,7 @@ import { amountDue } from '@shared/utils/order-totals';
 import { amountFor, remainingQuantity, roundPart } from '@shared/utils/table-bill';
 import { eq } from 'drizzle-orm';
 
-/** Adds to what was paid or taken back of a line. */
+/** Adds a quantity to what was already paid or returned of an item. */
 export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantity', quantity: number): void {
   line[kind] = roundPart(line[kind] + quantity);
   db.update(orderItems)
@@ -19,8 +19,8 @@ export function settle(line: OrderLine, kind: 'paidQuantity' | 'cancelledQuantit
 }
 
 /**
- * Brings orders in line with what is left of their lines. One of which nothing is left is closed: its money stands with
- * its payments.
+ * Lowers the totals of a bill's orders to what is still unpaid, after a payment or a return. An order with nothing left
+ * is closed with a total of 0, because its payments are separate orders that hold the money.
  */
 export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
   const discounts = remainingDiscounts(bill, discountUsed);
@@ -33,7 +33,8 @@ export function updateTotals(bill: OrderDetails[], discountUsed = 0): void {
       .set({ subtotal, discount, total, updatedAt: toSqlUtc(new Date()), ...(isSettled && CLOSED) })
       .where(eq(orders.id, order.id))
       .run();
-    // It was counted whole when it was delivered.
+    // The customer's spending contains the order's old total since the delivery. What is paid now is added by the
+    // payment itself, and what was returned no longer counts, so both are subtracted here.
     if (order.customerId && order.status === 'delivered') addToSpending(order.customerId, total - order.total);
     if (isSettled) conclude(order);
   }
@@ -44,8 +45,8 @@ const CLOSED = { paymentStatus: 'paid', paymentMethod: null, serviceFee: 0 } as 
 const openAmount = ({ items }: OrderDetails): number => sumMoney(items.map((line) => amountFor(line)));
 
 /**
- * A discount belongs to the bill: what a payment used is gone, and what no longer fits an order whose lines were paid
- * counts for the others.
+ * The discount that each order of the bill has left after a payment used some of it. The discount is for the whole
+ * bill: if an order's unpaid items are worth less than its discount, the other orders get the difference.
  */
 function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   let left = Math.max(0, sumMoney(bill.map(({ discount }) => discount)) - used);
@@ -58,7 +59,10 @@ function remainingDiscounts(bill: OrderDetails[], used: number): number[] {
   return bill.map((order, index) => roundToCents(kept[index]! + take(openAmount(order) - kept[index]!)));
 }
 
-/** What was all taken back was never eaten, and yet it left the shelf: its stock stays as it is. */
+/**
+ * Sets the final status of an order with nothing left to pay: delivered, or cancelled if all its items were returned.
+ * Nothing goes back into stock, because returned food has been used up.
+ */
 function conclude({ id, items }: OrderDetails): void {
   if (items.some(({ paidQuantity }) => paidQuantity > 0)) orderService.updateStatus(id, 'delivered');
   else db.update(orders).set({ status: 'cancelled' }).where(eq(orders.id, id)).run();

@@ -25,7 +25,7 @@ import {
   setTableStatus,
 } from './open-bill';
 
-/** One payment for all that is open: the orders themselves carry the money. */
+/** Records one payment for a table's whole bill. It is stored on the bill's own orders, not as a separate one. */
 export function closeBill(request: CloseBillRequest): { totalPaid: number; orderCount: number } {
   const { tableNumber, paymentMethod, serviceFee, billTotal, ...payment } = readInput(billClosing, request);
   return transaction(() => {
@@ -35,7 +35,8 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
     const due = sumMoney([total, serviceFee]);
     const discount = Math.min(payment.discount, due);
 
-    // The newest order takes the fee, and the discount as far as it goes.
+    // The newest order gets the service fee. It also gets the discount, and the older orders get what exceeds its
+    // total.
     let left = discount;
     for (const [index, order] of bill.entries()) {
       const fee = index === 0 ? serviceFee : 0;
@@ -63,11 +64,17 @@ export function closeBill(request: CloseBillRequest): { totalPaid: number; order
   });
 }
 
-/** A coupon that is larger than its goods takes nothing off the service, nor off the others' orders. */
+/**
+ * How much of an order's discount it really uses. A coupon may be worth more than the order: the excess must not lower
+ * the service fee that is added now.
+ */
 const discountUsed = ({ subtotal, deliveryFee, serviceFee, discount }: Order): number =>
   Math.min(discount, sumMoney([subtotal, deliveryFee, serviceFee]));
 
-/** Everybody pays the same part of every line, each in their own way. The last one's share takes the odd cents. */
+/**
+ * Splits a table's bill equally among its guests: each pays the same part of every item, with their own payment method.
+ * The last guest pays the odd cents.
+ */
 export function splitBill(request: SplitBillRequest): { grandTotal: number; splitAmount: number; splitCount: number } {
   const { tableNumber, splitCount, payments } = readInput(billSplit, request);
   return transaction(() => {
@@ -95,7 +102,7 @@ function payShare(tableNumber: number, guestsLeft: number, paymentMethod: string
   });
 }
 
-/** The guests sit somewhere else now. Two bills at one table become one. */
+/** Moves a table's bill to another table. If that one has a bill, the two become one. */
 export function transferBill(request: { fromTableNumber: number; toTableNumber: number }): void {
   const { fromTableNumber, toTableNumber } = readInput(billMove, request);
   transaction(() => {
@@ -110,13 +117,15 @@ export function transferBill(request: { fromTableNumber: number; toTableNumber: 
     afterCommit(() => {
       loggerService.info('Tables', `Transferência: Mesa ${fromTableNumber} → Mesa ${toTableNumber}`);
       announce('tables:updated', {});
-      // The kitchen's cards name the table.
+      // The kitchen's screens show the table's number on each order, so they must load these orders again.
       for (const orderId of moved) announce('order:statusChanged', { orderId });
     });
   });
 }
 
-/** Where the guests who owe these orders have gone from a table. */
+/**
+ * Finds the table that these unpaid orders have been moved to. Undefined if they are still at `tableNumber`, or paid.
+ */
 export const findMovedBill = (tableNumber: number, bill: number[] | undefined): number | undefined =>
   db
     .select({ movedTo: orders.tableNumber })

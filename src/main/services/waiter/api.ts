@@ -21,11 +21,14 @@ interface Live {
   calls: TableCalls;
 }
 
-/** What phones and browsers on the restaurant's network may ask. Only the first three need no signed-in person. */
+/**
+ * The requests that phones and browsers on the restaurant's network may send. Everything after `.use(signedIn)` needs a
+ * signed-in user. `bridge` checks that itself.
+ */
 export const waiterApi = ({ events, calls }: Live): Hono<Env> =>
   new Hono<Env>()
     .onError(answerFailure)
-    // A wrong PIN makes its own phone wait, not the others.
+    // After wrong PINs, only the phone that sent them has to wait, not the others.
     .use((c, next) => askedFrom(c.env.incoming.socket.remoteAddress ?? '', next))
     .route('/', bridge)
     .use(limitBody(LARGEST_BODY))

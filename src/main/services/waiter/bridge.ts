@@ -7,10 +7,13 @@ import { Hono } from 'hono';
 
 import { type Env, limitBody, readBody, signedIn } from './requests';
 
-/** Photos of a menu on paper are read from the remote counter too. */
+/** In bytes. Large enough for photos of a printed menu, which can be imported from a remote counter, too. */
 const LARGEST_REQUEST = 32 * 1024 * 1024;
 
-/** The screens in a browser ask as those in a window do, for what their user may. */
+/**
+ * Takes the same requests over HTTP that the program's own windows send. The remote counter and the kitchen's screens
+ * use it. Each user may send only what their role permits.
+ */
 export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(LARGEST_REQUEST), async (c) => {
   const user = c.get('user');
   const { channel, args } = await readBody<{ channel: string; args: unknown[] }>(c, 'Invalid JSON');
@@ -25,7 +28,7 @@ export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(L
       : 'Você não tem permissão para isto';
     return c.json({ error }, 403);
   }
-  // The kitchen's screen must not ask for a PIN in the middle of an evening, nor a counter in the middle of a sale.
+  // Renews the session before it expires, so that no screen asks for a PIN in the middle of a sale.
   const renewed = await renewShift(c.get('token'), user);
   if (renewed) c.header(NEXT_TOKEN, renewed);
   const result = await ipcDispatcher.dispatchFor(
@@ -33,7 +36,7 @@ export const bridge = new Hono<Env>().post('/kitchen-ipc', signedIn, limitBody(L
     name,
     ...(Array.isArray(args) ? args : []),
   );
-  // A handler that answers nothing has no JSON.
+  // `stringify` returns undefined if the handler returned nothing.
   return c.body(JSON.stringify(result) ?? '', 200, { 'Content-Type': 'application/json' });
 });
 

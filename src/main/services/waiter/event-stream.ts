@@ -4,10 +4,10 @@ import type { ServerResponse } from 'node:http';
 import type { HttpBindings } from '@hono/node-server';
 import { loggerService } from '@main/services/logger.service';
 
-/** Routers in restaurants forget a connection after some 15 s of silence. */
+/** Some routers drop a connection after about 15 seconds without data. */
 const HEARTBEAT_MS = 10_000;
 const HEARTBEAT = ': ping\n\n';
-/** In bytes: far more than a burst of events, which a phone on a working network takes at once. */
+/** In bytes. A client with more unsent data than this is disconnected. Phones on a working network never come close. */
 const MOST_WAITING = 256 * 1024;
 const MOST_FROM_ONE_ADDRESS = 20;
 
@@ -16,7 +16,9 @@ interface Client {
   address: string | undefined;
 }
 
-/** Tells the apps on the network what happens, as it happens. Whoever can't keep up is dropped, and connects again. */
+/**
+ * Sends events to the apps on the network (server-sent events). A client that is too slow is dropped and reconnects.
+ */
 export class EventStream {
   private readonly clients = new Map<string, Client>();
   private heartbeat: NodeJS.Timeout | undefined;
@@ -35,7 +37,7 @@ export class EventStream {
       'Cache-Control': 'no-cache, no-store, must-revalidate',
       Connection: 'keep-alive',
       'X-Accel-Buffering': 'no',
-      // Whoever may not come in was stopped at the door.
+      // Any origin can be allowed here, because `onlyOurPages` has already refused the unknown ones.
       ...(headers.origin && { 'Access-Control-Allow-Origin': headers.origin }),
     });
     response.write(`retry: 3000\n${eventText('connected', { id })}`);
@@ -68,7 +70,7 @@ export class EventStream {
     }
   }
 
-  /** What waits to be sent to a phone that is gone would wait for good. */
+  /** Disconnects a client that takes no more data, or its unsent events would fill the memory. */
   private drop(id: string): void {
     this.clients.get(id)?.response.destroy();
     this.clients.delete(id);

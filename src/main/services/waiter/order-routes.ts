@@ -18,16 +18,17 @@ import { signatureOf } from './table-routes';
 
 const RECENT_ORDERS = 200;
 
-/** The menu, orders and their customers, for phones. */
+/** The requests of phones for the menu, for orders and for customers. */
 export const orderRoutes = (events: EventStream): Hono<Env> =>
   new Hono<Env>()
-    // It is the longest answer of all, and the same all evening.
+    // The menu is the longest answer and rarely changes. Thanks to the ETag, an unchanged menu isn't sent again.
     .get('/menu', etag(), (c) => c.json(readMenu()))
     .get('/orders', (c) => c.json(recentOrders(c.req.query())))
     .post('/orders', async (c) => {
       const { tableNumber, bill, items, notes, requestId } = await readBody<WaiterOrder>(c);
       if (!tableNumber || !items?.length) throw new Refusal('Mesa e itens são obrigatórios');
-      // A phone may send late: what the kitchen has already stays where it is.
+      // A phone may repeat an order that the kitchen already has. It then stays at its table, even if the guests have
+      // moved.
       const movedTo = orderService.findRequest(requestId) ? undefined : tablesService.findMovedBill(tableNumber, bill);
       if (movedTo) return c.json({ movedTo });
       const order: TableOrderRequest = { tableNumber, items, notes, requestId };
@@ -54,7 +55,7 @@ export const orderRoutes = (events: EventStream): Hono<Env> =>
       const { name, phone, address } = await readBody<{ name: string; phone: string; address: string }>(c);
       if (!name || !phone) throw new Refusal('Nome e telefone são obrigatórios');
       const addresses = JSON.stringify(address ? [{ id: 1, label: 'Principal', street: String(address) }] : []);
-      // What somebody mistyped on a phone must not rename whoever has that number.
+      // `register` would rename the customer who has this phone number, which a waiter may just have mistyped.
       if (customerService.findByPhone(phone)) throw new Refusal('Já existe um cliente com este telefone');
       const { id } = customerService.register({ name, phone, addresses });
       return c.json({ success: true, id }, 201);
@@ -67,7 +68,7 @@ function moveOrder(c: Context, status: OrderStatus): Response {
   return answer.success ? c.json(answer) : c.json(answer, 400);
 }
 
-/** Phones that only wait for what is ready get no more than they need to say so. */
+/** The latest orders. Apps that ask only for ready ones get just the fields that a notice needs. */
 function recentOrders({ status, channel }: Record<string, string>): object[] {
   const isWanted = (order: { status: string; source: string }) =>
     (!status || order.status === status) && (!channel || channel === 'all' || order.source === channel);

@@ -8,18 +8,20 @@ import { type Context, Hono } from 'hono';
 import { proxy } from 'hono/proxy';
 
 const DEVELOPMENT_PAGES = 'http://127.0.0.1:5183';
-/** Each app's page: the files of its build lie beside it. */
+/** The web apps: the folder of each one's build, and the HTML page in it. */
 const APPS = {
   comanda: { build: 'zarncomanda', page: '/comanda.html' },
   pdvremoto: { build: 'renderer', page: '/index.html' },
 };
-/** The build names a file by its content: under the same name it never changes. */
+/**
+ * Files with a hash of their content in the name, as `main-Ab12_cd3.js`. They never change, so browsers may cache them.
+ */
 const NAMED_BY_CONTENT = /-[\w-]{8}\.\w+$/;
 
-/** The waiters' app under /comanda/, the remote counter and the kitchen under /pdvremoto/. */
+/** Serves the waiters' app under /comanda/, and the remote counter with the kitchen's board under /pdvremoto/. */
 export function pages(builds = join(appFolder, 'dist')): Hono {
   const app = new Hono();
-  // Without the last slash a page would look for its files in the wrong place. The route after "#" stays.
+  // Adds the slash at the end, because the pages load their files from relative paths.
   app.get('/', (c) => c.redirect('/comanda/'));
   for (const name of Object.keys(APPS)) app.get(`/${name}`, (c) => c.redirect(`/${name}/`));
 
@@ -41,7 +43,7 @@ export function pages(builds = join(appFolder, 'dist')): Hono {
   );
 }
 
-/** "/comanda/assets/a.js" is "/assets/a.js" of its build; what names no file is a route of the app's page. */
+/** Maps "/comanda/assets/a.js" to "/assets/a.js" in that app's build. Paths without a file name get the app's page. */
 function find(path: string): { build: string; file: string } {
   const [, name = 'comanda', file = path] = /^\/(comanda|pdvremoto)(\/.*)$/.exec(path) ?? [];
   const { build, page } = APPS[name as keyof typeof APPS];
@@ -59,13 +61,13 @@ const FILE_TYPES: Record<string, string> = {
   '.wav': 'audio/wav',
   '.pdf': 'application/pdf',
 };
-/** Older pictures have no extension. What is none of these is saved instead of shown. */
+/** Pictures saved by older versions have no extension: they are JPEG, too. Browsers download files of unknown types. */
 const JPEG = /^(\.jpe?g)?$/i;
 
-/** A picture of the menu or a file of a chat, by its file's name alone. */
+/** Sends a picture of the menu or a file of a chat. The request has only its file name, so all folders are searched. */
 export async function sendImage(c: Context): Promise<Response> {
   const name = c.req.param('name') ?? '';
-  // Names of folders, and whatever leads out of them, name no picture.
+  // Refuses names that lead to another folder, such as "../secrets.json".
   const isFileName = name === basename(name) && !/^\.{0,2}$|[\\\0]/.test(name);
   for (const folder of isFileName ? IMAGE_FOLDERS : []) {
     const bytes = await readFile(join(userDataFolder, folder, name)).catch(() => undefined);

@@ -16,11 +16,14 @@ export interface Env {
 export const limitBody = (maxSize: number) =>
   bodyLimit({
     maxSize,
-    // What it still sends isn't read, so no other request can follow on the connection.
+    // The rest of the body isn't read, so the connection can't be used for another request.
     onError: (c) => c.json({ error: 'O envio é grande demais' }, 413, { Connection: 'close' }),
   });
 
-/** Whoever was dismissed, or has a new PIN, is out at once: a token alone says nothing. */
+/**
+ * Refuses requests without a valid session. `validateToken` also looks the user up, so a deactivated user or one with a
+ * new PIN is refused at once, although their token hasn't expired.
+ */
 export const signedIn: MiddlewareHandler<Env> = async (c, next) => {
   const [, token] = /^Bearer (.+)$/.exec(c.req.header('Authorization') ?? '') ?? [];
   const check = token ? await authService.validateToken(token) : undefined;
@@ -30,7 +33,7 @@ export const signedIn: MiddlewareHandler<Env> = async (c, next) => {
   return next();
 };
 
-/** The services look at what is in it: its type is only what a well-meaning caller sends. */
+/** Parses the request's JSON body. `Body` is what a correct client sends; the services still validate it. */
 export async function readBody<Body>(c: Context, unreadable = 'Erro interno no servidor'): Promise<Partial<Body>> {
   const text = await c.req.text();
   try {
@@ -41,7 +44,9 @@ export async function readBody<Body>(c: Context, unreadable = 'Erro interno no s
   }
 }
 
-/** The rules' own refusals are for whoever asked; our faults are for the log. */
+/**
+ * Logs and answers a failed request. A `Refusal` gets the status 400, any other error 500, as it is a fault of ours.
+ */
 export const answerFailure: ErrorHandler = (error, c) => {
   loggerService.error('ZarnComanda', `Erro na requisição ${c.req.method} ${c.req.path}`, error);
   if (error instanceof HTTPException) return c.json({ error: error.message }, error.status);

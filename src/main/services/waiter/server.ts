@@ -10,24 +10,25 @@ import type { EventStream } from './event-stream';
 import { pages, sendImage } from './pages';
 import type { TableCalls } from './table-calls';
 
-/** Phones on a weak network get this long to send a request, or to take an answer on. */
+/** The HTTP server's timeouts in milliseconds. They are long, because phones may be on a weak network. */
 const LIMITS = {
   headersTimeout: 10_000,
   requestTimeout: 60_000,
   connectionsCheckingInterval: 5000,
-  // Longer than between two looks at the tables: where a way there takes a second, a new connection takes one more.
+  // The waiters' app asks for the tables every 10 seconds. It can then use the same connection again, because on a weak
+  // network a new one takes a second longer.
   keepAliveTimeout: 30_000,
 };
 const SILENCE_MS = 120_000;
 
-/** Where the pages of a phone's own app say that they come from: no website can. */
+/** The `Origin` headers of apps installed on a phone. No website can send these. */
 const PHONE_APPS = ['http://localhost', 'https://localhost', 'capacitor://localhost'];
 const MAY_SEND = {
   'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE, OPTIONS',
   'Access-Control-Allow-Headers': 'Content-Type, Authorization',
 };
 
-/** Our pages come from this one address, and apps bring theirs along: no website has any business here. */
+/** The server for the restaurant's network: ZarnFood's pages, their requests, and the requests of phone apps. */
 export function createServer(live: { events: EventStream; calls: TableCalls }): Server {
   const app = new Hono<{ Bindings: HttpBindings }>();
   const api = waiterApi(live);
@@ -37,7 +38,7 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
-  // With a query it is a page like any other.
+  // Only the exact path answers with the status. With a query, the request gets the waiters' app, as unknown paths do.
   app.all('/status', (c, next) => (c.req.url.includes('?') ? next() : c.json({ ok: true, server: 'ZarnComanda-Web' })));
   app.route('/', pages());
 
@@ -47,8 +48,9 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
 }
 
 /**
- * A site that is open on a phone here could make its own name lead to this computer, or send PINs from its page. It
- * can neither call us by our name nor hide where it comes from.
+ * Refuses requests from websites that are open on a phone in the restaurant. Such a site could try PINs from its page,
+ * but then the `Origin` header shows where it comes from. Or it could let its domain name point to this computer (DNS
+ * rebinding), but then the `Host` header has that name.
  */
 const onlyOurPages: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, next) => {
   const { host, hostname: name } = new URL(c.req.url);
@@ -62,7 +64,7 @@ const onlyOurPages: MiddlewareHandler<{ Bindings: HttpBindings }> = async (c, ne
   return next();
 };
 
-/** The address that a request has reached is ours, whichever networks there are. */
+/** True if a request was sent to this computer's name or to the IP address at which it has arrived. */
 function isOurName(name: string, { socket }: IncomingMessage): boolean {
   const computer = hostname().toLowerCase();
   return [socket.localAddress, 'localhost', computer, `${computer}.local`].includes(name);

@@ -4,15 +4,15 @@ const MOST_CALLS = 50;
 
 export interface TableCall extends TableCallRequest {
   id: string;
-  /** When it came, in milliseconds since 1970. */
+  /** When the guest called, in milliseconds since 1970. */
   timestamp: number;
 }
 
-/** The guests who still wait for somebody, longest first. */
+/** The unanswered calls of guests at the tables, oldest first. */
 export class TableCalls {
   private readonly calls = new Map<string, TableCall>();
 
-  /** The same call again keeps its place. */
+  /** Adds a call. If it has been received before, it keeps its place in the list. */
   add(call: TableCallRequest): void {
     const timestamp = Date.now();
     const id = String(call.id || `${call.tableNumber}-${timestamp}`);

@@ -14,7 +14,7 @@ import { type Env, readBody } from './requests';
 
 const DONE = { success: true } as const;
 
-/** Tables and their bills, for the waiters' phones. */
+/** The requests of waiters' phones for tables and their bills. */
 export const tableRoutes = new Hono<Env>()
   .get('/tables', (c) => c.json(tablesService.list()))
   .get('/tables/:number{\\d+}', (c) => {
@@ -62,7 +62,7 @@ export const tableRoutes = new Hono<Env>()
     return answerBill(c, () => tablesService.printPreBill({ ...bill, tableNumber: numberOf(c) }));
   });
 
-/** Other makers' phone apps know a refusal of these by the status 500. */
+/** Refusals of these requests have the status 500 instead of 400, because other makers' phone apps expect that. */
 async function answerBill(c: Context, action: () => object | void | Promise<void>): Promise<Response> {
   const answer = await attempt('ZarnComanda', 'Erro na conta da mesa', action);
   return c.json(answer, answer.success ? 200 : 500);
@@ -70,5 +70,5 @@ async function answerBill(c: Context, action: () => object | void | Promise<void
 
 const numberOf = (c: Context): number => Number(c.req.param('number'));
 
-/** How a waiter's actions stand in the audit log: under the name that they signed in with. */
+/** The waiter's name as the audit log shows it. It comes from the session, not from the request. */
 export const signatureOf = (c: Context<Env>): string => `Garçom: ${c.get('user').name}`;
