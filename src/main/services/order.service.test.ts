@@ -149,7 +149,9 @@ describe('creating an order', () => {
       'Quantidade: informe um número inteiro',
     );
     // An order with more than 500 lines would fill the kitchen's whole screen.
-    expect(() => orderService.createOrder(counterSale(Array(501).fill(line(pizza))))).toThrow('são demais');
+    expect(() => orderService.createOrder(counterSale(Array(501).fill(line(pizza))))).toThrow(
+      'O pedido tem itens demais',
+    );
   });
 
   test('a product that was deleted while it was in the cart is still sold, by its name', () => {

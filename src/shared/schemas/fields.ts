@@ -28,7 +28,7 @@ export const jsonRecord = (field: string) =>
   text(field).refine((stored) => isRecord(parseJson(stored)), `${field}: não foi possível ler`);
 
 export const reference = (message: string) => z.int(message).positive(message);
-export const recordId = reference('Código interno inválido');
+export const recordId = reference('Registro não encontrado. Atualize a tela e tente de novo.');
 
 /**
  * A date or a time, such as "2026-12-25", "2026-12-25 18:30:00" or "2026-12-25T18:30:00Z". SQLite can't compare any

@@ -40,7 +40,7 @@ export const orderFields = z
     serviceFee: cents('Taxa de serviço'),
     total,
     paymentMethod: text('Forma de pagamento').nullable(),
-    paymentStatus: z.enum(PAYMENT_STATUSES, 'Situação do pagamento desconhecida'),
+    paymentStatus: z.enum(PAYMENT_STATUSES, 'Status do pagamento desconhecido'),
     changeFor: cents('Troco para').nullable(),
     pickupCode: text('Código de retirada').nullable(),
     customerDocument: text('Documento do cliente').nullable(),
@@ -59,7 +59,7 @@ export const orderFields = z
     itemCancelledAlert: flag('Item devolvido'),
     externalCancellationRequested: flag('Cancelamento pedido'),
     externalCancellationReason: text('Motivo do pedido de cancelamento').nullable(),
-    externalCancellationDisputeId: text('Disputa').nullable(),
+    externalCancellationDisputeId: text('Negociação').nullable(),
     handshakeValidationType: text('Código de entrega').nullable(),
     createdAt: time('Criado em'),
     updatedAt: time('Atualizado em'),
@@ -86,12 +86,12 @@ const orderLine = z.object({
   unitPrice: cents('Preço'),
   quantity,
   notes: text('Observações do item').nullish(),
-  extras: z.array(extra).max(MOST_LINES, 'Adicionais: são demais').default([]),
+  extras: z.array(extra).max(MOST_LINES, 'O item tem adicionais demais').default([]),
 });
 
 export const orderLines = z
   .array(orderLine, 'Itens do pedido: informe uma lista')
-  .max(MOST_LINES, 'Itens do pedido: são demais');
+  .max(MOST_LINES, 'O pedido tem itens demais');
 
 export const orderPayment = z.object({
   id: recordId,

@@ -49,7 +49,7 @@ export const productLink = z.object({
 
 export const purchaseFilters = z
   .object({
-    status: z.enum(PURCHASE_STATUSES, 'Situação do pedido desconhecida').nullish(),
+    status: z.enum(PURCHASE_STATUSES, 'Status do pedido desconhecido').nullish(),
     supplierId: recordId.nullish(),
     startDate: time('Início do período').optional(),
     endDate: time('Fim do período').optional(),

@@ -60,7 +60,7 @@ export const recipeItem = z.object({
   notes: text('Observações').nullish(),
 });
 
-const alertStatus = z.enum(STOCK_ALERT_STATUSES, 'Situação de alerta desconhecida').optional();
+const alertStatus = z.enum(STOCK_ALERT_STATUSES, 'Status do alerta desconhecido').optional();
 /** Which stock alerts to list. Callers may send a status, such as 'pending', or an object with a `status`. */
 export const stockAlertFilter = z.union([
   z.object({ status: alertStatus }),
@@ -101,7 +101,7 @@ export const stockPeriod = z
   .prefault({});
 
 export const newStockCount = z.object({
-  name: text('Nome da contagem').regex(/\S/, 'Informe o nome da contagem'),
+  name: text('Nome do balanço').regex(/\S/, 'Informe o nome do balanço'),
   categoryId: recordId.nullish(),
 });
 

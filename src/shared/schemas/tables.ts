@@ -18,7 +18,7 @@ const columns = z.object({
   seats: wholeNumber('Lugares').min(1, 'Lugares: pelo menos 1'),
   posX: number('Posição'),
   posY: number('Posição'),
-  status: z.enum(TABLE_STATUSES, 'Situação de mesa desconhecida'),
+  status: z.enum(TABLE_STATUSES, 'Status da mesa desconhecido'),
   shape: z.enum(TABLE_SHAPES, 'Formato de mesa desconhecido'),
   area: text('Área'),
   active: flag('Ativa'),
