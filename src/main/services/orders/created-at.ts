@@ -5,8 +5,6 @@ import { parseUtc } from '@shared/utils/dates';
 import { isFinalStatus } from '@shared/utils/status.utils';
 import { type SQL, sql } from 'drizzle-orm';
 
-import { MEAL_MS } from '../customers/lifetimes';
-
 /**
  * When an order was created, as "2026-12-25 21:30:00" in UTC. The column holds two date formats, which can't be
  * compared as text. The indexes on orders use exactly this expression, so sorting and filtering by it is fast.
@@ -15,6 +13,8 @@ export const createdAt: SQL<string> = sql<string>`datetime(${orders.createdAt})`
 
 /** A time in the same format as `createdAt`, to compare the two. */
 export const instant = (time: string): SQL<string> => sql<string>`datetime(${time})`;
+
+const MEAL_MS = 6 * 60 * 60_000;
 
 /**
  * True if the order is more than a few hours old. Some restaurants never mark orders as delivered, so an old order

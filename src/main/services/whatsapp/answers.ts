@@ -6,12 +6,11 @@ import { isRefusal } from '@main/utils/errors';
 import { messages } from '@shared/db/schema';
 import { and, eq, lte } from 'drizzle-orm';
 
-import { WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { addressOf, type Chat, keepSent } from './chats';
 import { NOT_CONNECTED } from './client';
 import { newMessageId, sendText } from './sending';
 import { whatsappService } from './whatsapp.service';
-import { markAnswered } from './who-answers';
+import { markAnswered, OLDEST_ANSWERED_MS } from './who-answers';
 
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 15_000;
@@ -25,7 +24,7 @@ export async function sendWhenReachable<Result>(
   isWanted: () => boolean = () => true,
 ): Promise<Result | undefined> {
   const id = newMessageId();
-  const until = steadyNow() + WORTH_ANSWERING_MS;
+  const until = steadyNow() + OLDEST_ANSWERED_MS;
   for (let pause = FIRST_PAUSE_MS; isWanted(); pause = Math.min(pause * 2, LONGEST_PAUSE_MS)) {
     try {
       return await send(id);

@@ -34,10 +34,15 @@ import { parseUtc } from '@shared/utils/dates';
 import { plain } from '@shared/utils/search';
 import { and, asc, desc, eq, exists, gt, inArray, lt, or, type SQL, sql } from 'drizzle-orm';
 
-import { STILL_IN_MIND_MS, WORTH_ANSWERING_MS } from '../customers/lifetimes';
 import { notificationsService } from '../notification.service';
 import { restaurantService } from '../restaurant.service';
 import { addressOf, type Chat, findChat, setStatus, statusOf } from './chats';
+
+/** The attendant answers messages up to this age. Older ones are for the staff. */
+export const OLDEST_ANSWERED_MS = 60 * 60_000;
+
+/** After this much silence, the customer's next message begins a new chat: the next evening they want something else. */
+const NEW_CHAT_AFTER_MS = 12 * 60 * 60_000;
 
 const isAttendantOn = (): boolean => restaurantService.get()?.aiEnabled === true;
 
@@ -47,7 +52,7 @@ const isAttendantOn = (): boolean => restaurantService.get()?.aiEnabled === true
 const FORGET_ME = 'excluir meus dados';
 
 /** True if a message is so old that the attendant must not answer it: nobody wants to get last night's order now. */
-export const isTooOld = (writtenAt: number, now: Date): boolean => now.getTime() - writtenAt > WORTH_ANSWERING_MS;
+export const isTooOld = (writtenAt: number, now: Date): boolean => now.getTime() - writtenAt > OLDEST_ANSWERED_MS;
 
 /** Why staff must answer a new message, even if the attendant is on. Undefined if the attendant may answer it. */
 export function reasonToCallStaff(text: string, writtenAt: number, now: Date): HandOverReason | undefined {
@@ -78,7 +83,7 @@ export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: b
  * message begins a new chat. Otherwise the attendant would never answer this customer again.
  */
 export const isAbandoned = ({ unreadCount, lastMessageAt }: Omit<Chat, 'customer'>): boolean =>
-  unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > STILL_IN_MIND_MS;
+  unreadCount === 0 && passedSince(parseUtc(lastMessageAt ?? '')) > NEW_CHAT_AFTER_MS;
 
 // The attendant answers
 
@@ -91,7 +96,7 @@ const awaitingMessages = (conversationId: number) =>
     .all();
 
 /** True for a message of the last hour. The attendant doesn't answer older ones. */
-export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince(parseUtc(sentAt)) < WORTH_ANSWERING_MS;
+export const isRecent = ({ sentAt }: { sentAt: string }): boolean => passedSince(parseUtc(sentAt)) < OLDEST_ANSWERED_MS;
 
 /** The unanswered messages of the last hour, oldest first: also those that are for the staff. */
 export const recentUnanswered = (conversationId: number) => awaitingMessages(conversationId).filter(isRecent);
