@@ -16,11 +16,11 @@ import { messageIdOf, sendText, sendTextOnce } from './whatsapp/sending';
 import { whatsappService } from './whatsapp/whatsapp.service';
 import { leaveToStaff } from './whatsapp/who-answers';
 
-/** The restaurant at WhatsApp: its connection, what customers write there, and who answers. */
+/** Starts and stops the restaurant's WhatsApp, tells how it is connected, and passes its events on. */
 class ZarnZapService {
   private running = false;
 
-  /** Nobody waits for the connection: it shows in the status. */
+  /** Begins to connect in the background. `getSessionStatus` tells how far it is. */
   start(): void {
     if (this.running) return;
     this.running = true;
@@ -29,7 +29,7 @@ class ZarnZapService {
     void whatsappService.initialize();
   }
 
-  /** Logs out whatever phone is paired, also one that was paired since it was stopped last. */
+  /** Disconnects WhatsApp and ends the pairing with the phone. */
   async stop(): Promise<void> {
     if (whatsappService.hasLogin()) await whatsappService.logout();
     this.running = false;
@@ -49,7 +49,9 @@ class ZarnZapService {
     return whatsappService.initialize();
   }
 
-  /** Whoever looks while it is disconnected makes it try again. */
+  /**
+   * The state of the connection. If it is disconnected, this also starts a new try, so that nobody need wait for it.
+   */
   getSessionStatus(): WhatsAppStatus {
     const status = whatsappService.getStatus();
     if (status === 'DISCONNECTED') void whatsappService.initialize();
@@ -70,7 +72,7 @@ class ZarnZapService {
     return { qrcode: await whatsappService.getQrCodeDataUrl() };
   }
 
-  /** Ends when the text is on its way; fails when it can't be sent. */
+  /** Resolves when WhatsApp has the text. Rejects if it can't be sent. */
   async sendMessage(phone: string, text: string): Promise<void> {
     await sendTextOnce(phone, text);
   }

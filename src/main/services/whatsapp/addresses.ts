@@ -8,29 +8,34 @@ import { customerService } from '../customer.service';
 import { loggerService } from '../logger.service';
 import { whatsappService } from './whatsapp.service';
 
-/** Broadcasts, groups, channels and the status are nobody who orders. */
+/** True for the address of one person. Groups, channels, broadcasts and status updates have other endings. */
 export const isPerson = (address: string): boolean => /@(s\.whatsapp\.net|lid|c\.us)$/.test(address);
 
-/** "5511987654321" of "5511987654321:12@s.whatsapp.net". */
+/** The digits of an address: "5511987654321:12@s.whatsapp.net" gives "5511987654321". */
 export const digitsOf = (address: string): string => address.replace(/[@:].*$/, '').replace(/\D/g, '');
 
-/** A phone as it is dialled from abroad: ten or eleven digits are a Brazilian number without its country. */
+/** A phone number with its country code. Ten or eleven digits are a Brazilian number without it, so it gets a 55. */
 function internationalForm(phone: string): string {
   const digits = dialledDigits(phone).replace(/\D/g, '');
   const isNational = !/^\s*\+(?!55)/.test(phone) && (digits.length === 10 || digits.length === 11);
   return isNational ? `55${digits}` : digits;
 }
 
+/** The addresses that WhatsApp has named for phone numbers. */
 const found = new Map<string, string>();
 
-/** Where a message to a phone goes: to the address from which its customer last wrote, else to the number's own. */
+/**
+ * The WhatsApp address of a phone number: the one from which the customer last wrote, or else the one that WhatsApp
+ * names.
+ */
 export async function addressFor(phone: string): Promise<string> {
   if (phone.includes('@')) return phone;
   const written = lastAddressOf(phone);
   if (written) return written;
   const digits = internationalForm(phone);
   if (!digits) throw new Refusal('Telefone inválido');
-  // What is too long for a phone, or begins as none here does, is a code that stands for one.
+  // These digits aren't a phone number: they are too long, or begin with 19 or 20. They are a code with which WhatsApp
+  // hides a number, and its addresses end in "@lid".
   if (digits.length >= 15 || /^(19|20)/.test(digits)) return `${digits}@lid`;
   const address = found.get(digits) ?? (await askForAddress(digits));
   found.set(digits, address);

@@ -159,8 +159,8 @@ const idleFor = (limitMs: number, which?: SQL): number[] =>
     .slice(0, SWEPT_AT_ONCE);
 
 /**
- * Closes the chat of an order that was delivered. It stays open if the customer waits for an answer, talks with staff or
- * has begun another order.
+ * Closes the chat of an order that was delivered. It stays open if the customer waits for an answer, talks with staff
+ * or has begun another order.
  */
 export function endDelivered(orderId: number): void {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();

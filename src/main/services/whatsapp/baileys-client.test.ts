@@ -13,7 +13,7 @@ const print = vi.hoisted(() => vi.spyOn(console, 'info').mockReturnValue());
 import { openBaileys, openLogin, readMessage } from './baileys-client';
 import { readBytes } from './media';
 
-// It asks there for the version of WhatsApp Web: tests reach nothing outside this computer.
+// The library fetches the current version of WhatsApp Web from the internet, which tests must not reach.
 vi.stubGlobal('fetch', async () => new Response(null, { status: 404 }));
 
 test('the library says hello, and that the server has hung up', async () => {
@@ -71,7 +71,7 @@ test('a photo is read, and one that is cut off while it loads can be fetched aga
 
 const socket = { signalRepository: { lidMapping: { getPNForLID: async () => '5511900000000:3@s.whatsapp.net' } } };
 function read(said: object | null, key?: object) {
-  // As it comes over the wire: what a message doesn't have is null.
+  // Encoded and decoded again, the message looks as it does when WhatsApp sends it: missing fields are null.
   const message = said && proto.Message.decode(proto.Message.encode(proto.Message.fromObject(said)).finish());
   const received = { key: { id: 'A', remoteJid: '5511987654321@s.whatsapp.net', ...key }, message };
   return readMessage(received as WAMessage, socket as unknown as WASocket);

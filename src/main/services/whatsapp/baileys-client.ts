@@ -19,15 +19,18 @@ import {
 } from './client';
 import { readBytes, tooLarge } from './media';
 
-// The one file that knows this library. It speaks WhatsApp Web's protocol, and part of it is under the GPL: it stays
-// outside the program's own bundle, and is loaded only when it is needed.
+// The only file that uses the library `baileys`, which speaks WhatsApp Web's protocol. A part of `baileys` is under the
+// GPL licence, so it isn't built into the program's own bundle. It is loaded from node_modules when it is needed.
 
 const VERSION_LIMIT_MS = 5000;
 const ACKNOWLEDGEMENT_LIMIT_MS = 20_000;
-/** A video takes minutes to leave over a restaurant's line. */
+/** Uploading a video may take minutes with a restaurant's internet connection. */
 const FILE_LIMIT_MS = 5 * 60_000;
 
-/** Part of the library prints whole sessions, keys included, and calls an error what WhatsApp will repeat. */
+/**
+ * What `libsignal`, a part of the library, prints to the console. It prints whole sessions with their secret keys, and
+ * reports errors for messages that WhatsApp will send again. So only these first words go into the log.
+ */
 const CHATTER =
   /^((Closing|Opening|Removing old closed) session|Closing (stale )?open session|Session (already|error)|Decrypted message with closed|Failed to decrypt message)/;
 for (const method of ['info', 'warn', 'error'] as const) {
@@ -54,7 +57,7 @@ export async function openBaileys(
     browser: ['ZarnFood Nático', 'Chrome', '1.0.0'],
     logger: silent,
     syncFullHistory: false,
-    // While a linked device counts as online, the restaurant's own phone doesn't ring.
+    // If this computer counted as online, WhatsApp wouldn't notify the restaurant's own phone of new messages.
     markOnlineOnConnect: false,
     ...options,
   });
@@ -71,7 +74,7 @@ export async function openBaileys(
     if (connection === 'open') listener.onOpen();
     if (connection === 'close') listener.onClose(closeReason(lastDisconnect?.error, awaitsPhone && !state.creds.me));
   });
-  // What was written while the hub was away comes as "append", not as "notify".
+  // Messages of all types are read, also "append": they were written while ZarnFood was disconnected.
   let lastRead = Promise.resolve();
   socket.ev.on('messages.upsert', ({ messages }) => {
     for (const message of messages) {
@@ -93,7 +96,7 @@ export async function openBaileys(
         throw LOST.includes(statusOf(error)) ? lost('A conexão com o WhatsApp caiu durante o envio.') : error;
       });
       if (typeof content === 'string' || !content.caption || !content.mimetype.startsWith('audio/')) return;
-      await socket.sendMessage(address, { text: content.caption }); // a voice note has no room for one
+      await socket.sendMessage(address, { text: content.caption }); // WhatsApp shows no caption under a voice note
     },
     async findAddress(phone) {
       const [found] = (await socket.onWhatsApp(phone)) ?? [{ exists: true, jid: `${phone}@s.whatsapp.net` }];
@@ -106,12 +109,15 @@ export async function openBaileys(
 
 let lastKept: Promise<unknown> = Promise.resolve();
 
-/** What WhatsApp knows this computer by. Right after a pairing it is read back, however slow the disk still writes it. */
+/**
+ * Reads the login that pairs this computer with the restaurant's phone. `keep` stores it after a change. Right after
+ * the pairing the connection is opened anew, so the login is read only when it has been written.
+ */
 export async function openLogin(folder: string) {
   await lastKept;
   const { state } = await baileys.useMultiFileAuthState(folder);
   const keep = () => {
-    // Cut short by a power cut, this file would cost the pairing.
+    // Written atomically: if a power cut left half a file, the phone would have to be paired again.
     const text = JSON.stringify(state.creds, baileys.BufferJSON.replacer);
     const kept = writeFile(join(folder, 'creds.json'), text).catch((error: unknown) => {
       console.error('[WhatsAppService] O login não pôde ser guardado:', error);
@@ -133,7 +139,10 @@ function closeReason(error: Error | undefined, awaitsPhone: boolean): CloseReaso
   return status === baileys.DisconnectReason.timedOut && awaitsPhone ? 'unpaired' : 'lost';
 }
 
-/** The library is content when a message has left: on a dead line it never arrives. */
+/**
+ * Resolves when WhatsApp confirms that it has the message. The library's own promise resolves once the message has left
+ * this computer, but if the connection is dead it never arrives.
+ */
 function waitForAcknowledgement(socket: baileys.WASocket, id: string, limitMs: number): Promise<void> {
   return new Promise((resolve, reject) => {
     const settle = (failure?: Refusal) => {
@@ -164,7 +173,9 @@ function contentOf(content: string | OutgoingFile): baileys.AnyMessageContent {
   return { document: file, mimetype, fileName: name, caption };
 }
 
-/** What isn't something that the customer says: reactions, votes, keys. */
+/**
+ * Types of messages that say nothing to the restaurant, such as reactions, votes and encryption keys. They are ignored.
+ */
 const NOTHING_SAID = new Set<string | undefined>([
   undefined,
   'albumMessage',
@@ -183,10 +194,10 @@ export async function readMessage(
   message: baileys.WAMessage,
   socket: baileys.WASocket,
 ): Promise<IncomingMessage | undefined> {
-  // Disappearing messages and those seen once lie in a wrapping of their own.
+  // Disappearing messages and "view once" messages are wrapped in another message: this unwraps them.
   const content = baileys.normalizeMessageContent(message.message);
   const { key, pushName, messageTimestamp } = message;
-  // Some that are seen once come without anything in them.
+  // WhatsApp shows some "view once" messages only on the phone. To this computer they are sent without content.
   const said = content ? (readFile(content, message, socket) ?? readText(content)) : key.isViewOnce && ONLY_ON_PHONE;
   if (!said) return undefined;
   const corrected = content?.protocolMessage?.key?.id;
@@ -219,7 +230,7 @@ function readText(content: baileys.proto.IMessage): Said | undefined {
     content.buttonsResponseMessage?.selectedDisplayText ||
     content.templateButtonReplyMessage?.selectedDisplayText ||
     content.listResponseMessage?.title ||
-    content.imageMessage?.caption || // corrected: the photo itself came before
+    content.imageMessage?.caption || // only in a correction: the photo itself is read by readFile()
     describe(content);
   return text ? { type: 'text', text } : undefined;
 }
@@ -237,10 +248,13 @@ function describe({ stickerMessage, contactMessage, ...content }: baileys.proto.
 type EncryptedFile = Pick<baileys.proto.Message.IDocumentMessage, 'fileLength' | 'mediaKey' | 'directPath' | 'url'>;
 
 const TAKEN_DOWN = [404, 410];
-/** At the end of each file stands what it can be checked by. */
+/** How many bytes of checksum follow the encrypted file. */
 const CHECK_LENGTH = 10;
 
-/** Not by the library: on a line that breaks, its own download never ends, and fails where nobody can catch it. */
+/**
+ * Downloads an encrypted file without the library. If the connection breaks, the library's own download never ends, and
+ * its error can't be caught.
+ */
 const download = ({ directPath, url }: EncryptedFile): Promise<Response> =>
   fetch(directPath ? baileys.getUrlFromDirectPath(directPath) : (url ?? ''), {
     headers: { Origin: baileys.DEFAULT_ORIGIN },
@@ -262,7 +276,7 @@ function readFile(
     if (baileys.toNumber(media.fileLength) > LARGEST_CHAT_FILE) throw tooLarge();
     let response = await download(media);
     if (TAKEN_DOWN.includes(response.status)) {
-      await socket.updateMediaMessage(message); // the sender's phone puts it there once more
+      await socket.updateMediaMessage(message); // asks the sender's phone to upload the file again
       response = await download(media);
     }
     if (!response.ok) throw new Refusal(`O WhatsApp não entregou o arquivo (${response.status}).`);
@@ -296,7 +310,9 @@ function readFile(
   return undefined;
 }
 
-/** The phone number's own address, wherever WhatsApp lets us know it. */
+/**
+ * The sender's address. One that hides the phone number ("@lid") is replaced by the number's own, if WhatsApp tells it.
+ */
 async function addressOf({ remoteJid, remoteJidAlt }: baileys.WAMessageKey, socket: baileys.WASocket): Promise<string> {
   const address = remoteJid ?? '';
   if (!address.endsWith('@lid')) return address;

@@ -70,8 +70,8 @@ export function keepSent(conversationId: number, sent: SentMessage): Message {
       .set({
         lastMessageAt: sentAt,
         lastMessageId: message.id,
-        // The staff who were called have answered. Without this, a chat that was handed over as "late" or "unread" would
-        // go back to the attendant with the customer's next message.
+        // The staff who were called have answered. Without this, a chat that was handed over as "late" or "unread"
+        // would go back to the attendant with the customer's next message.
         ...(sent.sentBy === 'human' && { handOverReason: null }),
       })
       .where(eq(conversations.id, conversationId))

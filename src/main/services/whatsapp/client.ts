@@ -1,28 +1,28 @@
 import type { MessageType } from '@shared/types/values';
 
-/** The code of a refusal that may pass by itself: WhatsApp is out of reach, or went away meanwhile. */
+/** The code of errors that are worth a retry: WhatsApp can't be reached, or the connection broke during the request. */
 export const NOT_CONNECTED = 'whatsapp_not_connected';
 
-/** What a customer has sent, in whatever form WhatsApp wraps it. */
+/** A message from a customer, in the same form for every client. */
 export interface IncomingMessage {
   /**
-   * Chosen by the sender: unique among their own messages at best. A correction's begins with that of the message that it
-   * corrects, and a slash.
+   * The sender's phone chooses it, so two customers may use the same id. A correction has the id of the message that it
+   * corrects, a slash and its own id.
    */
   id: string;
-  /** Where answers go: "5511987654321@s.whatsapp.net", or a code ending in "@lid" that hides the number. */
+  /** The address for answers: "5511987654321@s.whatsapp.net", or a code that hides the number and ends in "@lid". */
   address: string;
-  /** What the sender calls themselves. */
+  /** The name that the sender has chosen at WhatsApp. */
   name?: string;
   type: MessageType;
-  /** A text, or what stands under a picture. */
+  /** The text, or the caption of a file. */
   text: string;
-  /** The id of an earlier message that its sender has deleted for everyone by this one, which says nothing. */
+  /** Set if this isn't a message, but the news that the customer has deleted the message with this id for everyone. */
   deletes?: string;
   file?: { mimetype: string; name?: string; load: () => Promise<Uint8Array> };
   /**
-   * What this computer's clock showed when it was written, in milliseconds since 1970. What was written while the hub
-   * was away comes later.
+   * When the message was written, in milliseconds since 1970, by this computer's clock. That may be hours ago: messages
+   * that are written while ZarnFood is off are delivered later.
    */
   writtenAt: number;
 }
@@ -35,33 +35,35 @@ export interface OutgoingFile {
 }
 
 export interface OutgoingMessage {
-  /** Sent again under the same id, it reaches the customer once. */
+  /** A retry has the same id, so the customer gets the message once. */
   id: string;
   content: string | OutgoingFile;
 }
 
 /**
- * `lost` may come back by itself; after `logged-out` the stored login is worthless; `unpaired` is a code that nobody
- * has scanned in time.
+ * Why a connection was closed:
+ * - `lost`: connecting again may help.
+ * - `logged-out`: the pairing has ended, and the stored login no longer works.
+ * - `unpaired`: nobody has scanned the QR code in time.
  */
 export type CloseReason = 'lost' | 'logged-out' | 'unpaired';
 
 export interface ClientListener {
-  /** The text of the code to be scanned with the phone. */
+  /** Gets the text of a QR code, which must be scanned with the restaurant's phone. */
   onCode(code: string): void;
   onOpen(): void;
-  /** Nothing comes after it. */
+  /** Called once, as the last event of this connection. */
   onClose(reason: CloseReason): void;
   onMessage(message: IncomingMessage): void;
 }
 
-/** One connection to WhatsApp, from its opening until it closes. */
+/** One connection to WhatsApp. Once it is closed, a new client is needed. */
 export interface WhatsAppClient {
-  /** Ends once WhatsApp has the message; fails when it may not have it. */
+  /** Resolves when WhatsApp has the message. Rejects if that isn't certain. */
   send(address: string, message: OutgoingMessage): Promise<void>;
-  /** The address that belongs to a phone number in its international form; null when it has no WhatsApp. */
+  /** The address of a phone number, which must have its country code. Null if the number has no WhatsApp. */
   findAddress(phone: string): Promise<string | null>;
-  /** Takes this computer off the phone's list of linked devices. */
+  /** Removes this computer from the phone's list of linked devices. */
   logOut(): Promise<void>;
   close(): void;
 }

@@ -11,7 +11,7 @@ import { type ClientListener, type IncomingMessage, NOT_CONNECTED, type WhatsApp
 import { readBytes } from './media';
 
 const CALL_LIMIT_MS = 15_000;
-/** Longer than the gateway waits for something to tell. */
+/** The gateway answers only when it has news, or after 10 seconds without any. The timeout must be longer. */
 const NEWS_LIMIT_MS = 30_000;
 
 const LOGGED_OUT = 'logged_out';
@@ -23,12 +23,12 @@ const incomingMessage = z.object({
   type: z.enum(MESSAGE_TYPES),
   text: z.string(),
   deletes: z.string().optional(),
-  /** Its bytes are fetched by the message's id. */
+  /** Describes the file. Its bytes are downloaded from `/files/{id of the message}`. */
   file: z.object({ mimetype: z.string(), name: z.string().optional() }).optional(),
   writtenAt: z.number(),
 });
 const news = z.object({
-  /** What has been read up to here is told no more. */
+  /** The number of the last event in this answer. The next request names it, and gets only newer events. */
   last: z.number(),
   events: z.array(
     z.discriminatedUnion('event', [
@@ -39,7 +39,7 @@ const news = z.object({
   ),
 });
 
-/** Speaks to WhatsApp through a gateway that answers by HTTP. */
+/** Connects to WhatsApp through a gateway, a server that is called by HTTP. The stand-in for the tests is one. */
 export async function openGateway(url: string, listener: ClientListener): Promise<WhatsAppClient> {
   const isClosed = new AbortController();
   const clock = new PartnerClock();

@@ -16,8 +16,9 @@ import { MENU_FOLLOWS, sendMenuPhotos } from './menu-photos';
 const MENU_PHOTO = '🖼 Cardápio';
 
 /**
- * A new conversation begins with who answers, the menu and where else to order. `answeredId` is the message that it
- * answers: what was said since then, before the program ended, isn't said again.
+ * Sends the texts and photos with which the attendant begins a chat: a greeting, the menu and the link to the web menu.
+ * `answeredId` is the message that the greeting answers. If the program ended in the middle of the greeting, the parts
+ * that were sent after that message aren't sent again.
  */
 export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promise<void> {
   const { customer, createdAt } = chat;
@@ -27,7 +28,7 @@ export async function sendGreetingAndMenu(chat: Chat, answeredId: number): Promi
     .where(and(eq(messages.conversationId, chat.id), eq(messages.direction, 'out')))
     .all();
   const said = answers.filter(({ id }) => id > answeredId).map(({ content }) => content);
-  // A customer's first message makes both.
+  // A new customer and their first chat are stored with the same time. If the two differ, this customer is known.
   const isKnown = customer.createdAt !== createdAt || answers.some(({ id }) => id < answeredId);
   const sayOnce = async (text: string) => {
     if (!said.includes(text)) await say(chat, text);
@@ -60,6 +61,6 @@ const linkText = (): string =>
     'Qualquer dúvida é só perguntar.',
   ].join(' \n\n ');
 
-/** Where the web menu is. */
+/** The address of the restaurant's web menu. */
 export const getCardapioUrl = (): string =>
   readSetting('cardapio_url') || cloudAccountService.getMenuAddress().address || APP_CONFIG.CARDAPIO_URL;

@@ -6,8 +6,9 @@ import { aiSessions, aiUsageLogs, conversations, messages, orders } from '@share
 import { and, between, eq, inArray, lt, max, notExists, type SQL, sql } from 'drizzle-orm';
 
 /**
- * Conversations without a message go with their messages. Customers, orders and what the AI cost stay. It is done in
- * small steps: sales go on between them, and what is written meanwhile stays.
+ * Deletes all messages, or those from before `time`, and the chats that have none left. Customers, orders and the AI's
+ * usage figures stay. Works in small steps, so that sales needn't wait for it, and spares messages that arrive
+ * meanwhile. Resolves to the number of deleted messages.
  */
 export async function clearBefore(time: string | undefined): Promise<number> {
   let deletedCount = 0;
@@ -29,7 +30,7 @@ export async function clearBefore(time: string | undefined): Promise<number> {
   return deletedCount;
 }
 
-/** Works through the rows that a table has now, some at a time, each time in a transaction of its own. */
+/** Calls `work` for a few rows at a time, each time in its own transaction, until all rows that exist now are done. */
 async function inSteps(
   table: typeof messages | typeof conversations,
   rowsAtOnce: number,
@@ -46,7 +47,7 @@ async function inSteps(
   }
 }
 
-/** With all that was said in them, inside the caller's transaction. The orders stay, and what the AI cost. */
+/** Deletes chats with their messages. Orders and the AI's usage figures stay. Call it inside a transaction. */
 export function deleteChats(ids: number[]): void {
   const sessions = db.select({ id: aiSessions.id }).from(aiSessions).where(isAmong(aiSessions.conversationId, ids));
   db.update(orders).set({ conversationId: null }).where(isAmong(orders.conversationId, ids)).run();

@@ -60,8 +60,8 @@ export function handleIncomingMessage(message: IncomingMessage): void {
 
 /**
  * The customer has deleted a message: its text and its corrections are blanked, and need no answer any more. If the
- * message has become an order already, the customer must still be told of the order. `mediaPath` stays, so that the file
- * is deleted when the customer's data are.
+ * message has become an order already, the customer must still be told of the order. `mediaPath` stays, so that the
+ * file is deleted when the customer's data are.
  */
 function blankDeleted(externalId: string): void {
   // A correction's id is the message's id, a slash and a number. "0" is the character after the slash, so this range

@@ -10,7 +10,7 @@ import { writeFile } from 'atomically';
 
 const FOLDER = 'media';
 
-/** The code of a file's refusal that no other try mends. */
+/** The code of the error for a file that is too large, so that it isn't downloaded again. */
 export const TOO_LARGE = 'file_too_large';
 export const tooLarge = () => new Refusal('O arquivo é grande demais para ser guardado.', { code: TOO_LARGE });
 
@@ -27,15 +27,18 @@ const EXTENSIONS: Record<string, string> = {
   'application/msword': '.doc',
 };
 
-/** Staff open what customers send with a click: nothing that runs keeps its name. */
+/**
+ * The extensions that a customer's file may keep. Staff open these files with a click, so a program such as "menu.exe"
+ * must not be stored under a name with which Windows would run it.
+ */
 const HARMLESS = /^\.(pdf|docx?|xlsx?|odt|txt|csv|zip|jpe?g|png|webp|gif|mp4|avi|mov|mp3|m4a|ogg|wav)$/i;
 
-/** "audio/ogg" of "audio/ogg; codecs=opus". */
+/** A MIME type without its parameters: "audio/ogg; codecs=opus" gives "audio/ogg". */
 export const plainMimeType = (mimetype: string): string => mimetype.split(';')[0]!.trim().toLowerCase();
 
 export const getExtFromMime = (mimetype: string): string => EXTENSIONS[plainMimeType(mimetype)] ?? '.bin';
 
-/** Of a file that is kept here; undefined for an extension of its own. */
+/** The MIME type of a stored file, by its extension. Undefined if the extension isn't in `EXTENSIONS`. */
 export const mimeTypeOf = (path: string): string | undefined =>
   Object.keys(EXTENSIONS).find((mimetype) => EXTENSIONS[mimetype] === extname(path).toLowerCase());
 
@@ -44,7 +47,7 @@ export function messageTypeOf(mimetype: string): MessageType {
   return kind === 'image' || kind === 'audio' || kind === 'video' ? kind : 'document';
 }
 
-/** The bytes of a file that a stranger sends: one that is too large isn't read to its end. */
+/** Reads a customer's file into memory. Fails as soon as more bytes have arrived than are allowed. */
 export async function readBytes(chunks: AsyncIterable<Uint8Array>): Promise<Uint8Array> {
   const kept: Uint8Array[] = [];
   let size = 0;
@@ -57,8 +60,8 @@ export async function readBytes(chunks: AsyncIterable<Uint8Array>): Promise<Uint
 }
 
 /**
- * Keeps a file of a chat under the digest of its bytes: no sender chooses its name, and what goes to a hundred
- * customers lies there once. Answers its path as the database holds it.
+ * Stores a file of a chat and resolves to its path in the data folder. The name is a hash of the content: so the sender
+ * can't choose the name, and a photo that is sent to a hundred customers is stored once.
  */
 export async function keepFile(
   bytes: Uint8Array,
@@ -67,7 +70,7 @@ export async function keepFile(
   const extension = HARMLESS.test(extname(name)) ? extname(name).toLowerCase() : getExtFromMime(mimetype);
   const path = join(FOLDER, createHash('md5').update(bytes).digest('hex') + extension);
   const file = join(userDataFolder, path);
-  // The size tells a file whose writing was cut short from a whole one.
+  // If the file exists with another size, an earlier version of the program didn't finish writing it.
   const known = await stat(file).catch(() => undefined);
   if (known?.size !== bytes.length) {
     await mkdir(join(userDataFolder, FOLDER), { recursive: true });

@@ -19,14 +19,14 @@ import { sendFile, sendTextOnce, type SentFile } from './sending';
 const FOLDER = 'menu_images';
 const PICTURES = ['.jpg', '.jpeg', '.png', '.webp'];
 
-/** Nothing went wrong, and nothing happened. */
+/** The answer when the user has closed the file dialog without choosing a file. */
 const NONE_CHOSEN = { success: false, canceled: true } as const;
 
 export const MENU_FOLLOWS = 'Segue o nosso cardápio:';
 
 /**
- * The photos of the menu, one after the other. One that can't be read or sent doesn't keep the others back. Answers how
- * many were sent.
+ * Sends the photos of the menu, and resolves to the number of photos that were sent. One that can't be read or sent is
+ * skipped.
  */
 export async function sendMenuPhotos(
   chat: Chat,
@@ -40,7 +40,7 @@ export async function sendMenuPhotos(
         const mediaPath = await sendFile(addressOf(chat), photo, id);
         keepSent(chat.id, { content, sentBy, type: 'image', mediaPath });
       };
-      // A person who sent them sees that it fails; the attendant waits until WhatsApp is back.
+      // Staff see an error if WhatsApp can't be reached, and can try again. The attendant waits until it is back.
       await (sentBy === 'bot' ? sendWhenReachable(send) : send());
       count++;
     } catch (error) {
@@ -51,7 +51,10 @@ export async function sendMenuPhotos(
   return count;
 }
 
-/** Only what lies there goes out to customers, or is deleted, whatever the stored list names. */
+/**
+ * The full path of a menu photo. Undefined if the stored path leads out of the folder of the menu photos: no other file
+ * may be sent to customers or deleted, whatever the setting says.
+ */
 function fileOf(stored: string): string | undefined {
   const path = resolvePhysicalPath(stored);
   return path.startsWith(join(userDataFolder, FOLDER) + sep) ? path : undefined;
@@ -65,7 +68,7 @@ async function readPhoto(stored: string): Promise<SentFile> {
   return { bytes: await readFile(path), name: basename(path), mimetype };
 }
 
-/** Lets the user of a window choose some, and adds them to the end. Answers all of them. */
+/** Opens a file dialog and adds the chosen pictures to the menu photos. Resolves to the paths of all menu photos. */
 export async function addMenuPhotos(
   window: CallingWindow | undefined,
 ): Promise<{ paths: string[] } | typeof NONE_CHOSEN> {
@@ -87,7 +90,7 @@ export async function addMenuPhotos(
   return { paths };
 }
 
-/** Answers the remaining ones. */
+/** Resolves to the paths of the remaining menu photos. */
 export async function deleteMenuPhoto(stored: string): Promise<{ paths: string[] }> {
   const known = readSetting('ai_menu_images');
   const file = known.includes(stored) ? fileOf(stored) : undefined;
@@ -97,7 +100,7 @@ export async function deleteMenuPhoto(stored: string): Promise<{ paths: string[]
   return { paths };
 }
 
-/** A person sends the menu. Fails when there is none, or at what can't be sent. */
+/** Staff send the photos of the menu to a chat. Rejects if there are no photos, or none could be sent. */
 export async function sendMenu(conversationId: number): Promise<void> {
   if (readSetting('ai_menu_images').length === 0) throw new Refusal('Nenhuma imagem de cardápio configurada.');
   const chat = findChat(conversationId);

@@ -4,7 +4,7 @@ import type { ClientListener, WhatsAppClient } from './client';
 
 export type OpenClient = (loginFolder: string, listener: ClientListener) => Promise<WhatsAppClient>;
 
-/** The library is loaded here, when it is first needed: it takes a third of a second. */
+/** Connects to WhatsApp. The client is imported only now, because loading its library takes a third of a second. */
 export const openClient: OpenClient = async (loginFolder, listener) => {
   if (APP_CONFIG.WHATSAPP_URL) {
     const { openGateway } = await import('./gateway-client');

@@ -9,18 +9,22 @@ import type { OutgoingMessage } from './client';
 import { keepFile, plainMimeType } from './media';
 import { whatsappService } from './whatsapp.service';
 
-/** Nobody means to say the same thing twice within this time: it was a second click. */
+/** If staff send the same text to a chat again within this time, it was a double click. */
 const REPEATED_WITHIN_MS = 5000;
-/** A text that failed may have arrived all the same: tried again, it goes out under its first id and is read once. */
+/**
+ * If sending a text fails, it may have arrived all the same. If staff send it again within this time, it gets the same
+ * message id, so the customer reads it once.
+ */
 const RETRIED_WITHIN_MS = 10 * 60_000;
 
 interface LastText {
   id: string;
   content: string;
-  /** Absent once it has failed. */
+  /** The promise of the running or finished request. Missing if it has failed. */
   sent?: Promise<void>;
 }
 
+/** The last text that staff have sent to each address. */
 const lastSentMessages = new Map<string, LastText>();
 
 function remember(address: string, text: LastText, forMs: number): void {
@@ -30,25 +34,30 @@ function remember(address: string, text: LastText, forMs: number): void {
   }, forMs).unref();
 }
 
-/** Whoever has written in between may be answered in the same words. */
+/**
+ * Call it when a customer has written. The same answer as before, such as "Sim", is then meant as a new one and not a
+ * double click.
+ */
 export function noteHeard(address: string): void {
   if (lastSentMessages.get(address)?.sent) lastSentMessages.delete(address);
 }
 
-/** In the form that WhatsApp's own programs give them. */
+/** A random message id, in the form that WhatsApp's own programs use. */
 export const newMessageId = (): string => idOf(randomBytes(9));
 
-/** The same one for the same name, also after the program has ended. */
+/** The same key always gives the same message id, also after a restart: however often it is sent, it arrives once. */
 export const messageIdOf = (key: string): string => idOf(createHash('sha256').update(key).digest().subarray(0, 9));
 
 const idOf = (bytes: Buffer): string => `3EB0${bytes.toString('hex').toUpperCase()}`;
 
-/** `to` is a phone, or an address of WhatsApp's. Ends once WhatsApp has the text; fails when it can't be sent. */
+/**
+ * Sends a text to a phone number or a WhatsApp address. Resolves when WhatsApp has it, and rejects if it can't be sent.
+ */
 export async function sendText(to: string, content: string, id = newMessageId()): Promise<void> {
   await send(await addressFor(to), { id, content });
 }
 
-/** The same for what a person sends: the second of two clicks sends nothing. Answers whether it was sent. */
+/** Sends a text that staff have written. On a double click the second call sends nothing, and resolves to false. */
 export async function sendTextOnce(to: string, content: string): Promise<boolean> {
   const address = await addressFor(to);
   const known = lastSentMessages.get(address);
@@ -79,7 +88,7 @@ export interface SentFile {
   caption?: string;
 }
 
-/** Answers the path of the copy that the chat keeps. */
+/** Sends a file. Resolves to the path of a copy in the data folder, which the chat shows. */
 export async function sendFile(to: string, file: SentFile, id = newMessageId()): Promise<string> {
   const path = await keepFile(file.bytes, file);
   const { name, caption = '' } = file;

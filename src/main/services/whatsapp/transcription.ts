@@ -30,22 +30,25 @@ const WORDS = {
   },
 };
 
-/** What stands for a file in a chat, as long as nobody has put it into words. */
+/** The text that a chat shows for a file without a caption, until the file has been transcribed. */
 export const LABELS = { audio: '🎵 Áudio', image: '🖼️ Imagem', video: '🎬 Vídeo', document: '📎 Documento', text: '' };
 
 type Message = Pick<typeof messages.$inferSelect, 'id' | 'type' | 'content' | 'mediaPath'>;
 
-/** What a message says, for a model that reads only words. Never fails. */
+/**
+ * The text of a message for the attendant's AI model, which can't hear or see. Voice notes are transcribed and photos
+ * described, and the result is stored with the message. Never rejects.
+ */
 export async function wordsOf({ id, type, content, mediaPath }: Message): Promise<string> {
   if (type !== 'audio' && type !== 'image') return content;
   const { found, empty, failed, mimetype } = WORDS[type];
-  if (content.includes(found) || content.includes(empty)) return content; // before the program ended
+  if (content.includes(found) || content.includes(empty)) return content; // transcribed before
   const caption = content === LABELS[type] ? '' : `${content}\n`;
   try {
     if (!mediaPath) throw new Refusal('O arquivo não chegou.');
     const text = await transcribe(resolvePhysicalPath(mediaPath), mimeTypeOf(mediaPath) ?? mimetype);
     const words = caption + (text ? found + text : empty);
-    // Deleted meanwhile, it is a text.
+    // If the customer has deleted the message meanwhile, its type is now text, and it must stay blank.
     const isThere = and(eq(messages.id, id), eq(messages.type, type));
     const { changes } = db.update(messages).set({ content: words }).where(isThere).run();
     if (changes > 0) announce('message:updated', { id, type, content: words });

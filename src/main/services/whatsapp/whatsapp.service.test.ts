@@ -7,7 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ClientListener } from './client';
 import { WhatsAppService } from './whatsapp.service';
 
-/** Every connection that was begun, with the time since the last one. */
+/** All connections that the service has opened, each with the time since the one before. */
 let begun: { listener: ClientListener; afterMs: number }[];
 let authPath: string;
 let service: WhatsAppService;

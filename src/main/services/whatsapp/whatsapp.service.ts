@@ -20,7 +20,10 @@ const MODULE = 'WhatsAppService';
 
 const FIRST_WAIT_MS = 1000;
 const LONGEST_WAIT_MS = 60_000;
-/** A connection that ends sooner than this has solved nothing: the waits go on growing. */
+/**
+ * A connection that lasted longer than this was a good one: after it, the waits between two tries begin at the shortest
+ * again. After a shorter one they go on growing.
+ */
 const STEADY_AFTER_MS = 60_000;
 
 interface Session {
@@ -28,14 +31,14 @@ interface Session {
   openedAt?: number;
 }
 
-/** The restaurant's one connection to WhatsApp: it pairs by a code, keeps its login and comes back by itself. */
+/** The restaurant's connection to WhatsApp. It is paired with a QR code, and reconnects by itself when it is lost. */
 export class WhatsAppService {
   private readonly authPath: string;
   private readonly open: OpenClient;
-  /** Told of every message of a customer. */
+  /** Called for each message from a customer. */
   onMessage: (message: IncomingMessage) => void = () => {};
   onOpen: () => void = () => {};
-  /** The phone's owner, or WhatsApp itself, has ended the pairing. */
+  /** Called when the pairing has ended: somebody removed this computer on the phone, or WhatsApp did. */
   onUnlinked: () => void = () => {};
 
   private status: WhatsAppStatus = 'DISCONNECTED';
@@ -51,7 +54,7 @@ export class WhatsAppService {
     this.open = open;
   }
 
-  /** Never fails: what came of it shows in the status. */
+  /** Connects, unless it is connected already. Never rejects: `getStatus` tells whether it has worked. */
   initialize(): Promise<void> {
     clearTimeout(this.nextAttempt);
     if (this.session && !this.initializingPromise) return Promise.resolve();
@@ -69,7 +72,7 @@ export class WhatsAppService {
     return qrcode.toDataURL(this.qrCode);
   }
 
-  /** Ends once WhatsApp has the message. */
+  /** Resolves when WhatsApp has the message. */
   async send(address: string, message: OutgoingMessage): Promise<void> {
     await this.connected().send(address, message);
   }
@@ -78,7 +81,7 @@ export class WhatsAppService {
     return this.connected().findAddress(phone);
   }
 
-  /** Answers whether it is connected, or is again within that time. */
+  /** Waits until WhatsApp is connected. Resolves to false if it isn't within this time. */
   isBackWithin(limitMs: number): Promise<boolean> {
     if (this.status === 'CONNECTED') return Promise.resolve(true);
     return new Promise((resolve) => {
@@ -92,7 +95,7 @@ export class WhatsAppService {
     });
   }
 
-  /** Whether a phone was paired, connected now or not. */
+  /** True if a phone is paired with this computer, even if WhatsApp isn't connected now. */
   hasLogin(): boolean {
     return this.session !== undefined || existsSync(this.authPath);
   }
@@ -101,7 +104,7 @@ export class WhatsAppService {
     loggerService.info(MODULE, 'Desconectando o WhatsApp...');
     clearTimeout(this.nextAttempt);
     const client = this.session?.client;
-    // Whatever it still reports is no longer ours.
+    // From now on the events of this connection are ignored.
     this.session = undefined;
     try {
       await client?.logOut();
@@ -181,7 +184,8 @@ export class WhatsAppService {
       this.clearAuth();
       this.onUnlinked();
     }
-    // Nobody looked at the code: whoever opens the pairing gets a new one.
+    // Only a lost connection is opened again. Otherwise a new QR code is needed, and it is made when staff open the
+    // pairing screen.
     if (reason !== 'lost') return;
     if (openedAt && steadyNow() - openedAt > STEADY_AFTER_MS) this.failures = 0;
     const wait = this.failures === 0 ? 0 : Math.min(FIRST_WAIT_MS * 2 ** (this.failures - 1), LONGEST_WAIT_MS);

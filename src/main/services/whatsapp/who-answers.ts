@@ -19,9 +19,9 @@
  * - After 12 hours of silence, the next message begins a new chat if staff had read everything in the old one.
  *
  * Example: the attendant is off, and Bia writes "Abrem hoje?". Nobody reads it, so staff are called after 15 minutes
- * ('unread'). The attendant is switched on, and Bia writes "1 Pizza": the chat is `bot` again, and the attendant answers.
- * If it is switched off before it has answered, staff are called at once ('unanswered'), and the chat stays theirs until
- * they give it back.
+ * ('unread'). The attendant is switched on, and Bia writes "1 Pizza": the chat is `bot` again, and the attendant
+ * answers. If it is switched off before it has answered, staff are called at once ('unanswered'), and the chat stays
+ * theirs until they give it back.
  */
 
 import { afterCommit, db, transaction } from '@main/db';
@@ -41,7 +41,9 @@ import { addressOf, type Chat, findChat, setStatus, statusOf } from './chats';
 /** The attendant answers messages up to this age. Older ones are for the staff. */
 export const OLDEST_ANSWERED_MS = 60 * 60_000;
 
-/** After this much silence, the customer's next message begins a new chat: the next evening they want something else. */
+/**
+ * After this much silence, the customer's next message begins a new chat: the next evening they want something else.
+ */
 const NEW_CHAT_AFTER_MS = 12 * 60 * 60_000;
 
 const isAttendantOn = (): boolean => restaurantService.get()?.aiEnabled === true;
@@ -71,8 +73,9 @@ export function wasAttendantOn(writtenAt: number, now: Date): boolean {
 }
 
 /**
- * Gives a chat back to the attendant because the customer has written again. Only chats to which staff were called for a
- * message that was too old or that nobody had read: all other reasons need a person, whatever the customer writes next.
+ * Gives a chat back to the attendant because the customer has written again. Only chats to which staff were called for
+ * a message that was too old or that nobody had read: all other reasons need a person, whatever the customer writes
+ * next.
  */
 export function returnUnattendedChat({ id, handOverReason }: Chat, isAttended: boolean): void {
   if (handOverReason === 'late' || (isAttended && handOverReason === 'unread')) setStatus(id, 'bot');
@@ -201,7 +204,9 @@ export function leaveToStaff(): void {
 
 // Staff read, answer and give back
 
-/** Selects the chats whose unread messages are for the staff. In a `bot` chat the attendant answers, unless it was off. */
+/**
+ * Selects the chats whose unread messages are for the staff. In a `bot` chat the attendant answers, unless it was off.
+ */
 export function hasNewsForStaff(): SQL | undefined {
   const { id, status, unreadCount } = conversations;
   const isLeftToStaff = isAttendantOn()
