@@ -10,12 +10,12 @@ import type { ListedCategory, Marketplace } from './listed-menu';
 
 interface DownloadOptions {
   from: Marketplace;
-  /** The menu there takes the place of ours; until all of it has arrived, ours stays. */
+  /** The marketplace's menu replaces ours, once all of it has arrived. Otherwise it is merged into ours. */
   replace: boolean;
   readMenu: () => Promise<ListedCategory[]>;
 }
 
-/** Brings a marketplace's menu here. */
+/** Downloads a marketplace's menu into ours. */
 export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise<ImportedCounts> {
   const { from, replace } = options;
   return exchangeMenu(from.provider, async (report) => {
@@ -29,7 +29,7 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     const counts = transaction(() => {
       const imported = importMenu(menu, { ...options, pictures });
       enqueueImported(from.platform);
-      // A merged menu has our prices, which may still be on their way there.
+      // A merged menu keeps our general prices. The marketplace may still have older ones, which stay noted.
       if (replace) replaceFormerPrices(from);
       else addFormerPrices(from.platform);
       return imported;

@@ -8,23 +8,29 @@ export type Report = (progress: Pick<SyncProgress, 'step' | 'current' | 'total'>
 
 let underWay: SyncProviderName | undefined;
 
-/** Until it ends, nobody knows which dishes here are the ones there. */
+/**
+ * Whether a marketplace's whole menu is being downloaded or uploaded. Single changes wait for the end: until then, our
+ * dishes may not be matched with the marketplace's items.
+ */
 export const isExchanging = (provider: SyncProviderName): boolean => underWay === provider;
 
 const turns = new Turns();
 
-/** For a change on its way to a marketplace whose whole menu must not be read, or replaced, as it was before. */
+/**
+ * Sends single changes one after another, and never while a whole menu is being read or sent: the older menu would undo
+ * them.
+ */
 export const betweenExchanges = (provider: SyncProviderName, send: () => Promise<void>): Promise<void> =>
   turns.take(send, provider);
 
 /**
- * Brings in or sends away a whole menu, and shows the screens how far it is. Never two at once: one would read what the
- * other has half written.
+ * Downloads or uploads a whole menu, and shows the progress on the screens. A second exchange is refused meanwhile: it
+ * would read a half-written menu.
  */
 export async function exchangeMenu<Result>(
   provider: SyncProviderName,
   pass: (report: Report) => Promise<Result>,
-  /** What of a pass that ended well people should still look at. */
+  /** What staff should still check after a successful exchange, such as dishes that iFood refused. Empty if nothing. */
   problemOf: (result: Result) => string = () => '',
 ): Promise<Result> {
   if (underWay) throw new Refusal('O cardápio já está sendo enviado ou importado. Aguarde terminar.');

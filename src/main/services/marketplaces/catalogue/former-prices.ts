@@ -26,8 +26,8 @@ const readPrices = (column: PriceColumn): Record<string, number> =>
   );
 
 /**
- * Notes today's prices where none were noted before. Called before price changes wait for a marketplace: its menu may be
- * matched with ours long after the prices changed here, and still have the old ones.
+ * Notes today's prices where none were noted before. Called before price changes wait for a marketplace: its menu may
+ * be matched with ours long after the prices changed here, and still have the old ones.
  */
 export function addFormerPrices(platform: SyncPlatform): void {
   const noted = readSetting('former_prices');
@@ -45,7 +45,9 @@ export function replaceFormerPrices({ platform, priceColumn }: Marketplace, { is
   writeSetting('former_prices', { ...readSetting('former_prices'), [platform]: prices });
 }
 
-/** Answers a function that looks up a noted price: the general one, or with `column` the one for this marketplace alone. */
+/**
+ * Answers a function that looks up a noted price: the general one, or with `column` the one for this marketplace alone.
+ */
 export function readFormerPrices(platform: SyncPlatform) {
   const prices = readSetting('former_prices')[platform];
   return (table: PricedTable, id: number, column?: PriceColumn): number | undefined =>
@@ -53,17 +55,18 @@ export function readFormerPrices(platform: SyncPlatform) {
 }
 
 /**
- * Which price to store for a marketplace alone, after its menu was read: the listed one, or null if the marketplace only
- * has our general price.
+ * Which price to store for a marketplace alone, after its menu was read: the listed one, or null if the marketplace
+ * only has our general price.
  *
- * Example: a dish cost 50, and costs 55 now. Listed at 55 or still at 50, it has our price: null. Listed at 58, it has a
- * price of its own: 58.
+ * Example: a dish cost 50, and costs 55 now. Listed at 55 or still at 50, it has our price: null. Listed at 58, it has
+ * a price of its own: 58.
  */
 export function priceFromListing(
   table: PricedTable,
   { listed, general, former }: { listed: number | null; general: number; former: number | undefined },
 ): number | null {
-  // No screen shows what an option costs at one marketplace. Once staff change its price, the new one counts everywhere.
+  // No screen shows what an option costs at one marketplace. Once staff change its price, the new one counts
+  // everywhere.
   const isChangedOption = table !== products && former !== undefined && former !== general;
   return isChangedOption ? null : ownPrice(listed, general, former);
 }

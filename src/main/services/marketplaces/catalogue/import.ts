@@ -19,7 +19,7 @@ import { ProductWriter } from './product-writer';
 
 interface ImportOptions {
   from: Marketplace;
-  /** The menu becomes the listed one. Otherwise it is added to, and what is known keeps its own price and picture. */
+  /** The listed menu replaces ours. Otherwise it is merged in: known dishes keep their own price and photo. */
   replace: boolean;
 }
 
@@ -28,7 +28,9 @@ export interface ImportedCounts {
   importedProducts: number;
 }
 
-/** Fetches the pictures that an import will need, before it begins. */
+/**
+ * Downloads the photos that an import will need. They come first, because the import's transaction can't wait for them.
+ */
 export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportOptions): Promise<Map<string, string>> {
   const known = replace ? new Map<ListedProduct, Product>() : findKnown(menu, from);
   const listed = menu.flatMap((category) => category.products);
@@ -40,8 +42,8 @@ export function fetchPictures(menu: ListedCategory[], { from, replace }: ImportO
 }
 
 /**
- * Brings a listed menu into ours, inside its caller's transaction. A dish that returns is still the same one, with its
- * recipe, its stock and its sales: the marketplace knows nothing of those.
+ * Saves a listed menu in ours, inside the caller's transaction. A dish that is here already keeps its record, and with
+ * it its recipe, stock and sales, which the marketplace doesn't know.
  */
 export function importMenu(
   menu: ListedCategory[],
@@ -89,7 +91,7 @@ function saveCategory(
 ) {
   const columns = { active: isActive, ifoodCategoryId, sortOrder: place };
   const find = (sign: SQL) => db.select().from(categories).where(sign).orderBy(asc(categories.id)).get();
-  // One that was renamed here is still the same one there.
+  // A category that was renamed here still has its id at iFood.
   const known =
     find(eq(categories.name, name)) ??
     (ifoodCategoryId ? find(eq(categories.ifoodCategoryId, ifoodCategoryId)) : undefined);

@@ -2,38 +2,40 @@ import type { SyncProviderName } from '@shared/channels/catalog-sync';
 import type { Product } from '@shared/types/records';
 import type { SyncPlatform } from '@shared/types/values';
 
-/** A menu as a marketplace lists it, already read: nothing here depends on which one it was. Prices are in reais. */
+/**
+ * One category of a listed menu. iFood's, 99Food's and the web menu are all read into this form. Prices are in reais.
+ */
 export interface ListedCategory {
-  /** What the marketplace knows it by. */
+  /** The category's id at 99Food or on the web menu. If our menu was uploaded there, it is our own number. */
   tie?: string;
   name: string;
-  /** Left out where the marketplace doesn't say. */
+  /** Whether the category is on sale. Left out if ours stays as it is. */
   isActive?: boolean;
-  /** Its id at iFood, where it comes from there. */
+  /** iFood's id of the category. */
   ifoodCategoryId?: string;
   products: ListedProduct[];
 }
 
 export interface ListedOption {
-  /** What the marketplace knows it by. */
+  /** The option's id at the marketplace. */
   tie?: string;
   name: string;
   price: number | null;
   isAvailable: boolean;
-  /** The address of its picture. */
+  /** The photo's address. */
   picture?: string | null;
 }
 
 export interface ListedProduct extends ListedOption {
-  /** What the marketplace knows it by; see `Marketplace`. */
+  /** The product's id at the marketplace. */
   tie: string;
   description?: string | null;
-  /** The code that ties the product here to it from now on. */
+  /** The code to store with our product. It contains the ids of iFood's item, see `ExternalCode`. */
   externalCode?: string;
-  /** The same at 99Food. */
+  /** The id of 99Food's item, to be stored with our product. Left out if it is our product's own number. */
   ninefoodItem?: string;
   groups: ListedGroup[];
-  /** Its loose extras, where they are told from its groups. */
+  /** The product's loose extras, if the menu lists them apart from its option groups. */
   extras?: ListedGroup;
 }
 
@@ -41,26 +43,37 @@ export interface ListedGroup {
   name: string;
   min?: number | null;
   max?: number | null;
-  /** Left out where the least number says it. */
+  /** Whether customers must choose an option. Left out if `min` says it. */
   isRequired?: boolean;
   options: ListedOption[];
 }
 
-/** Marketplaces know nothing but groups: this one holds a product's loose extras. */
+/** Marketplaces only know option groups. A product's loose extras are sent to iFood as one more group of this name. */
 export const EXTRAS_GROUP = 'Adicionais';
 
-/** Where a menu comes from, and what of ours belongs to that place. */
+/** A place that a menu can come from: a marketplace or the web menu, with our columns and ids that belong to it. */
 export interface MenuSource {
   platform: SyncPlatform;
-  /** Where it has a price of its own. */
+  /** Our column with the price for this place alone. The web menu has no such price: it shows the general one. */
   priceColumn: 'price' | 'ifoodPrice' | 'ninefoodPrice';
-  /** What the place knows a product by; empty for one that it was never told of. */
+  /**
+   * The id that ties a product to the place, such as its item's at iFood, or our own number at 99Food once our menu was
+   * uploaded. Empty while there is no tie.
+   */
   tieOf: (product: Product) => string;
-  /** What it lists a product as, where that is known before it was told of ours. */
+  /**
+   * The id of the item that a product is there, also of one that staff made on the place's own page. Defaults to
+   * `tieOf`.
+   */
   itemOf?: (product: Product) => string;
-  /** What it lists a product as, told from what others do. */
+  /**
+   * How an item's id is written in the setting `deleted_items`, which the marketplaces share. Defaults to the id
+   * itself.
+   */
   keyOf?: (item: string) => string;
-  /** Whether it gets a product's loose extras. Otherwise it has no say in them, and a group of that name is one like others. */
+  /**
+   * Whether the place gets a product's loose extras. If not, a group named `EXTRAS_GROUP` is a group like any other.
+   */
   knowsExtras: boolean;
 }
 

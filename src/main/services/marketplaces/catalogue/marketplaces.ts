@@ -2,7 +2,7 @@ import { parseExternalCode } from '../../menu/external-code';
 import { ninefood } from '../../ninefood/access';
 import type { Marketplace, MenuSource } from './listed-menu';
 
-/** What it lists a dish as may be a mere number. */
+/** Written before the ids of 99Food's items in the setting `deleted_items`, to tell them from iFood's. */
 export const NINEFOOD_ITEM = '99food ';
 
 export const IFOOD: Marketplace = {
@@ -19,7 +19,7 @@ export const NINEFOOD: Marketplace = {
   platform: 'ninefood',
   provider: '99food',
   priceColumn: 'ninefoodPrice',
-  // Until our menu is there, the numbers there may be anybody's.
+  // Until our menu was uploaded (`lastSyncAt`), a number at 99Food may stand for one of the store's own dishes.
   tieOf: ({ id }) => (ninefood.get()?.lastSyncAt ? String(id) : ''),
   itemOf: (dish) => dish.ninefoodItem ?? NINEFOOD.tieOf(dish),
   keyOf: (item) => NINEFOOD_ITEM + item,

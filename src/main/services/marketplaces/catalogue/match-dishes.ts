@@ -12,18 +12,24 @@ import type { ListedCategory, ListedProduct, MenuSource } from './listed-menu';
 type Pair = [ListedProduct, Product];
 
 interface Options {
-  /** What was deleted here, by what the marketplace knows it by: no dish that was made later. */
+  /** The items of dishes that were deleted here (`keyOf`). They aren't matched with a newer dish of the same name. */
   deleted?: ReadonlySet<string>;
-  /** Of several that no sign tells apart, the first here is the first there. Otherwise they are `unclear`. */
+  /**
+   * If nothing tells several dishes of one name apart, the first listed is the first here. Without it they are
+   * `unclear`.
+   */
   inOrder?: boolean;
-  /** Our menu stood there before: a dish without a code went by its number. */
+  /** Our menu was at the marketplace before, where a dish without a code went by its number. */
   byNumber?: boolean;
 }
 
 /**
- * Beside the dishes that are `tied` already, those that are `found` by the surest sign that only they share. Of what is
- * left there, nothing here has the name of an `unknown` one, and several may be an `unclear` one. Ingredients are never
- * sold, whatever their name or code.
+ * Matches a marketplace's dishes with ours. The result has four lists:
+ * - `tied`: matched by the item's id, which we know already.
+ * - `found`: matched by code, name, category or price, the surest first.
+ * - `unknown`: no dish that is left here has the listed one's name.
+ * - `unclear`: dishes here have the name, but nothing tells which of them it is.
+ * Ingredients are never matched, whatever their name or code.
  */
 export function matchDishes(menu: ListedCategory[], source: MenuSource, options: Options) {
   const { tieOf, itemOf = tieOf, keyOf = String, platform } = source;
@@ -35,7 +41,7 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
     }),
   );
   let free = readDishes().map(({ product, category }) => {
-    // 99Food knows no other codes.
+    // 99Food never gets the codes that staff type.
     const typed = platform === 'ninefood' ? undefined : ownCode(product.externalCode);
     const code = typed ?? (byNumber ? String(product.id) : '');
     return { product, signs: signsOf(product, { tie: itemOf(product), code, category }) };
@@ -56,10 +62,11 @@ export function matchDishes(menu: ListedCategory[], source: MenuSource, options:
   const tied = match(({ tie }) => tie);
   listed = listed.filter(({ signs }) => !deleted?.has(keyOf(signs.tie)));
   const found = match(({ code, name }) => JSON.stringify([code, name]));
-  // A former till's numbers say nothing of ours: they are ours where most of them have the right name.
+  // Listed codes may come from the restaurant's former till and mean other dishes here. They are taken for ours only if
+  // most of them belong to dishes of the same name.
   const codes = new Set(free.map(({ signs }) => signs.code));
   const areCodesOurs = found.length > listed.filter(({ signs }) => codes.has(signs.code)).length;
-  // Shops sell a "Calabresa" in each size: the category tells them apart.
+  // Pizzerias list a "Calabresa" for each size: the category tells them apart.
   const byPlace = ({ category, name }: Signs) => JSON.stringify([category, name]);
   const byName = ({ name }: Signs) => name;
   found.push(...match(byPlace), ...match(byName), ...match(({ name, price }) => JSON.stringify([name, price])));

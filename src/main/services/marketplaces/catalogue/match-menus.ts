@@ -22,17 +22,17 @@ import { bringPictures } from './pictures';
 import { findExtrasGroup, pairByName } from './product-writer';
 
 /*
- * How a marketplace's menu is matched with ours. Example: a restaurant sold its "Calabresa" for 55 at iFood before it used
- * ZarnFood. Here the dish costs 50.
+ * How a marketplace's menu is matched with ours. Example: a restaurant sold its "Calabresa" for 55 at iFood before it
+ * used ZarnFood. Here the dish costs 50.
  *
- * 1. Which item is which dish? `matchDishes` finds them by iFood's id if the dish has it already, otherwise by code, name,
- *    category or price. `tieDish` then stores iFood's id with the dish: from now on, either may be renamed.
+ * 1. Which item is which dish? `matchDishes` finds them by iFood's id if the dish has it already, otherwise by code,
+ *    name, category or price. `tieDish` then stores iFood's id with the dish: from now on, either may be renamed.
  * 2. Whose price counts? Each side keeps its own: the dish gets the `ifoodPrice` 55. Had iFood listed it at 50, or at a
  *    price that it had here before (`former-prices.ts`), it would have no `ifoodPrice` and follow our general price.
- * 3. Who decides what is on sale? We do: a dish that is sold out here goes off sale at iFood. One that is only paused at
- *    iFood stays paused there, and on sale here.
- * 4. Which menu is newer? Usually ours. After an old backup was restored it is iFood's (`isOurMenuOlder`): the dish then
- *    also takes over whether it is on sale. Only what staff have changed since the restore stays.
+ * 3. Who decides what is on sale? We do: a dish that is sold out here goes off sale at iFood. One that is only paused
+ *    at iFood stays paused there, and on sale here.
+ * 4. Which menu is newer? Usually ours. After an old backup was restored it is iFood's (`isOurMenuOlder`): the dish
+ *    then also takes over whether it is on sale. Only what staff have changed since the restore stays.
  *
  * Downloading a menu is more than matching: `ProductWriter` also adds the dishes that are missing here.
  */
@@ -46,11 +46,15 @@ interface MatchOptions {
   keepsSetPrices?: boolean;
   /** Our menu comes from an old backup. */
   isOurMenuOlder?: boolean;
-  /** Notes for every matched dish which of its options are only at iFood, not just for those that take over its prices. */
+  /**
+   * Notes for every matched dish which of its options are only at iFood, not just for those that take over its prices.
+   */
   notesAllOptions?: boolean;
 }
 
-/** What a queued 'listing' entry asks for. Its `changed` has another meaning than that of a dish: see `enqueueListing`. */
+/**
+ * What a queued 'listing' entry asks for. Its `changed` has another meaning than that of a dish: see `enqueueListing`.
+ */
 export const readListingRequest = (changed: number): MatchOptions => ({
   keepsSetPrices: (changed & CHANGED.price) !== 0,
   isOurMenuOlder: (changed & CHANGED.status) !== 0,
@@ -58,7 +62,10 @@ export const readListingRequest = (changed: number): MatchOptions => ({
   notesAllOptions: (changed & CHANGED.options) !== 0,
 });
 
-/** Ties our dishes to a marketplace's items. Newly tied ones take over its prices, and the text and photo that they lack. */
+/**
+ * Ties our dishes to a marketplace's items. Newly tied ones take over its prices, and the text and photo that they
+ * lack.
+ */
 export function matchMenus(
   from: Marketplace,
   menu: ListedCategory[],
@@ -194,7 +201,9 @@ const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
     ({ platform, tieOf, itemOf = tieOf }) => itemOf(dish) !== '' && sellsAt(platform) && !listingFor(platform),
   );
 
-/** Notes which options are only at iFood: they are sent back with each change of their dish, or iFood would delete them. */
+/**
+ * Notes which options are only at iFood: they are sent back with each change of their dish, or iFood would delete them.
+ */
 function noteOptionsOnlyThere(from: Marketplace, pairs: Pair[]): void {
   const dishes = pairs.map((pair) => {
     const onlyThere = pairOptions(from, pair).filter(({ known }) => !known);

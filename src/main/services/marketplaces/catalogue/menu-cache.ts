@@ -1,9 +1,15 @@
 import { steadyNow } from '@main/utils/clock';
 
-/** Meanwhile somebody may pause a dish there, or give it an offer: what was read before would undo it. */
+/**
+ * How long a menu is used after it was read. Staff may pause or discount a dish at the marketplace at any time, and a
+ * dish that is sent as an older menu had it would undo that.
+ */
 const LASTS_MS = 5000;
 
-/** A marketplace's menu, for changes that are sent one after another: it is read anew only where what is known may be over. */
+/**
+ * A marketplace's menu, shared by changes that are sent one after another. It is read again only when it may be
+ * outdated.
+ */
 export class MenuCache<Menu> {
   private readonly fetch: () => Promise<Menu>;
   private menu: Promise<Menu> | undefined;
@@ -26,7 +32,7 @@ export class MenuCache<Menu> {
     return this.menu;
   }
 
-  /** As it was read last, if it was. */
+  /** The menu as it was last read, however old. Undefined if there is none to use. */
   get latest(): Promise<Menu> | undefined {
     return this.menu;
   }

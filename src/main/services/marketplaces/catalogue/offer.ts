@@ -7,15 +7,15 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
 import type { MenuSource } from './listed-menu';
 
-/** A product with all that customers may choose with it. */
+/** A product as customers are offered it: with its option groups and loose extras. */
 export interface Offer {
   product: Product;
-  /** None of them is empty. */
+  /** Groups without options are left out. */
   groups: (ExtraGroup & { items: ExtraGroupItem[] })[];
   extras: ProductExtra[];
 }
 
-/** Undefined for what isn't on the menu: a product that is gone, or an ingredient. */
+/** Undefined if the product isn't on the menu: it was deleted, or is an ingredient. */
 export function readOffer(productId: number): Offer | undefined {
   const isAsked = eq(products.id, productId);
   const product = db.select().from(products).where(and(isAsked, isOnTheMenu)).get();
@@ -24,13 +24,17 @@ export function readOffer(productId: number): Offer | undefined {
   return { product, groups, extras: readExtras(productId) };
 }
 
-/** The general price holds where the marketplace has none of its own; 0 is one. */
+/**
+ * What a product or an option costs at a marketplace: its price there alone, which may be 0, or else the general price.
+ */
 export const priceAt = ({ priceColumn }: Pick<MenuSource, 'priceColumn'>, row: Priced): number =>
   row[priceColumn] ?? row.price;
 
-/** The listed price, or null if it is one of our general prices: the marketplace then gets each later change of ours. */
+/**
+ * The listed price, or null if it is one of our general prices: the marketplace then gets each later change of ours.
+ */
 export const ownPrice = (listed: number | null, ...general: (number | undefined)[]): number | null =>
   listed !== null && general.includes(listed) ? null : listed;
 
-/** Whether marketplaces may sell it now. */
+/** Whether marketplaces may sell the product now. */
 export const isOffered = ({ available, integrationsAvailable }: Product): boolean => available && integrationsAvailable;

@@ -16,27 +16,27 @@ const LONGEST_DOWNLOAD_MS = 20_000;
 const AT_ONCE = 6;
 const EXTENSIONS = ['.jpg', '.jpeg', '.png', '.gif', '.webp'];
 
-/** A picture of ours, ready to be sent. */
+/** A stored photo, read from its file to be uploaded. */
 export interface Picture {
   name: string;
   type: 'image/png' | 'image/jpeg';
   bytes: Buffer;
 }
 
-/** Undefined where the row has none, or its file is gone. */
+/** Reads a stored photo. Undefined if there is none, or its file is missing. */
 export async function readPicture(stored: string | null): Promise<Picture | undefined> {
   const file = resolvePhysicalPath(stored);
   if (!file) return undefined;
   try {
     const bytes = await readFile(file);
-    // One that came back from the web menu may be in another format than its name says.
+    // The first bytes tell the format: a photo that came back from the web menu may have the wrong extension.
     return { name: basename(file), type: bytes.toString('latin1', 1, 4) === 'PNG' ? 'image/png' : 'image/jpeg', bytes };
   } catch {
     return undefined;
   }
 }
 
-/** Where a store at a marketplace keeps a picture that was sent before. */
+/** The address that a marketplace gave a photo when it was uploaded for this store. Undefined if it never was. */
 export const addressOf = (store: string, picture: string): string | undefined =>
   db
     .select()
@@ -44,13 +44,16 @@ export const addressOf = (store: string, picture: string): string | undefined =>
     .where(and(eq(sentPictures.store, store), eq(sentPictures.picture, picture)))
     .get()?.address;
 
+/** Whether the photo at this address of a marketplace was uploaded from here. */
 export const isSentPicture = (address: string): boolean =>
   db.select().from(sentPictures).where(eq(sentPictures.address, address)).get() !== undefined;
 
 export const keepAddress = (store: string, picture: string, address: string): void =>
   void db.insert(sentPictures).values({ store, picture, address }).onConflictDoNothing().run();
 
-/** Takes in the pictures of a marketplace's menu: the stored reference by the address. What can't be fetched is missing. */
+/**
+ * Downloads and stores photos. Answers the stored name for each address. Photos that can't be downloaded are left out.
+ */
 export async function keepPictures(addresses: string[]): Promise<Map<string, string>> {
   const kept = new Map<string, string>();
   const reachable = new Set(addresses.filter((address) => /^https?:\/\//i.test(address)));
@@ -64,8 +67,8 @@ export async function keepPictures(addresses: string[]): Promise<Map<string, str
 const PICTURED = [products, extraGroupItems, productExtras];
 
 /**
- * What is shown from its address on the web gets a picture of its own here, or stays there until the next time. Answers
- * once all have come.
+ * Downloads the photos that our menu still shows from an address on the web, and stores them here. One that can't be
+ * downloaded keeps its address until the next call. Resolves when all were tried.
  */
 export async function bringPictures(addresses = findAddresses()): Promise<void> {
   const kept = await keepPictures(addresses);

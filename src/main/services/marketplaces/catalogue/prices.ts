@@ -19,8 +19,8 @@ import { priceAt } from './offer';
 const LOWEST_PRICE = 0.01;
 
 /**
- * What products cost, here or at one marketplace. `answer` says what came of a change once it is made here; it is given
- * the products as they were before.
+ * Adjusts the prices of many products at once: the general ones, or those for one marketplace. After a change is
+ * stored, `answer` gets the products as they were before, and what it returns is the result of the request.
  */
 export function priceAdjustments<Answer>(
   marketplace: Marketplace,
@@ -64,6 +64,6 @@ function adjustPrices(which: SQL, adjustment: PriceAdjustment, marketplace: Mark
 
 function adjust(price: number, { adjustmentType, value = 0 }: PriceAdjustment): number {
   const adjusted = adjustmentType === 'fixed' ? price + value : price * (1 + value / 100);
-  // Exactly as calculated: half a cent that the number holds as a little less goes down.
+  // Half a cent may be rounded down: 1.005 becomes 1.00, because the computer holds it as slightly less.
   return Math.max(LOWEST_PRICE, Math.round(adjusted * 100) / 100);
 }

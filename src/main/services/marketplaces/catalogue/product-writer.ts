@@ -51,12 +51,16 @@ export class ProductWriter {
   /** Options that are only at iFood, by product. Those that are saved here leave the list. */
   readonly onlyThere = readSetting('incomplete_dishes');
 
-  // The next three are about the product that is being saved.
-  /** The other marketplaces that sell it. They hear whether it is on sale, and keep their prices. */
+  /**
+   * The other marketplaces that sell the product being saved. They hear whether it is on sale, and keep their prices.
+   */
   private otherMarketplaces: Marketplace[] = [];
-  /** Whether the marketplace got it from here, with our price. If not, its price may be ours from before a change. */
+  /**
+   * Whether the product being saved is tied to the marketplace (`tieOf`). If not, its price there may be an old one of
+   * ours.
+   */
   private isTied = false;
-  /** Whether it is known which item of the marketplace it is. Its unsent changes are then newer than the listed menu. */
+  /** Whether the product's item there is known (`itemOf`). If so, changes made here are newer than the listed menu. */
   private isItemKnown = false;
 
   constructor(rules: Rules) {
@@ -95,7 +99,10 @@ export class ProductWriter {
     for (const { tie } of listed.groups.flatMap(({ options }) => options)) delete this.onlyThere[id]?.[tie ?? ''];
   }
 
-  /** Whether staff have changed this part of the product since the marketplace last got it. Doesn't count if our menu is replaced. */
+  /**
+   * Whether staff have changed this part of the product since the marketplace last got it. Doesn't count if our menu is
+   * replaced.
+   */
   private isUnsent({ id }: Product, part: number): boolean {
     return !this.rules.replace && ((this.unsent.get(id) ?? 0) & part) !== 0;
   }
@@ -136,8 +143,8 @@ export class ProductWriter {
   }
 
   /**
-   * Whether a price that is set here for this marketplace alone stays: it is the listed one, or staff have changed it and
-   * it is still to be sent. This is only for products, as no screen sets such a price for an option.
+   * Whether a price that is set here for this marketplace alone stays: it is the listed one, or staff have changed it
+   * and it is still to be sent. This is only for products, as no screen sets such a price for an option.
    */
   private keepsSetPrice(known: Product, listed: ListedProduct): boolean {
     const setHere = known[this.rules.from.priceColumn];
@@ -194,7 +201,9 @@ export class ProductWriter {
     return [...others.map(({ id }) => ({ id }) as Partial<Columns> & { id: number }), ...merged];
   }
 
-  /** What to store of a listed product or option. If it is known and our menu isn't replaced, its price and photo stay. */
+  /**
+   * What to store of a listed product or option. If it is known and our menu isn't replaced, its price and photo stay.
+   */
   private columnsOf(listed: ListedOption, known: Known | undefined, table: PricedTable) {
     if (!known) return this.everything(listed);
     if (this.rules.replace) return { ...this.everything(listed), ...this.pricesElsewhere(listed, known) };
@@ -230,8 +239,9 @@ export class ProductWriter {
 }
 
 /**
- * The listed group that holds the product's loose extras, if any. We send them to iFood as one more group, the last one,
- * named `EXTRAS_GROUP`. Groups here may have that name too: the extras are listed only if there is one more than those.
+ * The listed group that holds the product's loose extras, if any. We send them to iFood as one more group, the last
+ * one, named `EXTRAS_GROUP`. Groups here may have that name too: the extras are listed only if there is one more than
+ * those.
  */
 export function findExtrasGroup(
   listed: ListedGroup[],
@@ -244,8 +254,8 @@ export function findExtrasGroup(
 }
 
 /**
- * Pairs each listed row with the stored one of the same name, whatever its capitals and accents. Of several with one name,
- * the first listed belongs to the first stored.
+ * Pairs each listed row with the stored one of the same name, whatever its capitals and accents. Of several with one
+ * name, the first listed belongs to the first stored.
  */
 export function pairByName<Listed extends { name: string }, Stored extends { name: string }>(
   listed: Listed[],

@@ -7,9 +7,9 @@ import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
 import { explainUnclear, matchMenus, readListingRequest } from './match-menus';
 
 /**
- * A menu that came from elsewhere knows nothing of what a marketplace lists already, nor of the prices there: published
- * as it is, each dish would stand there twice. The same holds of a store that sold there before it was paired. Does
- * nothing where its menu is known here.
+ * Matches a marketplace's menu with ours if a 'listing' entry is queued for it. That is so after a store was paired,
+ * and after our menu came from a file, a backup or another marketplace: sent without a match, each dish would be listed
+ * twice.
  */
 export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promise<ListedCategory[]>): Promise<void> {
   if (!listingFor(from.platform)) return;
@@ -22,9 +22,9 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
       ...readListingRequest(listing.changed),
     });
     settle([listing]);
-    // Where it has none of ours, it has a menu of its own.
+    // The two menus have no dish in common, so that a notice would list the marketplace's whole menu.
     if (matchedCount === 0) return;
-    // What was deleted here stays there, off sale, or is about to be.
+    // A dish that was deleted here needs no notice: a queued change takes it off sale at the marketplace.
     const leaving = changesFor(from.platform).filter(({ action }) => action === 'delete');
     const isLeaving = ({ tie }: ListedProduct) =>
       leaving.some(({ entityId, externalCode }) =>
@@ -36,7 +36,7 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
         .filter((dish) => dish.isAvailable && !isLeaving(dish))
         .map(({ name }) => `${name}: não está no cardápio daqui.`),
     ];
-    // At 99Food people have chosen already what becomes of them.
+    // For 99Food, staff were asked before the match what shall become of such dishes.
     if (lines.length > 0 && from.platform === 'ifood')
       notificationsService.notifyOfMenu(`O ${from.name} lista pratos não reconhecidos`, lines);
   });
