@@ -51,7 +51,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
   let codes = new Map<string, string>();
   let sent: Product[] = [];
   try {
-    if (dishes.some(IFOOD.tieOf)) codes = await readCodes();
+    if (dishes.some(IFOOD.tieOf)) codes = await readSureCodes();
     sent = dishes.filter((dish) => codes.has(IFOOD.tieOf(dish)));
     if (sent.length === 0) {
       loggerService.warn('IFood', `Nenhum produto publicado correspondente encontrado para atualizar ${what} em lote.`);
@@ -67,22 +67,21 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
     // A price doesn't say that a dish has just sold out.
-    const told = sent.filter((dish) => field === 'status' || isOffered(dish));
+    const toldDishes = sent.filter((dish) => field === 'status' || isOffered(dish));
     letOthersFirst(
       'ifood',
-      told.map(({ id }) => id),
+      toldDishes.map(({ id }) => id),
     );
     const reply = parseJson(answer.text);
     if (!isRecord(reply) || typeof reply.batchId !== 'string') return { success: true };
     const failures = await pollBatchResult(reply.batchId);
-    if (failures === undefined)
-      void pollBatchResult(reply.batchId, LATE).then(() => restoreChanged(field, sent, codes));
+    if (failures === undefined) void pollBatchResult(reply.batchId, LATE).then(() => resendChanged(field, sent, codes));
     return outcomeOf(failures);
   } catch (error) {
     loggerService.error('IFood', `Erro em ${name}`, error);
     return { success: false, error: textFor(error) };
   } finally {
-    restoreChanged(field, sent, codes);
+    resendChanged(field, sent, codes);
   }
 }
 
@@ -90,7 +89,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
  * The codes by which iFood surely knows one item alone. A former till's may be those of other dishes here, whose items
  * get them as soon as they are sent.
  */
-async function readCodes(): Promise<Map<string, string>> {
+async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
   const menu = await fetchCatalogWithItems(false).catch((cause: unknown) => {
     throw new Refusal(UNCONFIRMED, { cause });
@@ -109,7 +108,7 @@ async function readCodes(): Promise<Map<string, string>> {
  * What changed again since it was sent may have been there already, and the batch have undone it. It reaches whoever was
  * given one of its codes meanwhile, too.
  */
-function restoreChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
+function resendChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
   const readThere = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
   const menu = readTiedDishes();
   const [byTie, byCode] = [new Map(menu.map((dish) => [IFOOD.tieOf(dish), dish])), dishesByCode(menu)];

@@ -21,15 +21,15 @@ import {
 import { IfoodMenuCache } from './menu-cache';
 
 /** iFood's id of one of our categories: the one that is known, that of the same name there, or that of a new one. */
-export async function ensureCategory(categoryId: number, there: IfoodMenuCache): Promise<string> {
+export async function ensureCategory(categoryId: number, menuCache: IfoodMenuCache): Promise<string> {
   const category = readCategory(categoryId)!;
   await requireStore('Falha ao obter token iFood.', 'Merchant ID não encontrado.');
   const state = availability(category.active);
-  const listed = findListed(category, await there.read());
+  const listed = findListed(category, await menuCache.read());
   if (listed && listed.id === category.ifoodCategoryId) return listed.id;
   const id = listed?.id ?? (await createIfoodCategory(category.name, state));
-  remember(categoryId, id);
-  if (!listed) there.forget();
+  storeIfoodId(categoryId, id);
+  if (!listed) menuCache.forget();
   else if (listed.status !== state) enqueueAt('ifood', categoryId, 'category', CHANGED.status);
   return id;
 }
@@ -38,21 +38,21 @@ export async function ensureCategory(categoryId: number, there: IfoodMenuCache):
 export async function syncCategory(
   categoryId: number,
   changed: number = CHANGED.all,
-  there = new IfoodMenuCache(),
+  menuCache = new IfoodMenuCache(),
 ): Promise<void> {
   const category = readCategory(categoryId);
-  if (!category || !changed || forgetIfEmpty(category)) return;
+  if (!category || !changed || untieIfEmpty(category)) return;
   await requireStore('Token iFood indisponível', 'Merchant ID indisponível');
   const { name, active } = category;
-  const menu = await there.read();
+  const menu = await menuCache.read();
   const listed = findListed(category, menu);
   if (changed & CHANGED.status)
-    switchDishesElsewhere(
+    switchDishesInOtherCategories(
       categoryId,
       menu.filter((each) => each !== listed),
     );
   if (!listed) return;
-  remember(categoryId, listed.id);
+  storeIfoodId(categoryId, listed.id);
   const news = {
     ...(changed & CHANGED.rest && { name }),
     ...(changed & CHANGED.status && { status: availability(active) }),
@@ -62,7 +62,7 @@ export async function syncCategory(
 }
 
 /** iFood may have them in a category that somebody has made there, and that sells on. */
-function switchDishesElsewhere(categoryId: number, others: IFoodCategory[]): void {
+function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
   for (const dish of db.select().from(products).where(eq(products.categoryId, categoryId)).all())
     if (items.has(IFOOD.tieOf(dish))) enqueueAt('ifood', dish.id, 'product', CHANGED.status);
@@ -71,20 +71,20 @@ function switchDishesElsewhere(categoryId: number, others: IFoodCategory[]): voi
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
 /** Whether a dish is to be on sale that stands there in this category: only our own is off there with ours. */
-export const isSoldIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
+export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
 /** One without dishes is none there: what goes by its name, or once was it, may hold dishes of another one. */
-function forgetIfEmpty({ id }: Category): boolean {
+function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
-  remember(id, null);
+  storeIfoodId(id, null);
   return true;
 }
 
 /** Puts a category on or off sale there, for whoever waits for it. False where iFood lists none of this name. */
 export async function switchCategory(category: Category): Promise<boolean> {
-  if (forgetIfEmpty(category)) return false;
+  if (untieIfEmpty(category)) return false;
   const found = findListed(category, await fetchCategories());
   if (!found) return false;
   const answer = await patchCategory(found.id, { status: availability(category.active) }, false).finally(() => {
@@ -109,11 +109,11 @@ function findListed({ name, ifoodCategoryId }: Category, listed: IFoodCategory[]
       .all()
       .map(({ ifoodCategoryId }) => ifoodCategoryId),
   );
-  const isNamesake = (there: IFoodCategory) => there.name.toLowerCase() === name.toLowerCase() && !taken.has(there.id);
+  const isNamesake = (other: IFoodCategory) => other.name.toLowerCase() === name.toLowerCase() && !taken.has(other.id);
   return listed.find(({ id }) => id === ifoodCategoryId) ?? listed.find(isNamesake);
 }
 
-const remember = (categoryId: number, ifoodCategoryId: string | null): void =>
+const storeIfoodId = (categoryId: number, ifoodCategoryId: string | null): void =>
   void db.update(categories).set({ ifoodCategoryId }).where(eq(categories.id, categoryId)).run();
 
 const readCategory = (categoryId: number): Category | undefined =>

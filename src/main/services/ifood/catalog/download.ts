@@ -19,5 +19,5 @@ export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   return { matchedCount };
 }
 
-export const matchIfoodMenuIfQueued = (there?: IfoodMenuCache): Promise<void> =>
-  matchMenuIfQueued(IFOOD, () => readListedMenu(there));
+export const matchIfoodMenuIfQueued = (menuCache?: IfoodMenuCache): Promise<void> =>
+  matchMenuIfQueued(IFOOD, () => readListedMenu(menuCache));

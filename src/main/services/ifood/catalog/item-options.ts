@@ -12,20 +12,20 @@ type ListedGroup = IFoodItem['optionGroups'][number];
 type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number];
 
 /** Where iFood keeps the photo that something shall have there; empty where it has none. */
-export type PhotoOf = (stored: string | null, there?: Pick<IFoodItem, 'imagePath'>) => string;
+export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**
  * A dish's options as they are here, with those that only iFood has. What it has in a group of ours stays there, whatever the
  * group is called by now, and goes with it.
  */
-export function groupsFor(offer: Offer, there: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
-  const onlyThere = changed & CHANGED.alone ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
-  const groups = compare(there?.optionGroups ?? [], offeredGroups(offer));
-  const ours = groups.ours.map(([{ row, max, ...group }, namesake]): ListedGroup => {
-    const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyThere[id] === row);
+export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
+  const onlyAtIfood = changed & CHANGED.alone ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
+  const groups = compare(listedItem?.optionGroups ?? [], offeredGroups(offer));
+  const ours = groups.ours.map(([{ ourId, max, ...group }, namesake]): ListedGroup => {
+    const isRenamed = ({ options }: ListedGroup) => options.some(({ id }) => onlyAtIfood[id] === ourId);
     const known = namesake ?? groups.others.find(isRenamed);
     const options = compare(known?.options ?? [], group.options);
-    const others = options.others.filter(({ id }) => id in onlyThere);
+    const others = options.others.filter(({ id }) => id in onlyAtIfood);
     const chosen = options.ours.map(([{ choice, ...option }, same]) => {
       const isPaused = same?.status === 'UNAVAILABLE' && !(changed & CHANGED.switched);
       return {
@@ -36,39 +36,41 @@ export function groupsFor(offer: Offer, there: IFoodItem | undefined, photoOf: P
       };
     });
     // Each loose extra allows so many of itself: those that only iFood has come on top.
-    return { ...group, max: row ? max : max + others.length, options: [...chosen, ...others] };
+    return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
     const wasOurs = group.id === groupIdFor(offer.product, group.name.trim().toLowerCase());
-    return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyThere[id] === null) };
+    return { ...group, options: group.options.filter(({ id }) => !wasOurs && onlyAtIfood[id] === null) };
   });
   return [...ours, ...others.filter(({ options }) => options.length > 0)];
 }
 
 /** Each of a dish's options, with its counterpart there, if any. */
-export const pairOptions = (offer: Offer, there: IFoodItem) =>
-  compare(there.optionGroups, offeredGroups(offer)).ours.flatMap(([{ options }, group]) =>
+export const pairOptions = (offer: Offer, listedItem: IFoodItem) =>
+  compare(listedItem.optionGroups, offeredGroups(offer)).ours.flatMap(([{ options }, group]) =>
     compare(group?.options ?? [], options).ours.map(([{ choice }, option]) => ({ choice, option })),
   );
 
 /** Each of ours with its counterpart there, and the `others` there. */
-function compare<Theirs extends { name: string }, Ours extends { name: string }>(there: Theirs[], here: Ours[]) {
-  const pairs = pairByName(there, here);
+function compare<Listed extends { name: string }, Ours extends { name: string }>(listed: Listed[], ours: Ours[]) {
+  const pairs = pairByName(listed, ours);
   return {
-    ours: here.map((row) => [row, pairs.find(([, known]) => known === row)?.[0]] as const),
-    others: pairs.flatMap(([listed, known]) => (known ? [] : listed)),
+    ours: ours.map((row) => [row, pairs.find(([, known]) => known === row)?.[0]] as const),
+    others: pairs.flatMap(([each, known]) => (known ? [] : each)),
   };
 }
 
 /** Groups and options have no ids of iFood's here: theirs follow from their names, and are the same each time. */
 function offeredGroups({ product, groups, extras }: Offer) {
-  const offered = withSeeds(groups).map(([{ id: row, name, minSelections: min, maxSelections: max, items }, seed]) => {
-    const options = optionsOf(items, 'option', `${product.id}-${seed}`);
-    return { row, id: groupIdFor(product, seed), name, min, max, options };
-  });
+  const offered = withSeeds(groups).map(
+    ([{ id: ourId, name, minSelections: min, maxSelections: max, items }, seed]) => {
+      const options = optionsOf(items, 'option', `${product.id}-${seed}`);
+      return { ourId, id: groupIdFor(product, seed), name, min, max, options };
+    },
+  );
   if (extras.length === 0) return offered;
   const extrasGroup = {
-    row: 0,
+    ourId: 0, // not a group in our menu
     id: getDeterministicUUID(`ifood-extragroup-${product.id}`),
     name: EXTRAS_GROUP,
     min: 0,

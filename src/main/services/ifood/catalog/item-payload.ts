@@ -8,7 +8,7 @@ import { type Offer, priceAt } from '../../marketplaces/catalogue/offer';
 import { isSentPicture } from '../../marketplaces/catalogue/pictures';
 import { codeOf } from '../../menu/codes';
 import { parseExternalCode } from '../../menu/external-code';
-import { isSoldIn } from './categories';
+import { isOnSaleIn } from './categories';
 import { availability, type IFoodItem } from './client';
 import { groupsFor, type PhotoOf } from './item-options';
 
@@ -41,17 +41,17 @@ export function buildIfoodPayload(
   offer: Offer,
   categoryId: string,
   images: ReadonlyMap<string, string>,
-  there?: IFoodItem,
+  listedItem?: IFoodItem,
   changed: number = CHANGED.all,
 ) {
   const { product } = offer;
-  const unchanged = (what: number) => (changed & what ? undefined : there);
+  const unchanged = (what: number) => (changed & what ? undefined : listedItem);
   // A photo that only iFood has stays. One that came from here goes there, too, once it is removed here.
   const photoOf: PhotoOf = (stored, listed) => {
     const photo = listed?.imagePath ?? '';
     return images.get(stored ?? '') ?? (stored || !isSentPicture(photo) ? photo : '');
   };
-  const groups = unchanged(CHANGED.options)?.optionGroups ?? groupsFor(offer, there, photoOf, changed);
+  const groups = unchanged(CHANGED.options)?.optionGroups ?? groupsFor(offer, listedItem, photoOf, changed);
   const options = groups.flatMap((group) => group.options);
   const { itemId, productId } = idsFor(product, new Set(options.flatMap((option) => [option.id, option.productId])));
   const externalCode = codeOf(product) ?? itemId;
@@ -63,7 +63,7 @@ export function buildIfoodPayload(
       id: itemId,
       type: 'DEFAULT',
       categoryId,
-      status: availability(status ? status !== 'UNAVAILABLE' : isSoldIn(product, categoryId)),
+      status: availability(status ? status !== 'UNAVAILABLE' : isOnSaleIn(product, categoryId)),
       // An offer has what the dish cost before beside it.
       price: price?.value ? price : { value: priceAt(IFOOD, product) },
       externalCode,
@@ -79,7 +79,7 @@ export function buildIfoodPayload(
         externalCode,
         serving: 'NOT_APPLICABLE',
         dietaryRestrictions: [],
-        ...picture(unchanged(CHANGED.photo)?.imagePath || photoOf(product.imagePath, there)),
+        ...picture(unchanged(CHANGED.photo)?.imagePath || photoOf(product.imagePath, listedItem)),
         optionGroups: groups.map(({ id, min, max }) => ({ id, min: min ?? 0, max: max ?? 1 })),
       },
       ...options.map((each) => ({

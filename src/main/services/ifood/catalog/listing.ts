@@ -4,8 +4,8 @@ import type { IFoodItem } from './client';
 import { IfoodMenuCache } from './menu-cache';
 
 /** iFood's menu, as every marketplace's is read here. */
-export async function readListedMenu(there = new IfoodMenuCache()): Promise<ListedCategory[]> {
-  const menu = await there.read();
+export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<ListedCategory[]> {
+  const menu = await menuCache.read();
   return menu.map(({ id, name, status, items }) => ({
     name,
     isActive: status === 'AVAILABLE',

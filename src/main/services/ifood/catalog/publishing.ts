@@ -18,7 +18,7 @@ import { isOnTheMenu } from '../../menu/on-the-menu';
 import { changedOf } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { type IFoodAnswer, isNo } from '../api';
-import { ensureCategory, isCategoryOn, isSoldIn } from './categories';
+import { ensureCategory, isCategoryOn, isOnSaleIn } from './categories';
 import { ask, availability, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
 import { pairOptions } from './item-options';
 import { buildIfoodPayload, type IFoodItemPayload, validateProductForIfood } from './item-payload';
@@ -31,34 +31,34 @@ const OPTIONS_AT_ONCE = 5;
  * Puts a dish there whole, as it is now, but for what nobody has changed here: its price with an offer, a pause, a photo,
  * its place and options that only iFood has stay as they are there.
  */
-async function publish(id: number, changed: number, there: IfoodMenuCache): Promise<void> {
+async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
   // Pictures take long. What is sent after them is the product as it is by then.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
   const images = await uploadPictures(readValid(id));
   const { name, categoryId, externalCode } = readValid(id).product;
-  const item = await there.find(externalCode);
+  const item = await menuCache.find(externalCode);
   const failure = `Falha ao garantir categoria para produto ${name}`;
   const ifoodCategoryId =
     item && !(changed & CHANGED.category)
       ? item.categoryId
-      : await explained(failure, () => ensureCategory(categoryId, there));
+      : await explained(failure, () => ensureCategory(categoryId, menuCache));
   const offer = readValid(id);
   const payload = buildIfoodPayload(offer, ifoodCategoryId, images, item, changed);
   // Kept before it is sent: if the answer gets lost, the next try must mean the same item.
   const tie = linkOf(payload);
-  saveCode(id, tie);
+  storeCode(id, tie);
   // Somebody may type another code meanwhile, which stays.
   const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
-  there.noteChange(payload.item.id);
+  menuCache.noteChange(payload.item.id);
   try {
     await send(payload);
   } catch (error) {
     const before = offer.product.externalCode;
     const isTyped = typed() !== ownCode(tie);
-    if (!isRefusal(error, UNREACHABLE)) saveCode(id, isTyped ? withTypedCode(before, typed() ?? null) : before);
+    if (!isRefusal(error, UNREACHABLE)) storeCode(id, isTyped ? withTypedCode(before, typed() ?? null) : before);
     throw error;
   }
-  saveCode(id, withTypedCode(linkOf(payload), typed() ?? null));
+  storeCode(id, withTypedCode(linkOf(payload), typed() ?? null));
 
   if (item && !(changed & CHANGED.options)) return;
   // iFood keeps an option's state when its item is sent again. Waited for, or an older state could arrive last.
@@ -72,18 +72,18 @@ async function publish(id: number, changed: number, there: IfoodMenuCache): Prom
 const linkOf = ({ item: { id: itemId, externalCode, productId } }: IFoodItemPayload): string =>
   linkCode({ itemId, externalCode, productId });
 
-const saveCode = (productId: number, externalCode: string | null): void =>
+const storeCode = (productId: number, externalCode: string | null): void =>
   void db.update(products).set({ externalCode }).where(eq(products.id, productId)).run();
 
 /** Brings the item of a product up to date, in its category. Nothing to do for one that isn't on the menu. */
 export async function syncProduct(
   productId: number,
   changed: number = CHANGED.all,
-  there = new IfoodMenuCache(),
+  menuCache = new IfoodMenuCache(),
 ): Promise<void> {
   if (!readOffer(productId)) return;
   try {
-    await publish(productId, changed, there);
+    await publish(productId, changed, menuCache);
   } catch (error) {
     // A dish that iFood can't take whole still gets its new price there, and goes on and off sale.
     const current = readOffer(productId)?.product;
@@ -91,7 +91,7 @@ export async function syncProduct(
     if (!itemId) throw error;
     const value = priceAt(IFOOD, current!);
     if (changed & CHANGED.price && value > 0) await patch('/items/price', { itemId, price: { value } });
-    if (changed & CHANGED.status) await switchItem(itemId, await isSold(current!, there));
+    if (changed & CHANGED.status) await switchItem(itemId, await isOnSaleAtIfood(current!, menuCache));
     throw error;
   }
 }
@@ -100,37 +100,41 @@ export async function syncProduct(
  * The same for a change that waits in the queue, of which iFood hears no more than what changed. A dish that it lists
  * already isn't put there a second time.
  */
-export async function syncChange(productId: number, there = new IfoodMenuCache()): Promise<void> {
+export async function syncChange(productId: number, menuCache = new IfoodMenuCache()): Promise<void> {
   const known = readOffer(productId)?.product;
   if (!known) return;
-  if (!IFOOD.tieOf(known)) await findNamesake(known, there);
-  let changed = changedOf('ifood', productId);
-  // What else changed may need pictures or iFood's menu: it goes off sale without waiting for them.
-  const isMore = (changed & ~(CHANGED.status | CHANGED.price)) !== 0;
+  if (!IFOOD.tieOf(known)) await tieToNamesake(known, menuCache);
+  let unsent = changedOf('ifood', productId);
+  // A dish that is off sale now goes off at once. Its other changes may have to wait for photos or for iFood's menu.
+  const hasSlowChanges = (unsent & ~(CHANGED.status | CHANGED.price)) !== 0;
   const itemId = IFOOD.tieOf(known);
-  if (itemId && isMore && changed & CHANGED.status && !isOffered(known))
+  if (itemId && hasSlowChanges && unsent & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
   // Only a whole dish can be moved. One that iFood can't take whole, such as with too long a text, keeps its place there.
   const canMove = validateProductForIfood(known).valid;
-  if (changed & CHANGED.place && (!canMove || (await isInPlace(productId, there)))) changed &= ~CHANGED.place;
-  const switched = changed & (CHANGED.switched | CHANGED.soldOut);
-  if (switched && !(changed & CHANGED.options))
-    changed = (await switchOptions(productId, changed, there)) ? changed & ~switched : changed | CHANGED.options;
-  if (changed & CHANGED.rest || !(await syncOffer(productId, changed, there)))
-    await syncProduct(productId, changed, there);
+  if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
+  // Options that only went on or off sale are switched one by one. If that isn't possible, all go with the whole dish.
+  const switches = unsent & (CHANGED.switched | CHANGED.soldOut);
+  if (switches && !(unsent & CHANGED.options)) {
+    const areSwitched = await switchOptions(productId, unsent, menuCache);
+    unsent = areSwitched ? unsent & ~switches : unsent | CHANGED.options;
+  }
+  const needsWholeDish = (unsent & CHANGED.rest) !== 0;
+  if (needsWholeDish || !(await syncPriceAndStatus(productId, unsent, menuCache)))
+    await syncProduct(productId, unsent, menuCache);
 }
 
 /** Of a menu that was never sorted, neither side may have said where the first one stands. */
-async function isInPlace(productId: number, there: IfoodMenuCache): Promise<boolean> {
+async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
-  const item = product && (await there.find(product.externalCode));
+  const item = product && (await menuCache.find(product.externalCode));
   return item !== undefined && (item.index ?? 0) === product!.sortOrder;
 }
 
 /** Nothing else about them goes there. False where iFood takes that only with the whole dish. */
-async function switchOptions(productId: number, changed: number, there: IfoodMenuCache): Promise<boolean> {
+async function switchOptions(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const offer = readOffer(productId);
-  const item = offer && (await there.find(offer.product.externalCode));
+  const item = offer && (await menuCache.find(offer.product.externalCode));
   if (!item) return false;
   const pairs = pairOptions(offer, item);
   const comeBack = (changed & CHANGED.switched) !== 0;
@@ -145,9 +149,9 @@ async function switchOptions(productId: number, changed: number, there: IfoodMen
 }
 
 /** Somebody may have typed it in there, too. */
-async function findNamesake(dish: Product, there: IfoodMenuCache): Promise<void> {
+async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
-  const menu = await explained(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(there));
+  const menu = await explained(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
   if (!menu.some((category) => category.products.some(isNamesake))) return;
   const { unclear } = transaction(() => matchMenus(IFOOD, menu));
   const isTied = IFOOD.tieOf(readOffer(dish.id)?.product ?? dish) !== '';
@@ -155,15 +159,15 @@ async function findNamesake(dish: Product, there: IfoodMenuCache): Promise<void>
 }
 
 /** What a dish costs there, and whether it is on sale. False where iFood takes that only with the whole dish. */
-async function syncOffer(productId: number, changed: number, there: IfoodMenuCache): Promise<boolean> {
+async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
   // What isn't there needn't go off sale there.
   if (!itemId) return product !== undefined && !isOffered(product);
   // A first try may have got lost.
-  if (changed === 0) return (await there.find(product.externalCode))?.id === itemId;
-  const isOnSale = await isSold(product, there);
-  there.noteChange(itemId);
+  if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
+  const isOnSale = await isOnSaleAtIfood(product, menuCache);
+  menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
   // One without a price isn't given away.
   if (changed & CHANGED.price && value <= 0) return false;
@@ -175,10 +179,12 @@ async function syncOffer(productId: number, changed: number, there: IfoodMenuCac
   return true;
 }
 
-/** iFood is asked only where the category is off here. */
-async function isSold(product: Product, there: IfoodMenuCache): Promise<boolean> {
+/** Whether the dish's item at iFood is to be on sale. iFood's menu is read only if our category is off. */
+async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Promise<boolean> {
   if (!isOffered(product)) return false;
-  return isSoldIn(product, isCategoryOn(product) ? undefined : (await there.find(product.externalCode))?.categoryId);
+  if (isCategoryOn(product)) return true;
+  const item = await menuCache.find(product.externalCode);
+  return isOnSaleIn(product, item?.categoryId);
 }
 
 /** Answers what iFood says to it. Whatever is no word about the dish is an outage. */

@@ -36,10 +36,10 @@ export const syncLocalToIfood = (): Promise<UploadedMenu> =>
 
 async function upload(report: Report): Promise<UploadedMenu> {
   report({ step: 'Lendo o cardápio do iFood...' });
-  const there = new IfoodMenuCache();
-  await matchIfoodMenuIfQueued(there);
+  const menuCache = new IfoodMenuCache();
+  await matchIfoodMenuIfQueued(menuCache);
   const tied = readTiedDishes();
-  const before = await there.read();
+  const before = await menuCache.read();
   const listed = new Set(before.flatMap(({ items }) => items.map(({ id }) => id)));
   untie(tied.filter((dish) => !listed.has(IFOOD.tieOf(dish))));
 
@@ -49,7 +49,7 @@ async function upload(report: Report): Promise<UploadedMenu> {
   for (const [index, { id, name }] of dishes.entries()) {
     report({ step: `Enviando ${name}...`, current: index + 1, total: dishes.length });
     try {
-      await syncProduct(id, CHANGED.all | CHANGED.alone, there);
+      await syncProduct(id, CHANGED.all | CHANGED.alone, menuCache);
       unanswered = 0;
     } catch (error) {
       unanswered = isRefusal(error, UNREACHABLE) ? unanswered + 1 : 0;
@@ -60,7 +60,7 @@ async function upload(report: Report): Promise<UploadedMenu> {
     }
     await wait(PAUSE_MS);
   }
-  for (const { id } of readActiveCategories()) await syncCategory(id, CHANGED.all, there);
+  for (const { id } of readActiveCategories()) await syncCategory(id, CHANGED.all, menuCache);
   const publishedProducts = dishes.length - refusedProducts.length;
   if (publishedProducts === 0) {
     throw new Refusal(`Nenhum produto foi publicado no iFood. ${describe(refusedProducts)}`.trim());
