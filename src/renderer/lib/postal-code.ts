@@ -3,7 +3,6 @@ import { useRef, useState } from 'react';
 
 import { ipcClient } from './ipc';
 
-/** The first eight digits of the typed text. */
 export const postalCodeDigits = (typed: string | null | undefined): string =>
   (typed ?? '').replace(/\D/g, '').slice(0, 8);
 

@@ -22,8 +22,7 @@ export function Card({ title, description, actions, flush, className, children }
             {title && <h2 className="text-lg font-bold">{title}</h2>}
             {description && <p className="text-muted text-sm">{description}</p>}
           </div>
-          {/* The negative margin keeps buttons from making the header taller: neighbouring cards' titles stay
-              aligned. */}
+          {/* The negative margin keeps buttons from making the header taller than that of a card without buttons. */}
           {actions && <div className="-my-2.5 flex min-h-11 flex-wrap items-center gap-2 self-start">{actions}</div>}
         </header>
       )}

@@ -47,8 +47,7 @@ export function useQuickConfig() {
         return orThrow(invoke(IpcChannel.RESTAURANT_UPDATE, { aiEnabled: value }));
       case 'autoConfirm':
         await configure({ global_auto_confirm: value });
-        // This request is refused if iFood isn't connected. The result is ignored, because the setting has no effect
-        // then.
+        // This request is refused if iFood isn't connected. That doesn't matter, because no iFood orders arrive then.
         await invoke(IpcChannel.IFOOD_UPDATE_SETTINGS, { settings: { autoConfirm: value } });
         return;
       case 'autoPrint':

@@ -59,7 +59,7 @@ export default function ComandaTab() {
           )
         }
       </Loaded>
-      {/* If another window has removed the edited member, the dialog closes. It would add them again as a new one. */}
+      {/* The dialog closes if another window removes the member that it edits: saving would add them again. */}
       {(edited === 'new' || editedMember) && (
         <TeamMemberModal member={editedMember} onClose={() => setEdited(null)} onSaved={team.reload} />
       )}

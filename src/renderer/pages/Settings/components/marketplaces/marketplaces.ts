@@ -5,7 +5,7 @@ export interface Marketplace {
   at: string;
   /** "pelo iFood": by iFood. */
   by: string;
-  /** The menu that is stored at the marketplace. */
+  /** "o cardápio cadastrado no iFood": the menu that is stored at iFood. */
   storedMenu: string;
 }
 
