@@ -1,5 +1,5 @@
 import { NoSessionSelected } from '@renderer/components/Cashier/NoSessionSelected';
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { useRequest } from '@renderer/lib';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { useState } from 'react';
@@ -28,7 +28,7 @@ export function CashControlPage() {
       <SessionList sessions={history} selected={sessionId} onSelect={choose} />
       <div className="border-line bg-surface relative min-w-0 rounded-lg border lg:overflow-y-auto">
         {sessionId ? (
-          <Figures request={details} failure="Erro ao carregar detalhes da sessão">
+          <LoadedWithWarning request={details} failure="Erro ao carregar detalhes da sessão">
             {(totals) => (
               <SessionDetails
                 totals={totals}
@@ -36,7 +36,7 @@ export function CashControlPage() {
                 onReconciled={() => Promise.all([reloadSession(), history.reload()])}
               />
             )}
-          </Figures>
+          </LoadedWithWarning>
         ) : (
           <NoSessionSelected />
         )}

@@ -1,6 +1,6 @@
 import type { ShownOrder } from '@renderer/components/Orders/order-details';
 import { OrderModal } from '@renderer/components/Orders/OrderModal';
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { isDesktop, orThrow, orToast, useIpc, useLoad } from '@renderer/lib';
 import { today } from '@renderer/lib/periods';
 import { QuestionDialog } from '@renderer/pages/Orders/components/QuestionDialog';
@@ -68,9 +68,9 @@ export default function ReportsPage() {
             Estes são os números de hoje. O período escolhido vale para as outras abas e para a exportação.
           </p>
         )}
-        <Figures request={report} failure="Erro ao carregar dados do relatório">
+        <LoadedWithWarning request={report} failure="Erro ao carregar dados do relatório">
           {(content) => content}
-        </Figures>
+        </LoadedWithWarning>
       </Tabs>
       {order && (
         <OrderModal

@@ -1,5 +1,5 @@
 import { SessionStatusBadge } from '@renderer/components/Cashier/SessionStatusBadge';
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import {
   cn,
   formatCurrency,
@@ -81,9 +81,9 @@ export function SessionDetails({ totals, orders, onReconciled }: SessionDetailsP
       {list === 'movements' ? (
         <Movements movements={movements} />
       ) : (
-        <Figures request={orders} failure="Erro ao carregar detalhes da sessão">
+        <LoadedWithWarning request={orders} failure="Erro ao carregar detalhes da sessão">
           {(sales) => <SessionOrders orders={sales} />}
-        </Figures>
+        </LoadedWithWarning>
       )}
 
       {isReconciling && (

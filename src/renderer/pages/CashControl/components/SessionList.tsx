@@ -1,6 +1,6 @@
 import { differenceColor } from '@renderer/components/Cashier/Difference';
 import { SessionStatusBadge } from '@renderer/components/Cashier/SessionStatusBadge';
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { cn, formatCurrency, formatDate, type RequestState } from '@renderer/lib';
 import { tabPath } from '@renderer/pages/Settings/tab-path';
 import { IconButton } from '@renderer/ui';
@@ -28,7 +28,7 @@ export function SessionList({ sessions, selected, onSelect }: SessionListProps) 
         <IconButton icon={Settings} label="Configurar Categorias" onClick={() => navigate(tabPath('Caixa'))} />
       </header>
       <div className="relative min-h-0 flex-1 overflow-y-auto p-2">
-        <Figures request={sessions} failure="Erro ao carregar histórico">
+        <LoadedWithWarning request={sessions} failure="Erro ao carregar histórico">
           {(list) =>
             list.length === 0 ? (
               <p className="text-muted p-3">Nenhum caixa foi aberto ainda.</p>
@@ -46,7 +46,7 @@ export function SessionList({ sessions, selected, onSelect }: SessionListProps) 
               </ul>
             )
           }
-        </Figures>
+        </LoadedWithWarning>
       </div>
     </section>
   );

@@ -1,5 +1,5 @@
 import { SOURCE_NAMES } from '@renderer/components/Orders/order-labels';
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { cn, formatCurrency, isDesktop, orToast, useIpc, useRequest } from '@renderer/lib';
 import { Button, Metric, toast } from '@renderer/ui';
 import type { FinancialEntries, StatementLine } from '@shared/channels/financial';
@@ -19,9 +19,9 @@ export function OverviewTab({ period }: { period: ReportPeriod }) {
     reloadOn: ['financial:updated'],
   });
   return (
-    <Figures request={entries} failure="Erro ao carregar dados financeiros">
+    <LoadedWithWarning request={entries} failure="Erro ao carregar dados financeiros">
       {(answer) => <Statement period={period} {...answer} />}
-    </Figures>
+    </LoadedWithWarning>
   );
 }
 

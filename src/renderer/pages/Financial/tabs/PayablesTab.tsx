@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { orReason, useIpc, useRequest } from '@renderer/lib';
 import { useConfirmStore } from '@renderer/stores/confirm-store';
 import { Button, EmptyState, HeadCell, Pagination, SegmentedControl, TableFrame, TableHead, toast } from '@renderer/ui';
@@ -79,7 +79,7 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
           Novo Lançamento
         </Button>
       </div>
-      <Figures request={entries} failure="Erro ao carregar dados financeiros">
+      <LoadedWithWarning request={entries} failure="Erro ao carregar dados financeiros">
         {({ records, debug: { fromDb, fromCash, fromOrders } }) => (
           <>
             {records.length === 0 ? (
@@ -126,7 +126,7 @@ export function PayablesTab({ period }: { period: ReportPeriod }) {
             />
           </>
         )}
-      </Figures>
+      </LoadedWithWarning>
       {dialog && (
         <UpsertRecordModal initialData={dialog.record} onClose={() => setDialog(null)} onSuccess={entries.reload} />
       )}

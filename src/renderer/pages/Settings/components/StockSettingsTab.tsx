@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { ToggleRow } from '@renderer/components/shared/ToggleRow';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { Card, Field, Select, toast } from '@renderer/ui';
@@ -27,7 +27,7 @@ export default function StockSettingsTab() {
   }
 
   return (
-    <Figures request={settings} failure="Erro ao carregar configurações de estoque">
+    <LoadedWithWarning request={settings} failure="Erro ao carregar configurações de estoque">
       {(current) => (
         <div className="@container">
           <div className="grid items-start gap-5 @3xl:grid-cols-2">
@@ -82,6 +82,6 @@ export default function StockSettingsTab() {
           </div>
         </div>
       )}
-    </Figures>
+    </LoadedWithWarning>
   );
 }

@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { cn, orToast, useIpc } from '@renderer/lib';
 import {
   Badge,
@@ -175,7 +175,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
             className="w-72"
           />
         </div>
-        <Figures request={products} failure={READING_FAILURE}>
+        <LoadedWithWarning request={products} failure={READING_FAILURE}>
           {() => (
             <TableFrame label="Itens a contar" className="min-h-0 flex-1 [&_input]:scroll-my-16 [&>table]:table-fixed">
               <TableHead>
@@ -202,7 +202,7 @@ export function CountSheet({ session, part, onClose }: CountSheetProps) {
               </LongTableBody>
             </TableFrame>
           )}
-        </Figures>
+        </LoadedWithWarning>
         <p className="text-muted text-sm max-md:hidden">
           <kbd>Enter</kbd> próximo item · <kbd>Esc</kbd> pesquisar · <kbd>Ctrl</kbd>+<kbd>Enter</kbd> finalizar
         </p>

@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { orToast, useIpc, useRequest } from '@renderer/lib';
 import { Button, Combobox, Dialog, Field, MoneyInput, Switch, toast } from '@renderer/ui';
 import type { ProductLink } from '@shared/schemas/purchasing';
@@ -48,7 +48,7 @@ export function ProductSuppliersModal({ productId, productName, onClose, onChang
       onClose={onClose}
       footer={<Button onClick={onClose}>Fechar</Button>}
     >
-      <Figures request={links} failure="Erro ao carregar fornecedores">
+      <LoadedWithWarning request={links} failure="Erro ao carregar fornecedores">
         {(listed) =>
           listed.length === 0 ? (
             <p className="text-muted py-6 text-center">Nenhum fornecedor vende este produto ainda.</p>
@@ -75,7 +75,7 @@ export function ProductSuppliersModal({ productId, productName, onClose, onChang
             </ul>
           )
         }
-      </Figures>
+      </LoadedWithWarning>
       <div className="mt-5 grid grid-cols-[1fr_auto] items-end gap-3">
         <Field label="Vincular outro fornecedor" className="col-span-2">
           <Combobox

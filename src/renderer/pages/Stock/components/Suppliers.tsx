@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { useRequest } from '@renderer/lib';
 import { Button, type Column, EmptyState, Pagination, Table } from '@renderer/ui';
 import type { SupplierPage } from '@shared/channels/supplier';
@@ -51,7 +51,7 @@ export function Suppliers() {
       <Button variant="primary" icon={Plus} onClick={() => setDialog({})} className="self-end">
         Novo Fornecedor
       </Button>
-      <Figures request={list} failure="Erro ao carregar fornecedores">
+      <LoadedWithWarning request={list} failure="Erro ao carregar fornecedores">
         {({ suppliers, total, limit }) => (
           <>
             <Table
@@ -72,7 +72,7 @@ export function Suppliers() {
             <Pagination page={page} pageCount={Math.ceil(total / limit)} onChange={setPage} />
           </>
         )}
-      </Figures>
+      </LoadedWithWarning>
       {dialog && <SupplierModal {...dialog} onClose={() => setDialog(null)} onSuccess={list.reload} />}
     </>
   );

@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { Card, LoadingScreen } from '@renderer/ui';
 import type { ReplenishmentSuggestion, StockTurnover } from '@shared/channels/stock';
 import { IpcChannel } from '@shared/types/ipc.types';
@@ -22,12 +22,12 @@ export function AnalyticsTab() {
     <div className="space-y-4">
       <div className="grid gap-4 lg:grid-cols-4">
         <Card title="Giro de Estoque">
-          <Figures request={turnover} failure={READING_FAILURE}>
+          <LoadedWithWarning request={turnover} failure={READING_FAILURE}>
             {(figures) => <Turnover {...figures} />}
-          </Figures>
+          </LoadedWithWarning>
         </Card>
         <Card title="Cobertura em Dias Restantes" className="lg:col-span-3">
-          <Figures request={shortages} failure={READING_FAILURE}>
+          <LoadedWithWarning request={shortages} failure={READING_FAILURE}>
             {(products) => (
               <ul className="grid grid-cols-2 gap-3 xl:grid-cols-4">
                 {products.slice(0, SHOWN).map((product) => (
@@ -35,16 +35,16 @@ export function AnalyticsTab() {
                 ))}
               </ul>
             )}
-          </Figures>
+          </LoadedWithWarning>
         </Card>
       </div>
-      <Figures request={curve} failure={READING_FAILURE}>
+      <LoadedWithWarning request={curve} failure={READING_FAILURE}>
         {(data) => (
           <Suspense fallback={<LoadingScreen />}>
             <ABCChart data={data} />
           </Suspense>
         )}
-      </Figures>
+      </LoadedWithWarning>
     </div>
   );
 }

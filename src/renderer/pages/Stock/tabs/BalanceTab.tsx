@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { cn, formatDate, orToast, useAuthStore, useIpc } from '@renderer/lib';
 import { Badge, Button, type Column, EmptyState, Table, toast, type Tone } from '@renderer/ui';
 import type { StockCount } from '@shared/channels/stock';
@@ -94,7 +94,7 @@ export function BalanceTab() {
       <Button variant="primary" icon={Plus} onClick={() => setDialog({})} className="self-end">
         Novo Balanço Físico
       </Button>
-      <Figures request={counts} failure={READING_FAILURE}>
+      <LoadedWithWarning request={counts} failure={READING_FAILURE}>
         {(listed) => (
           <Table
             label="Balanços"
@@ -112,7 +112,7 @@ export function BalanceTab() {
             }
           />
         )}
-      </Figures>
+      </LoadedWithWarning>
       {dialog && (
         <BatchCountModal
           {...dialog}

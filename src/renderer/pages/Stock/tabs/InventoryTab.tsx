@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { cn, useRequest } from '@renderer/lib';
 import {
   Badge,
@@ -100,7 +100,7 @@ export function InventoryTab({ filters, onFilter }: InventoryTabProps) {
           options={LEVELS}
         />
       </div>
-      <Figures request={inventory} failure={READING_FAILURE}>
+      <LoadedWithWarning request={inventory} failure={READING_FAILURE}>
         {(products) => (
           <InventoryTable
             products={filterInventory(products, filters)}
@@ -109,7 +109,7 @@ export function InventoryTab({ filters, onFilter }: InventoryTabProps) {
             onShowSuppliers={(product) => setDialog({ name: 'suppliers', product })}
           />
         )}
-      </Figures>
+      </LoadedWithWarning>
 
       {dialog?.name === 'adjust' && (
         <StockAdjustModal product={dialog.product} onClose={closeDialog} onSuccess={inventory.reload} />

@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { isDesktop, orToast, parseDbDate, useIpc } from '@renderer/lib';
 import { Button, type Column, Combobox, EmptyState, Pagination, Select, Table, toast } from '@renderer/ui';
 import type { ListedMovement } from '@shared/channels/stock';
@@ -136,7 +136,7 @@ export function MovementsTab({ choice, onChoose }: MovementsTabProps) {
           </Button>
         )}
       </div>
-      <Figures request={log} failure={READING_FAILURE}>
+      <LoadedWithWarning request={log} failure={READING_FAILURE}>
         {({ movements, total, limit }) => (
           <>
             <Table
@@ -160,7 +160,7 @@ export function MovementsTab({ choice, onChoose }: MovementsTabProps) {
             />
           </>
         )}
-      </Figures>
+      </LoadedWithWarning>
     </div>
   );
 }

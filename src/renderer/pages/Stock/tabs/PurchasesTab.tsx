@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { Button, Pagination, SegmentedControl } from '@renderer/ui';
 import { IpcChannel } from '@shared/types/ipc.types';
 import { FileCode2, PackagePlus, Plus, ShoppingCart, Sparkles, Truck } from 'lucide-react';
@@ -62,7 +62,7 @@ export function PurchasesTab({ view, onChangeView, quickEntry, onChangeQuickEntr
         )}
       </div>
       {view === 'orders' && (
-        <Figures request={orders} failure="Erro ao carregar pedidos de compra">
+        <LoadedWithWarning request={orders} failure="Erro ao carregar pedidos de compra">
           {({ orders: listed, total, limit }) => (
             <>
               <PurchaseOrders
@@ -73,7 +73,7 @@ export function PurchasesTab({ view, onChangeView, quickEntry, onChangeQuickEntr
               <Pagination page={page} pageCount={Math.ceil(total / limit)} onChange={setPage} />
             </>
           )}
-        </Figures>
+        </LoadedWithWarning>
       )}
       {view === 'nfe' && (
         <DropZone

@@ -1,4 +1,4 @@
-import { Figures } from '@renderer/components/shared/Figures';
+import { LoadedWithWarning } from '@renderer/components/shared/LoadedWithWarning';
 import { cn, orToast, useIpc } from '@renderer/lib';
 import { Button, Card, Metric, type MetricProps, toast } from '@renderer/ui';
 import type { StockAlert, StockDashboard } from '@shared/channels/stock';
@@ -37,7 +37,7 @@ export function StockDashboardTab() {
 
   return (
     <div className="flex flex-col gap-4 lg:h-full">
-      <Figures request={figures} failure={READING_FAILURE}>
+      <LoadedWithWarning request={figures} failure={READING_FAILURE}>
         {(data) => (
           <div className="grid grid-cols-2 gap-3 md:grid-cols-3 xl:grid-cols-6">
             {FIGURES.map(({ label, tone, value }) => (
@@ -50,17 +50,17 @@ export function StockDashboardTab() {
             ))}
           </div>
         )}
-      </Figures>
+      </LoadedWithWarning>
       <div className="grid min-h-96 gap-4 lg:flex-1 lg:grid-cols-5 lg:*:overflow-y-auto">
         <Card title="Atividade de Estoque Recente" className="lg:col-span-3">
-          <Figures request={latest} failure={READING_FAILURE}>
+          <LoadedWithWarning request={latest} failure={READING_FAILURE}>
             {({ movements }) => <MovementTimeline movements={movements} />}
-          </Figures>
+          </LoadedWithWarning>
         </Card>
         <Card title="Alertas Críticos Ativos" className="lg:col-span-2">
-          <Figures request={alerts} failure={READING_FAILURE}>
+          <LoadedWithWarning request={alerts} failure={READING_FAILURE}>
             {(pending) => <Alerts alerts={pending} onAcknowledge={acknowledge} />}
-          </Figures>
+          </LoadedWithWarning>
         </Card>
       </div>
     </div>

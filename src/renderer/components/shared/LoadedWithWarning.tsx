@@ -2,7 +2,7 @@ import type { RequestState } from '@renderer/lib/useRequest';
 import { Button, ErrorState, Notice, SkeletonRows } from '@renderer/ui';
 import type { ReactNode } from 'react';
 
-interface FiguresProps<Data> {
+interface LoadedWithWarningProps<Data> {
   request: RequestState<Data>;
   /** The beginning of the error message, such as "Erro ao carregar histórico". */
   failure: string;
@@ -12,7 +12,11 @@ interface FiguresProps<Data> {
 /**
  * Draws a request's data. If a reload fails, the old data stays on the screen with a warning that it may be outdated.
  */
-export function Figures<Data>({ request: { data, error, reload }, failure, children }: FiguresProps<Data>) {
+export function LoadedWithWarning<Data>({
+  request: { data, error, reload },
+  failure,
+  children,
+}: LoadedWithWarningProps<Data>) {
   if (data === undefined) {
     return error ? <ErrorState message={`${failure}: ${error}`} onRetry={reload} /> : <SkeletonRows />;
   }
