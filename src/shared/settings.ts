@@ -102,7 +102,7 @@ export const SETTINGS = {
   saved_password_encrypted: plainText(z.string(), undefined),
 
   /**
-   * Addresses at the central server that still hold the tokens of a disconnected marketplace. ZarnFood retries until
+   * URL paths at the central server that still hold the tokens of a disconnected marketplace. ZarnFood retries until
    * they are deleted.
    */
   marketplace_removals: setting(z.array(z.string()), []),
@@ -145,7 +145,7 @@ export const SETTINGS = {
   backup_lacks_pictures: setting(onOff, false),
   /**
    * Our menu just before a restore. The marketplaces still have that menu, so they are sent only what the restore
-   * changed. Undefined if the replaced database had not gone on from the restored backup.
+   * changed. Undefined if the restored backup was made from another database.
    */
   undone_menu: setting(
     z.custom<{ dishes: Product[]; categories: Category[]; withOtherOptions: number[] }>(isRecord).optional(),

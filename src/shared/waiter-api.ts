@@ -41,7 +41,7 @@ export interface WaiterApi {
 
 export interface ApiError {
   error: string;
-  /** Set only for refusals that a program must recognise, as `register_closed`. */
+  /** Set only for refusals that a program must recognise, such as `register_closed`. */
   code?: string;
 }
 

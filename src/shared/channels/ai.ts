@@ -5,7 +5,8 @@ import type { CustomerAddress } from './customers';
 import type { NewOrderLine } from './orders';
 
 /**
- * The settings of the attendant, of WhatsApp and of the automatic steps (`global_...`), under their keys in `SETTINGS`.
+ * The settings whose keys begin with `ai_`, `zarnzap_` or `global_`. They concern the attendant, WhatsApp, and the
+ * automatic confirming and printing of orders.
  */
 export type Configuration = SettingsNamed<'ai' | 'zarnzap' | 'global'>;
 /** New values for some of these settings. Those that are left out keep their value. */

@@ -49,8 +49,8 @@ export interface ProfileChange {
 
 export interface AuthChannels {
   /**
-   * Signs a user in. `cloud` is missing if the central server didn't answer in time: the sign-in then counts on this
-   * computer.
+   * Signs a user in. `cloud` is missing if the central server didn't answer in time. The user is then signed in on this
+   * computer alone.
    */
   'auth:login': (credentials: {
     email: string;

@@ -59,7 +59,7 @@ export interface IncomeStatement {
   totalExpenses: number;
 }
 
-/** All money that came in and went out, in reais. Unlike the income statement, it isn't grouped by category. */
+/** All receivables and payables of a period, in reais. Unlike the income statement, they aren't grouped by category. */
 export interface BalanceTotals {
   totalReceivables: number;
   totalPayables: number;

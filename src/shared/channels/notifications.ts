@@ -46,7 +46,7 @@ export interface NoticeData {
   /** A customer wants to cancel an order, and the restaurant must answer. `id` is the marketplace's id of the order. */
   cancellation_request: { id: string; reason: string };
   order_printed: { id: string };
-  /** These four are for any other message of a marketplace about an order. */
+  /** `success`, `info`, `warning` and `error` are for all other messages of a marketplace about an order. */
   success: { orderId: string };
   info: { orderId: string };
   warning: { orderId: string };

@@ -45,7 +45,7 @@ export interface DashboardStats {
   avgPrepTimeMin: number;
   topProducts: { name: string; count: number }[];
   recentOrders: Order[];
-  /** Orders whose status hasn't changed for longer than the setting `kitchen_alert_minutes` allows. */
+  /** Unfinished orders that haven't changed for longer than the setting `kitchen_alert_minutes` allows. */
   stuckOrders: Order[];
   chartData: HourOfToday[];
 }

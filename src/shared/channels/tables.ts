@@ -135,7 +135,7 @@ export interface TablesChannels {
   'tables:update': (change: TableChange) => Outcome;
   'tables:delete': (id: number) => Outcome;
   'tables:updateStatus': (change: { tableId: number; status: DiningTable['status'] }) => Outcome;
-  /** Creates the tables from 1 to `count` that don't exist yet. Returns how many that were. */
+  /** Creates those of the tables 1 to `count` that don't exist yet. `created` is how many that were. */
   'tables:generate': (count: number) => Outcome<{ created: number }>;
 
   'tables:getOrders': (tableNumber: number) => TableOrderDetails[];
@@ -159,7 +159,7 @@ export interface TablesChannels {
 export interface TablesEvents {
   /** A table or its bill has changed. `tableNumber` is missing if several may have. */
   'tables:updated': { tableNumber?: number };
-  /** A table has paid its whole bill. */
+  /** A table's bill is completely paid. */
   'tables:paid': { tableNumber: number };
   'table:call': TableCallRequest;
   /** Staff have cancelled an item of an order after it was sent to the kitchen. */

@@ -174,7 +174,7 @@ export const productWithOptionsChange = productChange.extend(nestedLists);
 
 export const sortOrders = z.array(z.object({ id, sortOrder: wholeNumber('Ordem') }));
 
-/** These two put a category or products on sale or off sale. */
+/** Two schemas for putting things on sale or off sale: a whole category, or some products. */
 export const categoryStatus = z.object({ categoryId: id, active: flag('Ativa') });
 export const productsStatus = z.object({ productIds: z.array(id).default([]), active: flag('Disponível') });
 

@@ -1,5 +1,6 @@
 /**
- * `error` is a text for the user. `code` is set only for failures that a screen must recognise, as `register_closed`.
+ * `error` is a text for the user. `code` is set only for failures that a screen must recognise, such as
+ * `register_closed`.
  */
 export type Failure = { success: false; error: string; code?: string };
 

@@ -18,7 +18,7 @@ export function dayOf(date: Date): string {
   return [String(date.getFullYear()).padStart(4, '0'), ...parts].join('-');
 }
 
-/** Returns the local midnight at which a day begins. With `daysLater`, it is the day so many days later. */
+/** Returns when a day begins, in local time. With `daysLater`, the result is moved by that many days. */
 export function startOfDay(day: string, daysLater = 0): Date {
   const [year, month, date] = day.split('-').map(Number) as [number, number, number];
   return new Date(year, month - 1, date + daysLater);

@@ -23,7 +23,7 @@ export interface Sponsorship {
   value: number;
 }
 
-/** Returns a list for each discount of an order. It says who pays which part of it. */
+/** For each discount of an order, returns who pays which part of it. */
 export function sponsorshipsOf(benefitsDetails: string | null): Sponsorship[][] {
   return recordsOf(parseJson(benefitsDetails))
     .map(({ sponsorshipValues }) =>

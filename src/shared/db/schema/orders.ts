@@ -72,7 +72,8 @@ export const orders = sqliteTable('orders', {
   /** An id that the screen gives to each new sale. A retry sends the same id, so the sale is stored only once. */
   requestId: text('request_id').unique(),
   /**
-   * True if this row isn't an order, but a payment for part of a table's bill. The dishes belong to the table's orders.
+   * True if this row isn't an order, but a payment for part of a table's bill. The dishes are sold by the table's own
+   * orders.
    */
   isBillPayment: integer('is_bill_payment', { mode: 'boolean' }).notNull().default(false),
   /**

@@ -63,8 +63,9 @@ export const settings = sqliteTable('settings', {
 });
 
 /**
- * One row for each backup, added just before the backup is made, so that the backup has it, too. A restore looks in
- * this table for the latest mark of the backup. If it is there, the present database has gone on from that backup.
+ * One row for each backup, added just before the backup is made, so that the backup has it, too. A restore looks for
+ * the backup's latest mark in this table. If it is there, both databases have a common past, and `numbers` says how
+ * their ids relate.
  */
 export const backupMarks = sqliteTable('backup_marks', {
   id: integer().primaryKey({ autoIncrement: true }),
