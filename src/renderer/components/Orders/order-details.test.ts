@@ -20,7 +20,7 @@ test.each<[string, Partial<Order>, number, number]>([
   ['a pickup that skipped its confirmation', { orderType: 'pickup', createdAt: at, readyAt: at }, 4, 2 / 3],
   ['a delivered order without all its times', { orderType: 'delivery', createdAt: at, status: 'delivered' }, 5, 1],
   ['an order without any step done', { orderType: 'table' }, 4, 0],
-])('the timeline of %s has %i steps and a progress of %f', (_, order, steps, progress) => {
+])('the timeline of %s shows the right steps and progress', (_, order, steps, progress) => {
   const timeline = timelineOf(order as Order);
   expect(timeline).toHaveLength(steps);
   expect(progressOf(timeline)).toBeCloseTo(progress);

@@ -17,17 +17,14 @@ const burger: CartLine = {
 };
 
 test.each([
-  ['the same extras in another order', { extras: [egg, bacon] }, [3]],
-  ['other notes', { notes: 'sem cebola' }, [1, 2]],
-  ['another quantity of an extra', { extras: [{ ...bacon, quantity: 2 }, egg] }, [1, 2]],
-  ['another product id', { productId: 2 }, [1, 2]],
-])(
-  'adding two units with %s to a cart with one unit gives lines with the quantities %j',
-  (_what, changes, quantities) => {
-    const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
-    expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
-  },
-);
+  ['the same extras in another order only raise the quantity', { extras: [egg, bacon] }, [3]],
+  ['other notes make a new line', { notes: 'sem cebola' }, [1, 2]],
+  ['more of an extra makes a new line', { extras: [{ ...bacon, quantity: 2 }, egg] }, [1, 2]],
+  ['another product makes a new line', { productId: 2 }, [1, 2]],
+])('adding a product to the cart: %s', (_what, changes, quantities) => {
+  const lines = addLine([burger], { ...burger, quantity: 2, ...changes });
+  expect(lines.map(({ quantity }) => quantity)).toEqual(quantities);
+});
 
 test('the cart uses the current menu prices, but keeps the prices of extras and of products not on the menu', () => {
   const sale = { ...startSale(new URLSearchParams()), lines: [burger, { ...burger, productId: null }] };
