@@ -453,7 +453,7 @@ test('nothing joins an order of a remote counter that is on its way already', as
   await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/kitchen-ipc' }] });
   await press('ENVIAR PARA MESA');
   await press('Aumentar');
-  await see('O pedido já está a caminho');
+  await see('O pedido já está sendo enviado');
   await network.detach();
   await see('Gestão de Salão');
   expect(await ordersOf(9)).toHaveLength(before.length + 1);

@@ -139,7 +139,8 @@ export class CashierService {
     const { countedCash, countedCard, countedPix, notes, sessionId } = readInput(countedMoney, closing);
     return transaction(() => {
       const { id } = this.requireOpenSession();
-      if (sessionId && sessionId !== id) throw new Refusal('Este caixa já foi fechado. O que está aberto é outro.');
+      if (sessionId && sessionId !== id)
+        throw new Refusal('Este caixa já foi fechado e outro foi aberto. Atualize a tela antes de fechar.');
       const { expectedCash, totalExpected } = getSessionTotals(id);
       addMovement(id, {
         type: 'closing',
@@ -233,7 +234,7 @@ export class CashierService {
       .innerJoin(cashSessions, eq(cashSessions.id, cashMovements.sessionId))
       .where(and(eq(cashMovements.id, id), eq(cashSessions.status, 'closed')))
       .get();
-    if (counted) throw new Refusal('O caixa desta movimentação já foi fechado e conferido.');
+    if (counted) throw new Refusal('O caixa já foi fechado: esta movimentação não pode mais ser cancelada.');
     return db.update(cashMovements).set({ cancelled: true, cancelReason: reason }).where(eq(cashMovements.id, id)).run()
       .changes;
   }

@@ -508,7 +508,7 @@ test('the closing report prints all its sections if the settings ask for them', 
      ENTRADAS/SUPRIM.:                  R$ 0.00
      SAIDAS/SANGRIAS:                  R$ 42.50
        Gelo e carvao para a churras
-       FORA DA GAVETA:                 R$ 12.00
+       CARTAO/PIX/APP:                 R$ 12.00
        Reembolso iFood
      ==========================================
     *CONFERENCIA DO OPERADOR:

@@ -975,7 +975,7 @@ describe('a person', () => {
     sell('Ana');
     conversationService.clearSession(conversationId);
     expect(chat().status).toBe('active'); // and she hears what they write next
-    expect(() => sell('Rui')).toThrow('já foi vendido: pedido #1');
+    expect(() => sell('Rui')).toThrow('já foi feito: #1');
     changeSession(conversationId, { cart: [line(pizza)] });
     expect(sell('Rui').orderId).toBe(2);
   });

@@ -151,8 +151,8 @@ test('staff can change and delete their own records and unused categories; inval
   ]);
   const refusals: [channel: string, request: unknown, text: string][] = [
     ['financial:upsertRecord', { type: 'payable', description: 'Gás', amount: 1 }, 'Vencimento'],
-    ['financial:upsertRecord', { id: 'ord_1', amount: 1 }, 'só pode ser alterado lá'],
-    ['financial:deleteRecord', { id: 'cm_1' }, 'só pode ser alterado lá'],
+    ['financial:upsertRecord', { id: 'ord_1', amount: 1 }, 'só pode ser alterado no caixa ou no pedido'],
+    ['financial:deleteRecord', { id: 'cm_1' }, 'só pode ser alterado no caixa ou no pedido'],
     ['financial:deleteRecord', { id: 99 }, 'não encontrado'],
     ['financial:deleteCategory', { id: 1 }, 'Esta categoria possui lançamentos vinculados e não pode ser excluída.'],
     ['financial:upsertCategory', { name: ' ' }, 'nome da categoria'],

@@ -44,7 +44,7 @@ export function deleteCategory(id: number): void {
     .limit(1)
     .get();
   if (isUsed) throw new Refusal('Esta categoria possui lançamentos vinculados e não pode ser excluída.');
-  refuseBrokenLink('Esta categoria é usada por movimentações do caixa ou por outra categoria.', () =>
+  refuseBrokenLink('Esta categoria está em uso no caixa ou em outra categoria e não pode ser excluída.', () =>
     db.delete(cashCategories).where(eq(cashCategories.id, id)).run(),
   );
 }

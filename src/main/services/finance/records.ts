@@ -7,7 +7,7 @@ import { financialRecordItems, financialRecords, orders } from '@shared/db/schem
 import { newRecord, recordChange } from '@shared/schemas/finance';
 import { asc, eq } from 'drizzle-orm';
 
-const DERIVED = 'Este lançamento vem do caixa ou de um pedido e só pode ser alterado lá.';
+const DERIVED = 'Este lançamento vem do caixa ou de um pedido e só pode ser alterado no caixa ou no pedido.';
 const MISSING = 'Lançamento não encontrado. Atualize a tela.';
 
 export function upsertRecord({ id, requestId, ...record }: RecordInput): void {

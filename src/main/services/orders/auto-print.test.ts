@@ -58,7 +58,8 @@ test('after an outage, a printer prints the tickets that are still needed; the o
   expect(printed).toEqual([1, 2, 3, 4, 5, 6].map((id) => `full #${id}`));
   // One notification covers all six waiting tickets.
   expect(notices()).toEqual([
-    'Cozinha #1, cozinha #2, cozinha #3, cozinha #4 e mais 2: Sem impressora. Sai sozinho quando ela voltar.',
+    'Cozinha #1, cozinha #2, cozinha #3, cozinha #4 e mais 2: Sem impressora. ' +
+      'A impressão sai automaticamente quando a impressora voltar.',
   ]);
 
   orderService.updateStatus(taken!, 'delivered');
@@ -85,7 +86,7 @@ test('a paper whose printing was interrupted is not printed again automatically,
   expect(printed).toHaveLength(2);
   expect(notices()).toEqual([
     'Cupom #1: Parou no meio.',
-    'Cozinha #1: O ZarnFood fechou durante a impressão. Confira o papel.',
+    'Cozinha #1: O ZarnFood fechou durante a impressão. Se o papel não saiu inteiro, imprima de novo.',
   ]);
   expect(waiting()).toBe(0);
 });

@@ -75,7 +75,8 @@ const printing: OutboxHandler = {
   isStillWanted: ({ kind, attempts, notedAt }, order) =>
     order.status !== 'cancelled' && !wasDueLongAgo(order, notedAt) && (attempts === 0 || isStillUseful(kind, order)),
   async process(entry, { id }) {
-    if (entry.startedAt) return notify([entry], 'O ZarnFood fechou durante a impressão. Confira o papel.');
+    if (entry.startedAt)
+      return notify([entry], 'O ZarnFood fechou durante a impressão. Se o papel não saiu inteiro, imprima de novo.');
     try {
       await printerService.printOnce(getOrder(id)!, entry.kind as OrderPaper, () =>
         // False if the entry is gone, because staff have printed the paper themselves: it doesn't print again.
@@ -96,7 +97,7 @@ const printing: OutboxHandler = {
     if (heldUp.length === 0) return;
     const ids = heldUp.map(({ id }) => id);
     db.update(outbox).set({ attempts: 1 }).where(inArray(outbox.id, ids)).run();
-    notify(heldUp, `${textFor(error)} Sai sozinho quando ela voltar.`);
+    notify(heldUp, `${textFor(error)} A impressão sai automaticamente quando a impressora voltar.`);
   },
   longestWaitMs: 15_000,
 };

@@ -49,7 +49,7 @@ function refuseIfSold(conversationId: number): void {
   if (findSession(conversationId)?.cart.length !== 0) return;
   const ofThis = eq(orders.conversationId, conversationId);
   const sold = db.select({ id: orders.id }).from(orders).where(ofThis).orderBy(desc(orders.id)).limit(1).get();
-  if (sold) throw new Refusal(`O carrinho desta conversa já foi vendido: pedido #${sold.id}`);
+  if (sold) throw new Refusal(`O pedido desta conversa já foi feito: #${sold.id}`);
 }
 
 function occupyTable(number: number): void {

@@ -51,7 +51,7 @@ export function cashReport(
   const cashouts = totals.movements.filter(({ type, cancelled }) => type === 'cashout' && !cancelled);
   if (shown.showExpenses) lines.push(...descriptions(cashouts.filter(changesDrawer), columns));
   if (totals.refunds > 0) {
-    lines.push(amount('  FORA DA GAVETA:', totals.refunds));
+    lines.push(amount('  CARTAO/PIX/APP:', totals.refunds));
     const refunds = cashouts.filter((movement) => !changesDrawer(movement));
     if (shown.showExpenses) lines.push(...descriptions(refunds, columns));
   }

@@ -17,7 +17,7 @@ const MOST_LINES_TO_SKIP = 100;
 export function readPrinterConfig(role: PrinterRole): PrinterConfig | null {
   const stored = readRawSetting(SETTING_KEYS[role]);
   const config: unknown = stored === undefined ? null : JSON.parse(stored);
-  if (typeof config !== 'object') throw new Refusal('A configuração da impressora está ilegível.');
+  if (typeof config !== 'object') throw new Refusal('A configuração da impressora está danificada. Chame o suporte.');
   return config;
 }
 

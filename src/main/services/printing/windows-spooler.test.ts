@@ -39,8 +39,8 @@ test("a job's bytes reach Windows unchanged, and the printer's name is passed as
 
 test.each([
   [3, 'Impressora não encontrada no Windows.'],
-  [5, 'A impressora não recebeu a impressão inteira.'],
-  ['ENOENT', 'O Windows não conseguiu imprimir.'], // PowerShell isn't installed
+  [5, 'A impressora parou no meio da impressão. Verifique o cabo e o papel.'],
+  ['ENOENT', 'O Windows não conseguiu imprimir. Verifique se a impressora está ligada e com papel.'], // PowerShell isn't installed
 ])('a print script that ends with the code %s is reported as "%s"', async (code, message) => {
   const { spooler } = windows(({ parameters }) => {
     if (parameters.includes('-filePath')) throw Object.assign(new Error('Command failed'), { code });

@@ -79,10 +79,10 @@ exit [ZarnSpooler]::Print($printerName, [System.IO.File]::ReadAllBytes($filePath
 `;
 
 const PRINT_FAILURES: Record<string, string> = {
-  2: 'O arquivo de impressão sumiu antes de imprimir.',
+  2: 'O arquivo de impressão foi apagado antes de imprimir. Imprima de novo.',
   3: 'Impressora não encontrada no Windows.',
-  4: 'O Windows não aceitou a impressão.',
-  5: 'A impressora não recebeu a impressão inteira.',
+  4: 'O Windows não aceitou a impressão. Verifique se a impressora está ligada.',
+  5: 'A impressora parou no meio da impressão. Verifique o cabo e o papel.',
 };
 
 /** The exit codes after which certainly nothing has been printed. */
@@ -151,7 +151,11 @@ export class WindowsSpooler {
     } catch (cause) {
       const status = String((cause as { code?: unknown }).code);
       const code = NOTHING_CAME_OUT.has(status) ? NOT_PRINTED : undefined;
-      throw new Refusal(PRINT_FAILURES[status] ?? 'O Windows não conseguiu imprimir.', { cause, code });
+      throw new Refusal(
+        PRINT_FAILURES[status] ??
+          'O Windows não conseguiu imprimir. Verifique se a impressora está ligada e com papel.',
+        { cause, code },
+      );
     }
   }
 

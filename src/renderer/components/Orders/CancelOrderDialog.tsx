@@ -102,7 +102,8 @@ function IfoodReasons({ externalOrderId, chosen, onChoose }: IfoodReasonsProps) 
                 </Button>
               }
             >
-              Sem um deles este pedido não pode ser cancelado por aqui.
+              Sem um motivo do iFood, o pedido não pode ser cancelado por aqui. Busque de novo ou cancele no painel do
+              iFood.
             </Notice>
           )
         }

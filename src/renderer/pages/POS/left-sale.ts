@@ -58,7 +58,8 @@ export function useSale(begin: () => Sale) {
 
   /** Changes the sale. Returns false if it can't be changed any more, because it has already been sent. */
   const change = useCallback((changes: (sale: Sale) => Partial<Sale>): boolean => {
-    if (isSent.current) toast.warning('O pedido já está a caminho.', { id: 'underway' });
+    if (isSent.current)
+      toast.warning('O pedido já está sendo enviado e não pode mais ser alterado.', { id: 'underway' });
     else setCart(({ sale, idOf }) => ({ sale: { ...sale, ...changes(sale) }, idOf }));
     return !isSent.current;
   }, []);

@@ -18,7 +18,7 @@ const LOOKS: Record<CashMovement['type'], Look> = {
 };
 
 /** The look of a refund by card, Pix or a marketplace, which didn't take cash from the drawer. */
-const REFUND: Look = { title: 'Reembolso fora da gaveta', icon: Undo2, tint: 'tint-muted' };
+const REFUND: Look = { title: 'Reembolso em cartão, Pix ou app', icon: Undo2, tint: 'tint-muted' };
 
 const shortDay = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'short' });
 

@@ -82,7 +82,7 @@ function Session({ session }: { session: CheckedSession }) {
           {session.total_cashouts > 0 && (
             <span className="text-danger">
               Sangrias: −{formatCurrency(session.total_cashouts)}
-              {session.total_refunds > 0 && ` (fora da gaveta: ${formatCurrency(session.total_refunds)})`}
+              {session.total_refunds > 0 && ` (sendo ${formatCurrency(session.total_refunds)} em cartão, Pix ou app)`}
             </span>
           )}
           {session.total_cashin > 0 && (
