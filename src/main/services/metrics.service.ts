@@ -11,8 +11,8 @@ import { cloudAccountService } from './cloud-account.service';
 import { isWithin, localTime, type Period } from './finance/period';
 import { countOf, isOrder, isSoldLine, paymentCount, soldAmount, soldQuantity, sumOf } from './finance/sales';
 import { loggerService } from './logger.service';
+import { waitersSalesIn } from './reports/customers-and-waiters';
 import { countActive, countStuck, hoursOf, latestOrders, summaryOf } from './reports/dashboard';
-import { waitersSalesIn } from './reports/people';
 import { soldIn } from './reports/sales';
 
 const DAYS = 30;

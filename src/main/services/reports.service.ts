@@ -1,9 +1,9 @@
 import { cashierCheck } from './reports/cash-check';
 import { exportCsv } from './reports/csv-export';
+import { customerStats, waiterStats } from './reports/customers-and-waiters';
 import { dashboardStats } from './reports/dashboard';
 import { orderHistory } from './reports/history';
 import { operationalStats } from './reports/operation';
-import { customerStats, waiterStats } from './reports/people';
 import { topProducts } from './reports/products';
 import { ordersByHour, ordersBySource, salesByPayment, salesByPeriod } from './reports/sales';
 

@@ -27,17 +27,17 @@ export function getSessionTotals(sessionId: number): SessionTotals {
   const sales = session.countedSales ?? salesOf(sessionId);
   const salesByMethod = sumsBy(sales, 'method').map(([method, sums]) => ({ method, ...sums }));
   const salesByChannel = sumsBy(sales, 'source').map(([source, sums]) => ({ source, ...sums }));
-  const takenBy = (...methods: string[]) => {
+  const expectedFrom = (...methods: string[]) => {
     const sold = sales.filter(({ method }) => methods.includes(method)).map(({ total }) => total);
     // Count only movements by these payment methods: a refund that iFood pays, for example, takes no cash from the
     // drawer.
     const moved = movements.filter(({ paymentMethod }) => methods.includes(paymentMethod || 'cash'));
-    return roundToCents(sumMoney(sold) + movedBy(moved, 'cashin') - movedBy(moved, 'cashout'));
+    return roundToCents(sumMoney(sold) + sumMovements(moved, 'cashin') - sumMovements(moved, 'cashout'));
   };
 
-  const expectedCash = roundToCents(session.initialFloat + takenBy('cash'));
-  const expectedCard = takenBy('credit', 'debit');
-  const expectedPix = takenBy('pix');
+  const expectedCash = roundToCents(session.initialFloat + expectedFrom('cash'));
+  const expectedCard = expectedFrom('credit', 'debit');
+  const expectedPix = expectedFrom('pix');
   return {
     session,
     expectedCash,
@@ -47,12 +47,12 @@ export function getSessionTotals(sessionId: number): SessionTotals {
     totalSales: sumMoney(sales.map(({ total }) => total)),
     salesByMethod,
     salesByChannel,
-    cashouts: movedBy(movements, 'cashout'),
-    refunds: movedBy(
+    cashouts: sumMovements(movements, 'cashout'),
+    refunds: sumMovements(
       movements.filter((movement) => !changesDrawer(movement)),
       'cashout',
     ),
-    cashin: movedBy(movements, 'cashin'),
+    cashin: sumMovements(movements, 'cashin'),
     movements,
   };
 }
@@ -80,5 +80,5 @@ const sumsBy = (sales: ShiftSales[], key: 'method' | 'source') =>
     return [name, { total: sumMoney(group.map(({ total }) => total)), count: orderCount }] as const;
   });
 
-const movedBy = (movements: CashMovement[], type: 'cashin' | 'cashout'): number =>
+const sumMovements = (movements: CashMovement[], type: 'cashin' | 'cashout'): number =>
   sumMoney(movements.filter((movement) => movement.type === type).map(({ amount }) => amount));

@@ -95,7 +95,7 @@ async function storedRecords(isDue: SQL | undefined, status: FinancialRecord['st
       type,
       categoryId,
       net: sumOf(inCents(sql`${netAmount}`)),
-      stated: sumOf(inCents(sql`ifnull(nullif(${netAmount}, 0), ${amount})`)),
+      netOrGross: sumOf(inCents(sql`ifnull(nullif(${netAmount}, 0), ${amount})`)),
       count: countOf(isListed ?? sql`true`),
     })
     .from(financialRecords)
@@ -130,7 +130,7 @@ async function cashExpenses(period: Partial<Period>, isListed: boolean): Promise
     .where(isExpense)
     .groupBy(categoryId);
   return {
-    sums: groups.map((group) => ({ ...group, type: 'payable', net: group.total, stated: group.total })),
+    sums: groups.map((group) => ({ ...group, type: 'payable', net: group.total, netOrGross: group.total })),
     count: isListed ? groups.reduce((sum, group) => sum + group.count, 0) : 0,
     list: async (limit, offset) => {
       const rows = await reader
@@ -162,7 +162,7 @@ async function directSales(period: Partial<Period>, isListed: boolean): Promise<
   if (!sold?.count) return NOTHING;
   const categoryId = getOrCreateCategory('Vendas PDV / Caixa', 'revenue');
   return {
-    sums: [{ type: 'receivable', categoryId, net: sold.total, stated: sold.total }],
+    sums: [{ type: 'receivable', categoryId, net: sold.total, netOrGross: sold.total }],
     count: isListed ? sold.count : 0,
     list: async (limit, offset) => {
       const rows = await reader

@@ -10,7 +10,7 @@ export interface EntrySum {
   /** The sum of the net amounts, after the marketplaces' fees. */
   net: number;
   /** Like `net`, but entries without a net amount count with their gross amount. */
-  stated: number;
+  netOrGross: number;
 }
 
 /**
@@ -21,7 +21,7 @@ export function statementOf(sums: EntrySum[], categories: CashCategory[]): Incom
   const lineOf = (id: number, name: string, belongs: (sum: EntrySum) => boolean): StatementLine => ({
     id,
     name,
-    total: sumMoney(sums.filter(belongs).map(({ stated }) => stated)),
+    total: sumMoney(sums.filter(belongs).map(({ netOrGross }) => netOrGross)),
   });
   const linesOf = (isSide: (category: CashCategory) => boolean, type: EntrySum['type'], others: string) =>
     [

@@ -10,7 +10,7 @@ import { isStatusAdvance } from '@shared/utils/status.utils';
 import { eq, sql } from 'drizzle-orm';
 
 import { printConfirmedOrder } from './auto-print';
-import { noteStatusChange } from './status-outbox';
+import { queueStatusMessages } from './status-outbox';
 import { holdsStock, moveStock } from './stock';
 import { finishPaidAhead } from './to-prepare';
 
@@ -87,7 +87,7 @@ function tellOfStatus(order: Order, status: OrderStatus, options: StatusChangeOp
   afterCommit(() => announce('order:statusChanged', { orderId, status, waiterId, tableNumber }));
   if (orderType === 'table') afterCommit(() => announce('tables:updated', { tableNumber: tableNumber ?? undefined }));
   if (status === 'confirmed') printConfirmedOrder({ ...order, status });
-  noteStatusChange(order, status, {
+  queueStatusMessages(order, status, {
     skipOutlet: skipExternalSync,
     // A customer who cancels in the chat gets the answer directly in the chat.
     skipCustomer: status === 'cancelled' && cancelledBy === 'customer',

@@ -16,7 +16,7 @@ const LONGEST_WAIT_MS = 10 * 60_000;
 const ATTEMPTS_BEFORE_NOTICE = 4;
 
 /** Queues the messages about a new status: to the outlet that the order came from, and to the customer. */
-export function noteStatusChange(
+export function queueStatusMessages(
   order: Order,
   status: OrderStatus,
   { skipOutlet, skipCustomer }: { skipOutlet: boolean; skipCustomer: boolean },

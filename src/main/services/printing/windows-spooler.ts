@@ -65,7 +65,7 @@ public static class ZarnSpooler {
         && WritePrinter(printer, bytes, bytes.Length, out written)
         && written == bytes.Length
         && EndPagePrinter(printer);
-      // Ended, half a receipt would still come out, in front of the one that is printed in its place.
+      // Abort: if the document were ended normally, half a receipt would print before the next attempt.
       if (!complete) AbortPrinter(printer);
       return complete && EndDocPrinter(printer) ? 0 : 5;
     } finally {

@@ -9,7 +9,7 @@ import type { SQLiteColumn } from 'drizzle-orm/sqlite-core';
 
 import { exportTable, type Slices } from '../exported-files';
 import { isWithin, type Period, periodOf } from '../finance/period';
-import { waitersSalesIn } from './people';
+import { waitersSalesIn } from './customers-and-waiters';
 import { productsSoldIn } from './products';
 
 export async function exportCsv(request: Parameters<ReportsChannels['reports:exportCSV']>[0]): Promise<string> {

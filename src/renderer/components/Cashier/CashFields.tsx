@@ -76,7 +76,7 @@ const COUNTED = [
  * Moves the focus to the next field on Enter. Normally, Enter would submit the form and close the register before all
  * sums are entered.
  */
-function goOn(event: KeyboardEvent<HTMLInputElement>): void {
+function focusNextField(event: KeyboardEvent<HTMLInputElement>): void {
   if (event.key !== 'Enter') return;
   event.preventDefault();
   const fields = [...event.currentTarget.form!.elements];
@@ -89,7 +89,7 @@ export const CountFields = ({ entries: { counted, notes }, onEnter }: CashFields
       <Field key={name} label={label}>
         <MoneyInput
           ref={index === 0 ? takeFocus : undefined}
-          onKeyDown={goOn}
+          onKeyDown={focusNextField}
           nullable
           value={counted[name] || null}
           onChange={(reais) => onEnter({ counted: { ...counted, [name]: reais ?? 0 } })}

@@ -28,7 +28,7 @@ interface Board {
 }
 
 /** Shows a message on the board. It replaces the previous one, as messages would pile up in busy hours. */
-const say = (text: string) => toast.success(text, { id: 'board' });
+const showMessage = (text: string) => toast.success(text, { id: 'board' });
 
 /**
  * The actions for an order on the board. If one is refused, the reason is shown, and the order and board are reloaded.
@@ -103,7 +103,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     const { id } = order;
     const request = invoke(IpcChannel.ORDERS_UPDATE_STATUS, { id, status });
     if (!(await succeeds(order, request, 'Erro ao atualizar status'))) return;
-    say(`Pedido #${id} atualizado`);
+    showMessage(`Pedido #${id} atualizado`);
     updateDetails(id, null);
     await reload();
   }
@@ -112,7 +112,7 @@ export function createOrderActions({ invoke, reload, setDetails, ask }: Board) {
     const { id } = order;
     const request = invoke(IpcChannel.ORDERS_CANCEL, { id, reason });
     if (!(await succeeds(order, request, 'Erro ao cancelar pedido'))) return;
-    say(`Pedido #${id} cancelado`);
+    showMessage(`Pedido #${id} cancelado`);
     updateDetails(id, null);
     await reload();
   }

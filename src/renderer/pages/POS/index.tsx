@@ -15,8 +15,8 @@ import { useLocation, useNavigate } from 'react-router';
 import { type Catalog, useCatalog } from './catalog';
 import { CartPanel } from './components/CartPanel';
 import { ProductPicker } from './components/ProductPicker';
-import { useSale } from './left-sale';
 import { atMenuPrices, finalizeRequest, startSale, totalsOf } from './sale';
+import { useSale } from './useSale';
 import { useSaleKeys } from './useSaleKeys';
 
 export default function POSPage() {

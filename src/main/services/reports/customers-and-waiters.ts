@@ -15,12 +15,12 @@ export async function customerStats(request: ReportPeriod): Promise<CustomerRepo
   const period = readPeriod(request);
   const [[created], [returning], [sold], topCustomers] = await Promise.all([
     reader.select({ count: count() }).from(customers).where(isWithin(period, customers.createdAt)),
-    returningIn(period),
+    countReturning(period),
     reader
       .select({ revenue: sumOf(orders.total), orderCount: countOf(isOrder) })
       .from(orders)
       .where(soldIn(period)),
-    bestOf(period),
+    topCustomersIn(period),
   ]);
   return {
     newCustomers: created!.count,
@@ -30,14 +30,14 @@ export async function customerStats(request: ReportPeriod): Promise<CustomerRepo
   };
 }
 
-const returningIn = (period: Period) =>
+const countReturning = (period: Period) =>
   reader
     .select({ count: sql<number>`count(DISTINCT ${orders.customerId})` })
     .from(orders)
     .innerJoin(customers, eq(customers.id, orders.customerId))
     .where(and(isWithin(period, orders.createdAt), lt(sql`datetime(${customers.createdAt})`, toSqlUtc(period.start))));
 
-const bestOf = (period: Period): Promise<CustomerReport['topCustomers']> =>
+const topCustomersIn = (period: Period): Promise<CustomerReport['topCustomers']> =>
   reader
     .select({ id: customers.id, name: customers.name, spent: sumOf(orders.total), orderCount: countOf(isOrder) })
     .from(orders)
