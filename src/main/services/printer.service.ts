@@ -100,7 +100,6 @@ export class PrinterService {
     else if (!this.isKitchenConnected()) await this.connectSaved('kitchen');
   }
 
-  /** Prints an order's receipt in all its copies, or its kitchen ticket. */
   async printOrder(order: OrderDetails, type: OrderPaper, beforePrint?: BeforePrint): Promise<void> {
     const copies = type === 'full' ? receiptCopies(order) : 1;
     for (let copy = 0; copy < copies; copy++) await this.printOnce(order, type, beforePrint);
@@ -186,7 +185,6 @@ export class PrinterService {
   }
 }
 
-/** How many copies of the receipt to print. Deliveries get as many as the settings say, other orders one. */
 export function receiptCopies({ orderType }: Order): number {
   return orderType === 'delivery' ? Math.min(readSetting('global_delivery_print_copies'), MOST_COPIES) : 1;
 }

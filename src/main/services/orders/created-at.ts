@@ -32,8 +32,8 @@ const STILL_WANTED_MS = 12 * 60 * 60_000;
  * order was created, since its scheduled delivery time, and since `askedForAt`, when the paper was requested.
  */
 export const wasDueLongAgo = ({ deliveryDateTime, createdAt: orderedAt }: Order, askedForAt = 0): boolean =>
-  // All three times must be past: the delivery time comes from the marketplace's clock, and this computer's clock may
-  // be a day ahead of it.
+  // The delivery time alone isn't enough. It comes from the marketplace, so if this computer's clock is a day ahead,
+  // even a new order would seem to be late.
   [parseUtc(orderedAt), parseUtc(deliveryDateTime || orderedAt), askedForAt].every(
     (time) => passedSince(time) > STILL_WANTED_MS,
   );

@@ -77,7 +77,7 @@ export function addToOutbox(
 export const markStarted = ({ id }: OutboxEntry, startedAt: number | null): boolean =>
   db.update(outbox).set({ startedAt }).where(eq(outbox.id, id)).run().changes > 0;
 
-/** Removes entries whose work was already done in another way. */
+/** Removes entries that needn't be processed any more, such as a status that the marketplace already knows. */
 export function removeFromOutbox(orderId: number, kind: OutboxKind, statuses: OrderStatus[]): void {
   const dropped = and(eq(outbox.orderId, orderId), eq(outbox.kind, kind), inArray(outbox.status, statuses));
   if (db.delete(outbox).where(dropped).run().changes > 0) afterCommit(processSoon);

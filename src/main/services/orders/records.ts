@@ -29,11 +29,9 @@ export function getOrder(id: number): OrderDetails | null {
 export const findRequest = (requestId: string | null | undefined): { id: number } | undefined =>
   requestId ? statements().findRequest.get({ requestId }) : undefined;
 
-/** The orders that meet the condition, with their lines, newest first. */
 export const findOrders = (condition: SQL | undefined): OrderDetails[] =>
   addLines(selectOrders().where(condition).orderBy(desc(createdAt), desc(orders.id)).all().map(asOrder));
 
-/** One page of orders, newest first. */
 export function listOrders(filters: OrderListFilters = {}): OrderListEntry[] {
   const { page, limit, includeDetails, ...wanted } = readInput(orderFilters, filters);
   const found = selectOrders()
@@ -70,7 +68,6 @@ function conditionsOf({ status, toPrepare, source, orderType, dateRange, search 
   );
 }
 
-/** Matches orders whose number or customer's name contains the text. */
 const isFoundBy = (search: string): SQL | undefined =>
   or(
     sql`instr(${orders.id}, ${search.trim()})`,
@@ -137,7 +134,6 @@ export function getStats(now = new Date()): OrderStats {
   return { today: { count: today?.count ?? 0, total: roundToCents(Number(today?.total ?? 0)) } };
 }
 
-/** Adds a line to the end of the order's notes. */
 export function addNote(id: number, text: string): void {
   const note = readInput(orderNote, text);
   const withNote = sql`CASE WHEN ${orders.notes} <> '' THEN ${orders.notes} || char(10) || ${note} ELSE ${note} END`;

@@ -19,7 +19,6 @@ const ORDERS_SHOWN = 10;
 const STUCK_SHOWN = 200;
 const MINUTE_MS = 60_000;
 
-/** The figures of today until now. */
 export async function dashboardStats(now = new Date()): Promise<DashboardStats> {
   const today = periodOf(dayOf(now));
   const yesterday = { start: startOfDay(dayOf(now), -1), end: today.start };

@@ -11,7 +11,6 @@ import { formatAddress, progressOf, type ShownOrder, subsidiesOf, timelineOf } f
 import { customerNameOf, MANUAL_SOURCE, orderTypeLabel, SOURCE_NAMES } from './order-labels';
 import { OrderLines } from './OrderLines';
 
-/** An order's items, customer, address and payment. */
 export function OrderSummary({ order }: { order: ShownOrder }) {
   const { notes, source } = order;
   const subsidies = subsidiesOf(order.benefitsDetails);

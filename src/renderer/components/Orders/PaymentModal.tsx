@@ -37,7 +37,7 @@ export interface Bill extends PaymentDefaults {
   totalAmount: number;
   /** The part that the customer has already paid online to the marketplace. */
   paidOnline?: number;
-  /** For deliveries and pickups, what is preselected: "paid" for paid now, any other value for payment at handover. */
+  /** Preselects when a delivery or pickup is paid: "paid" means now, any other value means at the handover. */
   paymentStatus?: PaymentStatus | null;
 }
 

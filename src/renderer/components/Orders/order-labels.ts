@@ -45,7 +45,6 @@ export function orderTypeLabel({ orderType, tableNumber }: Pick<Order, 'orderTyp
 
 type NamedOrder = Pick<Order, 'externalCustomerName'> & { customer?: Pick<Customer, 'name'> | null };
 
-/** The customer's name, or undefined if the order has none. */
 export const customerNameOf = ({ customer, externalCustomerName }: NamedOrder): string | undefined =>
   customer?.name || externalCustomerName || undefined;
 

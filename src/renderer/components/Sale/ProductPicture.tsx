@@ -8,7 +8,6 @@ interface ProductPictureProps extends Pick<ProductSummary, 'imagePath'> {
   className: string;
 }
 
-/** A product's picture, or an icon with cutlery if it has none. */
 export const ProductPicture = ({ imagePath, className }: ProductPictureProps) =>
   imagePath ? (
     <img

@@ -33,7 +33,6 @@ const LISTS = [
 
 const dayOfMonth = new Intl.DateTimeFormat('pt-BR', { day: '2-digit', month: 'long' });
 
-/** The sums of a cash session, with lists of its movements and sales. */
 export function SessionDetails({ totals, orders, onReconciled }: SessionDetailsProps) {
   const { invoke } = useIpc();
   const [list, setList] = useState<(typeof LISTS)[number]['value']>('movements');

@@ -24,7 +24,6 @@ interface OrderCardProps {
 
 const URGENCY = { calm: 'text-success', due: 'text-warning', late: 'text-danger' };
 
-/** An order's card on the board, with a button for its next step. */
 export const OrderCard = memo(function OrderCard({ order, onClick, onAction }: OrderCardProps) {
   const count = order.itemsCount ?? order.items?.length ?? 0;
   const action = nextActionLabel(order.status, order.orderType, order.paymentStatus);

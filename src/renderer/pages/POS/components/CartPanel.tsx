@@ -38,7 +38,6 @@ const ORDER_TYPES = [
   { value: 'delivery', label: 'Entrega' },
 ] as const;
 
-/** The cart of the current sale, with the button that finishes it. */
 export function CartPanel({
   sale,
   restaurantFee,

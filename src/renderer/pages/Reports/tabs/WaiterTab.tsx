@@ -6,7 +6,6 @@ import { CircleDollarSign, Trophy, Users } from 'lucide-react';
 
 import { NothingToReport, Share, StatCard } from './shared';
 
-/** The sales of each waiter, highest first. */
 export function WaiterTab({ data }: { data: WaiterSales[] }) {
   const ranking = [...data].sort((a, b) => b.totalRevenue - a.totalRevenue);
   const [best] = ranking;
