@@ -217,6 +217,24 @@ describe('single changes', () => {
     await expect(catalog.updateItem(id)).rejects.toMatchObject({ message, code });
   });
 
+  test.each([
+    ['has an item without a number', { status: 200, body: { errno: 0, data: { items: [{ item_name: 'Combo' }] } } }],
+    ['is refused', { status: 200, body: { errno: 9, errmsg: 'Fora do ar' } }],
+  ])(
+    'where 99Food’s list %s, prices and "Subir Catálogo" arrive, but no menu is uploaded by itself',
+    async (_how, list) => {
+      peer.behave('/v3/item/item/list', list);
+      menuService.updateProduct({ id: burger.id, price: 33 });
+      await pass();
+      expect(itemAt(burger.id).price).toBe(3300);
+      const { id } = add({ name: 'Bolo' });
+      await pass();
+      expect(asked('item/upload')).toEqual([]);
+      await catalog.syncLocalToNinefood();
+      expect(itemAt(id).item_name).toBe('Bolo');
+    },
+  );
+
   test('until our menu is there, a number may be somebody else’s', async () => {
     peer.catalog.menu.items = [{ ...itemAt(burger.id), item_name: 'De outro' }];
     ninefood.update({ lastSyncAt: null });

@@ -1,10 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
-import { Refusal } from '@main/utils/errors';
+import { isRefusal, Refusal } from '@main/utils/errors';
+import { isRecord, recordsOf } from '@shared/utils/json';
 import { z } from 'zod';
 
 import { text, wholeList } from '../../marketplaces/fields';
-import { askNinefood, refusedBy, tellNinefood } from '../api';
+import { askNinefood, isOutage, refusedBy, tellNinefood } from '../api';
 
 /** The code of a refusal: 99Food has nothing under this number. */
 export const NOT_THERE = 'ninefood_not_there';
@@ -43,52 +44,69 @@ const optional = z.string().nullish().catch(null);
 const count = z.coerce.number().int().nonnegative().nullish().catch(null);
 const cents = z.coerce.number().nonnegative().nullish().catch(null);
 
-const menu = z.object({
-  categories: wholeList(
-    z.looseObject({
-      app_category_id: id,
-      category_name: z.string(),
-      app_item_ids: wholeList(id),
-      status: z.unknown().optional(),
-    }),
-  ),
-  items: wholeList(
-    z.looseObject({
-      app_item_id: id,
-      item_name: z.string(),
-      price: cents,
-      short_desc: optional,
-      head_img: optional,
-      status: z.unknown(),
-      is_sold_separately: z.unknown(),
-      app_modifier_group_ids: wholeList(id),
-    }),
-  ),
-  modifier_groups: wholeList(
-    z.looseObject({
-      app_modifier_group_id: id,
-      modifier_group_name: z.string(),
-      quantity_min_permitted: count,
-      quantity_max_permitted: count,
-      app_mg_items: wholeList(z.looseObject({ app_item_id: id, price: cents })),
-    }),
-  ),
+const category = z.looseObject({
+  app_category_id: id,
+  category_name: z.string(),
+  app_item_ids: wholeList(id),
+  status: z.unknown().optional(),
 });
+const item = z.looseObject({
+  app_item_id: id,
+  item_name: z.string(),
+  price: cents,
+  short_desc: optional,
+  head_img: optional,
+  status: z.unknown(),
+  is_sold_separately: z.unknown(),
+  app_modifier_group_ids: wholeList(id),
+});
+const group = z.looseObject({
+  app_modifier_group_id: id,
+  modifier_group_name: z.string(),
+  quantity_min_permitted: count,
+  quantity_max_permitted: count,
+  app_mg_items: wholeList(z.looseObject({ app_item_id: id, price: cents })),
+});
+const menu = z.object({ categories: wholeList(category), items: wholeList(item), modifier_groups: wholeList(group) });
 export type NineFoodMenu = z.output<typeof menu>;
 
 const ASK_AGAIN_MS = 1000;
 
 /** The store's menu at 99Food. Fails unless all of it can be read. */
 export async function fetchMenu(): Promise<NineFoodMenu> {
+  const listed = await fetchReadableMenu();
+  if (listed.problem) throw listed.problem;
+  return listed;
+}
+
+/** The readable entries of the store's menu at 99Food. If there are others, `problem` is the error that tells of them. */
+export async function fetchReadableMenu(): Promise<NineFoodMenu & { problem?: Error }> {
   const listed = await readMenu();
-  if (listed.items.length > 0) return listed;
+  if (listed.items.length > 0 || listed.problem) return listed;
   // A new store has nothing to list. One that has must not lose it to a single empty answer.
   await wait(ASK_AGAIN_MS);
   return readMenu();
 }
 
-async function readMenu(): Promise<NineFoodMenu> {
-  const read = menu.safeParse((await tellNinefood('/v3/item/item/list')) ?? {});
-  if (!read.success) throw new Refusal('Não foi possível ler o cardápio que o 99Food enviou.');
-  return read.data;
+async function readMenu(): ReturnType<typeof fetchReadableMenu> {
+  let reply: unknown;
+  let problem: Error = new Refusal('Não foi possível ler o cardápio que o 99Food enviou.');
+  try {
+    reply = (await tellNinefood('/v3/item/item/list')) ?? {};
+  } catch (error) {
+    if (isOutage(error) || !isRefusal(error)) throw error;
+    problem = error;
+  }
+  const whole = menu.safeParse(reply);
+  if (whole.success) return whole.data;
+  const { categories, items, modifier_groups: groups } = isRecord(reply) ? reply : {};
+  return {
+    categories: readable(category, categories),
+    items: readable(item, items),
+    modifier_groups: readable(group, groups),
+    problem,
+  };
 }
+
+const readable = <Entry>(schema: z.ZodType<Entry>, list: unknown): Entry[] =>
+  recordsOf(list).flatMap((entry) => schema.safeParse(entry).data ?? []);

@@ -14,7 +14,7 @@ import { notificationsService } from '../../notification.service';
 import { UNDECIDED } from '../../sync/adapters/adapter';
 import { leaveToPeople, listingFor } from '../../sync/queued-changes';
 import { ninefood, tellStatus } from '../access';
-import { fetchMenu } from './client';
+import { fetchMenu, fetchReadableMenu } from './client';
 import { isMadeHere, isOurId } from './listing';
 import { There } from './there';
 
@@ -22,7 +22,7 @@ import { There } from './there';
 export async function recogniseNinefoodMenu({ isGivenUp = false } = {}): Promise<void> {
   if (!listingFor('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
-    const menu = await fetchMenu();
+    const menu = await (isGivenUp ? fetchReadableMenu() : fetchMenu());
     if (ninefood.get()?.lastSyncAt && !isMadeHere(menu)) ninefood.update({ lastSyncAt: null });
     const there = new There(menu);
     if (!isGivenUp) refuseLosses(there);

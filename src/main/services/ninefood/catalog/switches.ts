@@ -45,7 +45,7 @@ export async function sendSwitch(change: QueuedChange, look: Look): Promise<bool
     if (isOutage(error) || !isRefusal(error)) throw error;
     if (mayGoWhole) return false;
     // What isn't there needn't go off sale.
-    if (!id || (await look.read()).get(entityType, id)) throw error;
+    if (!id || (await look.readWhole()).get(entityType, id)) throw error;
   }
   if (id) await look.noteStatus(entityType, id, availability(isOnSale));
   // The status stays with the rest of the change: both are sent again once 99Food has processed the menu.
@@ -67,24 +67,24 @@ async function findTarget(change: QueuedChange, look: Look): Promise<Target | un
   if (entityType === 'category') {
     const category = hasDishes(entityId) && db.select().from(categories).where(eq(categories.id, entityId)).get();
     if (!category) return undefined;
-    const id = isOurs ? String(entityId) : (await look.read()).findCategory(category)?.app_category_id;
+    const id = isOurs ? String(entityId) : (await look.readWhole()).findCategory(category)?.app_category_id;
     return { id, name: category.name, isOnSale: category.active };
   }
   if (entityType === 'extraGroupItem') {
     const option = readOption(entityId);
     if (!option) return undefined;
-    const id = isOurs ? optionId(option) : (await look.read()).findOption(option);
+    const id = isOurs ? optionId(option) : (await look.readWhole()).findOption(option);
     return { id, name: option.name, isOnSale: option.available };
   }
   const dish = readOffer(entityId)?.product;
   if (action !== 'delete') {
-    const id = dish && (NINEFOOD.itemOf!(dish) || (await look.read()).find(dish)?.app_item_id);
+    const id = dish && (NINEFOOD.itemOf!(dish) || (await look.readWhole()).find(dish)?.app_item_id);
     return dish && { id, name: dish.name, isOnSale: isOffered(dish) };
   }
   // Typed in again and brought here meanwhile, another dish may be the one there.
   const isAnothers = externalCode && db.select().from(products).where(eq(products.ninefoodItem, externalCode)).get();
   if (dish || isAnothers) return undefined;
-  const isNumbered = !externalCode && (isOurs || (await look.read()).isOurs);
+  const isNumbered = !externalCode && (isOurs || (await look.readWhole()).isOurs);
   return { id: isNumbered ? String(entityId) : (externalCode ?? undefined), name: '', isOnSale: false };
 }
 
@@ -98,7 +98,7 @@ const readOption = (id: number) =>
 
 /** It may go on selling there, and nobody knows which one it is. */
 async function refuseUnclear({ entityType, entityId }: QueuedChange, name: string, look: Look): Promise<void> {
-  const { others, known } = await look.read();
+  const { others, known } = await look.readWhole();
   if (entityType === 'category' && known.some(([dish, { categoryId }]) => dish.isAvailable && categoryId === entityId))
     throw new Refusal(`O 99Food não lista a categoria ${name}. Tire de venda os pratos dela.`);
   if (entityType === 'product' && others.some((dish) => dish.isAvailable && isSameName(dish.name, name)))

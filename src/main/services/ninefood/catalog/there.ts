@@ -9,7 +9,7 @@ import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { matchDishes } from '../../marketplaces/catalogue/match-dishes';
 import { MenuCache } from '../../marketplaces/catalogue/menu-cache';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { fetchMenu, type NineFoodMenu } from './client';
+import { fetchReadableMenu, type NineFoodMenu } from './client';
 import { isMadeHere, isOurId, isSameName, listMenu } from './listing';
 
 type Category = NineFoodMenu['categories'][number];
@@ -31,11 +31,14 @@ export class There {
   readonly known: [ListedProduct, Product][];
   /** Those that no dish here is. */
   readonly others: ListedProduct[];
+  /** Why a part of the menu is missing here. */
+  readonly problem: Error | undefined;
   private readonly menu: NineFoodMenu;
   private readonly itemOf: ReadonlyMap<number, Item>;
 
-  constructor(menu: NineFoodMenu) {
+  constructor(menu: NineFoodMenu & { problem?: Error }) {
     this.menu = menu;
+    this.problem = menu.problem;
     this.isOurs = isMadeHere(menu);
     const numbers = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
     const dishes = new Set(numbers.map(({ id }) => String(id)));
@@ -135,7 +138,14 @@ export class There {
 /** Looks there once for several changes in a row. */
 export class Look extends MenuCache<There> {
   constructor() {
-    super(async () => new There(await fetchMenu()));
+    super(async () => new There(await fetchReadableMenu()));
+  }
+
+  /** Fails unless all of the menu can be read. */
+  async readWhole(): Promise<There> {
+    const there = await this.read();
+    if (there.problem) throw there.problem;
+    return there;
   }
 
   async noteStatus(type: SyncEntityType, id: string, status: 1 | 2): Promise<void> {

@@ -48,7 +48,7 @@ export async function uploadMenu({
   const pictures = await publishPictures(report, look, isReplacing);
   report({ step: 'Enviando o cardápio para o 99Food...' });
   look.forget();
-  const listed = await look.read();
+  const listed = await (isReplacing ? look.read() : look.readWhole());
   const there = isReplacing ? undefined : listed;
 
   const { lastSyncAt } = ninefood.get()!;
@@ -85,7 +85,7 @@ const SWITCHES_EVERY_MS = 1000;
 /** What runs out in the meantime goes off sale there all the same. */
 async function publishPictures(report: Report, look: Look, isReplacing: boolean): Promise<Map<number, string>> {
   await sendSwitches(look);
-  const there = await look.read();
+  const there = await (isReplacing ? look.read() : look.readWhole());
   const pictures = new Map<number, string>();
   const dishes = readOffers().map(({ product }) => product);
   let switchedAt = steadyNow();
