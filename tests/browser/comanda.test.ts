@@ -55,7 +55,7 @@ async function signIn(): Promise<void> {
 const ordersOf = (tableNumber: number) => ask('tables:getOrders', tableNumber);
 const stockOfPizza = async () => (await ask('menu:getProduct', pizzaId))!.stockQuantity;
 
-test('a table from the first order to the last cent', async () => {
+test('a waiter takes an order, serves it and closes the bill, and the register has the right sums', async () => {
   await see('Insira seu PIN para acessar');
   expect(await findBarriers(page)).toEqual([]);
   await signIn();
@@ -123,7 +123,7 @@ test('a table from the first order to the last cent', async () => {
   await see('Disponível');
 }, 60_000);
 
-test('an order whose answer gets lost reaches the kitchen once, even over a reload', async () => {
+test('an order whose answer gets lost reaches the kitchen once, even if the page is reloaded', async () => {
   await signIn();
   await pressTable(6);
   await press('Adicionar');
@@ -150,7 +150,7 @@ test('an order whose answer gets lost reaches the kitchen once, even over a relo
   expect(await ordersOf(6)).toHaveLength(1);
 }, 60_000);
 
-test('without a connection it says so, keeps what was written, and goes on by itself', async () => {
+test('an order sent without a connection can be corrected, and is sent automatically when the connection is back', async () => {
   await signIn();
   await pressTable(7);
   await press('Adicionar');
@@ -169,7 +169,7 @@ test('without a connection it says so, keeps what was written, and goes on by it
   expect(await ordersOf(7)).toMatchObject([{ total: 80 }]);
 }, 60_000);
 
-test('an order that was corrected on a slow network stays with the waiter when the first one arrives', async () => {
+test('if an order arrives after the waiter has started to correct it, the corrected one stays on the phone', async () => {
   await signIn();
   await pressTable(3);
   await press('Adicionar');
@@ -188,7 +188,7 @@ test('an order that was corrected on a slow network stays with the waiter when t
   await expect.poll(() => ordersOf(3)).toHaveLength(2);
 }, 60_000);
 
-test('an order is for the guests whose bill the waiter saw, or for whoever sits there now', async () => {
+test('if the guests have moved, the waiter chooses whether their new table or the old one gets the order', async () => {
   await ask('tables:addOrder', {
     tableNumber: 1,
     items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
@@ -214,7 +214,7 @@ test('an order is for the guests whose bill the waiter saw, or for whoever sits 
   for (const tableNumber of [1, 4]) await ask('tables:closeBill', { tableNumber, paymentMethod: 'pix' });
 }, 60_000);
 
-test('the login page of a Wi-Fi does nothing, and is taken for no answer', async () => {
+test('an answer from the login page of a Wi-Fi network counts as a lost connection', async () => {
   await ask('tables:addOrder', {
     tableNumber: 9,
     items: [{ productId: pizzaId, productName: '', unitPrice: 9, quantity: 1 }],
@@ -240,7 +240,7 @@ test('the login page of a Wi-Fi does nothing, and is taken for no answer', async
   await ask('tables:closeBill', { tableNumber: 9, paymentMethod: 'pix' });
 }, 60_000);
 
-test('a second tab on the phone neither forgets nor repeats an order of the first', async () => {
+test('an unsent order is kept when a second tab changes another cart, and is then sent once', async () => {
   await signIn();
   await pressTable(2);
   await press('Adicionar');
@@ -262,7 +262,7 @@ test('a second tab on the phone neither forgets nor repeats an order of the firs
   await expect.poll(() => ordersOf(2), { timeout: 10_000 }).toMatchObject([{ total: 40 }]);
 }, 60_000);
 
-test('an update keeps the carts that phones had stored: being filled, being sent and refused', async () => {
+test('carts stored by an earlier version can still be filled, are sent, or show why they were refused', async () => {
   await page.evaluate((productId) => {
     const lines = [{ productId, productName: 'Calabresa', unitPrice: 33.35, quantity: 1, notes: '' }];
     const sentBy = { user: null, session: null };
@@ -282,7 +282,7 @@ test('an update keeps the carts that phones had stored: being filled, being sent
   await ask('tables:closeBill', { tableNumber: 4, paymentMethod: 'pix' });
 }, 60_000);
 
-test('an order that waits for the network when its waiter signs out is still theirs', async () => {
+test('an order that is sent after its waiter has signed out still counts for that waiter', async () => {
   await ask('comanda:addWaiter', { name: 'Léo', pin: '8765' });
   await signIn();
   await pressTable(9);
@@ -308,7 +308,7 @@ test('an order that waits for the network when its waiter signs out is still the
   await expect.poll(() => ordersOf(9), { timeout: 15_000 }).toMatchObject([{ externalCustomerName: 'Garçom: Rui' }]);
 }, 60_000);
 
-test('what the kitchen refuses comes back to the waiter, and a cart left by mistake too', async () => {
+test('a cart left by mistake can be restored, and a refused order stays on the phone until the waiter discards it', async () => {
   await signIn();
   await pressTable(8);
   await press('Adicionar');
@@ -329,7 +329,7 @@ test('what the kitchen refuses comes back to the waiter, and a cart left by mist
   expect(await ordersOf(8)).toEqual([]);
 }, 60_000);
 
-test('a dish whose price lies in its options is not sold without them', async () => {
+test('a dish whose price depends on a required option can’t be ordered from a phone', async () => {
   const categoryId = (await ask('menu:getProduct', pizzaId))!.categoryId;
   const { id } = await ask('menu:createProduct', { categoryId, name: 'Açaí', price: 0 });
   const size = await ask('menu:createExtraGroup', { productId: id, name: 'Tamanho', minSelections: 1 });
@@ -342,7 +342,7 @@ test('a dish whose price lies in its options is not sold without them', async ()
   expect(await page.$$('::-p-text(Ver Sacola)')).toEqual([]);
 });
 
-test('a session that was refused leads to the PIN and back to the page asked for', async () => {
+test('an expired session leads to the PIN, and then back to the page that was asked for', async () => {
   await page.evaluate(() => localStorage.setItem('zarnfood_token', 'expired'));
   await page.goto(`${address}/comanda/table/9/menu`);
   await see('Sessão expirada');
@@ -351,7 +351,7 @@ test('a session that was refused leads to the PIN and back to the page asked for
   expect(new URL(page.url()).pathname).toBe('/comanda/table/9/menu');
 });
 
-test('quick taps on a table serve nothing that comes under the finger, and those on orders serve what they fall on', async () => {
+test('quick taps that open a table serve none of its orders, and quick taps on two orders serve both', async () => {
   const items = [{ productId: pizzaId, productName: '', unitPrice: 33.35, quantity: 1 }];
   for (const _ of ['main course', 'dessert']) await ask('tables:addOrder', { tableNumber: 2, items });
   await signIn();
@@ -386,7 +386,7 @@ test('quick taps on a table serve nothing that comes under the finger, and those
 });
 
 test.each(['/comanda/', '/pdvremoto/', 'the hub’s window'])(
-  '%s shows a picture that lies in the cloud',
+  '%s shows pictures from iFood, but none from unknown websites',
   async (path) => {
     const viewer = await openPage(path.startsWith('/') ? address + path : hub.url);
     await viewer.setRequestInterception(true);
@@ -406,7 +406,7 @@ test.each(['/comanda/', '/pdvremoto/', 'the hub’s window'])(
   },
 );
 
-test('the waiters’ pages are light', async () => {
+test(`the scripts of the waiters’ app have less than ${MOST_SCRIPT} kB`, async () => {
   page = await openPhone('/status');
   const network = await page.createCDPSession();
   await network.send('Network.enable');
@@ -423,7 +423,7 @@ test('the waiters’ pages are light', async () => {
   expect(sizes.reduce((sum, size) => sum + size) / 1000).toBeLessThan(MOST_SCRIPT);
 });
 
-test('a remote counter moves guests to no table where others have just sat down', async () => {
+test('the transfer dialog of a remote counter shows that a table has just been occupied', async () => {
   const order = (tableNumber: number) =>
     ask('tables:addOrder', {
       tableNumber,
@@ -442,7 +442,7 @@ test('a remote counter moves guests to no table where others have just sat down'
   expect(await page.$eval('[role=dialog] [data-tile]', (tile) => tile.textContent)).toBe('2Ocupada');
 });
 
-test('nothing joins an order of a remote counter that is on its way already', async () => {
+test('an order that a remote counter is sending can’t be changed any more', async () => {
   page = await openPage(`${address}/pdvremoto/#/pos?mode=table&table=9&origin=/tables`);
   await page.locator('::-p-aria(PIN de Acesso)').fill('4321');
   await page.keyboard.press('Enter');
@@ -459,7 +459,7 @@ test('nothing joins an order of a remote counter that is on its way already', as
   expect(await ordersOf(9)).toHaveLength(before.length + 1);
 });
 
-test('the address of the kitchen leads to the PIN, then to the kitchen, and staff are offered only what they may do', async () => {
+test('the kitchen’s address asks for the PIN first, and staff see only the pages and buttons that they may use', async () => {
   const refused: string[] = [];
   page = await openPage('about:blank');
   page.on('response', (response) => {

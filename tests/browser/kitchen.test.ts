@@ -29,7 +29,7 @@ const openKitchen = (on: Page) => on.evaluate(() => (location.hash = '#/kitchen'
 const see = (on: Page, text: string) => on.locator(`::-p-text(${text})`).wait();
 const cardOf = (id: number) => `#pedido-${id}`;
 
-test('an order goes through the kitchen step by step, even under a nervous finger', async () => {
+test('each press moves an order one step on, and a double click counts once', async () => {
   await openKitchen(page);
   await see(page, 'Nenhum pedido na fila');
   const id = await sell('Pizza');
@@ -53,7 +53,7 @@ test('an order goes through the kitchen step by step, even under a nervous finge
   expect(await statusOf(id)).toBe('ready');
 });
 
-test('the cook sees that an order in hand was cancelled', async () => {
+test('an order that is cancelled during preparation stays on the board, marked as cancelled', async () => {
   const id = await sell('Lasanha');
   await page.locator(cardOf(id)).wait();
   await move(id, 'cancelled');
@@ -62,7 +62,7 @@ test('the cook sees that an order in hand was cancelled', async () => {
   expect(await page.$$('article button')).toEqual([]);
 });
 
-test('an answer from before a cancellation brings no order back', async () => {
+test('a list requested before a cancellation doesn’t bring the cancelled order back', async () => {
   const cancelled = await sell('Nhoque');
   await page.locator(cardOf(cancelled)).wait();
   await page.evaluate(() => {
@@ -85,7 +85,7 @@ test('an answer from before a cancellation brings no order back', async () => {
   await move(other, 'cancelled');
 });
 
-test('a screen that hears no events finds the orders by itself, and says when a step was refused', async () => {
+test('a screen without events loads new orders by itself, and shows why a step was refused', async () => {
   const tablet = await openPage(hub.url);
   await tablet.evaluate(() => (window.desktop!.on = () => () => {}));
   await openKitchen(tablet);

@@ -55,7 +55,7 @@ const waitForField = (label: string) =>
     label,
   );
 
-test('a table orders, pays a part, sends something back, moves and pays the rest', { timeout: 60_000 }, async () => {
+test('a table orders, pays a part, returns a drink, moves and pays the rest', { timeout: 60_000 }, async () => {
   await open('/tables');
   await control('Mesa 5, Disponível').wait();
   expect(await findBarriers(page)).toEqual([]);
@@ -131,7 +131,7 @@ test('a table orders, pays a part, sends something back, moves and pays the rest
   expect(register).toMatchObject({ totalSales: 34.1, expectedCash: 24.94 });
 });
 
-test('a table orders with an open register, and its order outlives the counting of the drawer', async () => {
+test('an order needs an open register, and one refused for that reason can be sent later', async () => {
   const closeRegister = () => ask('cash:close', { pin: '1234', countedCash: 0, countedCard: 0, countedPix: 0 });
   await closeRegister();
   await open('/tables');
@@ -160,7 +160,7 @@ test('a table orders with an open register, and its order outlives the counting 
   expect(await ask('tables:getOrders', 3)).toMatchObject([{ total: 6.5 }]);
 }, 30_000);
 
-test('tables are set up, arranged, and each gets a card for its guests', { timeout: 30_000 }, async () => {
+test('tables can be renamed, moved on the map and printed as QR cards', { timeout: 30_000 }, async () => {
   await ask('tables:addOrder', { tableNumber: 2, items: [PIZZA] });
   await open('/settings?tab=Mesas');
   await press('Adicionar Mesa');

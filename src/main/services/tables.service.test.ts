@@ -18,7 +18,7 @@ import { tablesService } from './tables.service';
 
 const past = '2020-01-01 12:00:00';
 
-test('a table is occupied as long as something on it is unpaid, whatever is stored', async () => {
+test('a table is occupied as long as it has unpaid orders, whatever status is stored', async () => {
   await freshDatabase();
   db.insert(tables)
     .values([{ number: 1 }, { number: 2, status: 'occupied' }, { number: 3, status: 'reserved' }])
@@ -50,7 +50,7 @@ test('a table is occupied as long as something on it is unpaid, whatever is stor
 describe('the floor', () => {
   beforeEach(freshDatabase);
 
-  test('new tables take the usual values, and a number only once', () => {
+  test('a new table gets default values, and two tables never have the same number', () => {
     const { id } = tablesService.create({ number: 3, seats: 0 });
     expect(tablesService.get(id)).toMatchObject({ label: 'Mesa 3', seats: 4, shape: 'square', area: 'Salão' });
     expect(() => tablesService.create({ number: 3 })).toThrow('Já existe a mesa 3');
@@ -59,7 +59,7 @@ describe('the floor', () => {
     expect(tablesService.list().at(-1)).toMatchObject({ number: 12, label: 'Mesa 12', posX: 150, posY: 300 });
   });
 
-  test('a bill that is open holds its table and its number', () => {
+  test('a table with an open bill can neither be deleted nor get another number', () => {
     const announced = recordAnnouncements();
     const { id } = tablesService.create({ number: 4 });
     expect(announced).toEqual([{ event: 'tables:updated', payload: { tableNumber: 4 } }]);
@@ -108,7 +108,7 @@ describe('a bill', () => {
   const drawer = () => cashierService.getSessionTotals(cashierService.getCurrentSession()!.id);
   const tableFive = () => tablesService.list()[4]!;
 
-  test('extras are ordered, paid and returned at their price', () => {
+  test('paying or returning one of three pizzas includes the price of its extras', () => {
     const orderId = order([{ ...pizza, quantity: 3 }]);
     expect(tableFive()).toMatchObject({ status: 'occupied', totalAmount: 105 });
 
@@ -140,7 +140,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('a discount is used once, whichever orders it came with', () => {
+  test('payments use up the discount of the whole bill, even if it came with another order', () => {
     const items = [juice]; // 30.00 each
     tablesService.addOrder({ tableNumber: 5, items, discount: 4 });
     tablesService.addOrder({ tableNumber: 5, items, discount: 2 });
@@ -156,7 +156,7 @@ describe('a bill', () => {
     expect(tablesService.get(5)).toMatchObject({ totalAmount: 20, discount: 0 });
   });
 
-  test('a fee alone is money, too', () => {
+  test('a payment of only the service fee counts in the register and leaves the bill as it was', () => {
     order([juice]);
     expect(pay({ serviceFee: 8, discount: 1 })).toEqual({ fullyPaid: false });
     expect(payment()).toMatchObject({ subtotal: 0, total: 7, isBillPayment: true });
@@ -164,7 +164,7 @@ describe('a bill', () => {
     expect(tableFive().totalAmount).toBe(30);
   });
 
-  test('a payment that was sent twice is taken once', () => {
+  test('a payment or an order that is sent twice with the same requestId counts once', () => {
     order([juice]);
     const request = { selectedItems: [{ orderItemId: 1, quantityToPay: 3 }], requestId: 'a1' };
     expect([pay(request), pay(request)]).toEqual([{ fullyPaid: true }, { fullyPaid: true }]);
@@ -176,25 +176,32 @@ describe('a bill', () => {
 
   test.each([
     ['more than remains', { selectedItems: [{ orderItemId: 2, quantityToPay: 3.02 }] }, 'maior do que a restante (3)'],
-    ['nothing', { selectedItems: [{ orderItemId: 2, quantityToPay: 0 }] }, 'deve ser maior que zero'],
-    ['less than nothing', { selectedItems: [{ orderItemId: 2, quantityToPay: -1 }] }, 'deve ser maior que zero'],
-    ['without a quantity', { selectedItems: [{ orderItemId: 2 } as never] }, 'Quantidade a pagar'],
-    ['what nobody ordered', { selectedItems: [{ orderItemId: 99, quantityToPay: 1 }] }, 'Item 99 não encontrado'],
-    ['from another table', { selectedItems: [{ orderItemId: 3, quantityToPay: 1 }] }, 'Suco não está mais na conta'],
-    ['in no known way', { paymentMethod: 'fiado' }, 'Escolha a forma de pagamento'],
-  ])('a refused payment (%s) leaves everything as it was', (_case, request: Partial<PayItemsRequest>, refusal) => {
-    order([pizza, juice]);
-    order([juice], 6);
-    const stored = () => [db.select().from(orders).all(), db.select().from(orderItems).all(), drawer().totalSales];
-    const before = stored();
-    const announced = recordAnnouncements();
-    const good = { orderItemId: 1, quantityToPay: 1 };
-    expect(() => pay({ ...request, selectedItems: [good, ...(request.selectedItems ?? [])] })).toThrow(refusal);
-    expect(stored()).toEqual(before);
-    expect(announced).toEqual([]);
-  });
+    ['a quantity of 0', { selectedItems: [{ orderItemId: 2, quantityToPay: 0 }] }, 'deve ser maior que zero'],
+    ['a negative quantity', { selectedItems: [{ orderItemId: 2, quantityToPay: -1 }] }, 'deve ser maior que zero'],
+    ['no quantity', { selectedItems: [{ orderItemId: 2 } as never] }, 'Quantidade a pagar'],
+    ['an unknown item', { selectedItems: [{ orderItemId: 99, quantityToPay: 1 }] }, 'Item 99 não encontrado'],
+    [
+      'an item of another table',
+      { selectedItems: [{ orderItemId: 3, quantityToPay: 1 }] },
+      'Suco não está mais na conta',
+    ],
+    ['an unknown payment method', { paymentMethod: 'fiado' }, 'Escolha a forma de pagamento'],
+  ])(
+    'a refused payment (%s) changes nothing and announces nothing',
+    (_case, request: Partial<PayItemsRequest>, refusal) => {
+      order([pizza, juice]);
+      order([juice], 6);
+      const stored = () => [db.select().from(orders).all(), db.select().from(orderItems).all(), drawer().totalSales];
+      const before = stored();
+      const announced = recordAnnouncements();
+      const good = { orderItemId: 1, quantityToPay: 1 };
+      expect(() => pay({ ...request, selectedItems: [good, ...(request.selectedItems ?? [])] })).toThrow(refusal);
+      expect(stored()).toEqual(before);
+      expect(announced).toEqual([]);
+    },
+  );
 
-  test('a dialog that was left open pays or returns nothing that was settled elsewhere', () => {
+  test('items that were paid elsewhere can be neither paid nor returned from an outdated screen', () => {
     order([juice]);
     expect(tablesService.closeBill({ tableNumber: 5, paymentMethod: 'cash' })).toEqual({
       totalPaid: 30,
@@ -206,7 +213,7 @@ describe('a bill', () => {
     expect(drawer()).toMatchObject({ expectedCash: 30, totalSales: 30 });
   });
 
-  test('without an open register nothing is paid', () => {
+  test('without an open register, payments are refused and the bill stays open', () => {
     order([juice]);
     cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
     expect(() => pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 1 }] })).toThrow('CAIXA_FECHADO');
@@ -214,7 +221,7 @@ describe('a bill', () => {
     expect(tableFive().totalAmount).toBe(30);
   });
 
-  test('closing puts the fee and the discount on the newest order, as far as they fit', () => {
+  test('closing a bill puts the service fee and the discount on the newest order, and any excess discount on the older one', () => {
     const [older, newer] = [order([pizza]), order([{ ...juice, quantity: 1 }])];
     const closing = { tableNumber: 5, paymentMethod: 'debit', discount: 15, serviceFee: 4 };
     expect(tablesService.closeBill(closing)).toEqual({ totalPaid: 34, orderCount: 2 });
@@ -224,7 +231,7 @@ describe('a bill', () => {
     expect(tablesService.closeBill({ ...closing, discount: 1000 }).totalPaid).toBe(0);
   });
 
-  test('a bill is divided among guests who pay in different ways', () => {
+  test('a bill split among three guests with different payment methods is paid to the cent', () => {
     order([{ ...juice, quantity: 1 }]);
     const split = { tableNumber: 5, splitCount: 3, payments: [{ method: 'cash' }, { method: 'pix' }] };
     expect(tablesService.splitBill(split)).toEqual({ grandTotal: 10, splitAmount: 3.33, splitCount: 3 });
@@ -232,7 +239,7 @@ describe('a bill', () => {
     expect(tableFive().status).toBe('cleaning');
   });
 
-  test('a bill moves to another table, or joins the one that is there', () => {
+  test('a bill that is moved to an occupied table joins the bill of that table', () => {
     order([juice]);
     order([pizza], 7);
     tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });
@@ -241,7 +248,7 @@ describe('a bill', () => {
     expect(() => tablesService.transferBill({ fromTableNumber: 7, toTableNumber: 99 })).toThrow('Mesa não encontrada');
   });
 
-  test('what is all taken back is cancelled, and the kitchen hears of it', () => {
+  test('an order whose items are all returned is cancelled, and the kitchen is told', () => {
     const orderId = order([{ ...juice, quantity: 1 }]);
     const announced = recordAnnouncements();
     tablesService.returnItem({ orderItemId: 1, quantity: 1, reason: 'Desistiu' });
@@ -257,7 +264,7 @@ describe('a bill', () => {
     ]);
   });
 
-  test('what is paid before it was cooked or served stays with the kitchen until it is ready', () => {
+  test('an order that is paid before it is cooked stays on the kitchen’s list until it is ready', () => {
     const toPrepare = () => orderService.listOrders({ toPrepare: true }).map(({ id }) => id);
     const served = order([{ ...juice, quantity: 1 }]);
     orderService.updateStatus(served, 'delivered');
@@ -277,7 +284,7 @@ describe('a bill', () => {
     expect(toPrepare()).toEqual([]);
   });
 
-  test('a guest is known by what they paid, served or not', () => {
+  test('a customer’s spending is what they have paid, whether or not the order was served before', () => {
     const guest = db.insert(customers).values({ phone: '1' }).returning().get();
     const spent = () => db.select().from(customers).get()!.totalSpent;
     const served = order([juice]);
@@ -293,7 +300,7 @@ describe('a bill', () => {
     expect(orderService.getStats().today).toEqual({ count: 1, total: 20 });
   });
 
-  test('what two people ordered and one pays counts for who took it and for who ate it, to the cent', () => {
+  test('one payment for the orders of two customers credits each customer and each waiter with their own part', () => {
     const people = ['1', '2'].map((phone) => ({
       waiterId: db.insert(waiters).values({ name: phone, pin: '' }).returning().get().id,
       customerId: db.insert(customers).values({ phone }).returning().get().id,
@@ -321,7 +328,7 @@ describe('a bill', () => {
     ).toEqual([32.99, 11]);
   });
 
-  test('what is paid is what was shown, and a discount is given once', () => {
+  test('a payment is refused if the total or the discount has changed since the screen showed it', () => {
     tablesService.addOrder({ tableNumber: 5, items: [juice], discount: 6 });
     const [half, shown] = [[{ orderItemId: 1, quantityToPay: 1.5 }], { discount: 6, billDiscount: 6, total: 9 }];
     expect(() => pay({ selectedItems: half, ...shown, total: 8.99 })).toThrow('agora são R$\u00a09,00');
@@ -334,7 +341,7 @@ describe('a bill', () => {
     expect(tablesService.closeBill({ ...close, billTotal: 45 })).toEqual({ totalPaid: 45, orderCount: 2 });
   });
 
-  test('a coupon that is larger than its goods takes nothing off the service', () => {
+  test('a coupon worth more than its order does not lower the service fee', () => {
     order([juice]);
     db.insert(orders)
       .values({ source: 'counter', orderType: 'table', tableNumber: 5, subtotal: 20, discount: 30, total: 0 })
@@ -343,7 +350,7 @@ describe('a bill', () => {
     expect([totalPaid, drawer().expectedCash]).toEqual([33, 33]);
   });
 
-  test('a cancelled order gives back what was neither paid nor returned, and the rest stays sold', async () => {
+  test('cancelling an order puts only items back into stock that were neither paid nor returned', async () => {
     db.update(products).set({ manageStock: true, stockQuantity: 10 }).run();
     const id = order([{ ...juice, quantity: 5 }]);
     pay({ selectedItems: [{ orderItemId: 1, quantityToPay: 3 }] });

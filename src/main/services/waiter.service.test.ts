@@ -62,7 +62,7 @@ async function ask(
 }
 const juice = { productId: null, productName: 'Suco', unitPrice: 10, quantity: 2, notes: '' };
 
-test('a waiter runs a table from a phone', async () => {
+test('from a phone, a waiter takes and serves an order, takes two payments and releases the table', async () => {
   const announced = recordAnnouncements();
   const order = {
     tableNumber: 5,
@@ -114,33 +114,33 @@ test('a waiter runs a table from a phone', async () => {
 });
 
 test.each([
-  ['POST', '/orders', { tableNumber: 5, items: [] }, 400, 'Mesa e itens são obrigatórios'],
-  ['POST', '/orders', { tableNumber: 99, items: [juice] }, 400, 'Mesa não encontrada'],
-  ['POST', '/orders', { tableNumber: 5, items: [{ ...juice, quantity: -1 }] }, 400, 'Quantidade'],
-  ['POST', '/orders', { tableNumber: 5, items: 'x' }, 400, 'Escolha os itens'],
-  ['POST', '/tables/5/close-bill', { paymentMethod: 'cash' }, 400, /^Nenhum pedido pendente$/],
-  ['POST', '/tables/5/pay-items', { selectedItems: [], paymentMethod: 'pix' }, 500, ''],
-  ['POST', '/kitchen-ipc', '{', 500, 'Invalid JSON'],
-  ['POST', '/orders', '{', 500, 'Erro interno no servidor'],
-  ['POST', '/orders/counter', { items: [juice], orderType: 'delivery' }, 400, 'Cliente obrigatório para entrega'],
-  ['GET', '/tables/99', undefined, 404, 'Mesa não encontrada'],
-  ['GET', '/nowhere', undefined, 404, 'Rota não encontrada'],
-  ['POST', '/auth', {}, 400, 'PIN obrigatório'],
-  ['POST', '/auth', { pin: '1' }, 401, 'PIN inválido'],
-  ['POST', '/orders', { notes: 'x'.repeat(600_000) }, 413, 'grande demais'],
-])('%s %s is refused', async (method, path, body, status, error) => {
+  ['POST', '/orders', 400, 'Mesa e itens são obrigatórios', { tableNumber: 5, items: [] }],
+  ['POST', '/orders', 400, 'Mesa não encontrada', { tableNumber: 99, items: [juice] }],
+  ['POST', '/orders', 400, 'Quantidade', { tableNumber: 5, items: [{ ...juice, quantity: -1 }] }],
+  ['POST', '/orders', 400, 'Escolha os itens', { tableNumber: 5, items: 'x' }],
+  ['POST', '/tables/5/close-bill', 400, /^Nenhum pedido pendente$/, { paymentMethod: 'cash' }],
+  ['POST', '/tables/5/pay-items', 500, '', { selectedItems: [], paymentMethod: 'pix' }],
+  ['POST', '/kitchen-ipc', 500, 'Invalid JSON', '{'],
+  ['POST', '/orders', 500, 'Erro interno no servidor', '{'],
+  ['POST', '/orders/counter', 400, 'Cliente obrigatório para entrega', { items: [juice], orderType: 'delivery' }],
+  ['GET', '/tables/99', 404, 'Mesa não encontrada', undefined],
+  ['GET', '/nowhere', 404, 'Rota não encontrada', undefined],
+  ['POST', '/auth', 400, 'PIN obrigatório', {}],
+  ['POST', '/auth', 401, 'PIN inválido', { pin: '1' }],
+  ['POST', '/orders', 413, 'grande demais', { notes: 'x'.repeat(600_000) }],
+])('%s %s is refused with %i and "%s"', async (method, path, status, error, body) => {
   const answer = await ask(method, path, body);
   expect(answer).toMatchObject({ status, body: { error: expect.stringMatching(error) as string } });
 });
 
-test('a customer is registered from a phone once, and never under another name', async () => {
+test('a phone can register a new customer, but not another one with the same number', async () => {
   const ana = { name: 'Ana', phone: '11987654321', address: 'Rua das Flores, 1' };
   expect((await ask('POST', '/customers', ana)).status).toBe(201);
   expect(await ask('POST', '/customers', { ...ana, name: 'Rui' })).toMatchObject({ status: 400 });
   expect(await ask('GET', '/customers?phone=98765')).toMatchObject({ body: [{ name: 'Ana' }] });
 });
 
-test('a closed register reaches the waiter in its own words', async () => {
+test('while the register is closed, an order from a phone is refused with that reason', async () => {
   cashierService.closeSession({ countedCash: 0, countedCard: 0, countedPix: 0, closedBy: 'Ana' });
   expect(await ask('POST', '/orders', { tableNumber: 5, items: [juice] })).toMatchObject({
     status: 400,
@@ -148,7 +148,7 @@ test('a closed register reaches the waiter in its own words', async () => {
   });
 });
 
-test('the menu has what is on sale, with its options', async () => {
+test('the waiters’ menu has only dishes on sale in active categories', async () => {
   const [drinks] = db
     .insert(categories)
     .values([{ name: 'Bebidas' }, { name: 'Velha', active: false }])
@@ -167,14 +167,14 @@ test('the menu has what is on sale, with its options', async () => {
   });
 });
 
-test('whoever is dismissed is out at once', async () => {
+test('a deactivated waiter is refused at once, although their session has not expired', async () => {
   expect((await ask('GET', '/tables')).status).toBe(200);
   await teamService.change({ id: 1, data: { active: false } });
   expect(await ask('GET', '/tables')).toEqual({ status: 401, body: { error: 'Não autorizado' } });
   expect((await ask('POST', '/kitchen-ipc', { channel: 'tables:list' })).status).toBe(401);
 });
 
-test('browsers ask what their user may, and nothing that belongs to this computer', async () => {
+test('a browser may send only requests that its user’s role permits, and none that are for this computer alone', async () => {
   const bridge = (channel: string, ...args: unknown[]) => ask('POST', '/kitchen-ipc', { channel, args });
   expect(await bridge('tables:get', 1)).toMatchObject({ status: 200, body: { number: 7 } });
   expect(await bridge('tables:get', 99)).toMatchObject({ status: 200, body: null });
@@ -194,7 +194,7 @@ test('browsers ask what their user may, and nothing that belongs to this compute
   });
 });
 
-test('a browser that is open day and night gets its next token in time', async () => {
+test('a browser gets a new token before its session expires', async () => {
   const renewedAfter = async (signedIn: string) => {
     const headers = { Authorization: `Bearer ${signedIn}` };
     const request = { method: 'POST', headers, body: '{"channel":"tables:list"}' };
@@ -207,7 +207,7 @@ test('a browser that is open day and night gets its next token in time', async (
   expect((await ask('GET', '/tables')).status).toBe(200);
 });
 
-test('what a remote counter sells and takes back stands under whoever is signed in there', async () => {
+test('orders and returns from a remote counter are stored under its signed-in user, not under the name in the request', async () => {
   const bridge = (channel: string, request: object) => ask('POST', '/kitchen-ipc', { channel, args: [request] });
   const order = { orderType: 'table', tableNumber: 5, waiterId: 99 };
   expect(await bridge('pos:finalize', { order, items: [juice] })).toMatchObject({ status: 200 });
@@ -217,7 +217,7 @@ test('what a remote counter sells and takes back stands under whoever is signed 
   expect(db.select().from(auditLogs).all()).toMatchObject([{ action: 'item_cancelled', userName: 'Rui' }]);
 });
 
-test('an order finds its guests where they sit by now, once', async () => {
+test('an order for guests who have moved is answered with their new table, until they have paid', async () => {
   const order = { tableNumber: 5, bill: [1], items: [juice], requestId: 'late' };
   await ask('POST', '/orders', { tableNumber: 5, items: [juice] });
   tablesService.transferBill({ fromTableNumber: 5, toTableNumber: 7 });
@@ -235,7 +235,7 @@ test('an order finds its guests where they sit by now, once', async () => {
   expect(await ask('GET', '/table-calls')).toMatchObject({ body: [] });
 });
 
-test('a user who is no team member takes orders as nobody', async () => {
+test('an order by a user who is not on the team is stored without a waiter', async () => {
   const user = { id: 1, email: 'ana@exemplo.com', name: 'Ana', role: 'operator' } as const;
   db.insert(users)
     .values({ ...user, passwordHash: 'x' })
@@ -246,10 +246,10 @@ test('a user who is no team member takes orders as nobody', async () => {
 });
 
 test.each([
-  ['a name that was made to lead here', { Host: 'evil.example' }, 403],
-  ['a page from elsewhere', { Origin: 'http://evil.example' }, 403],
-  ['a page that another program serves on the phone', { Origin: 'http://localhost:8080' }, 403],
-  ['its own page', { Origin: 'own' }, 200],
+  ['a website whose domain points to this computer is refused', { Host: 'evil.example' }, 403],
+  ['another website is refused', { Origin: 'http://evil.example' }, 403],
+  ['a page that another program serves on the phone is refused', { Origin: 'http://localhost:8080' }, 403],
+  ['the program’s own page is answered', { Origin: 'own' }, 200],
 ])('%s', async (_case, headers: Record<string, string>, status) => {
   if (headers.Origin === 'own') headers.Origin = address();
   const call = httpRequest(`${address()}/status`, { headers }).end();
@@ -260,7 +260,7 @@ test.each([
 });
 
 test.each(['http://localhost', 'https://localhost', 'capacitor://localhost'])(
-  'the pages of an app on a phone are answered at %s',
+  'a phone app with the origin %s may send requests',
   async (origin) => {
     const call = (method: string, path: string, headers = {}) =>
       fetch(`${address()}${path}`, { method, headers: { Origin: origin, ...headers } });
@@ -280,14 +280,14 @@ test.each([
   ['a%C3%A7a%C3%AD%201.png', 200, 'picture'],
   ['missing.png', 204, ''],
   ['..%2F..%2Fsecrets.json', 204, ''],
-])('the picture %s', async (name, status, text) => {
+])('a request for the picture %s gets the status %i', async (name, status, text) => {
   mkdirSync(join(userDataFolder, 'images/products'), { recursive: true });
   writeFileSync(join(userDataFolder, 'images/products/açaí 1.png'), 'picture');
   const response = await fetch(`${address()}/api/images/products/${name}?v=2`);
   expect([response.status, await response.text()]).toEqual([status, text]);
 });
 
-test('a phone that sleeps holds up nobody who listens', async () => {
+test('a phone that stops reading events is disconnected, and the others still get them until the server stops', async () => {
   const listen = async (): Promise<Socket> => {
     const socket = connect(waiterService.getPort(), '127.0.0.1');
     socket.write(`GET /api/events HTTP/1.1\r\nHost: 127.0.0.1:${waiterService.getPort()}\r\n\r\n`);

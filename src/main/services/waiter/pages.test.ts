@@ -29,13 +29,16 @@ test.each([
   ['/comanda/..%2Fsecret.txt', 404, '404 Not Found', 'text/plain'],
   ['/comanda//../secret.txt', 404, '404 Not Found', 'text/plain'],
   ['/comanda/assets', 200, 'page of zarncomanda', 'text/html'],
-])('%s answers %i', async (path, status, text, type) => {
+])('the path %s answers %i with "%s"', async (path, status, text, type) => {
   const response = await pages(builds).request(path);
   expect([response.status, await response.text()]).toEqual([status, text]);
   expect(response.headers.get('Content-Type')).toContain(type);
 });
 
-test.each(['/', '/comanda', '/pdvremoto'])('%s leads to the place beside its files', async (path) => {
-  const response = await pages(builds).request(path);
-  expect(response.headers.get('Location')).toBe(path === '/' ? '/comanda/' : `${path}/`);
-});
+test.each(['/', '/comanda', '/pdvremoto'])(
+  '%s redirects to the address of the app, with a slash at the end',
+  async (path) => {
+    const response = await pages(builds).request(path);
+    expect(response.headers.get('Location')).toBe(path === '/' ? '/comanda/' : `${path}/`);
+  },
+);

@@ -18,10 +18,18 @@ const cancelled = [order(39, line(PIZZA))];
 
 // A station also sees the dishes that other stations make for the same order, so that all of them are ready together.
 test.each([
-  ['all stations', undefined, { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] }],
-  ['the pizza oven', new Set([PIZZA]), { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] }],
-  ['the bar, whose drinks nobody prepares', new Set([SODA]), { 42: [null] }],
-])('%s', (_station, stationProducts, expected) => {
+  [
+    'all stations shows every order with a dish to prepare',
+    undefined,
+    { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] },
+  ],
+  [
+    'the pizza station shows whole orders if they contain a pizza',
+    new Set([PIZZA]),
+    { 40: [PIZZA, BURGER], 42: [null], 39: [PIZZA] },
+  ],
+  ['a station without dishes to prepare shows only items that are not in our menu', new Set([SODA]), { 42: [null] }],
+])('the board of %s', (_case, stationProducts, expected) => {
   const cards = cardsOf({ active, cancelled, stationProducts });
   expect(Object.fromEntries(cards.map(({ id, items }) => [id, items.map(({ productId }) => productId)]))).toEqual(
     expected,
@@ -34,7 +42,7 @@ test.each([
   ['2026-12-25T20:40:01.000Z', 'waiting', 'há 20 minutos'],
   ['2026-12-25T20:40:00.000Z', 'late', 'há 20 minutos'],
   ['2026-12-25 21:03:00', 'fresh', 'há menos de um minuto'], // the clock of the kitchen's screen is slow
-])('an order of %s is %s at nine', (createdAt, urgency, waitingTime) => {
+])('an order of %s is %s at 21:00 UTC and shows "%s"', (createdAt, urgency, waitingTime) => {
   expect(waitOf({ createdAt }, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
 });
 
@@ -42,7 +50,7 @@ test.each([
   ['2026-12-26T22:00:00Z', 'fresh', 'em 1 dia'],
   ['2026-12-25T21:45:00Z', 'waiting', 'em cerca de 1 hora'],
   ['2026-12-25T20:55:00Z', 'late', 'há cerca de 3 horas'],
-])('an order for %s is %s at nine, though it came at six', (deliveryDateTime, urgency, waitingTime) => {
+])('an order scheduled for %s is %s at 21:00 UTC and shows "%s"', (deliveryDateTime, urgency, waitingTime) => {
   const order = { createdAt: '2026-12-25 18:00:00', orderTiming: 'SCHEDULED', deliveryDateTime };
   expect(waitOf(order, new Date('2026-12-25T21:00:00Z'))).toEqual({ urgency, waitingTime });
 });

@@ -23,17 +23,20 @@ test.each([
   [0.5, 0.5, undefined, 2, 1, 1], // after two quarters
   [0.75, 0.5, undefined, 4, 3, 2],
   [2, 0.5, 2, 2, 4, 1],
-])('of %d, %d is chosen', (remaining, chosen, divided, totalParts, remainingParts, selectedParts) => {
-  expect(detectFractionParts(remaining, chosen, 30, divided)).toEqual({
-    isSplit: true,
-    totalParts,
-    remainingParts,
-    selectedParts,
-    partPrice: 30 / totalParts,
-  });
-});
+])(
+  '%d of a unit remaining, %d selected, divided by %s: shown with %d parts in a unit, %d remaining, %d selected',
+  (remaining, chosen, divided, totalParts, remainingParts, selectedParts) => {
+    expect(detectFractionParts(remaining, chosen, 30, divided)).toEqual({
+      isSplit: true,
+      totalParts,
+      remainingParts,
+      selectedParts,
+      partPrice: 30 / totalParts,
+    });
+  },
+);
 
-test('a rest that is no common part is paid whole, and its steps stay within it', () => {
+test('a remaining 0.6 of a unit is not shown in parts, and the buttons step between 0 and 0.6', () => {
   const [item] = openItems([orderOf({ unitPrice: 10, paidQuantity: 0.4 })]);
   expect(fractionsOf(item!)).toMatchObject({ isSplit: false, selectedParts: 0.6 });
   const none = stepItem(item!, -1);
@@ -41,7 +44,7 @@ test('a rest that is no common part is paid whole, and its steps stay within it'
   expect(stepItem(none, 1)).toMatchObject({ selected: true, selectedQty: 0.6 });
 });
 
-test('crumbs are owed by nobody, and a part costs its extras too', () => {
+test('the total ignores a remaining 0.0001 of a unit, and includes a third of the extras for a third of a dish', () => {
   const cheese = { extraName: 'Queijo', extraPrice: 2, quantity: 3 };
   const items = openItems([orderOf({ unitPrice: 24, extras: [cheese] }, { unitPrice: 5, paidQuantity: 0.9999 })]);
   expect(items).toHaveLength(1);
@@ -54,18 +57,21 @@ test('crumbs are owed by nobody, and a part costs its extras too', () => {
   });
 });
 
-test.each([2, 3, 5, 7, 20])('%d people who share a bill pay all of it, in parts that can be seen', (people) => {
-  let order = orderOf({ unitPrice: 33.33, quantity: 2 }, { unitPrice: 0.1 });
-  let paid = 0;
-  for (let left = people; left > 0; left--) {
-    const share = shareAmong(openItems([order]), left);
-    for (const item of share) {
-      const { isSplit, selectedParts, totalParts } = fractionsOf(item);
-      expect(isSplit ? selectedParts / totalParts : selectedParts).toBeCloseTo(item.selectedQty, 3);
+test.each([2, 3, 5, 7, 20])(
+  '%d guests who share a bill equally pay exactly its total, each in parts that the screen can show',
+  (people) => {
+    let order = orderOf({ unitPrice: 33.33, quantity: 2 }, { unitPrice: 0.1 });
+    let paid = 0;
+    for (let left = people; left > 0; left--) {
+      const share = shareAmong(openItems([order]), left);
+      for (const item of share) {
+        const { isSplit, selectedParts, totalParts } = fractionsOf(item);
+        expect(isSplit ? selectedParts / totalParts : selectedParts).toBeCloseTo(item.selectedQty, 3);
+      }
+      paid += totalsOf(share, { serviceFeePercent: 0, discount: 0, billDiscount: 0 }).subtotal;
+      order = orderOf(...share.map((item) => ({ ...item, paidQuantity: item.paidQuantity + item.selectedQty })));
     }
-    paid += totalsOf(share, { serviceFeePercent: 0, discount: 0, billDiscount: 0 }).subtotal;
-    order = orderOf(...share.map((item) => ({ ...item, paidQuantity: item.paidQuantity + item.selectedQty })));
-  }
-  expect(openItems([order])).toEqual([]);
-  expect(paid).toBeCloseTo(66.76, 6);
-});
+    expect(openItems([order])).toEqual([]);
+    expect(paid).toBeCloseTo(66.76, 6);
+  },
+);
