@@ -106,7 +106,7 @@ async function asksForSignIn(page: Page): Promise<boolean> {
 }
 
 test(
-  'an existing account brings its restaurant back; the wizard shows it and keeps it',
+  'signing in to an existing account restores the restaurant from the cloud, and the wizard completes it',
   { timeout: 90_000 },
   async () => {
     const page = await start();
@@ -185,7 +185,7 @@ test(
 );
 
 test(
-  'without the cloud a restaurant starts all the same, and its next start asks only if told to',
+  'a restaurant can register and sign in without the cloud, and stays signed in only if "Manter conectado" is on',
   { timeout: 90_000 },
   async () => {
     central.behave('*', 'fail');
@@ -212,7 +212,7 @@ test(
   },
 );
 
-test('a cloud menu that can’t be read holds nobody up; once it can, its owner says which menu holds', async () => {
+test("an unreadable cloud menu doesn't stop the registration, and once it is readable, the owner chooses a menu", async () => {
   const [account] = central.accounts;
   const { menu } = account!;
   account!.menu = { digitalMenuConfig: {}, digitalMenuCategories: [{ name: 7 }] };

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 
 import { databaseFile } from './database-file';
 
-test('a damaged database is closed again: Windows lets no backup take the place of an open file', async () => {
+test("a damaged database file isn't kept open, because Windows couldn't replace it by a backup then", async () => {
   writeFileSync(databaseFile, 'SQLite format 3\0, and then the power went');
   await expect(import('./connection')).rejects.toThrow('not a database');
   const links = readdirSync('/proc/self/fd').map((fd) => `/proc/self/fd/${fd}`);

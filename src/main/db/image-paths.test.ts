@@ -35,7 +35,7 @@ const productPictures = () =>
     .all()
     .map(({ imagePath }) => imagePath);
 
-test('equal pictures under older names end as one stored file, whoever shares them', () => {
+test('equal pictures with different old paths end as one stored file, and a second run changes nothing', () => {
   const one = keepFile('products/1.JPEG', 'pizza');
   const two = keepFile('products/2.jpg', 'pizza');
   const references = repairProductPictures(one, `media://${two}`, 'media://products/2.jpg');
@@ -57,13 +57,13 @@ test.each([
   'D:\\Fotos\\pizza.jpg',
   'media://products/missing.jpg',
   'media://backups/torvane_backup_2026-01-01_06-00.db.gz', // a file of the hub's own is no picture
-])('%s stays as it is', (reference) => {
+])("a product's picture path %s is left as it is", (reference) => {
   const backup = keepFile('backups/torvane_backup_2026-01-01_06-00.db.gz');
   expect(repairProductPictures(reference)).toEqual([reference]);
   expect(existsSync(backup)).toBe(true);
 });
 
-test('a picture that something else still refers to is copied, not moved', () => {
+test('a picture that a setting still refers to is copied, and the old file stays', () => {
   const photo = keepFile('menu_images/menu.png');
   writeSetting('ai_menu_images', [photo, 'menu_images/other.png']);
   db.update(restaurants).set({ logoPath: photo }).run();
@@ -73,7 +73,7 @@ test('a picture that something else still refers to is copied, not moved', () =>
   expect(existsSync(photo)).toBe(true);
 });
 
-test('media of a conversation becomes a plain relative path', () => {
+test("the absolute path of a chat's voice message becomes relative to the data folder", () => {
   sqlite.exec(
     "INSERT INTO customers (id, phone) VALUES (1, '1'); INSERT INTO conversations (id, customer_id) VALUES (1, 1)",
   );
@@ -83,7 +83,7 @@ test('media of a conversation becomes a plain relative path', () => {
   expect(db.select().from(messages).get()?.mediaPath).toBe(join('media', 'voice.ogg'));
 });
 
-test('when the pass fails, no row points at a file that is gone', () => {
+test("if the paths can't be updated, the old picture files stay", () => {
   const file = keepFile('products/3.jpg');
   db.update(restaurants).set({ logoPath: 'media://products/3.jpg' }).run();
   sqlite.exec(

@@ -7,7 +7,7 @@ import { runMigrations, sqlite } from '.';
 import { runSeed } from './seed';
 import { readSetting, writeSetting } from './settings';
 
-test('a new installation gets every table as the schema declares it, once', async () => {
+test('the migrations create every table with the columns that the schema declares, and running them twice does no harm', async () => {
   await runMigrations();
   await runMigrations();
   for (const table of Object.values(schema).filter((entry) => is(entry, SQLiteTable))) {
@@ -22,7 +22,7 @@ test('a new installation gets every table as the schema declares it, once', asyn
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 
-test('a deletion finds whatever refers to its row by an index', async () => {
+test('every foreign key to a table with deletable rows has an index', async () => {
   await runMigrations();
   const unindexed = sqlite.prepare(`SELECT owner.name || '.' || reference."from"
     FROM sqlite_master AS owner, pragma_foreign_key_list(owner.name) AS reference
@@ -32,7 +32,7 @@ test('a deletion finds whatever refers to its row by an index', async () => {
   expect(unindexed.pluck().all()).toEqual([]);
 });
 
-test('a column that is there already stops neither its migration nor the later ones', async () => {
+test('a migration that adds an existing column is completed, and so are the later ones', async () => {
   const countApplied = () => sqlite.prepare('SELECT count(*) FROM applied_migrations').pluck().get();
   const all = countApplied();
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag IN ('0020_goofy_sunspot', '0024_dear_cloak');
@@ -42,11 +42,11 @@ test('a column that is there already stops neither its migration nor the later o
   expect(countApplied()).toBe(all);
 });
 
-test('without its migrations the database is refused', async () => {
+test('starting without the migrations folder fails with a clear error', async () => {
   await expect(runMigrations('/nowhere')).rejects.toThrow('Pasta de migrações não encontrada');
 });
 
-test('the first start opens one restaurant; later ones leave it alone', async () => {
+test('the first start creates one restaurant and keeps settings that exist already; a second one changes nothing', async () => {
   writeSetting('ai_provider', 'outro'); // by a start whose migrations failed half-way
   await runSeed();
   await runSeed();
@@ -55,7 +55,7 @@ test('the first start opens one restaurant; later ones leave it alone', async ()
   expect(readSetting('ai_provider')).toBe('outro');
 });
 
-test('a backup whose rows have kept their numbers beside another computer’s is told from one whose rows have others', async () => {
+test('migration 0055 marks a backup as joined only if none of its rows have new ids', async () => {
   sqlite.exec(`DELETE FROM applied_migrations WHERE tag = '0055_joined_backups'; DELETE FROM backup_marks;
     INSERT INTO backup_marks (mark, numbers) VALUES
       ('untouched', NULL), ('joined', '{"orders":[7,7],"messages":[0,0]}'), ('renumbered', '{"orders":[7,7],"messages":[0,4]}')`);
@@ -64,7 +64,7 @@ test('a backup whose rows have kept their numbers beside another computer’s is
   expect(sqlite.prepare('SELECT mark FROM backup_marks WHERE numbers IS NULL').pluck().all()).toEqual(['untouched']);
 });
 
-test('a path at iFood is no picture of ours, and what else it has of a dish is looked up there', async () => {
+test("migration 0054 removes only picture paths that belong to iFood, and queues iFood's menu to be matched again", async () => {
   const ours = [
     'media://images/products/a.jpg',
     'https://example.com/a.jpg',

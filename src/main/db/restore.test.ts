@@ -49,7 +49,7 @@ beforeEach(() => {
   for (const name of remains()) fs.rmSync(join(userDataFolder, name));
 });
 
-test('a restore killed at any step leaves a start with the old or the new database, whole', async () => {
+test('if a restore is killed at any step, the next start finds either the old or the new database, undamaged', async () => {
   const found: unknown[] = [];
   for (let steps = 0, died = true; died; steps++) {
     const current = openDatabase(file, 'old');
@@ -76,7 +76,7 @@ test('a restore killed at any step leaves a start with the old or the new databa
   expect(found.length).toBeGreaterThan(6);
 });
 
-test('when the new file cannot take its place, the old one is back', async () => {
+test("if the backup can't replace the database, the old database is put back", async () => {
   closeIntoOneFile(openDatabase(file, 'old'));
   await expect(replaceDatabase(file)).rejects.toThrow('ENOENT');
   expect(readName()).toBe('old');
@@ -104,12 +104,12 @@ test.each([
       fs.closeSync(handle);
     },
   ],
-])('%s is refused', async (_what, make) => {
+])('restoring %s is refused', async (_what, make) => {
   make();
   await expect(prepareIncoming(incomingFile(file))).rejects.toThrow('não é um backup do ZarnFood');
 });
 
-test('a backup of an older version is brought up to date before it takes its place', async () => {
+test('a backup of an older version is migrated before it is restored', async () => {
   const folder = join(userDataFolder, 'old-migrations');
   fs.cpSync(MIGRATIONS_FOLDER, folder, { recursive: true });
   const journalFile = join(folder, 'meta/_journal.json');

@@ -19,12 +19,12 @@ test.each([
   ['saved_email', '12345', '12345'],
   ['cloud_unsent_changes', '{torn', {}],
   ['license_data', '{torn', undefined],
-] as const)('%s stored as %s is %j', (key, stored, value) => {
+] as const)('the setting %s, stored as %s, is read as %j', (key, stored, value) => {
   writeRawSetting(key, stored);
   expect(readSetting(key)).toEqual(value);
 });
 
-test('what was never set has its default, and plain text is stored without quotes', () => {
+test('a setting that was never stored has its default, and plain texts are stored without quotes', () => {
   expect([readSetting('stock_allow_negative'), readSetting('printer_mode')]).toEqual([true, 'single']);
   writeSetting('printer_mode', 'dual');
   writeSetting('ai_bot_name', 'Zarnita');
@@ -36,6 +36,6 @@ test.each([
   ['global_auto_confirm', 'talvez'],
   ['global_auto_confirm', undefined],
   ['toString', 'x'],
-])('a request can’t set %s to %j', (key, value) => {
+])("a request can't set %s to %j", (key, value) => {
   expect(() => writeRequestedSetting(key, value)).toThrow(`Configuração inválida: ${key}`);
 });

@@ -33,7 +33,7 @@ async function restore(): Promise<Database.Database> {
   return (await import('./connection')).sqlite;
 }
 
-test('what a backup still had before it is neither printed nor answered again after its restore', async () => {
+test("after a restore, old tickets aren't printed again, and staff take over the attendant's unanswered chats", async () => {
   write(file, '');
   write(
     incomingFile(file),
@@ -57,7 +57,7 @@ test('what a backup still had before it is neither printed nor answered again af
 });
 
 test.each([false, true])(
-  'after a restore every place hears of the menu, and no number is given again (damage: %s)',
+  'after a restore, all platforms are told of the changed menu, and no id is given twice (damaged database: %s)',
   async (isDamaged) => {
     const stores = `INSERT INTO integrations (provider, merchant_id, status, access_token) VALUES
       ('ifood', 'loja', 'active', 'token'), ('ninefood', 'loja', 'active', 'token');`;
@@ -104,14 +104,14 @@ test.each([false, true])(
 );
 
 test.each([
-  ['a sale', 'UPDATE products SET stock_quantity = 1', []],
+  ['nothing after a sale', 'UPDATE products SET stock_quantity = 1', []],
   [
-    '99Food’s own price',
+    'the price for 99Food is gone',
     'UPDATE products SET ninefood_price = 45 WHERE id = 1',
     [`ninefood all 0 ${CHANGED.all}`, `ninefood product 1 ${CHANGED.price}`],
   ],
   [
-    'a photo, and an option that was sold out',
+    'a photo is gone, and an option is on sale again',
     `UPDATE products SET image_path = 'a.jpg' WHERE id = 2; UPDATE extra_group_items SET available = 0`,
     [
       `ifood product 1 ${CHANGED.options | CHANGED.switched}`,
@@ -123,12 +123,12 @@ test.each([
     ],
   ],
   [
-    'a category that was switched off',
+    'a category is on again',
     'UPDATE categories SET active = 0 WHERE id = 1',
     [`ifood category 1 ${CHANGED.status}`, `ninefood all 0 ${CHANGED.all}`, `ninefood category 1 ${CHANGED.status}`],
   ],
   [
-    'another option',
+    'an added option is gone',
     "INSERT INTO product_extras (product_id, name) VALUES (1, 'Ovo')",
     [
       `ifood product 1 ${CHANGED.options | CHANGED.switched}`,
@@ -136,7 +136,7 @@ test.each([
       `ninefood product 1 ${CHANGED.options | CHANGED.switched}`,
     ],
   ],
-])('marketplaces hear only what a restore changes of the menu: %s', async (_what, undone, told) => {
+])('after a restore, iFood and 99Food are told only of what changes on the menu: %s', async (_what, undone, told) => {
   const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas'), (2, 'Bebidas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, 'Calabresa', 40), (2, 2, 'Suco', 8);
     INSERT INTO product_extra_groups (id, product_id, name) VALUES (1, 1, 'Borda');
@@ -152,7 +152,7 @@ test.each([
   restored.close();
 });
 
-test('a restore pairs no store again that was disconnected here, or that another computer serves since', async () => {
+test("a restore doesn't pair a store again that was disconnected or moved to another computer since the backup", async () => {
   write(
     file,
     `INSERT INTO settings (key, value) VALUES ('marketplace_former_stores',
@@ -175,7 +175,7 @@ test('a restore pairs no store again that was disconnected here, or that another
   restored.close();
 });
 
-test('what was ordered from outside stands after a restore as it did before it, and so do its disputes', async () => {
+test('a restore keeps the present status of marketplace and WhatsApp orders, with their payouts and disputes', async () => {
   const known = `INSERT INTO cash_sessions (id, opened_by) VALUES (1, 'Ana');
     INSERT INTO orders (source, external_id, created_at, cash_session_id) VALUES ('ifood', 'a', '2026-12-25 20:00:00', 1);
     INSERT INTO order_items (order_id, product_name, unit_price, subtotal) VALUES (1, 'Suco', 8, 8);
@@ -223,7 +223,7 @@ test('what was ordered from outside stands after a restore as it did before it, 
   restored.close();
 });
 
-test('whoever has written since the backup is still there after its restore, and a person goes on with what was open', async () => {
+test('a restore keeps messages that came in since the backup, and hands open chats over to staff', async () => {
   const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, status, created_at) VALUES (1, 1, 'bot', '2026'), (2, 1, 'active', '2026');
     INSERT INTO messages (conversation_id, direction, content) VALUES (1, 'in', 'Boa tarde'), (2, 'in', 'Obrigada');`;
@@ -257,7 +257,7 @@ test('whoever has written since the backup is still there after its restore, and
   restored.close();
 });
 
-test('a chat that was read or taken over since the backup calls nobody after its restore', async () => {
+test("a chat that staff have read or taken over since the backup doesn't call them again after its restore", async () => {
   const known = `INSERT INTO customers (id, phone) VALUES (1, '1');
     INSERT INTO conversations (id, customer_id, unread_count, created_at) VALUES
       (1, 1, 1, '2026'), (2, 1, 1, '2026'), (3, 1, 1, '2026'), (4, 1, 0, '2026');
@@ -283,7 +283,7 @@ test('a chat that was read or taken over since the backup calls nobody after its
   restored.close();
 });
 
-test('an order stays its customer’s whose phone has changed since the backup, and they hear of it there', async () => {
+test("a restore keeps a customer's new phone number, and the chat about an open order moves with it", async () => {
   write(
     file,
     `INSERT INTO customers (id, phone, name) VALUES (1, '11987654321', 'Bia'), (2, '5511912345678', 'Cliente WhatsApp'),
@@ -319,7 +319,7 @@ test('an order stays its customer’s whose phone has changed since the backup, 
   restored.close();
 });
 
-test('what came in on a new computer follows the former one’s backup, and is back under its numbers when that is undone', async () => {
+test("restoring another computer's backup adds this computer's orders under new ids, and undoing it brings the old ids back", async () => {
   const menu = (dish: string) => `INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
     INSERT INTO products (id, category_id, name, price) VALUES (1, 1, '${dish}', 40), (2, 1, 'Quibe', 6);`;
   write(
@@ -399,7 +399,7 @@ test('what came in on a new computer follows the former one’s backup, and is b
   undone.close();
 });
 
-test('the former computer’s backup can be restored, undone and restored again', async () => {
+test("another computer's backup can be restored, undone and restored again, without doubling shifts, bills or payouts", async () => {
   const night = `${file}.night`;
   const kept = `${file}.kept`;
   const menu = `INSERT INTO categories (id, name) VALUES (1, 'Pizzas');
@@ -461,7 +461,7 @@ test.each([
   { restores: ['saturday', 'stranger', 'friday'], kept: 'friday late saturday here since0 since1' },
   { restores: ['saturday', 'own'], kept: 'here since0' }, // which undoes the first
   { restores: ['friday', 'saturday', 'undo', 'sunday'], kept: 'friday late saturday here since0 since1 since2' },
-])('no order is lost or comes twice where a new computer restores $restores', async ({ restores, kept }) => {
+])('restoring the backups $restores on a new computer loses no order and doubles none', async ({ restores, kept }) => {
   const sale = (name: string) => `
     INSERT INTO customers (phone) VALUES ('${name}');
     INSERT INTO conversations (customer_id, created_at) SELECT max(id), '${name}' FROM customers;
@@ -500,7 +500,7 @@ test.each([
   expect(found.at(-1)).toBe(kept);
 });
 
-test('a later backup of an earlier version, which marked none, may be another computer’s', async () => {
+test("a backup of a version without marks counts as another computer's if it has orders that are missing here", async () => {
   const friday = `INSERT INTO restaurants (name, created_at) VALUES ('Benta', '2026');
     INSERT INTO backup_marks (mark) VALUES ('2026');
     INSERT INTO orders (source, total, created_at) VALUES ('counter', 1, '2026-12-25');`;

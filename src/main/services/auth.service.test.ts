@@ -44,7 +44,7 @@ const benta = () => db.select().from(users).get()!;
 const goOffline = () => cloud.behave('*', 'fail');
 const comeBack = () => cloud.behave('*', 'ok');
 
-test('the first run makes the administrator, the team member with the PIN and the cloud record', async () => {
+test("registering the first administrator creates a user, a team member with the PIN, and the cloud account's record", async () => {
   expect(auth.isFirstRun()).toBe(true);
   await register({ email: 'Benta@Exemplo.com' });
   expect(auth.isFirstRun()).toBe(false);
@@ -64,7 +64,7 @@ test.each([
   ['E-mail já cadastrado', 'ok'],
   ['Manutenção', { status: 500, body: { error: 'Manutenção' } }],
   ['Erro do servidor (503)', { status: 503, body: {} }],
-] as const)('a registration that the server answers with "%s" leaves nothing behind', async (error, behaviour) => {
+] as const)('a registration that the server refuses with "%s" stores nothing', async (error, behaviour) => {
   await register();
   await freshDatabase();
   cloud.behave(SIGN_IN, behaviour);
@@ -76,7 +76,7 @@ test.each([
   ]);
 });
 
-test('an e-mail in capitals goes to the cloud as typed and finds the local account', async () => {
+test('a sign-in with an e-mail in capitals finds the local account, and sends the e-mail to the cloud as typed', async () => {
   await register();
   const { user, token } = await signIn('segredo', 'BENTA@exemplo.com');
   expect(user).toEqual({ id: 1, name: 'Benta', email: 'benta@exemplo.com', role: 'admin' });
@@ -87,7 +87,7 @@ test('an e-mail in capitals goes to the cloud as typed and finds the local accou
 });
 
 test.each(['fail', 'hang', 'rubbish'] as const)(
-  'while the server can only %s, the last good password signs in and stays saved',
+  'while every request to the cloud ends as "%s", the last valid password signs in and stays saved',
   async (trouble) => {
     await register();
     await signIn();
@@ -98,7 +98,7 @@ test.each(['fail', 'hang', 'rubbish'] as const)(
   },
 );
 
-test('a password changed in the cloud replaces the local one; the old one is refused and forgotten', async () => {
+test('after the password was changed in the cloud, the old one is refused and forgotten, and the new one works offline, too', async () => {
   await register();
   await signIn();
   store.set('token', 'sessão');
@@ -111,7 +111,7 @@ test('a password changed in the cloud replaces the local one; the old one is ref
   await signIn('nova');
 });
 
-test('a refusal that says nothing of the credentials leaves the local check to decide', async () => {
+test('if the cloud refuses a sign-in for another reason than the credentials, the local password decides', async () => {
   await register();
   cloud.behave(SIGN_IN, { status: 429, body: { error: 'Muitas tentativas' } });
   await signIn();
@@ -119,7 +119,7 @@ test('a refusal that says nothing of the credentials leaves the local check to d
   await expect(signIn()).rejects.toThrow('não aceitou');
 });
 
-test('somebody else with a cloud account gets neither a user nor the restaurant', async () => {
+test("someone with another restaurant's cloud account can't sign in, but the owner can with a new e-mail", async () => {
   await register();
   const record = cloudAccountService.getStoreData();
   cloud.accounts.push({ ...cloudAccount(), userId: 'outra', email: 'intruso@exemplo.com', token: 'outro' });
@@ -132,7 +132,7 @@ test('somebody else with a cloud account gets neither a user nor the restaurant'
   expect((await signIn('segredo', 'benta@casa.com')).user).toMatchObject({ email: 'benta@casa.com', role: 'admin' });
 });
 
-test('an inactive user stays out, whatever the cloud says', async () => {
+test("an inactive user can't sign in, even if the cloud accepts the password", async () => {
   await register();
   const { token } = await signIn();
   db.update(users).set({ active: false }).run();
@@ -140,7 +140,7 @@ test('an inactive user stays out, whatever the cloud says', async () => {
   expect(await auth.validateToken(token)).toEqual({ valid: false });
 });
 
-test('an administrator registered offline signs in once the network is back, and is then known to the cloud', async () => {
+test('an administrator who registered offline is registered in the cloud at the next sign-in online', async () => {
   goOffline();
   await register();
   expect(cloudAccountService.getStoreData()).toEqual({ email: BENTA.email });
@@ -152,7 +152,7 @@ test('an administrator registered offline signs in once the network is back, and
   expect(cloudAccountService.getAiToken()).toBe(cloudAccount().token);
 });
 
-test('a registration whose answer was lost is taken up by the next sign-in', async () => {
+test('if the answer to a registration was lost, the next sign-in connects the account instead of creating a second one', async () => {
   cloud.behave(SIGN_IN, 'hang');
   await connect(0.01).registerAdmin({ ...BENTA, isRegister: true });
   cloud.behave(SIGN_IN, 'ok');
@@ -161,21 +161,21 @@ test('a registration whose answer was lost is taken up by the next sign-in', asy
   expect(cloudAccountService.getAiToken()).toBe(cloudAccount().token);
 });
 
-test('an account that the cloud refuses still signs in here', async () => {
+test('an administrator who registered offline can sign in even if the cloud refuses the account', async () => {
   goOffline();
   await register();
   cloud.behave(SIGN_IN, { status: 401, body: { error: 'Senha incorreta' } });
   expect((await signIn()).user.email).toBe(BENTA.email);
 });
 
-test('a registration repeated offline keeps the cloud record', async () => {
+test('registering again offline keeps the stored cloud account', async () => {
   await register();
   goOffline();
   await register({ isRegister: false });
   expect(cloudAccountService.getStoreData()).toMatchObject({ token: cloudAccount().token, email: BENTA.email });
 });
 
-test('a password and an e-mail changed offline hold here, and reach the cloud at the next sign-in', async () => {
+test('a password and an e-mail that were changed offline count at once, and reach the cloud at the next sign-in', async () => {
   await register();
   await signIn();
   goOffline();
@@ -194,7 +194,7 @@ test('a password and an e-mail changed offline hold here, and reach the cloud at
   await expect(signIn('segredo', 'benta@casa.com')).rejects.toThrow('Senha incorreta no servidor');
 });
 
-test('a password that was set in the cloud after one was changed offline counts, and the replaced one doesn’t', async () => {
+test("a password that was reset in the cloud after an offline change counts, and the two older ones don't", async () => {
   await register();
   goOffline();
   await auth.changePassword(1, 'segredo', 'nova');
@@ -206,7 +206,7 @@ test('a password that was set in the cloud after one was changed offline counts,
   await signIn('recuperada');
 });
 
-test('a change that reached the cloud without an answer is found there', async () => {
+test("if the answer to a password change was lost, the next sign-in doesn't send the change again", async () => {
   await register();
   cloud.behave(PROFILE, 'hang');
   await connect(0.01).updateProfile({ userId: 1, oldPassword: 'segredo', newPassword: 'nova' });
@@ -216,7 +216,7 @@ test('a change that reached the cloud without an answer is found there', async (
   expect(cloud.requests.filter(({ path }) => path === PROFILE)).toHaveLength(1);
 });
 
-test('a profile that the cloud refuses is not changed here either', async () => {
+test("a profile change that the cloud refuses isn't stored on this computer either", async () => {
   await register();
   cloud.behave(PROFILE, { status: 400, body: { error: 'E-mail já está em uso' } });
   const before = benta();
@@ -229,14 +229,14 @@ test.each([
   [{ userId: 1, email: 'Nastacia@exemplo.com' }, 'E-mail já está em uso localmente'],
   [{ userId: 1, newPassword: 'nova' }, 'Senha atual é obrigatória para alteração'],
   [{ userId: 1, newPassword: 'nova', oldPassword: 'errada' }, 'Senha atual incorreta'],
-])('the profile change %j is refused: %s', async (change, error) => {
+])('the profile change %j is refused with "%s"', async (change, error) => {
   await register();
   await register({ email: 'nastacia@exemplo.com' });
   await expect(auth.updateProfile(change)).rejects.toThrow(error);
   expect(cloud.requests.filter(({ path }) => path === PROFILE)).toEqual([]);
 });
 
-test('a token holds for whom it names, as long as that person works here under that name', async () => {
+test('a session token is invalid if it is forged or expired, or if its holder is inactive or has another e-mail', async () => {
   await register();
   const user = { id: 1, email: BENTA.email, role: 'admin' } as const;
   const member = await signToken({ id: 1, name: 'Benta', role: 'admin' }, '24h');
@@ -257,7 +257,7 @@ const menuNames = () =>
     .all()
     .map(({ name }) => name);
 
-test('an account is connected with its menu or not at all, so that no upload replaces the menu', async () => {
+test('a cloud account is connected only if its menu could be restored, or the next upload would replace that menu', async () => {
   openCloudAccount({ ...PASTA, digitalMenuCategories: [{ name: 'Massas', products: [{ price: 30 }] }] });
   expect(await register({ isRegister: false })).toBe('unreadable-menu');
   expect(await signIn()).toMatchObject({ cloud: 'unreadable-menu' });
@@ -275,7 +275,7 @@ test('an account is connected with its menu or not at all, so that no upload rep
 test.each([
   ['cloud', ['Massas']],
   ['local', ['Sopas']],
-] as const)('of two menus the %s one holds if the owner says so', async (menu, names) => {
+] as const)('if both the cloud and this computer have a menu, choosing "%s" keeps that one', async (menu, names) => {
   openCloudAccount();
   goOffline();
   await register({ isRegister: false });
@@ -288,7 +288,7 @@ test.each([
   expect(await signIn()).toMatchObject({ cloud: 'connected' });
 });
 
-test('with the menu of this computer, the web menu keeps what nobody has filled in here, and loses nothing else', async () => {
+test("choosing this computer's menu still takes missing details from the cloud, such as phone, logo and delivery fees", async () => {
   const fees = { mode: 'distance', ranges: [{ maxKm: 3, fee: 7 }] };
   const config = {
     restaurantName: 'Cantina antiga',
@@ -324,7 +324,7 @@ test('with the menu of this computer, the web menu keeps what nobody has filled 
   expect(changesFor('digital_menu')).toMatchObject([{ entityType: 'all' }]);
 });
 
-test('a restaurant that lost its cloud record is asked before either menu is', async () => {
+test('if the record of the cloud account is lost, the owner is asked which menu to keep', async () => {
   await register();
   cloudAccount().menu = PASTA;
   db.insert(categories).values({ name: 'Sopas' }).run();
@@ -333,7 +333,7 @@ test('a restaurant that lost its cloud record is asked before either menu is', a
   expect(cloudAccountService.getStoreData()).toBeUndefined();
 });
 
-test('a password mistyped while the cloud was away gives way to the one that the cloud knows', async () => {
+test("after registering offline with a mistyped password, the owner can sign in with the cloud's password", async () => {
   openCloudAccount();
   goOffline();
   await register({ isRegister: false, password: 'segrrdo' });
@@ -342,7 +342,7 @@ test('a password mistyped while the cloud was away gives way to the one that the
   expect(await signIn('segredo')).toMatchObject({ cloud: 'connected' });
 });
 
-test('while the cloud takes its time the local password admits, and a new one waits for its answer', async () => {
+test('if the cloud is slow, a password that is right here signs in at once, and a new one waits for the cloud', async () => {
   await register();
   const { token } = await signIn();
   cloudAccount().password = 'nova';
@@ -355,7 +355,7 @@ test('while the cloud takes its time the local password admits, and a new one wa
   expect(await auth.validateToken(token)).toEqual({ valid: false });
 });
 
-test('a password changed here while the cloud was thinking stays, and the cloud learns it', async () => {
+test('a password that is changed here while the cloud is still answering stays, and is sent to the cloud later', async () => {
   goOffline();
   await register();
   cloud.behave('*', { slow: 300 });
@@ -369,7 +369,7 @@ test('a password changed here while the cloud was thinking stays, and the cloud 
   expect(cloudAccount().password).toBe('nova');
 });
 
-test('a changed password or PIN ends the sessions that the old one opened; the same one entered again doesn’t', async () => {
+test('changing a password or PIN ends all sessions that were opened with the old one', async () => {
   await register();
   const [{ token: elsewhere }, { token: here }] = [await signIn(), await signIn()];
   const member = await signToken({ id: 1, name: 'Benta', role: 'admin' }, '24h');
@@ -382,7 +382,7 @@ test('a changed password or PIN ends the sessions that the old one opened; the s
   expect(await valid(changed.token)).toBe(true);
 });
 
-test('no password, PIN or token reaches the log', async () => {
+test("passwords, PINs and tokens aren't logged", async () => {
   const logged: unknown[] = [];
   for (const level of ['info', 'warn', 'error'] as const) {
     vi.spyOn(loggerService, level).mockImplementation((...entry: unknown[]) => void logged.push(entry));

@@ -59,7 +59,7 @@ async function readOrders(file: string): Promise<Set<string>> {
   }
 }
 
-test('killed at any moment, the hub keeps every order that it answered for, and whole backups', async () => {
+test('if the program is killed at any moment, all confirmed orders are stored, and all backups are complete', async () => {
   const folder = join(userDataFolder, 'orders');
   const answered: string[] = [];
   for (const [after, ms] of [
@@ -85,7 +85,7 @@ test('killed at any moment, the hub keeps every order that it answered for, and 
   }
 });
 
-test('killed at any moment of a restore, the hub starts with the old or the restored data, whole', async () => {
+test('if the program is killed during a restore, the next start finds the old or the restored database, undamaged', async () => {
   const evening = join(userDataFolder, 'evening');
   await runAndKill(evening, { after: 'backup taken', ms: 100 });
   const current = await readOrders(join(evening, 'restaurante.db'));

@@ -55,7 +55,7 @@ function age(path: string, days: number): void {
   utimesSync(path, time, time);
 }
 
-test('backups of one minute stand side by side, each a whole database of its moment', async () => {
+test('two backups in the same minute get different names, and both are complete', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-25T02:30:10Z') });
   rename('Cantina');
   const paths = await Promise.all([backups.createBackup(), backups.createBackup()]);
@@ -70,7 +70,7 @@ test('backups of one minute stand side by side, each a whole database of its mom
   expect(databaseFiles().filter((name) => name.includes('snapshot'))).toEqual([]);
 });
 
-test('a backup that fails says so, leaves nothing in the list and does not hold up the next', async () => {
+test("a backup that fails reports its error, isn't listed, and doesn't block the next one", async () => {
   const inTheWay = keepFile('not-a-folder', 0);
   writeSetting('backup_folder', inTheWay);
   const failing = backups.createBackup();
@@ -80,7 +80,7 @@ test('a backup that fails says so, leaves nothing in the list and does not hold 
   expect(await filenames()).toHaveLength(1);
 });
 
-test('a damaged database is no backup, and costs none', async () => {
+test('a backup of a damaged database fails, and no older backup is deleted', async () => {
   for (let day = 40; day < 52; day++) keepFile(`torvane_backup_2026-01-01_06-${day}.db.gz`, day);
   const known = await filenames();
   const tableAt = (page: string) => `UPDATE sqlite_schema SET rootpage = ${page} WHERE name = 'astray'`;
@@ -101,7 +101,7 @@ test('a damaged database is no backup, and costs none', async () => {
   await backups.createBackup();
 });
 
-test('only old backups that were made here are cleared away, and never the newest ten', async () => {
+test("cleaning up deletes only this computer's old backups, and always keeps the newest ten", async () => {
   const another = keepFile('torvane_backup_2024-12-01_06-00.db.gz', 500);
   const made: string[] = [];
   for (let month = 1; month <= 12; month++) {
@@ -117,7 +117,7 @@ test('only old backups that were made here are cleared away, and never the newes
   expect(await filenames()).toEqual([...made.slice(0, 10), another].map((path) => basename(path)));
 });
 
-test('nothing but a listed backup can be deleted', async () => {
+test('only files in the list of backups can be deleted', async () => {
   const kept = keepFile('notes.txt', 0);
   const backup = keepFile('torvane_backup_2026-01-01_06-00.db.gz', 0);
   for (const name of ['notes.txt', '..', '../x.gz', backup, 'missing.gz']) {
@@ -127,7 +127,7 @@ test('nothing but a listed backup can be deleted', async () => {
   expect([kept, backup].map((path) => existsSync(path))).toEqual([true, false]);
 });
 
-test('a backup that was missed while the computer was off is made up for at the start', async () => {
+test('if the last scheduled backup was missed, it is made at the start', async () => {
   writeSetting('backup_schedule', '0 0 * * *');
   keepFile('torvane_backup_2027-01-01_06-00.db.gz', -300); // the clock was ahead: it covers no night
   writeSetting('backup_auto', false);
@@ -146,7 +146,7 @@ test('a backup that was missed while the computer was off is made up for at the 
   await expect(backups.scheduleAutomaticBackup()).rejects.toThrow('CronPattern');
 });
 
-test('what is not a whole backup is refused while the database stays in use', async () => {
+test("restoring a file that isn't a complete backup is refused, and the database stays in use", async () => {
   rename('Cantina');
   const whole = readFileSync(await backups.createBackup());
   const outside = join(userDataFolder, 'outside.gz');
@@ -167,7 +167,7 @@ test('what is not a whole backup is refused while the database stays in use', as
 });
 
 // Last: it closes this file's database.
-test('a restore brings back the day of the backup, and what was answered until then can be brought back too', async () => {
+test("a restore brings back the backup's data, and makes a backup of the present data first", async () => {
   rename('Cantina');
   writeSetting('backup_folder', join(folder, 'of-another-computer'));
   const made = await backups.createBackup();

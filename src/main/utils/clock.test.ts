@@ -16,7 +16,7 @@ const putClock = (by: number) => vi.setSystemTime(Date.now() + by);
 test.each([
   ['forward', 3 * HOUR],
   ['back', -3 * HOUR],
-])('a clock that is put %s makes nothing older or younger, and no wait longer', (_way, by) => {
+])('if the clock is put %s by three hours, the measured age of dates and the steady clock stay right', (_way, by) => {
   const [before, start] = [Date.now(), steadyNow()];
   const longAgo = before - 24 * HOUR;
   vi.advanceTimersByTime(10 * MINUTE);
@@ -31,7 +31,7 @@ test.each([
   passedSince(0);
 });
 
-test('once a clock was put back twice, by hand and then by itself, what is written stays as old as it is', () => {
+test('after the clock was put back twice, the age of a new date is still right', () => {
   putClock(-55 * MINUTE);
   vi.advanceTimersByTime(MINUTE);
   passedSince(0);
@@ -45,7 +45,7 @@ test('once a clock was put back twice, by hand and then by itself, what is writt
   passedSince(0);
 });
 
-test('a partner’s dates are read by its own clock, whatever is done to ours', () => {
+test('a deadline from a server whose clock is an hour ahead is converted to local time, even after the local clock is changed', () => {
   const clock = new PartnerClock();
   clock.set(new Date(Date.now() + HOUR).toUTCString());
   clock.set(null);

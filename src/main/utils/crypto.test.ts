@@ -7,7 +7,7 @@ const computer = (readMachineId: () => string, salt = 'salt') =>
 
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
 
-test('a secret comes back on the same computer, and is never stored twice alike', () => {
+test('a secret can be decrypted on the same computer, and encrypting it twice gives different texts', () => {
   const first = encrypt('pão & açaí 🍕');
   const second = encrypt('pão & açaí 🍕');
   expect(first).toMatch(/^[0-9a-f]{32}:([0-9a-f]{32})+$/);
@@ -15,7 +15,7 @@ test('a secret comes back on the same computer, and is never stored twice alike'
   expect([decrypt(first), decrypt(second)]).toEqual(['pão & açaí 🍕', 'pão & açaí 🍕']);
 });
 
-test('what was stored while the machine had no id is readable once it has one again', () => {
+test('a secret that was encrypted while the machine id was unreadable can still be decrypted later', () => {
   let known = false;
   const cipher = computer(() => {
     if (!known) throw new Error('sem permissão');
@@ -28,7 +28,7 @@ test('what was stored while the machine had no id is readable once it has one ag
   expect(computer(() => 'balcão').decrypt(cipher.encrypt('outro'))).toBe('outro');
 });
 
-test('another computer or another salt reads nothing, however often its padding happens to fit', () => {
+test("another computer, or one with another salt, can't decrypt a secret: the result is always empty", () => {
   const here = computer(() => 'balcão');
   const elsewhere = computer(() => 'escritório');
   const otherSalt = computer(() => 'balcão', 'pimenta');
@@ -39,6 +39,6 @@ test('another computer or another salt reads nothing, however often its padding 
 });
 
 test.each(['', 'texto claro', 'a:b:c', 'a:b', `${'0'.repeat(32)}:zz`, undefined as unknown as string])(
-  '%j was never encrypted',
+  'decrypting %j, which was never encrypted, gives an empty text',
   (stored) => expect(decrypt(stored)).toBe(''),
 );

@@ -4,7 +4,7 @@ import { whenFree } from './files';
 
 const failure = (code: string) => Object.assign(new Error(code), { code });
 
-test('a file that another program holds for a moment is waited for, any other failure is not', async () => {
+test('an action on a file that is in use is repeated, but any other error is thrown at once', async () => {
   const failures = [failure('EBUSY'), failure('EPERM')];
   const rename = () => {
     const next = failures.shift();

@@ -15,7 +15,7 @@ async function call(answer: () => Response, request?: LoggedRequest) {
   return { response, entries: lines.map((line) => JSON.parse(line) as Record<string, unknown>) };
 }
 
-test('request and answer are logged, and the answer is still to be read', async () => {
+test('request and response are logged without secrets, and the caller can still read the response', async () => {
   const { response, entries } = await call(() => Response.json({ id: 5, accessToken: 'abc' }));
   expect(entries.map(({ type, msg }) => [type, msg])).toEqual([
     ['HTTP_REQUEST', `HTTP GET ${URL}`],
@@ -25,14 +25,14 @@ test('request and answer are logged, and the answer is still to be read', async 
   expect(await (response as Response).json()).toEqual({ id: 5, accessToken: 'abc' });
 });
 
-test('a silent call is logged only when its answer is out of the ordinary', async () => {
+test('a silent request is logged only if its response is unusual', async () => {
   const quiet = await call(() => new Response(null, { status: 204 }), { silent: true });
   expect(quiet.entries).toEqual([]);
   const refused = await call(() => new Response(null, { status: 401 }), { silent: true });
   expect(refused.entries).toMatchObject([{ type: 'HTTP_RESPONSE', status: 401 }]);
 });
 
-test('a call without an answer is logged and fails as it did', async () => {
+test('a request without a response is logged with the cause, and throws the original error', async () => {
   const failure = new TypeError('fetch failed', { cause: new Error('ECONNREFUSED') });
   const { response, entries } = await call(() => {
     throw failure;

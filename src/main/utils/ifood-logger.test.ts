@@ -6,7 +6,7 @@ import { expect, test } from 'vitest';
 import { logsFolder } from '../services/logging/log-files';
 import { IFoodLogger } from './ifood-logger';
 
-test('an interaction stands in the log in full, without its secrets', () => {
+test('a request to iFood is logged in full, but without secrets', () => {
   const long = 'x'.repeat(6000);
   IFoodLogger.logInteraction({
     type: 'ORDER_CONFIRM',
@@ -63,7 +63,7 @@ ${rule}
 `);
 });
 
-test('a log that is written to every day fills no disk', () => {
+test('the iFood log starts anew when it gets too large, and only one older file is kept', () => {
   const file = join(logsFolder, 'ifood-interactions.log');
   const size = () => statSync(file).size;
   const log = () => IFoodLogger.logInteraction({ type: 'STEP', method: 'INTERNAL', url: 'n/a' });

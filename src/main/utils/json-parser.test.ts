@@ -11,7 +11,7 @@ test.each([
   ['Claro! {"a":1} Mais alguma coisa?', { a: 1 }],
   ['```json\n{"a":1}', { a: 1 }], // cut off before the block was closed
   ['{"items":[{"name":"Pizza"}', { items: [{ name: 'Pizza' }] }], // cut off between two items
-])('%j holds %j', (reply, value) => {
+])("the JSON in the AI's reply %j is %j", (reply, value) => {
   expect(extractJson(reply)).toEqual(value);
 });
 
@@ -20,6 +20,6 @@ test.each([
   ['  ', 'Falha no parse do JSON da IA: '],
   ['{"message":"Oi, tudo', 'Falha no parse do JSON da IA: '], // cut off inside a text
   ['{"a":1} {"b":2}', 'Falha no parse do JSON da IA: '],
-])('%j is refused', (reply, message) => {
+])("the AI's reply %j is refused", (reply, message) => {
   expect(() => extractJson(reply)).toThrow(message);
 });

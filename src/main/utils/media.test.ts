@@ -21,11 +21,11 @@ test.each([
   ['data:image/png;base64,AAAA', ''],
   ['media://secrets.json', ''], // the hub's own files are no pictures
   ['media://images/../secrets.json', ''],
-])('the file of %s is "%s"', (stored, file) => {
+])('the picture reference %s leads to the file "%s"', (stored, file) => {
   expect(resolvePhysicalPath(stored)).toBe(file);
 });
 
-test('a path becomes a relative reference, and a relative reference stays', () => {
+test('absolute paths of pictures become relative references, and relative ones stay unchanged', () => {
   expect(toRelativeMediaUri(picture)).toBe('media://images/products/a b.jpg');
   expect(toRelativeMediaUri(`media://${picture}`)).toBe('media://images/products/a b.jpg');
   expect(toRelativeMediaUri('media://images/logos/a.png')).toBe('media://images/logos/a.png');
@@ -33,7 +33,7 @@ test('a path becomes a relative reference, and a relative reference stays', () =
   expect(resolvePhysicalPath(toRelativeMediaUri('/etc/hosts'))).toBe('');
 });
 
-test('the same picture is stored once, and a torn copy of it is mended', () => {
+test('the same picture is stored only once, and an incomplete file of it is written again', () => {
   const bytes = Buffer.from('a picture');
   const uri = saveImageWithHash(bytes, 'products', 'png');
   const file = resolvePhysicalPath(uri);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { redact, redactText } from './redact';
 
-test('what people type to prove who they are is hidden wherever a request carries it', () => {
+test("fields with passwords, PINs and codes are hidden in logs, but similar harmless names aren't", () => {
   const attempt = {
     pin: '1234',
     senha: 'x',
@@ -20,7 +20,7 @@ test('what people type to prove who they are is hidden wherever a request carrie
   expect(redactText('GET /?chave=abc&page=2')).toBe('GET /?chave=[REDACTED]&page=2');
 });
 
-test('a session token is known by its form, also as a bare argument', () => {
+test('a session token is hidden in logs even without a field name', () => {
   const token = 'eyJhbGciOiJIUzI1NiJ9.eyJpZCI6MX0.c2lnbmF0dXJl';
   expect(redact(['token', token, `Bearer ${token}`])).toEqual(['token', '[REDACTED]', 'Bearer [REDACTED]']);
 });

@@ -17,7 +17,7 @@ const wrong = () =>
   guard.attempt(() => Promise.reject(new Refusal('PIN inválido'))).catch((error: Error) => error.message);
 const right = () => guard.attempt(() => Promise.resolve('Ana')).catch((error: Error) => error.message);
 
-test('whoever goes on guessing waits longer each time, and a right PIN in between buys nothing', async () => {
+test("each wrong PIN after the fifth doubles the wait, and a right one in between doesn't reset it", async () => {
   await askedFrom(PHONE, async () => {
     for (let guess = 1; guess <= 5; guess++) expect(await wrong()).toBe('PIN inválido');
     for (const seconds of [1, 2, 4, 8, 16, 32]) {
@@ -31,7 +31,7 @@ test('whoever goes on guessing waits longer each time, and a right PIN in betwee
   });
 });
 
-test('a terminal that many use mistypes all evening and waits for nobody; a script gets no further than before', async () => {
+test('a few mistyped PINs per hour never cause a wait, but a script gets less than 28 guesses in an hour', async () => {
   await askedFrom(PHONE, async () => {
     for (let minute = 0; minute < 360; minute += 12) {
       expect([await wrong(), await wrong(), await right()]).toEqual(['PIN inválido', 'PIN inválido', 'Ana']);
@@ -45,12 +45,12 @@ test('a terminal that many use mistypes all evening and waits for nobody; a scri
   expect(guesses).toBeLessThan(28);
 });
 
-test('guesses sent all at once are answered one after another, and only a few', async () => {
+test('of 100 guesses that are sent at once, only three are checked', async () => {
   const answers = await askedFrom(PHONE, () => Promise.all(Array.from({ length: 100 }, wrong)));
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
 });
 
-test('neither the guesses of the network nor their wait keep the window out, and its own wait is short', async () => {
+test("wrong PINs from the network don't delay the window on this computer, which itself waits only seconds", async () => {
   let release = () => {};
   const busy = askedFrom(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
   expect(await right()).toBe('Ana');

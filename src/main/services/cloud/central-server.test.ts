@@ -19,13 +19,13 @@ test.each<[Behaviour, string]>([
   [{ status: 200, body: { success: false, error: 'Em manutenção' } }, 'declined'],
   [{ status: 200, body: 'null' }, 'declined'],
   [{ status: 200, body: { success: true } }, 'declined'],
-])('an answer %j is %s', async (behaviour, kind) => {
+])("the server's response %j counts as %s", async (behaviour, kind) => {
   peer.behave('/auth/register-or-verify', behaviour);
   const central = new CentralServer({ baseUrl: peer.url, patience: behaviour === 'hang' ? 0.01 : 1 });
   expect(await central.signIn({ email: 'benta@exemplo.com', password: 'segredo' })).toMatchObject({ kind });
 });
 
-test('an answer may take long as long as it comes; one that stops is none', async () => {
+test('a response that arrives slowly in parts is accepted, but one that stops for too long is a timeout', async () => {
   const central = new CentralServer({ baseUrl: peer.url, patience: 0.05 }); // 500 ms
   const signIn = () => central.signIn({ email: 'benta@exemplo.com', password: 'segredo' });
   peer.behave('/auth/register-or-verify', { trickle: 80 }); // eight pieces
@@ -37,7 +37,7 @@ test('an answer may take long as long as it comes; one that stops is none', asyn
   });
 });
 
-test('a server that is gone is no answer, and the reason says so', async () => {
+test("if the server can't be reached, the result says that there is no connection", async () => {
   const nowhere = new CentralServer({ baseUrl: 'http://127.0.0.1:9' });
   const answer = await nowhere.scheduleSupport({ email: '', phone: '', subject: '' });
   expect(answer).toEqual({ kind: 'unanswered', error: expect.stringContaining('Sem conexão') });

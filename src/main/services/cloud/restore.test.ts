@@ -29,7 +29,7 @@ const menu = (dish: object) => ({
   digitalMenuCategories: [{ name: 'Massas', products: [{ name: 'Lasanha', price: 38.9, ...dish }] }],
 });
 
-test('a new computer gets back all that the last upload carried', () => {
+test("a new computer gets back the restaurant's details and the whole menu from the cloud", () => {
   const fees = { mode: 'neighborhood', maxRadiusKm: 8, zones: [{ bairro: 'Centro', taxa: 7 }] };
   const picture = Buffer.from('a picture');
   restoreFromCloud({
@@ -88,7 +88,7 @@ test('a new computer gets back all that the last upload carried', () => {
   expect(db.select().from(productExtras).get()).toMatchObject({ price: 4.5, maxQuantity: 1, available: false });
 });
 
-test('replacing the menu keeps the stock room and the order history, and leaves nothing pointing at a lost dish', () => {
+test('replacing the menu keeps ingredients and past orders, and removes references to deleted dishes', () => {
   const addCategory = (name: string) => db.insert(categories).values({ name }).returning().get();
   const larder = addCategory('Insumos');
   const drinks = addCategory('Bebidas');
@@ -155,7 +155,7 @@ test('replacing the menu keeps the stock room and the order history, and leaves 
   expect(sqlite.pragma('foreign_key_check')).toEqual([]);
 });
 
-test('a dish that is on both menus stays the one that it is here, and at the marketplaces', () => {
+test("a dish that is also on the cloud's menu keeps its recipe, its stock and its iFood item", () => {
   const [pizzas, old] = ['Pizzas', 'Antigas'].map((name) => menuService.createCategory({ name }).id);
   const cheese = menuService.createProduct({
     categoryId: pizzas!,
@@ -198,7 +198,7 @@ test('a dish that is on both menus stays the one that it is here, and at the mar
   expect(db.select().from(products).all()).toMatchObject([{ name: 'Queijo' }, own]);
 });
 
-test('where the menu here holds, its dishes take the text and the picture that only the account has of them', () => {
+test("if this computer's menu is kept, its dishes get missing descriptions and pictures from the cloud", () => {
   const categoryId = menuService.createCategory({ name: 'Pizzas' }).id;
   const ours = { categoryId, price: 50, description: 'Nossa', imagePath: 'foto.jpg' };
   menuService.createProduct({ ...ours, name: 'Calabresa' });
@@ -212,7 +212,7 @@ test('where the menu here holds, its dishes take the text and the picture that o
   ]);
 });
 
-test('dishes keep the numbers that the cloud knows, unless an ingredient has one or the menu is an old one', () => {
+test('restored dishes get their old ids back, unless an ingredient has the id now', () => {
   db.insert(categories).values({ id: 3, name: 'Insumos' }).run();
   db.insert(products).values({ id: 7, categoryId: 3, name: 'Farinha', price: 0, productType: 'ingredient' }).run();
   const dishes = [{ localId: '7', name: 'Quibe' }, { name: 'Suco' }, { localId: '8', name: 'Guaraná' }];
@@ -230,7 +230,7 @@ test('dishes keep the numbers that the cloud knows, unless an ingredient has one
   expect(numbers.at(-1)!.categoryId).toBe(40);
 });
 
-test('without a list of categories the menu stays; the old list of fees sets the one fee', () => {
+test('a cloud copy without categories keeps the menu, an empty list clears it, and an old list of fees sets the delivery fee', () => {
   restoreFromCloud(menu({}));
   restoreFromCloud({ digitalMenuConfig: { deliveryFeesJson: '[{"taxa":6.5},{"taxa":9}]' } });
   expect(db.select().from(products).all()).toHaveLength(1);
@@ -239,13 +239,13 @@ test('without a list of categories the menu stays; the old list of fees sets the
   expect(db.select().from(products).all()).toEqual([]);
 });
 
-test('a broken list of extra groups costs only that list', () => {
+test('a damaged list of option groups costs a dish only that list', () => {
   restoreFromCloud(menu({ extraGroupsJson: '[{"name":', extrasJson: '[{"name":"Queijo"}]' }));
   expect(db.select().from(productExtraGroups).all()).toEqual([]);
   expect(db.select().from(productExtras).all()).toMatchObject([{ name: 'Queijo', price: 0 }]);
 });
 
-test('a restore that fails half-way leaves restaurant and menu as they were', () => {
+test('if a restore from the cloud fails halfway, the restaurant and the menu stay as they were', () => {
   restoreFromCloud(menu({}));
   sqlite.exec("CREATE TEMP TRIGGER full BEFORE INSERT ON products BEGIN SELECT RAISE(ABORT, 'disco cheio'); END");
   const changed = { ...menu({ name: 'Nhoque' }), digitalMenuConfig: { restaurantName: 'Outro' } };
