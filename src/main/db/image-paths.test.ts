@@ -19,7 +19,7 @@ function keepFile(name: string, content = name): string {
   return file;
 }
 
-/** Products with these pictures; answers what their references are after the repair. */
+/** Adds products with these picture paths, runs the migration, and returns the paths after it. */
 function repairProductPictures(...imagePaths: string[]): (string | null)[] {
   const { id: categoryId } = db.insert(categories).values({ name: 'Pizzas' }).returning().get();
   for (const imagePath of imagePaths)
@@ -56,7 +56,7 @@ test.each([
   '/elsewhere/pizza.jpg',
   'D:\\Fotos\\pizza.jpg',
   'media://products/missing.jpg',
-  'media://backups/torvane_backup_2026-01-01_06-00.db.gz', // a file of the hub's own is no picture
+  'media://backups/torvane_backup_2026-01-01_06-00.db.gz', // a backup isn't a picture
 ])("a product's picture path %s is left as it is", (reference) => {
   const backup = keepFile('backups/torvane_backup_2026-01-01_06-00.db.gz');
   expect(repairProductPictures(reference)).toEqual([reference]);

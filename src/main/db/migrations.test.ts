@@ -47,7 +47,7 @@ test('starting without the migrations folder fails with a clear error', async ()
 });
 
 test('the first start creates one restaurant and keeps settings that exist already; a second one changes nothing', async () => {
-  writeSetting('ai_provider', 'outro'); // by a start whose migrations failed half-way
+  writeSetting('ai_provider', 'outro'); // stored by a first start that failed halfway
   await runSeed();
   await runSeed();
   expect(sqlite.prepare('SELECT count(*) FROM restaurants').pluck().get()).toBe(1);

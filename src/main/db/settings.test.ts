@@ -9,7 +9,7 @@ test.each([
   ['global_auto_confirm', '"true"', true],
   ['global_auto_confirm', 'true', true],
   ['global_auto_confirm', '"false"', false],
-  ['global_auto_print', 'true', 'all'], // the header's switch
+  ['global_auto_print', 'true', 'all'], // stored by an older version's switch
   ['global_auto_print', 'delivery', 'delivery'],
   ['global_auto_print', '"às vezes"', 'none'],
   ['global_delivery_print_copies', '"2"', 2],

@@ -30,7 +30,10 @@ beforeEach(async () => {
 });
 afterEach(() => cloud.close());
 
-/** Only a test whose server never answers is impatient: a busy computer isn't a silent one. */
+/**
+ * A small `patience` makes timeouts short. Only tests with a server that never answers use it: on a busy computer, a
+ * real answer may take a while.
+ */
 const connect = (patience = 1, cloudWaitMs?: number) =>
   new AuthService({
     central: new CentralServer({ baseUrl: cloud.url, patience }),
@@ -127,7 +130,7 @@ test("someone with another restaurant's cloud account can't sign in, but the own
   expect(db.select().from(users).all()).toHaveLength(1);
   expect(cloudAccountService.getStoreData()).toEqual(record);
 
-  // The restaurant's own account may have moved to another e-mail.
+  // The restaurant's own account may have got another e-mail.
   cloudAccount().email = 'benta@casa.com';
   expect((await signIn('segredo', 'benta@casa.com')).user).toMatchObject({ email: 'benta@casa.com', role: 'admin' });
 });
@@ -146,7 +149,7 @@ test('an administrator who registered offline is registered in the cloud at the 
   expect(cloudAccountService.getStoreData()).toEqual({ email: BENTA.email });
   comeBack();
   await expect(signIn('errada')).rejects.toThrow('Senha incorreta');
-  expect(cloud.accounts).toEqual([]); // nobody opens the account with a mistyped password
+  expect(cloud.accounts).toEqual([]); // a mistyped password mustn't create the account
   await signIn();
   expect(cloudAccount().email).toBe(BENTA.email);
   expect(cloudAccountService.getAiToken()).toBe(cloudAccount().token);
@@ -185,12 +188,12 @@ test('a password and an e-mail that were changed offline count at once, and reac
   expect(await auth.silentLogin()).toMatchObject({ success: true, user: { email: 'benta@casa.com' } });
 
   comeBack();
-  await expect(signIn()).rejects.toThrow('Usuário não encontrado ou inativo'); // who she was before
+  await expect(signIn()).rejects.toThrow('Usuário não encontrado ou inativo'); // her former e-mail
   expect(await auth.silentLogin()).toMatchObject({ success: true });
   expect(cloudAccount()).toMatchObject({ name: 'Dona Benta', email: 'benta@casa.com', password: 'segunda' });
   expect(cloudAccountService.getStoreData()).toMatchObject({ email: 'benta@casa.com' });
 
-  // From here on the cloud has its say again.
+  // The cloud knows the changes now, so it checks passwords again.
   await expect(signIn('segredo', 'benta@casa.com')).rejects.toThrow('Senha incorreta no servidor');
 });
 
@@ -267,7 +270,7 @@ test('a cloud account is connected only if its menu could be restored, or the ne
   expect(await signIn()).toMatchObject({ cloud: 'connected' });
   expect(menuNames()).toEqual(['Massas']);
   await freshDatabase();
-  await signIn(); // on a new computer, past the wizard
+  await signIn(); // signs in on a new computer, without the wizard
   expect(menuNames()).toEqual(['Massas']);
   expect(JSON.stringify(cloudAccountService.getStoreData())).not.toContain('Massas');
 });

@@ -12,7 +12,7 @@ import Database from 'better-sqlite3';
 import { build } from 'vite';
 import { beforeAll, expect, test, vi } from 'vitest';
 
-vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 }); // it starts the program many times
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 60_000 }); // the program is started many times
 
 const PROGRAM = 'dist/tools/busy-evening';
 
@@ -25,7 +25,10 @@ beforeAll(() =>
   }),
 );
 
-/** Runs the hub on a data folder until it is killed, some time after it has said a word. Answers all that it said. */
+/**
+ * Runs the program on a data folder, and kills it some time after it has printed the text `after`. Returns all lines
+ * that it printed.
+ */
 async function runAndKill(
   folder: string,
   { after, ms, restore = '' }: { after: string; ms: number; restore?: string },
@@ -46,7 +49,7 @@ async function runAndKill(
   return told;
 }
 
-/** What the next start finds. */
+/** Reads the orders as the next start would find them, and checks that the database is undamaged. */
 async function readOrders(file: string): Promise<Set<string>> {
   await finishInterruptedRestore(file);
   const database = new Database(file, { fileMustExist: true });

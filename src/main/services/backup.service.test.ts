@@ -129,7 +129,7 @@ test('only files in the list of backups can be deleted', async () => {
 
 test('if the last scheduled backup was missed, it is made at the start', async () => {
   writeSetting('backup_schedule', '0 0 * * *');
-  keepFile('torvane_backup_2027-01-01_06-00.db.gz', -300); // the clock was ahead: it covers no night
+  keepFile('torvane_backup_2027-01-01_06-00.db.gz', -300); // made while the clock was wrong: it doesn't count
   writeSetting('backup_auto', false);
   await backups.scheduleAutomaticBackup();
   expect(await filenames()).toHaveLength(1);
@@ -140,7 +140,7 @@ test('if the last scheduled backup was missed, it is made at the start', async (
   await backups.scheduleAutomaticBackup();
   await backups.createBackup();
   expect(await filenames()).toHaveLength(3);
-  expect((await filenames()).at(-1)).toContain('2027'); // nor is it the first that is offered
+  expect((await filenames()).at(-1)).toContain('2027'); // and comes last in the list
 
   writeSetting('backup_schedule', 'at night');
   await expect(backups.scheduleAutomaticBackup()).rejects.toThrow('CronPattern');
@@ -166,7 +166,7 @@ test("restoring a file that isn't a complete backup is refused, and the database
   expect(restarts).toBe(0);
 });
 
-// Last: it closes this file's database.
+// This test must be the last one, because it closes the database.
 test("a restore brings back the backup's data, and makes a backup of the present data first", async () => {
   rename('Cantina');
   writeSetting('backup_folder', join(folder, 'of-another-computer'));
@@ -195,7 +195,7 @@ test("a restore brings back the backup's data, and makes a backup of the present
 
   const present = readFileSync(sqlite.name);
   expect(read(present, 'SELECT name FROM restaurants')).toBe('Cantina');
-  // The list shows the same folder, and in it what was sold since.
+  // The list still shows the same folder, with a backup that holds all sales until the restore.
   expect(read(present, "SELECT value FROM settings WHERE key = 'backup_folder'")).toBe(JSON.stringify(folder));
   const [kept] = readdirSync(folder).filter((filename) => filename.endsWith('.gz') && !known.includes(filename));
   expect(read(gunzipSync(readFileSync(join(folder, kept!))), 'SELECT name FROM restaurants')).toBe(`Pizzaria ${sales}`);

@@ -7,7 +7,7 @@ import { HttpLogger, type LoggedRequest } from './http-logger';
 
 const URL = 'https://loja.example/events';
 
-/** What a call leaves in the day log. */
+/** Sends a request, and returns its response and what was logged. */
 async function call(answer: () => Response, request?: LoggedRequest) {
   const before = readFileSync(dayLogFile, 'utf8').length;
   const response = await HttpLogger.fetch('IFood', URL, request, async () => answer()).catch((error: Error) => error);

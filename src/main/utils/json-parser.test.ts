@@ -5,12 +5,12 @@ import { extractJson } from './json-parser';
 test.each([
   ['42', 42],
   ['```json\n{"message":"Oi"}\n```', { message: 'Oi' }],
-  ['```\n[1]\n``` e ```json\n[2]\n```', [1]], // only the first block counts
-  ['{"message":"Use ```pix```"}', { message: 'Use ```pix```' }], // a text that looks like a block isn't one
-  ['```JSON\n{"a":1}\n```', { a: 1 }], // the label stays, outside the first bracket
+  ['```\n[1]\n``` e ```json\n[2]\n```', [1]], // only the first code block counts
+  ['{"message":"Use ```pix```"}', { message: 'Use ```pix```' }], // these backticks are inside a text
+  ['```JSON\n{"a":1}\n```', { a: 1 }], // the label in capitals isn't part of the JSON
   ['Claro! {"a":1} Mais alguma coisa?', { a: 1 }],
-  ['```json\n{"a":1}', { a: 1 }], // cut off before the block was closed
-  ['{"items":[{"name":"Pizza"}', { items: [{ name: 'Pizza' }] }], // cut off between two items
+  ['```json\n{"a":1}', { a: 1 }], // the end of the code block is missing
+  ['{"items":[{"name":"Pizza"}', { items: [{ name: 'Pizza' }] }], // the closing brackets are missing
 ])("the JSON in the AI's reply %j is %j", (reply, value) => {
   expect(extractJson(reply)).toEqual(value);
 });
@@ -18,7 +18,7 @@ test.each([
 test.each([
   ['', 'Resposta da IA vazia.'],
   ['  ', 'Falha no parse do JSON da IA: '],
-  ['{"message":"Oi, tudo', 'Falha no parse do JSON da IA: '], // cut off inside a text
+  ['{"message":"Oi, tudo', 'Falha no parse do JSON da IA: '], // the reply ends inside a text, which can't be repaired
   ['{"a":1} {"b":2}', 'Falha no parse do JSON da IA: '],
 ])("the AI's reply %j is refused", (reply, message) => {
   expect(() => extractJson(reply)).toThrow(message);

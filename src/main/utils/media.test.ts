@@ -10,7 +10,7 @@ const picture = join(userDataFolder, 'images', 'products', 'a b.jpg');
 
 test.each([
   ['media://images/products/a b.jpg', picture],
-  ['images\\products\\a b.jpg', picture], // as Windows wrote it
+  ['images\\products\\a b.jpg', picture], // stored by Windows
   [picture, picture],
   [`media://${picture}`, picture],
   ['', ''],
@@ -19,7 +19,7 @@ test.each([
   ['C:\\Windows\\win.ini', ''],
   ['https://example.com/a.jpg', ''],
   ['data:image/png;base64,AAAA', ''],
-  ['media://secrets.json', ''], // the hub's own files are no pictures
+  ['media://secrets.json', ''], // files directly in the data folder are never pictures
   ['media://images/../secrets.json', ''],
 ])('the picture reference %s leads to the file "%s"', (stored, file) => {
   expect(resolvePhysicalPath(stored)).toBe(file);

@@ -56,7 +56,7 @@ test("wrong PINs from the network don't delay the window on this computer, which
   expect(await right()).toBe('Ana');
   release();
   await busy;
-  // A password that is asked of the cloud holds up no PIN.
+  // A password check that waits for the cloud doesn't hold up PIN checks.
   void guard.attempt(() => new Promise(() => {}), { asksOutside: true });
   expect(await right()).toBe('Ana');
 

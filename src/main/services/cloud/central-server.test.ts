@@ -13,8 +13,8 @@ test.each<[Behaviour, string]>([
   ['fail', 'unanswered'],
   ['hang', 'unanswered'],
   ['rubbish', 'unanswered'],
-  [{ status: 500, body: { error: 'Senha incorreta' } }, 'unanswered'], // its own trouble, whatever it says
-  [{ status: 403, body: '<h1>Entre na rede do shopping</h1>' }, 'unanswered'], // somebody else answers
+  [{ status: 500, body: { error: 'Senha incorreta' } }, 'unanswered'], // an error 500 says nothing about the password
+  [{ status: 403, body: '<h1>Entre na rede do shopping</h1>' }, 'unanswered'], // a hotspot's page
   [{ status: 401, body: { error: 'Senha incorreta' } }, 'refused'],
   [{ status: 200, body: { success: false, error: 'Em manutenção' } }, 'declined'],
   [{ status: 200, body: 'null' }, 'declined'],
@@ -26,9 +26,9 @@ test.each<[Behaviour, string]>([
 });
 
 test('a response that arrives slowly in parts is accepted, but one that stops for too long is a timeout', async () => {
-  const central = new CentralServer({ baseUrl: peer.url, patience: 0.05 }); // 500 ms
+  const central = new CentralServer({ baseUrl: peer.url, patience: 0.05 }); // a timeout of 500 ms
   const signIn = () => central.signIn({ email: 'benta@exemplo.com', password: 'segredo' });
-  peer.behave('/auth/register-or-verify', { trickle: 80 }); // eight pieces
+  peer.behave('/auth/register-or-verify', { trickle: 80 }); // eight parts, one every 80 ms
   expect(await signIn()).toMatchObject({ kind: 'accepted' });
   peer.behave('/auth/register-or-verify', { trickle: 2000 });
   expect(await signIn()).toEqual({
