@@ -9,7 +9,7 @@ import { applyMigrations } from './migrations';
 import { prepareIncoming, replaceDatabase } from './restore';
 import { keepAcrossRestore } from './since-backup';
 
-vi.setConfig({ testTimeout: 60_000 }); // each test loads the program anew
+vi.setConfig({ testTimeout: 60_000 }); // each test loads all modules again
 
 beforeEach(() => {
   for (const path of [file, incomingFile(file)]) rmSync(path, { force: true });
@@ -22,7 +22,7 @@ function write(path: string, rows: string): void {
   database.close();
 }
 
-/** Restores what lies ready, and starts the program as far as it sees to that. */
+/** Restores the backup that lies ready, and does what the program does first at its next start. */
 async function restore(): Promise<Database.Database> {
   await prepareIncoming(incomingFile(file));
   keepAcrossRestore(file);
@@ -74,7 +74,8 @@ test.each([false, true])(
     INSERT INTO menu_sync_queue (platform, entity_type, action, scheduled_for) VALUES ('ninefood', 'listing', 'upsert', '')`,
     );
     if (isDamaged) writeFileSync(file, 'nada');
-    // One of before the stores were paired, where the present data can say so.
+    // The backup was made before the stores were paired. If the present database is damaged, it can't say that they
+    // are: then the backup must have them.
     write(incomingFile(file), isDamaged ? stores + menu : menu);
     const restored = await restore();
     const read = (query: string) => restored.prepare(query).pluck().all();
@@ -86,10 +87,11 @@ test.each([false, true])(
       'ifood product 1 upsert',
       'ifood product 2 delete',
       'ninefood all 0 upsert',
-      'ninefood listing 0 upsert', // its menu isn't known here yet
+      'ninefood listing 0 upsert', // 99Food's menu hasn't been matched with ours yet
       'ninefood product 1 upsert',
     ];
-    // Where nobody knows what has changed, marketplaces keep their menus.
+    // If the present menu can't be read, nobody knows what has changed: the marketplaces' menus are matched with ours
+    // again.
     const listings = ['digital_menu all 0 upsert', 'ifood listing 0 upsert', 'ninefood listing 0 upsert'];
     expect(told).toEqual(isDamaged ? listings : changes);
     const whole =
@@ -166,7 +168,7 @@ test("a restore doesn't pair a store again that was disconnected or moved to ano
   const restored = await restore();
   const read = (query: string) => restored.prepare(query).pluck().all();
   expect(read('SELECT provider FROM integrations')).toEqual([]);
-  // They may be back, and are told of the menu then.
+  // The stores may be paired again later. Then the waiting changes are sent.
   expect(read('SELECT DISTINCT platform FROM menu_sync_queue ORDER BY 1')).toEqual([
     'digital_menu',
     'ifood',
@@ -248,11 +250,12 @@ test('a restore keeps messages that came in since the backup, and hands open cha
     'resolved 0',
     'transferred restored',
     'active 0',
-    'transferred asked', // and the attendant leaves them alone
+    'transferred asked', // staff had taken over this chat already
   ]);
   expect(read('SELECT content FROM messages WHERE NOT awaits_answer')).toHaveLength(6);
   expect(read('SELECT conversation_id FROM orders')).toEqual([4]);
-  expect(read(`SELECT conversation_id FROM ai_sessions WHERE state = '{"greeted":true}'`)).toEqual([4]); // they aren't greeted a second time
+  // The attendant doesn't greet the customer a second time.
+  expect(read(`SELECT conversation_id FROM ai_sessions WHERE state = '{"greeted":true}'`)).toEqual([4]);
   expect(restored.pragma('foreign_key_check')).toEqual([]);
   restored.close();
 });
@@ -267,7 +270,7 @@ test("a chat that staff have read or taken over since the backup doesn't call th
     UPDATE conversations SET unread_count = 0 WHERE id IN (1, 2);
     UPDATE messages SET is_seen_to = 1, is_for_people = 1 WHERE id = 1; -- the attendant is off
     UPDATE conversations SET status = 'active' WHERE id = 2;
-    -- An earlier restore has called a person, who hasn't come yet.
+    -- An earlier restore has handed this chat over to staff, who haven't opened it yet.
     UPDATE conversations SET status = 'transferred', hand_over_reason = 'restored', unread_count = 1 WHERE id = 4;
     UPDATE messages SET awaits_answer = 0 WHERE id = 4;`;
   write(file, known + since);
@@ -306,7 +309,7 @@ test("a restore keeps a customer's new phone number, and the chat about an open 
     read(`SELECT name, phone, chat.customer_id FROM orders JOIN customers ON customers.id = orders.customer_id
       JOIN conversations AS chat ON chat.id = conversation_id`),
   ).toEqual([['Bia', '11912345678', 1]]);
-  // Whoever writes from the former number is somebody else.
+  // The former phone number now belongs to another customer.
   expect(
     read(`SELECT name, phone, group_concat(chat.external_id) FROM customers
       LEFT JOIN conversations AS chat ON customer_id = customers.id GROUP BY customers.id`),
@@ -342,7 +345,7 @@ test("restoring another computer's backup adds this computer's orders under new 
     INSERT INTO customers (id, phone, name) VALUES (1, '3', 'Bia'), (2, '5511987654321', 'Dora'), (3, '1', 'Ana');
     INSERT INTO conversations (id, customer_id) VALUES (1, 1), (2, 2), (3, 3);
     INSERT INTO messages (conversation_id, direction, content, external_id) VALUES
-      (1, 'in', 'Uma pizza', 'b'), (2, 'in', 'Estão abertos?', 'e'), (3, 'in', 'Obrigada', 'a'); -- delivered again
+      (1, 'in', 'Uma pizza', 'b'), (2, 'in', 'Estão abertos?', 'e'), (3, 'in', 'Obrigada', 'a'); -- the backup has this message, too
     INSERT INTO ai_sessions (conversation_id, state) VALUES (1, '{"greeted":true,"orderData":{"orderId":2}}');
     INSERT INTO cash_sessions (opened_by, opened_at) VALUES ('Rui', '2026-12-26');
     INSERT INTO orders (source, external_id, status, customer_id, conversation_id, cash_session_id) VALUES
@@ -371,7 +374,7 @@ test("restoring another computer's backup adds this computer's orders under new 
     [1, 'ifood', 'delivered', null, null, 'Eva', null],
     [2, 'counter', 'delivered', null, null, 'Eva', null],
     [5, 'whatsapp', 'new', 'Bia', 4, 'Rui', '2QuibeLimão'],
-    [6, 'counter', 'delivered', 'Dora', null, 'Rui', null], // there is no Margherita
+    [6, 'counter', 'delivered', 'Dora', null, 'Rui', null], // the backup has no Margherita
   ]);
   expect(read(CHATS)).toEqual([
     [1, 'Ana', 'Obrigada'],
@@ -459,7 +462,7 @@ test.each([
   { restores: ['friday', 'saturday'], kept: 'friday late saturday here since0' },
   { restores: ['saturday', 'saturday'], kept: 'friday late saturday here since0' },
   { restores: ['saturday', 'stranger', 'friday'], kept: 'friday late saturday here since0 since1' },
-  { restores: ['saturday', 'own'], kept: 'here since0' }, // which undoes the first
+  { restores: ['saturday', 'own'], kept: 'here since0' }, // the second restore undoes the first
   { restores: ['friday', 'saturday', 'undo', 'sunday'], kept: 'friday late saturday here since0 since1 since2' },
 ])('restoring the backups $restores on a new computer loses no order and doubles none', async ({ restores, kept }) => {
   const sale = (name: string) => `
@@ -470,7 +473,7 @@ test.each([
     INSERT INTO orders (source, notes, created_at, customer_id, conversation_id)
       SELECT 'whatsapp', '${name}', '${name}', customer_id, id FROM conversations ORDER BY id DESC LIMIT 1;`;
   const mark = (name: string) => `INSERT INTO backup_marks (mark) VALUES ('${name}');`;
-  const friday = sale('friday') + mark('friday') + sale('late'); // while the backup was being made
+  const friday = sale('friday') + mark('friday') + sale('late'); // came in while the backup was being made
   const backups: Record<string, string> = {
     friday,
     saturday: friday + sale('saturday') + mark('saturday'),
@@ -516,5 +519,5 @@ test("a backup of a version without marks counts as another computer's if it has
     return found;
   };
   expect(await totals(order(27), order(26))).toEqual([1, 26, 27]);
-  expect(await totals(order(26) + order(27), order(26))).toEqual([1, 26]); // it is this one's own
+  expect(await totals(order(26) + order(27), order(26))).toEqual([1, 26]); // the backup is this computer's own
 });
