@@ -63,7 +63,7 @@ export class AiService {
         await untilStaffHaveSent(conversationId);
         const answer = transaction(() => {
           const current = isWanted() && findChat(conversationId);
-          return current && isDeepStrictEqual(situationOf(current), told) && act(current, reply, context);
+          return current && isDeepStrictEqual(situationOf(current), told) && applyReply(current, reply, context);
         });
         if (!answer) continue;
         if (!answer.text) return settle();
@@ -147,7 +147,7 @@ function situationOf({ id, status, customer }: Chat) {
 }
 
 /** All that comes of a reply is kept together, or nothing. */
-function act(chat: Chat, reply: AiReply, context: AiContext): Answer {
+function applyReply(chat: Chat, reply: AiReply, context: AiContext): Answer {
   const told = draftSoFar(context);
   const draft = understand(reply, told, context.restaurant);
   rememberCustomer(chat.customer, reply.orderData?.customerName, draft.address);

@@ -125,7 +125,7 @@ export function placeOrChangeOrder(
   // What staff have taken off or added stays.
   orderService.updateOrderFull(current.id, { order, items });
   const changes = changesOf(current, orderService.getOrder(current.id)!);
-  if (changes.length > 0 && current.status !== 'new') tellOfChange(current.id, changes);
+  if (changes.length > 0 && current.status !== 'new') tellStaffOfChange(current.id, changes);
   return { draft: { ...draft, deliveryFee, orderId: current.id } };
 }
 
@@ -157,7 +157,7 @@ function changesOf(before: OrderDetails, after: OrderDetails): string[] {
 }
 
 /** Its papers have printed: on them nothing changes by itself, and a second ticket would be cooked twice. */
-const tellOfChange = (orderId: number, changes: string[]): void =>
+const tellStaffOfChange = (orderId: number, changes: string[]): void =>
   notificationsService.notifyOrderToCheck(
     orderId,
     `Pedido #${orderId} alterado pelo cliente`,

@@ -79,13 +79,13 @@ export function findSession(conversationId: number): StoredSession | undefined {
   const { orderData } = state;
   // What was ordered stays as it was ordered, until the next order begins.
   if (orderData?.orderId) {
-    return isSettled(orderData.orderId)
+    return isOrderOver(orderData.orderId)
       ? { id: stored.id, cart: [], state: { greeted: state.greeted } }
       : { id: stored.id, cart, state };
   }
-  if (orderData?.items) orderData.items = orderData.items.map(ofNow);
+  if (orderData?.items) orderData.items = orderData.items.map(atCurrentPrice);
   if (orderData?.address) orderData.address = destinationOf(orderData.address, addressesOf(conversationId));
-  return { id: stored.id, cart: cart.map(ofNow), state };
+  return { id: stored.id, cart: cart.map(atCurrentPrice), state };
 }
 
 const addressesOf = (conversationId: number): CustomerAddress[] =>
@@ -98,13 +98,13 @@ const addressesOf = (conversationId: number): CustomerAddress[] =>
       .get()?.addresses,
   );
 
-function isSettled(orderId: number): boolean {
+function isOrderOver(orderId: number): boolean {
   const order = db.select().from(orders).where(eq(orders.id, orderId)).get();
   return !order || isOver(order);
 }
 
 /** A cart may have been filled hours ago: the customer is told, and pays, what the menu says now. */
-const ofNow = (ordered: NewOrderLine): NewOrderLine => asOnTheMenu(ordered) ?? ordered;
+const atCurrentPrice = (ordered: NewOrderLine): NewOrderLine => asOnTheMenu(ordered) ?? ordered;
 
 /** As the screens see it: a conversation without one has an empty one. */
 export function getSession(conversationId: number): AiSession {
@@ -160,7 +160,7 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       })
       .where(eq(aiSessions.id, session.id))
       .run();
-    tellOfSession(conversationId);
+    announceSession(conversationId);
   });
 }
 
@@ -168,10 +168,10 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
 export function resetSession(conversationId: number): void {
   const state = JSON.stringify({ greeted: isGreeted(conversationId) });
   db.update(aiSessions).set({ cart: '[]', state }).where(eq(aiSessions.conversationId, conversationId)).run();
-  tellOfSession(conversationId);
+  announceSession(conversationId);
 }
 
-const tellOfSession = (conversationId: number): void =>
+const announceSession = (conversationId: number): void =>
   afterCommit(() => announce('ai_session:updated', { conversationId }));
 
 const readCart = (given: unknown): NewOrderLine[] => lines.catch([]).parse(given);
