@@ -14,7 +14,9 @@ export interface AiInteraction {
   model: string;
 }
 
-/** What the model was asked and what it answered, in full, for people to follow. */
+/**
+ * Writes every question to the AI model and its whole answer into a log file, so that staff and support can read them.
+ */
 export const AiLogger = {
   logInteraction({ systemPrompt, userMessage, history, responseRaw, usage, model }: AiInteraction): void {
     try {

@@ -10,9 +10,9 @@ export interface AiCompletion {
   usage?: { promptTokens: number; completionTokens: number; totalTokens: number };
 }
 
-/** Counts what the AI's answers cost, by call and by month. */
+/** Counts the tokens that the AI uses, which cost money: for each request, and as a sum for each month. */
 class AiMetricsService {
-  /** Never fails its caller: an answer is worth more than its bill. */
+  /** Never throws: if counting fails, the customer must still get the answer. */
   recordUsage({ usage, model }: AiCompletion, sessionId?: number): void {
     if (!usage) return;
     const { promptTokens: inputTokens, completionTokens: outputTokens, totalTokens } = usage;

@@ -27,9 +27,12 @@ import { openSession, writeSession } from './session';
 
 const MOST_ATTEMPTS = 10;
 const PAUSE_MS = 2000;
-/** What the model has thought about is what it was told: if that has changed, it is asked again, this often in all. */
+/**
+ * If the order, the cart or the customer changes while the model thinks, its answer is dropped and it is asked again.
+ * After this many questions staff are called instead.
+ */
 const MOST_QUESTIONS = 3;
-/** Whoever has waited this long needs a person, not another try. */
+/** After this time no failed request is tried again, but staff are called: the customer has waited long enough. */
 const PATIENCE_MS = 90_000;
 const LONGEST_PAUSE_MS = 15_000;
 
@@ -38,14 +41,16 @@ const TOO_BUSY =
 const TROUBLE =
   'Desculpe, tive um problema técnico. Vou te passar para um atendente humano para continuarmos seu atendimento! 👋';
 
-/** The attendant: it answers customers, and takes, changes and cancels their orders. */
+/** The attendant: an AI that answers customers on WhatsApp, and takes, changes and cancels their orders. */
 export class AiService {
-  /** A new one for each question. */
   getProvider(): GeminiProvider {
     return new GeminiProvider();
   }
 
-  /** Answers what a customer has written, which is stored already under the given ids, for as long as it may. */
+  /**
+   * Answers a customer's messages. `messageIds` are those messages in the database, and `text` is what they say.
+   * Nothing is sent if staff take over the chat or answer in the meantime.
+   */
   async processMessage(conversationId: number, text: string, messageIds: number[]): Promise<void> {
     const isWanted = (status?: ConversationStatus) => mayAttendantAnswer(conversationId, messageIds, status);
     const settle = () => markAnswered(conversationId, isAmong(messages.id, messageIds));
@@ -67,7 +72,7 @@ export class AiService {
         });
         if (!answer) continue;
         if (!answer.text) return settle();
-        // A person who takes over or answers while WhatsApp is away has the last word.
+        // The answer may have to wait until WhatsApp is connected again. It is dropped if staff answer before that.
         return await say(chat, answer.text, () => isWanted(answer.status), messageIds);
       }
     } catch (error) {
@@ -80,7 +85,9 @@ export class AiService {
     }
   }
 
-  /** The test chat: nothing is kept, sent or changed. What goes wrong is told in the chat. */
+  /**
+   * Answers in the simulator, where staff try out the attendant. Nothing is stored or sent. Errors show as an answer.
+   */
   async simulate({ message = '', history = [] }: { message?: string; history?: ChatLine[] } = {}) {
     loggerService.info('AI', 'Simulação iniciada', { message });
     try {
@@ -93,7 +100,7 @@ export class AiService {
     }
   }
 
-  /** Undefined when nobody waits for the answer any more. */
+  /** Asks the model, with retries. Resolves to undefined if the answer isn't wanted any more. */
   private async ask(asked: {
     context: AiContext;
     text: string;
@@ -106,7 +113,7 @@ export class AiService {
     for (let attempt = 1; isWanted(); attempt++) {
       try {
         const completion = await this.getProvider().complete(question);
-        // Deleted meanwhile: nothing of theirs goes into a log.
+        // The customer's data have been deleted in the meantime, so nothing of this chat may get into a log.
         if (!findChat(conversationId)) return undefined;
         aiMetricsService.recordUsage(completion, openSession(conversationId).id);
         AiLogger.logInteraction({
@@ -130,11 +137,11 @@ export class AiService {
 
 interface Answer {
   text: string;
-  /** Whose turn it is then. */
+  /** The status of the chat after the reply: 'transferred' if the attendant has handed it over. */
   status: ConversationStatus;
 }
 
-/** What an answer goes by, and others may change while the model thinks. */
+/** Everything that the model's answer depends on and that staff may change while it thinks. */
 function situationOf({ id, status, customer }: Chat) {
   const session = openSession(id);
   const activeOrder = findActiveOrder(customer.id);
@@ -146,7 +153,10 @@ function situationOf({ id, status, customer }: Chat) {
   };
 }
 
-/** All that comes of a reply is kept together, or nothing. */
+/**
+ * Carries out the model's reply: stores the cart and the customer's data, and places, changes or cancels the order.
+ * Call it in a transaction, so that either all of this is stored or nothing.
+ */
 function applyReply(chat: Chat, reply: AiReply, context: AiContext): Answer {
   const told = draftSoFar(context);
   const draft = understand(reply, told, context.restaurant);
@@ -167,7 +177,8 @@ function carryOut(
   { activeOrder, requestId }: AiContext,
 ): Outcome {
   const taken = orderService.findRequest(requestId);
-  // The program ended, or WhatsApp refused the answer, before the customer heard of it.
+  // These messages have become an order before, but the customer wasn't told: the program ended, or the answer couldn't
+  // be sent. If that order can't be changed any more, the customer is told so, and no second one is placed.
   if (taken && !activeOrder?.isEditable) return { text: tooLate(taken.id, 'alterado') };
   if (reply.action === 'PLACE_ORDER') return placeOrChangeOrder(chat, draft, activeOrder, requestId);
   if (reply.action === 'CANCEL_ORDER') return cancelOrder(reply, draft, activeOrder);
@@ -179,7 +190,7 @@ function messageIn(text: string): string | undefined {
     const reply = extractJson(text);
     return isRecord(reply) && typeof reply.message === 'string' && reply.message ? reply.message : undefined;
   } catch {
-    return undefined; // the model answered in plain words
+    return undefined; // the model has answered with plain text instead of JSON
   }
 }
 

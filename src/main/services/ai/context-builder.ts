@@ -18,11 +18,11 @@ import { isOpenAt, readHours, scheduleText } from './opening-hours';
 import { findSession } from './session';
 
 export interface ActiveOrder extends OrderDetails {
-  /** The attendant made it, it isn't paid, and the food isn't ready yet. */
+  /** True if the attendant may change the order: it has placed it, nothing is paid, and the food isn't ready yet. */
   isEditable: boolean;
 }
 
-/** Everything that the model must know to answer. */
+/** Everything that the AI model is told before it answers a customer. */
 export interface AiContext {
   restaurant: Restaurant | undefined;
   aiBotName: string;
@@ -37,14 +37,17 @@ export interface AiContext {
   isFirstContact: boolean;
   customerAddresses: CustomerAddress[];
   activeOrder: ActiveOrder | null;
-  /** Names what is ordered by the messages: read again after a power cut, they order nothing twice. */
+  /**
+   * The id under which an order from these messages is placed: the WhatsApp id of the first one. If the messages are
+   * answered again after a power cut, the id is the same, and no second order is placed.
+   */
   requestId: string | null;
   sessionState: BotState;
 }
 
 export const DEFAULT_BOT_NAME = 'Atendente Virtual';
 
-/** Read afresh for every answer. */
+/** Reads what the model must know from the database. `toAnswer` are the ids of the messages that it is to answer. */
 export function buildContext(conversationId?: number, toAnswer: number[] = []): AiContext {
   const restaurant = restaurantService.get();
   const hours = readHours(restaurant?.openingHours);
@@ -75,7 +78,7 @@ const requestIdOf = ([first]: number[]): string | null =>
 
 const EDITABLE: OrderStatus[] = ['new', 'confirmed', 'preparing'];
 
-/** The customer's latest order, from whatever channel, while it is under way. */
+/** The customer's latest order, from any platform. Null if it is finished. */
 export function findActiveOrder(customerId: number): ActiveOrder | null {
   const latest = db
     .select({ id: orders.id })
@@ -93,7 +96,10 @@ const HISTORY_LENGTH = 15;
 const LONGEST_ANSWER = 300;
 const KEPT_OF_LONG_ANSWER = 250;
 
-/** What awaits an answer is no part of it: it is to be answered now or next, or people's to see to. */
+/**
+ * The last messages of the chat, without the unanswered ones: the model gets those separately, or they are for the
+ * staff.
+ */
 function readHistory(conversationId: number): ChatLine[] {
   const latest = db
     .select()
@@ -104,7 +110,7 @@ function readHistory(conversationId: number): ChatLine[] {
     .all();
   const history: ChatLine[] = [];
   for (const { direction, content, sentBy } of latest.toReversed()) {
-    // How far an order is stands in the order.
+    // Automatic messages about an order's status are left out: the model is told the current status anyway.
     if (sentBy === 'system') continue;
     const line: ChatLine =
       direction === 'in' ? { role: 'user', content } : { role: 'assistant', content: shorten(content) };

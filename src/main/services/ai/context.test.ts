@@ -74,13 +74,13 @@ const day = (open: string, close: string) => ({ open, close, active: true });
 const WEEKEND: OpeningHours = { sex: day('18:00', '02:00'), sab: { ...day('11:00', '23:00'), active: false } };
 
 test.each<[string, OpeningHours, boolean]>([
-  ['2026-12-25T17:59', WEEKEND, false], // a Friday
+  ['2026-12-25T17:59', WEEKEND, false], // a Friday, one minute before it opens
   ['2026-12-25T23:00', WEEKEND, true],
-  ['2026-12-25T01:00', WEEKEND, false], // that night was Thursday's
+  ['2026-12-25T01:00', WEEKEND, false], // the night from Thursday to Friday, and Thursday was closed
   ['2026-12-26T01:59', WEEKEND, true],
   ['2026-12-26T12:00', WEEKEND, false],
-  ['2026-12-25T03:00', { sex: day('00:00', '00:00') }, true], // all day
-  ['2026-12-25T03:00', {}, true], // nobody has said when
+  ['2026-12-25T03:00', { sex: day('00:00', '00:00') }, true], // the same time for opening and closing means all day
+  ['2026-12-25T03:00', {}, true], // no opening hours are set
 ])('at %s with %o it is open: %s', (time, hours, isOpen) => {
   expect(isOpenAt(hours, new Date(time))).toBe(isOpen);
 });

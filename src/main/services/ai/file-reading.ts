@@ -4,7 +4,7 @@ import { aiMetricsService } from './ai-metrics.service';
 
 const tokens = z.number().catch(0);
 
-/** How the central server answers what a model has read in a picture or heard in a recording. */
+/** The central server's response when its AI has read a picture or transcribed a recording. */
 export const fileReading = z.object({
   success: z.literal(true),
   response: z
@@ -20,7 +20,7 @@ export const fileReading = z.object({
     .catch(undefined),
 });
 
-/** Counts what it cost. */
+/** Counts the tokens that were used for it. */
 export function recordReading({ response }: z.output<typeof fileReading>): void {
   if (!response?.usage) return;
   const { text = '', model = 'proxy', usage } = response;

@@ -8,7 +8,7 @@ import { loggerService } from '../logger.service';
 import type { AiCompletion } from './ai-metrics.service';
 import type { ContextData } from './prompt-builder';
 
-/** The central server may queue a question, or ask its model again and again. */
+/** The timeout is long, because the central server may queue the request, or retry it at the model's maker. */
 const ANSWER_LIMIT_MS = 90_000;
 
 const QUOTA = 'Limite de uso da API excedido (Quota). O servidor está tentando processar.';
@@ -16,7 +16,7 @@ const EXPIRED = 'O acesso à IA expirou ou é inválido. Reinicie o ZarnFood e e
 const NO_TOKEN = 'O serviço de IA não está autenticado: falta entrar na conta da nuvem.';
 const NO_TEXT = 'O modelo não retornou uma resposta em texto válida pelo proxy.';
 
-/** Why there was no answer. `status` is HTTP's, and 500 where there was none. */
+/** The model gave no answer. `status` is the HTTP status, or 500 if there was no response. */
 export class AiError extends Refusal {
   readonly status: number;
 
@@ -25,7 +25,7 @@ export class AiError extends Refusal {
     this.status = status;
   }
 
-  /** Whether another try may do. */
+  /** True if a retry may help. */
   get mayPass(): boolean {
     return this.status === 429 || this.status >= 500;
   }
@@ -53,7 +53,7 @@ export interface AiQuestion {
   userMessage: string;
 }
 
-/** Asks the model behind the central server, which has the instructions and the keys. */
+/** Asks the AI model through the central server, which adds the model's instructions and the API key. */
 export class GeminiProvider {
   private readonly modelName: string;
 
@@ -61,7 +61,7 @@ export class GeminiProvider {
     this.modelName = modelName;
   }
 
-  /** Fails with an `AiError`. */
+  /** Rejects with an `AiError` if there is no answer. */
   async complete({ contextData, history, userMessage }: AiQuestion): Promise<AiCompletion> {
     const token = cloudAccountService.getAiToken();
     if (!token) throw new AiError(NO_TOKEN, 500);

@@ -13,7 +13,9 @@ import { ProductImageService } from './product-image.service';
 
 type Sent = { path: string; body: unknown };
 
-/** A central server whose AI answers as told, or as the stand-in does. */
+/**
+ * Menu services with a fake central server. Its AI gives this `answer`, or else the one of the stand-in in tests/peers.
+ */
 function openAi(answer?: { status?: number; body: unknown }) {
   const sent: Sent[] = [];
   const fetch = (url: string | URL | Request, init?: RequestInit) => {

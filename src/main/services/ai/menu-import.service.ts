@@ -10,10 +10,10 @@ import { type CentralAnswer, centralServer, type CentralServer } from '../cloud/
 import { loggerService } from '../logger.service';
 import { fileReading, recordReading } from './file-reading';
 
-/** The model reads every photo before it answers. */
+/** The timeout is long, because the model reads all photos before it answers. */
 export const AI_TIMEOUT_MS = 90_000;
 
-/** Turns photos of a printed menu into a list that a person reviews before anything is kept. */
+/** Turns photos of a printed menu into a list of dishes. Staff check the list before anything is stored. */
 export class MenuImportService {
   private readonly server: CentralServer;
   private readonly getToken: () => string | undefined;
@@ -60,7 +60,7 @@ function describe(answer: Exclude<CentralAnswer<unknown>, { kind: 'accepted' }>)
   return `Erro do servidor (${answer.status})${answer.error ? `: ${answer.error}` : ''}`;
 }
 
-/** What a model left out or wrote in its own way becomes something that a person can see and correct. */
+/** A dish as the model has read it. Missing or wrong fields get a default, which staff can see and correct. */
 const itemOfModel = z.object({
   name: z.string().catch(''),
   description: z.string().nullish().catch(null),
@@ -69,7 +69,7 @@ const itemOfModel = z.object({
   needsPreparation: z.boolean().optional().catch(undefined),
 });
 
-/** A model that found one dish may answer it alone instead of a list. */
+/** If the model has found a single dish, it may answer with an object instead of a list. */
 function readMenuItems(answer: unknown): MenuImportItem[] {
   return [answer].flat().flatMap((item) => itemOfModel.safeParse(item).data ?? []);
 }

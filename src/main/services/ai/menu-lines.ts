@@ -4,12 +4,16 @@ import { extraGroupItems, productExtraGroups, productExtras, products } from '@s
 import { plain } from '@shared/utils/search';
 import { eq } from 'drizzle-orm';
 
-/** A line as the menu has it now, whatever a model or an earlier cart says of its price. Undefined where the dish is gone. */
+/**
+ * An order line with the names and prices of the current menu. The ones that the AI model or an old cart names are
+ * ignored. Undefined if the dish was deleted.
+ */
 export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   const product = findProduct(line);
   if (!product) return undefined;
   const options = line.extras?.length ? optionsOf(product.id) : [];
-  // The drink that comes with a combo may be free, and cost something as a second one.
+  // Two options of a dish may have the same name and different prices: a combo's first drink is free, the second isn't.
+  // The line's price then tells which one is meant.
   const priceOf = ({ name, price }: Pick<Option, 'name' | 'price'>) => {
     const meant = options.filter((option) => isCalled(option, name)).map((option) => option.price);
     return meant.includes(price) ? price : (meant.at(-1) ?? price);
@@ -22,7 +26,7 @@ export function asOnTheMenu(line: NewOrderLine): NewOrderLine | undefined {
   };
 }
 
-/** What of a line can't be had now: the dish itself, or what was chosen with it. */
+/** The names of what is sold out in this line: the dish itself, or options that were chosen with it. */
 export function soldOutOf(line: NewOrderLine): string[] {
   const product = findProduct(line);
   if (!product) return [];

@@ -9,12 +9,12 @@ type Option = typeof extraGroupItems.$inferSelect;
 type Extra = typeof productExtras.$inferSelect;
 
 const LONGEST_DESCRIPTION = 80;
-/** Shorter ones say nothing that the name doesn't. */
+/** Shorter descriptions are left out: they hardly say more than the name. */
 const SHORTEST_DESCRIPTION = 8;
 
 /**
- * The menu as the attendant's model reads it: what can be ordered now, a line for each product. The whole of it goes
- * along with every message, so it wastes no word.
+ * The menu as text for the AI model: one line for each dish that is on sale. It is sent with every question, and each
+ * word costs money, so it is short.
  */
 export function menuText(): string {
   const onSale = db

@@ -11,7 +11,10 @@ export function readHours(stored: string | null | undefined): OpeningHours {
   return isRecord(hours) ? hours : {};
 }
 
-/** By this computer's clock. A night that runs past midnight still belongs to the day on which it began. */
+/**
+ * True if the restaurant is open at this time. If Friday's hours end at 02:00, they include the first two hours of
+ * Saturday. Without any opening hours it counts as open.
+ */
 export function isOpenAt(hours: OpeningHours, now: Date): boolean {
   if (Object.keys(hours).length === 0) return true;
   const minute = now.getHours() * 60 + now.getMinutes();
@@ -21,11 +24,11 @@ export function isOpenAt(hours: OpeningHours, now: Date): boolean {
   return yesterday !== undefined && yesterday.end < yesterday.start && minute < yesterday.end;
 }
 
-/** On the day itself: what comes after midnight is the next day's to say. */
+/** True for a time between opening and closing, or until midnight if the closing time is on the next day. */
 const isDuring = ({ start, end }: Shift, minute: number): boolean =>
   start === end || (minute >= start && (minute < end || end < start));
 
-/** "Seg-Sex: 11:00-22:00 | Sab,Dom: 11:00-23:00" */
+/** The week's opening hours as text, such as "Seg-Sex: 11:00-22:00 | Sab,Dom: 11:00-23:00". */
 export function scheduleText(hours: OpeningHours): string {
   const groups: { days: Weekday[]; time: string }[] = [];
   for (const day of WEEKDAYS) {
@@ -37,7 +40,7 @@ export function scheduleText(hours: OpeningHours): string {
   return groups.map(({ days, time }) => `${labelOf(days)}: ${time}`).join(' | ');
 }
 
-/** `weekday` counts from Sunday, as dates do. */
+/** The opening hours of a day. `weekday` is 0 for Sunday. Undefined if the restaurant is closed. */
 function shiftOf(hours: OpeningHours, weekday: number): Shift | undefined {
   const day = hours[WEEKDAYS[(weekday + 6) % 7]!];
   if (!day || day.active === false || !day.open || !day.close) return undefined;

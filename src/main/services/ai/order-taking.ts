@@ -31,17 +31,17 @@ const WHERE_TO = 'Para entrega, preciso do seu endereço completo. Qual a rua, n
 const NO_DELIVERY = 'No momento não fazemos entregas. Posso deixar o pedido para você retirar aqui?';
 const CANCEL_REASON = 'Cancelado pelo cliente via IA';
 
-/** What became of what the customer wanted. */
+/** The result of placing, changing or cancelling an order for a customer. */
 export interface Outcome {
-  /** Takes the place of the model's answer, which would promise what didn't happen. */
+  /** An answer for the customer. If it is set, the model's own isn't sent: that one says that everything worked. */
   text?: string;
-  /** Absent where the session stays as it was. */
+  /** The order to store in the chat's session. Missing if the session stays as it is. */
   draft?: OrderDraft;
 }
 
 /**
- * The order that a conversation is about. Its lines belong to the order that was placed with them: once that one can't
- * change any more, the next begins empty. One that was placed in an earlier conversation goes on as it was ordered.
+ * The order that a chat is about: the customer's current order while it can still be changed, or else a new one. A new
+ * one doesn't begin with the cart's dishes if these belong to an earlier order.
  */
 export function draftOf({ cart, state }: StoredSession, active: ActiveOrder | null): Partial<OrderDraft> {
   const draft = state.orderData ?? {};
@@ -75,6 +75,9 @@ const unitsOf = (lines: NewOrderLine[], productId: NewOrderLine['productId']): n
 const soldOutText = (missing: string[]): string =>
   `Acabou de esgotar: ${missing.join(', ')}. Não posso mais incluir no seu pedido. Quer outra coisa no lugar?`;
 
+/**
+ * Places the order, or changes the active one if it is editable. If something is missing, it asks the customer for it.
+ */
 export function placeOrChangeOrder(
   chat: Chat,
   { lacksLines, ...draft }: Understood,
@@ -86,7 +89,7 @@ export function placeOrChangeOrder(
   if (draft.items.length === 0)
     return { text: active && !current ? tooLate(active.id, 'alterado') : EMPTY_CART, draft };
   if (lacksLines) return { text: NOT_ON_THE_MENU, draft };
-  // What is on its way to the kitchen already isn't sold out for them, but more of it is.
+  // A dish that has sold out since it was ordered stays in the order, but the customer can't get more of it.
   const had = current ? linesOf(current) : [];
   const isMore = ({ productId }: NewOrderLine) => unitsOf(draft.items, productId) > unitsOf(had, productId);
   const missingOf = (line: NewOrderLine) => (isMore(line) ? soldOutOf(line) : []);
@@ -104,7 +107,8 @@ export function placeOrChangeOrder(
   if (isDelivery && !draft.address?.street) return { text: WHERE_TO, draft };
 
   const { items, orderType, paymentMethod } = draft;
-  // An order keeps the fee that its customer agreed to.
+  // A changed order keeps its delivery fee, which the customer has agreed to, even if the restaurant's fee is another
+  // now.
   const { deliveryFee } = current?.orderType === orderType ? current : draft;
   const order = {
     source: 'whatsapp',
@@ -122,7 +126,7 @@ export function placeOrChangeOrder(
     const { orderId } = orderService.createOrder({ order: { ...order, status: 'new' }, items });
     return { draft: { ...draft, orderId } };
   }
-  // What staff have taken off or added stays.
+  // `order` has no discount and no service fee, so those that staff have set stay.
   orderService.updateOrderFull(current.id, { order, items });
   const changes = changesOf(current, orderService.getOrder(current.id)!);
   if (changes.length > 0 && current.status !== 'new') tellStaffOfChange(current.id, changes);
@@ -131,7 +135,7 @@ export function placeOrChangeOrder(
 
 export function cancelOrder(reply: AiReply, draft: OrderDraft, current: ActiveOrder | null): Outcome {
   if (!current) return { draft };
-  // "Tá demorando, cancela": what is cooked, or with the courier already, is for a person to call off.
+  // Customers who are tired of waiting may ask to cancel. Once the food is cooked, only staff may do that.
   const isCooked = current.status === 'ready' || current.status === 'delivering';
   const reason = reply.actionData?.reason ?? CANCEL_REASON;
   if (isCooked || !orderService.cancelOrder(current.id, reason, 'customer').success) {
@@ -145,7 +149,7 @@ export function tooLate(orderId: number, change: 'alterado' | 'cancelado'): stri
   return `Seu pedido #${orderId} já consta como "${status}" e não pode mais ser ${change} por aqui. Posso ajudar em algo mais?`;
 }
 
-/** What cook or courier go by, where it isn't as it was. */
+/** Which parts of an order have changed, in words for the staff: the dishes, the delivery address or the payment. */
 function changesOf(before: OrderDetails, after: OrderDetails): string[] {
   const isSame = (part: (order: OrderDetails) => unknown) =>
     JSON.stringify(part(before)) === JSON.stringify(part(after));
@@ -156,7 +160,10 @@ function changesOf(before: OrderDetails, after: OrderDetails): string[] {
   ];
 }
 
-/** Its papers have printed: on them nothing changes by itself, and a second ticket would be cooked twice. */
+/**
+ * Tells staff that a customer has changed an order whose papers have been printed already. New papers aren't printed
+ * automatically, because the kitchen might cook the order twice.
+ */
 const tellStaffOfChange = (orderId: number, changes: string[]): void =>
   notificationsService.notifyOrderToCheck(
     orderId,
@@ -164,7 +171,7 @@ const tellStaffOfChange = (orderId: number, changes: string[]): void =>
     `Mudou: ${changes.join(', ')}. Avise a equipe e imprima a via de novo.`,
   );
 
-/** What the model has learnt of the customer in passing. */
+/** Stores the name and the address that the customer has mentioned in the chat. */
 export function rememberCustomer({ id, name, addresses }: Customer, said: string | undefined, place: Place): void {
   const called = readableName(said ?? '');
   const isName = called.length > 2 && called !== UNNAMED && called !== name;
@@ -182,7 +189,10 @@ export function rememberCustomer({ id, name, addresses }: Customer, said: string
   afterCommit(() => announce('customers:updated', { id }));
 }
 
-/** The courier goes there from now on. What was known of the same door is replaced, also what lacked its number. */
+/**
+ * Adds an address as the new default. It replaces a stored one of the same street and number, and one of the same
+ * street without a number.
+ */
 function withPlace(known: CustomerAddress[], place: CustomerAddress): CustomerAddress[] {
   const isThere = ({ street, number }: CustomerAddress) =>
     street === place.street && (!number || number === place.number);

@@ -15,7 +15,7 @@ const reply = z.object({
     .catch(undefined),
 });
 
-/** Has a picture of a dish drawn. It is kept as a file only: the caller puts its reference into the product. */
+/** Lets the AI draw a picture of a dish and stores it as a file. The caller must store its path in the product. */
 export class ProductImageService {
   private readonly server: CentralServer;
   private readonly getToken: () => string | undefined;

@@ -7,7 +7,10 @@ import { linesTotal } from '@shared/utils/order-totals';
 import { destinationOf } from '../customers/addresses';
 import { type ActiveOrder, type AiContext, DEFAULT_BOT_NAME } from './context-builder';
 
-/** What the central server's instructions read by name: its fields, their order and their form are fixed there. */
+/**
+ * What the model is told, in the form that the central server expects. Its instructions for the model use these names,
+ * so no field may be renamed, reordered or written in another way.
+ */
 export interface ContextData {
   aiBotName: string;
   restaurantName: string;
@@ -53,7 +56,7 @@ const withCustomerName = (
   customerName: string | null,
 ): OrderDraft & { customerName: string | null } => ({ orderId, items, orderType, customerName, ...rest });
 
-/** The order as far as the conversation has come, with what is known of the customer filled in. */
+/** The order so far. What the customer hasn't said yet is filled in with what is known, such as their address. */
 export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }: AiContext): OrderDraft {
   const known = sessionState.orderData ?? {};
   const items = known.items ?? cart;
@@ -73,7 +76,7 @@ export function draftSoFar({ restaurant, sessionState, cart, customerAddresses }
   };
 }
 
-/** Of an order whose customer hasn't said how it gets to them. */
+/** The type of an order as long as the customer hasn't said whether it is for delivery. */
 export const usualType = (restaurant: Restaurant | undefined): 'delivery' | 'pickup' =>
   restaurant?.deliveryEnabled ? 'delivery' : 'pickup';
 
@@ -92,7 +95,7 @@ const STATUS_LABELS: Record<string, string> = {
 
 export const statusLabel = (status: string): string => STATUS_LABELS[status] ?? status;
 
-/** "PEDIDO #42 EM PREPARO, editável: 2x X-Salada, 1x Suco de laranja" */
+/** Describes the current order, such as "PEDIDO #42 EM PREPARO, editável: 2x X-Salada, 1x Suco de laranja". */
 function activeOrderLine({ id, status, isEditable, items }: ActiveOrder): string {
   const dishes = items.map(({ quantity, productName }) => `${quantity}x ${productName}`).join(', ');
   return `PEDIDO #${id} ${statusLabel(status).toUpperCase()}, ${isEditable ? 'editável' : 'NÃO editável'}: ${dishes}`;

@@ -14,12 +14,12 @@ import { asOnTheMenu } from './menu-lines';
 import { feeOf, usualType } from './prompt-builder';
 import { draftAddress } from './session';
 
-/** A model writes numbers as it likes. */
+/** An amount of money. The model writes it as a number or as text, such as "R$ 12,50". */
 const amount = z
   .union([z.number(), z.string().transform(readWrittenMoney)])
   .transform((reais) => Math.max(0, roundToCents(reais)))
   .catch(0);
-/** Nobody orders half a dish, or less than one. */
+/** How many of a dish. The model may write 0.4 or -1, so the number is rounded, and is at least 1. */
 const quantity = z.coerce
   .number()
   .transform((wanted) => Math.max(1, Math.round(wanted)))
@@ -35,13 +35,13 @@ const wantedLine = z.object({
 });
 
 const aiReply = z.object({
-  /** Empty where nothing is done, and nothing needs to be said. */
+  /** The answer for the customer. It may only be empty if no action is needed, either. */
   message: z.string().trim(),
   action: z.enum(['PLACE_ORDER', 'CANCEL_ORDER', 'TRANSFER_TO_HUMAN', 'NONE']).catch('NONE'),
   actionData: z.object({ reason: words }).optional().catch(undefined),
   orderData: z
     .object({
-      /** What isn't said stays: only an empty list empties the cart. */
+      /** All dishes of the order. Without this list the cart stays as it is, and an empty list empties it. */
       items: z.array(z.unknown()).optional().catch(undefined),
       orderType: z.enum(['delivery', 'pickup']).optional().catch(undefined),
       address: draftAddress.optional().catch(undefined),
@@ -64,9 +64,9 @@ export function readReply(text: string): AiReply {
   return reply.data;
 }
 
-/** The order as the reply leaves it, at the menu's prices. */
+/** The order after the model's reply, with the prices of the menu. */
 export interface Understood extends OrderDraft {
-  /** Something was wanted that isn't on the menu. */
+  /** True if the reply names a dish that isn't on the menu. */
   lacksLines: boolean;
 }
 
@@ -94,7 +94,9 @@ export function understand(
   };
 }
 
-/** Whether a reply says anything of an order, and doesn't only repeat what the model was told. */
+/**
+ * True if the reply says something new about an order. The model may also repeat what it was told, which doesn't count.
+ */
 export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): boolean {
   const { items = [], orderType = told.orderType, address, paymentMethod = told.paymentMethod ?? '' } = orderData;
   return (
@@ -108,7 +110,10 @@ export function beginsOrder({ orderData = {} }: AiReply, told: OrderDraft): bool
 const isGiven = (address: z.output<typeof draftAddress> | undefined): address is z.output<typeof draftAddress> =>
   Object.values(address ?? {}).some(Boolean);
 
-/** A dish that was ordered already keeps the price that it was ordered at, and so does what came with it. */
+/**
+ * Reads an order line of the model's reply. The list is empty if the dish isn't on the menu. Dishes and extras that
+ * were ordered before keep the price of that time.
+ */
 function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   const said = wantedLine.safeParse(wanted).data;
   const line = said && asOnTheMenu({ ...said, productName: '', unitPrice: 0 });
@@ -125,7 +130,10 @@ function lineOf(wanted: unknown, ordered: NewOrderLine[]): NewOrderLine[] {
   return [{ ...line, unitPrice: before?.unitPrice ?? line.unitPrice, extras }];
 }
 
-/** The first that fits: a debit card is a card too. One without a word more counts as credit, as marketplaces' do. */
+/**
+ * The payment code for what customers write. The first pattern that fits counts, so "cartão de débito" is debit. Just
+ * "cartão" counts as credit, as in orders from marketplaces.
+ */
 const PAYMENT_WORDS: [RegExp, string][] = [
   [/^(cash|pix|credit|debit|card_delivery|voucher)$/, '$&'],
   [/\bpix\b/, 'pix'],
@@ -135,7 +143,7 @@ const PAYMENT_WORDS: [RegExp, string][] = [
   [/\bvale\b|voucher/, 'voucher'],
 ];
 
-/** The register counts codes; words that mean none of them stay as they are. */
+/** The code of a payment method, by which the register adds up payments. A text that fits no code stays as it is. */
 export function paymentCodeOf(method: string): string {
   const said = plain(method);
   const [pattern, code] = PAYMENT_WORDS.find(([each]) => each.test(said)) ?? [];

@@ -21,7 +21,7 @@ const line = z
     productId: z.int().positive().nullish().catch(null),
     productName: z.string().nullish().catch(null),
     unitPrice: amount,
-    // The chat's counter has names of its own for these two.
+    // Carts from the small counter beside the chat have these names instead of `productName` and `unitPrice`.
     name: z.string().nullish().catch(null),
     price: amount,
     quantity: z.int().positive().catch(1),
@@ -39,10 +39,10 @@ const line = z
     notes: notes ?? '',
     extras: (extras ?? []).map((extra) => ({ ...extra, price: extra.price ?? 0 })),
   }));
-/** What can't be read is no line. */
+/** The order lines of a stored cart. Unreadable ones are left out. */
 const lines = z.array(z.unknown()).transform((given) => given.flatMap((each) => line.safeParse(each).data ?? []));
 
-/** A house's number may come as a number. */
+/** A text of an address. The model may give the house number as a number. */
 const addressPart = z.union([z.string(), z.number()]).transform(String).optional().catch(undefined);
 export const draftAddress = z.object({
   street: addressPart,
@@ -68,6 +68,7 @@ const orderData = z
   })
   .partial();
 
+/** What the attendant remembers of a chat: the cart, the order so far, and whether the customer was greeted. */
 export interface StoredSession extends AiSession {
   id: number;
 }
@@ -77,7 +78,8 @@ export function findSession(conversationId: number): StoredSession | undefined {
   if (!stored) return undefined;
   const [cart, state] = [readCart(parseJson(stored.cart)), readState(parseJson(stored.state))];
   const { orderData } = state;
-  // What was ordered stays as it was ordered, until the next order begins.
+  // The cart belongs to an order that was placed. It keeps the prices of that time, and is empty once the order is
+  // over.
   if (orderData?.orderId) {
     return isOrderOver(orderData.orderId)
       ? { id: stored.id, cart: [], state: { greeted: state.greeted } }
@@ -103,16 +105,16 @@ function isOrderOver(orderId: number): boolean {
   return !order || isOver(order);
 }
 
-/** A cart may have been filled hours ago: the customer is told, and pays, what the menu says now. */
+/** The line with the menu's current prices. The cart may have been filled hours ago, at other prices. */
 const atCurrentPrice = (ordered: NewOrderLine): NewOrderLine => asOnTheMenu(ordered) ?? ordered;
 
-/** As the screens see it: a conversation without one has an empty one. */
+/** The session for the screens. It is empty if the chat has none yet. */
 export function getSession(conversationId: number): AiSession {
   const { cart, state } = findSession(conversationId) ?? { cart: [], state: {} };
   return { cart, state };
 }
 
-/** The conversation's own, begun now if it has none. */
+/** The session of a chat. It is created if there is none yet. */
 export function openSession(conversationId: number): StoredSession {
   db.insert(aiSessions)
     .values({ conversationId, lastActivityAt: new Date().toISOString() })
@@ -128,19 +130,25 @@ export function markGreeted(conversationId: number): void {
   writeSession(conversationId, { state: { ...state, greeted: true } });
 }
 
-/** A chat's cart is the attendant's too, who may have been quicker: the same dishes aren't sold twice. */
+/**
+ * Throws if the attendant has already placed an order from the chat's cart. Staff see the same cart, and would sell the
+ * same dishes again.
+ */
 export function refuseIfOrdered(conversationId: number): void {
   const taken = findSession(conversationId)?.state.orderData?.orderId;
   if (taken) throw new Refusal(`O atendente virtual já anotou este pedido: #${taken}`);
 }
 
-/** What a screen changes, which may not show yet what the attendant has done. */
+/**
+ * Stores what staff have changed in the cart beside the chat. Throws if the attendant has placed the order in the
+ * meantime: the screen may not show that yet.
+ */
 export function changeSession(conversationId: number, change: { cart?: unknown; state?: unknown }): void {
   refuseIfOrdered(conversationId);
   writeSession(conversationId, change);
 }
 
-/** Replaces the whole cart or the whole state; what isn't given stays. */
+/** Replaces the whole cart, the whole state or both. */
 export function writeSession(conversationId: number, { cart, state }: { cart?: unknown; state?: unknown }): void {
   transaction(() => {
     const session = openSession(conversationId);
@@ -149,7 +157,8 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
       state: state === undefined ? session.state : readState(state),
     };
     if ((cart === undefined || state === undefined) && next.state.orderData?.items) {
-      // The attendant goes by these: what a person puts into the cart must not be forgotten.
+      // The dishes are stored twice: in `cart` for the screens, and in `orderData.items` for the attendant. If only one
+      // of the two is written, the cart counts, so that the attendant knows what staff have added.
       next.state = { ...next.state, orderData: { ...next.state.orderData, items: next.cart } };
     }
     db.update(aiSessions)
@@ -164,7 +173,7 @@ export function writeSession(conversationId: number, { cart, state }: { cart?: u
   });
 }
 
-/** Forgets all but that the customer was greeted. */
+/** Empties the cart and forgets the order, but not that the customer was greeted. */
 export function resetSession(conversationId: number): void {
   const state = JSON.stringify({ greeted: isGreeted(conversationId) });
   db.update(aiSessions).set({ cart: '[]', state }).where(eq(aiSessions.conversationId, conversationId)).run();
@@ -176,7 +185,9 @@ const announceSession = (conversationId: number): void =>
 
 const readCart = (given: unknown): NewOrderLine[] => lines.catch([]).parse(given);
 
-/** Earlier versions kept the order's fields beside `greeted`. */
+/**
+ * Earlier versions of the program stored the order's fields beside `greeted`, and not in `orderData`. Both are read.
+ */
 function readState(given: unknown): BotState {
   if (!isRecord(given)) return {};
   const { greeted, orderData: nested, ...flat } = given;
