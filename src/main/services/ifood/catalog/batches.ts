@@ -18,8 +18,9 @@ import { path } from '../api';
 import { ask, availability, fetchCatalogWithItems, type IFoodItem, requireStore } from './client';
 import { readTiedDishes } from './ties';
 
-/** Somebody stands before the screen, also where each answer hangs. */
+/** How often a batch's result is asked for while staff wait at the screen. */
 const SOON = { checks: 10, everyMs: 3000, longestMs: 40_000 };
+/** How often a batch's result is asked for afterwards, in the background. */
 const LATE = { checks: 60, everyMs: 60_000, longestMs: 60 * 60_000 };
 
 const UNCONFIRMED = 'O iFood ainda não confirmou a mudança. Ela será enviada de novo.';
@@ -40,10 +41,13 @@ const FIELDS = {
 };
 type Field = keyof typeof FIELDS;
 
-/** What dishes cost at iFood, in one go. What no code surely names there is left to the queue. */
+/**
+ * Sends the dishes' prices to iFood in one request, which names them by their codes. A dish whose code may mean another
+ * item there is left out: the sync queue sends it.
+ */
 export const batchUpdatePrices = (dishes: Product[]): Promise<Outcome> => update('price', dishes);
 
-/** Whether they are on sale there. */
+/** Sends in one request whether the dishes are on sale, with the same exception as for prices. */
 export const batchUpdateStatus = (dishes: Product[]): Promise<Outcome> => update('status', dishes);
 
 async function update(field: Field, dishes: Product[]): Promise<Outcome> {
@@ -66,7 +70,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
-    // A price doesn't say that a dish has just sold out.
+    // iFood has just heard of these dishes, so their queue entries can wait. Not so after a new price for a dish that
+    // is off sale: iFood may still sell it.
     const toldDishes = sent.filter((dish) => field === 'status' || isOffered(dish));
     letOthersFirst(
       'ifood',
@@ -86,8 +91,8 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
 }
 
 /**
- * The codes by which iFood surely knows one item alone. A former till's may be those of other dishes here, whose items
- * get them as soon as they are sent.
+ * Codes by the ids of iFood's items, only where a code surely means that one item. Codes from a former till may stand
+ * for several items, or belong to another dish here.
  */
 async function readSureCodes(): Promise<Map<string, string>> {
   await requireStore('Integração iFood não configurada.');
@@ -105,8 +110,8 @@ async function readSureCodes(): Promise<Map<string, string>> {
 }
 
 /**
- * What changed again since it was sent may have been there already, and the batch have undone it. It reaches whoever was
- * given one of its codes meanwhile, too.
+ * Queues the dishes that changed again while the batch was on its way: the batch may have arrived last and undone that.
+ * The same goes for a dish that was given one of the batch's codes meanwhile.
  */
 function resendChanged(field: Field, sent: Product[], codes: Map<string, string>): void {
   const readThere = (dish: Product) => JSON.stringify(FIELDS[field].read(dish));
@@ -129,7 +134,7 @@ function outcomeOf(failures: number | undefined): Outcome {
   return { success: false, error: failures ? refusal : UNCONFIRMED };
 }
 
-/** How many dishes iFood refused; undefined where it isn't done with them by then. */
+/** Waits for a batch's result. Answers how many dishes iFood refused, or undefined if it wasn't done in time. */
 async function pollBatchResult(batchId: string, { checks, everyMs, longestMs } = SOON): Promise<number | undefined> {
   loggerService.info('IFood', `Iniciando polling do lote: ${batchId}`);
   const givenUpAt = steadyNow() + longestMs;

@@ -4,7 +4,7 @@ import { autoMatchCatalog, downloadCatalogFromIfood, matchIfoodMenuIfQueued } fr
 import { syncChange, syncProduct, takeOffSale } from './publishing';
 import { syncLocalToIfood } from './upload';
 
-/** The menu at iFood. It keeps nothing between calls: any instance does. */
+/** Reads and changes the store's menu at iFood. It has no state, so there may be several instances. */
 export class IFoodCatalogService {
   readonly downloadCatalogFromIfood = downloadCatalogFromIfood;
   readonly autoMatchCatalog = autoMatchCatalog;

@@ -20,7 +20,10 @@ import {
 } from './client';
 import { IfoodMenuCache } from './menu-cache';
 
-/** iFood's id of one of our categories: the one that is known, that of the same name there, or that of a new one. */
+/**
+ * Answers iFood's id of one of our categories. If iFood lists it neither by its id nor by its name, it is created
+ * there.
+ */
 export async function ensureCategory(categoryId: number, menuCache: IfoodMenuCache): Promise<string> {
   const category = readCategory(categoryId)!;
   await requireStore('Falha ao obter token iFood.', 'Merchant ID não encontrado.');
@@ -34,7 +37,10 @@ export async function ensureCategory(categoryId: number, menuCache: IfoodMenuCac
   return id;
 }
 
-/** Gives a category there the name and the state that it has here. It comes there with its first dish. */
+/**
+ * Gives a category at iFood the name and status that it has here. One that iFood doesn't list is created with its first
+ * dish.
+ */
 export async function syncCategory(
   categoryId: number,
   changed: number = CHANGED.all,
@@ -61,7 +67,7 @@ export async function syncCategory(
   if (!answer.ok) throw refusedBy(answer, 'Falha ao atualizar categoria');
 }
 
-/** iFood may have them in a category that somebody has made there, and that sells on. */
+/** Queues dishes that iFood lists in another category than ours: that one stays on sale when ours is switched off. */
 function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory[]): void {
   const items = new Set(others.flatMap((category) => category.items.map(({ id }) => id)));
   for (const dish of db.select().from(products).where(eq(products.categoryId, categoryId)).all())
@@ -70,25 +76,32 @@ function switchDishesInOtherCategories(categoryId: number, others: IFoodCategory
 
 export const isCategoryOn = ({ categoryId }: Product): boolean => readCategory(categoryId)!.active;
 
-/** Whether a dish is to be on sale that stands there in this category: only our own is off there with ours. */
+/**
+ * Whether the dish's own item at iFood is to be on sale. When its category is off here, iFood's is off too and the item
+ * may stay on. An item that iFood has in any other category must go off by itself.
+ */
 export const isOnSaleIn = (product: Product, ifoodCategoryId: string | undefined): boolean =>
   isOffered(product) &&
   (isCategoryOn(product) || !ifoodCategoryId || readCategory(product.categoryId)!.ifoodCategoryId === ifoodCategoryId);
 
-/** One without dishes is none there: what goes by its name, or once was it, may hold dishes of another one. */
+/**
+ * Removes iFood's id from a category that has no dishes here, and answers whether that was so. The category at iFood
+ * with that id or name may hold another category's dishes, and must not be switched or renamed with this one.
+ */
 function untieIfEmpty({ id }: Category): boolean {
   if (hasDishes(id)) return false;
   storeIfoodId(id, null);
   return true;
 }
 
-/** Puts a category on or off sale there, for whoever waits for it. False where iFood lists none of this name. */
+/** Puts a category on or off sale at iFood while staff wait at the screen. False if iFood doesn't list it. */
 export async function switchCategory(category: Category): Promise<boolean> {
   if (untieIfEmpty(category)) return false;
   const found = findListed(category, await fetchCategories());
   if (!found) return false;
   const answer = await patchCategory(found.id, { status: availability(category.active) }, false).finally(() => {
-    // Switched again meanwhile, it may have been there as it is now, and this have undone it.
+    // If staff have switched the category again meanwhile, our older status may have arrived last: the new one is
+    // queued.
     if (readCategory(category.id)?.active !== category.active) {
       enqueueAt('ifood', category.id, 'category', CHANGED.status);
     }
@@ -98,8 +111,8 @@ export async function switchCategory(category: Category): Promise<boolean> {
 }
 
 /**
- * By its name where it has another id there: another store was paired, or somebody has made it anew. One that is another
- * category's here would be switched off, and renamed, with that one.
+ * Finds our category in iFood's menu by its id. If that id is unknown there, because another store was paired or staff
+ * made the category anew, it is found by its name, unless the one of that name is tied to another category of ours.
  */
 function findListed({ name, ifoodCategoryId }: Category, listed: IFoodCategory[]): IFoodCategory | undefined {
   const taken = new Set(

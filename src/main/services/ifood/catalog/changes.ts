@@ -18,9 +18,9 @@ import { batchUpdatePrices, batchUpdateStatus } from './batches';
 import { switchCategory } from './categories';
 import { availability } from './client';
 
-/**
- * Changes of many dishes at once: made here first, then at iFood in one go, whose answer is waited for. The queue sends
- * each of them all the same, and has the last word.
+/*
+ * Changes of many dishes at once. They are stored here first and then sent to iFood in one request, so that the screen
+ * can show whether iFood took them. The sync queue sends each dish as well, in case the request fails.
  */
 
 export async function updateCategoryStatus(input: { categoryId: number; active: boolean }): Promise<void> {
@@ -49,7 +49,10 @@ export function adjustProductsStatus(input: { productIds: number[]; active: bool
 
 export const { adjustCategoryPrices, adjustProductsPrices } = priceAdjustments(IFOOD, pushPrices);
 
-/** Those that have a price of their own at iFood may cost there what they did: an offer there stays. */
+/**
+ * Sends only prices that changed for iFood. A dish with a price for iFood alone may cost what it did: its discount
+ * stays.
+ */
 function pushPrices(before: Product[], { target, adjustmentType }: PriceAdjustment): Promise<Outcome> {
   const count = before.length;
   log(`Preços reajustados localmente para ${count} produtos. Alvo: ${target || 'general'}, Tipo: ${adjustmentType}`);
@@ -58,7 +61,7 @@ function pushPrices(before: Product[], { target, adjustmentType }: PriceAdjustme
   return push(inArray(products.id, [...former.keys()]), (dishes) => batchUpdatePrices(dishes.filter(isChanged)));
 }
 
-// Whoever has left iFood has nobody there to tell.
+/** Reads the dishes as they are now and sends them as one batch. Nothing is sent once staff have disconnected iFood. */
 const push = async (which: SQL, batch: (dishes: Product[]) => Promise<Outcome>): Promise<Outcome> =>
   ifood.isGivenUp() ? { success: true } : batch(readDishes(which));
 

@@ -10,8 +10,9 @@ import { wholeList } from '../../marketplaces/fields';
 import { ensureValidToken, getIntegration, ifood } from '../access';
 import { askIfood, type IFoodAnswer, path, type Question } from '../api';
 
-/** The code of a failure that another try may mend. */
+/** The code of a refusal after which a retry may succeed: iFood didn't answer, or there was no valid token. */
 export const UNREACHABLE = 'ifood_unreachable';
+/** The code of a refusal because no store is paired. */
 export const NOT_PAIRED = 'ifood_not_paired';
 
 export type Availability = 'AVAILABLE' | 'UNAVAILABLE';
@@ -21,7 +22,7 @@ const optional = z.string().nullish().catch(null);
 const amount = z.number().nonnegative().nullish().catch(null);
 const wholeNumber = z.number().int().nonnegative().nullish().catch(null);
 
-/** By which iFood takes it again. */
+/** An id, made up if iFood lists none: a dish can't be sent back without the ids of its options. */
 const ownId = z
   .string()
   .min(1)
@@ -62,7 +63,7 @@ export async function fetchCatalogWithItems(isPatient = true): Promise<IFoodCate
   return readCategories(answer);
 }
 
-/** Without their items, for somebody who waits: nothing is asked twice. */
+/** The categories without their items. Staff wait for the answer, so a failed request isn't repeated. */
 export async function fetchCategories(): Promise<IFoodCategory[]> {
   const isPatient = false;
   const answer = await ask(`${await mainCatalog({ isPatient })}/categories`, { method: 'GET', isPatient });
@@ -97,14 +98,14 @@ export async function patchCategory(
 export const deleteCategory = (id: string): Promise<IFoodAnswer> =>
   ask(path`/categories/${id}`, { method: 'DELETE', isPatient: false });
 
-/** Its item goes with it. */
+/** Deletes a product at iFood, and with it its item in the menu. */
 export const deleteProduct = (id: string): Promise<IFoodAnswer> =>
   ask(path`/products/${id}`, { method: 'DELETE', isPatient: false });
 
-/** With all that hangs on it. */
+/** Creates or replaces an item together with its product, option groups and options. */
 export const putItem = (payload: object): Promise<IFoodAnswer> => ask('/items', { method: 'PUT', body: payload });
 
-/** Where iFood keeps the picture from now on. */
+/** Uploads a photo. Answers the path that iFood gives it. */
 export async function uploadImageToIfood({ type, bytes }: Picture): Promise<string | undefined> {
   const answer = await ask('/image/upload', { body: { image: `data:${type};base64,${bytes.toString('base64')}` } });
   if (!answer.ok) throw refusedBy(answer, 'Erro ao fazer upload da imagem no iFood');
@@ -112,14 +113,14 @@ export async function uploadImageToIfood({ type, bytes }: Picture): Promise<stri
   return isRecord(reply) && typeof reply.imagePath === 'string' ? reply.imagePath : undefined;
 }
 
-/** For whoever is to read in other words that there is no store to ask. */
+/** Refuses with the given texts if there is no valid token or no paired store. */
 export async function requireStore(noToken: string, noMerchant = noToken): Promise<void> {
   const token = await ensureValidToken();
   if (!token) throw new Refusal(noToken, { code: ifood.isActive() ? UNREACHABLE : NOT_PAIRED });
   if (!getIntegration()?.merchantId?.trim()) throw new Refusal(noMerchant, { code: NOT_PAIRED });
 }
 
-/** One part of the menu below the store, such as `/items/status`. */
+/** Sends a request about the store's menu. `tail` is the end of its path, such as `/items/status`. */
 export async function ask(tail: string, question: Question): Promise<IFoodAnswer> {
   const integration = getIntegration();
   const merchantId = integration?.merchantId?.trim();
@@ -130,7 +131,7 @@ export async function ask(tail: string, question: Question): Promise<IFoodAnswer
   try {
     return await askIfood(store + tail, { isPatient: true, ...question });
   } catch (error) {
-    // Without a token, or without an answer.
+    // Our own refusal says why there is no token. Any other error means that iFood didn't answer.
     const message = isRefusal(error) ? error.message : 'O iFood não respondeu. Tente de novo em instantes.';
     throw new Refusal(message, { code: UNREACHABLE, cause: error });
   }
@@ -147,7 +148,7 @@ async function mainCatalog({ isPatient = true, refusal = 'Falha ao obter catalog
   const catalogs = z
     .array(z.object({ catalogId: optional, id: optional, context: z.unknown().optional() }))
     .safeParse(parseJson(answer.text)).data;
-  // Stores may have others besides, for their own site or their tables.
+  // A store may have other catalogues too, such as one for its own site or its tables.
   const main = catalogs?.find(({ context }) => [context].flat().includes('DEFAULT')) ?? catalogs?.[0];
   const id = main?.catalogId || main?.id;
   if (!id) throw new Refusal(NO_CATALOG);
@@ -157,7 +158,7 @@ async function mainCatalog({ isPatient = true, refusal = 'Falha ao obter catalog
 export const refusedBy = ({ status, text }: IFoodAnswer, what: string, code?: string): Refusal =>
   new Refusal(`${what}: ${status} - ${text}`, { code });
 
-/** What iFood already has in the place of what it was sent. */
+/** The id of the record that iFood has already, if it refused a request because of a conflict. */
 export function conflictingId({ status, text }: IFoodAnswer): string | undefined {
   const reply = status === 409 ? parseJson(text) : undefined;
   const { error } = isRecord(reply) ? reply : {};

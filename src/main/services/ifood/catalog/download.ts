@@ -8,11 +8,11 @@ import { matchMenuIfQueued } from '../../marketplaces/catalogue/queued-match';
 import { readListedMenu } from './listing';
 import type { IfoodMenuCache } from './menu-cache';
 
-/** Brings iFood's menu here. With `wipeLocal` it takes the place of ours. */
+/** Downloads iFood's menu and merges it into ours. With `wipeLocal`, it replaces ours. */
 export const downloadCatalogFromIfood = ({ wipeLocal }: { wipeLocal?: boolean } = {}): Promise<ImportedCounts> =>
   downloadMenu({ from: IFOOD, replace: wipeLocal === true, readMenu: () => readListedMenu() });
 
-/** Ties the menu here to iFood's again. There, only a price changes that somebody has set here for iFood. */
+/** Matches iFood's menu with ours again. At iFood, only prices change that staff have set here for iFood alone. */
 export async function autoMatchCatalog(): Promise<{ matchedCount: number }> {
   const menu = await readListedMenu();
   const { matchedCount } = transaction(() => matchMenus(IFOOD, menu));

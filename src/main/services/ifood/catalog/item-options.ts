@@ -11,12 +11,13 @@ import { getDeterministicUUID } from './stable-id';
 type ListedGroup = IFoodItem['optionGroups'][number];
 type Choice = Offer['extras'][number] | Offer['groups'][number]['items'][number];
 
-/** Where iFood keeps the photo that something shall have there; empty where it has none. */
+/** Answers iFood's path of the photo that a dish or an option is to have there. Empty if it has none. */
 export type PhotoOf = (stored: string | null, listed?: Pick<IFoodItem, 'imagePath'>) => string;
 
 /**
- * A dish's options as they are here, with those that only iFood has. What it has in a group of ours stays there, whatever the
- * group is called by now, and goes with it.
+ * The option groups to send with a dish: ours, and those that exist only at iFood, which would be deleted otherwise. An
+ * option that only iFood has in one of our groups stays in that group, even if the group was renamed here, and is
+ * deleted with it.
  */
 export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photoOf: PhotoOf, changed: number) {
   const onlyAtIfood = changed & CHANGED.alone ? {} : (readSetting('incomplete_dishes')[offer.product.id] ?? {});
@@ -35,7 +36,7 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
         imagePath: photoOf(choice.imagePath, same),
       };
     });
-    // Each loose extra allows so many of itself: those that only iFood has come on top.
+    // The limit of the loose extras is the sum of each one's own. Those that only iFood has count one each.
     return { ...group, max: ourId ? max : max + others.length, options: [...chosen, ...others] };
   });
   const others = groups.others.map((group) => {
@@ -45,13 +46,13 @@ export function groupsFor(offer: Offer, listedItem: IFoodItem | undefined, photo
   return [...ours, ...others.filter(({ options }) => options.length > 0)];
 }
 
-/** Each of a dish's options, with its counterpart there, if any. */
+/** Each of the dish's options here (`choice`), with the one of the same name at iFood (`option`), if there is one. */
 export const pairOptions = (offer: Offer, listedItem: IFoodItem) =>
   compare(listedItem.optionGroups, offeredGroups(offer)).ours.flatMap(([{ options }, group]) =>
     compare(group?.options ?? [], options).ours.map(([{ choice }, option]) => ({ choice, option })),
   );
 
-/** Each of ours with its counterpart there, and the `others` there. */
+/** Pairs each of our rows with iFood's of the same name, if there is one. `others` are the rows that only iFood has. */
 function compare<Listed extends { name: string }, Ours extends { name: string }>(listed: Listed[], ours: Ours[]) {
   const pairs = pairByName(listed, ours);
   return {
@@ -60,7 +61,9 @@ function compare<Listed extends { name: string }, Ours extends { name: string }>
   };
 }
 
-/** Groups and options have no ids of iFood's here: theirs follow from their names, and are the same each time. */
+/**
+ * The dish's groups and options in iFood's form. Their ids are computed from their names, so that they stay the same.
+ */
 function offeredGroups({ product, groups, extras }: Offer) {
   const offered = withSeeds(groups).map(
     ([{ id: ourId, name, minSelections: min, maxSelections: max, items }, seed]) => {
@@ -90,7 +93,10 @@ const optionsOf = (choices: Choice[], kind: 'option' | 'extra', groupSeed: strin
     choice,
   }));
 
-/** A combo's two drinks are two groups of one name: from the second on, the place among them tells them apart. */
+/**
+ * Gives each row a text to compute its id from: its name, and a number from the second row of the same name on. A
+ * combo's two groups "Bebida" become "bebida" and "bebida-2".
+ */
 function withSeeds<Row extends { name: string }>(rows: Row[]): [Row, string][] {
   const counts = new Map<string, number>();
   return rows.map((row) => {

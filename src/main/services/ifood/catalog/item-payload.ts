@@ -15,7 +15,7 @@ import { groupsFor, type PhotoOf } from './item-options';
 const LONGEST_NAME = 100;
 const LONGEST_DESCRIPTION = 500;
 
-/** What iFood would refuse, in the words in which people read it. */
+/** Checks what iFood would refuse. The errors are shown to staff. */
 export function validateProductForIfood(product: Product): { valid: boolean; errors: string[] } {
   const { name, description } = product;
   const price = priceAt(IFOOD, product);
@@ -34,8 +34,9 @@ export function validateProductForIfood(product: Product): { valid: boolean; err
 export type IFoodItemPayload = ReturnType<typeof buildIfoodPayload>;
 
 /**
- * One item as iFood takes it, with all that hangs on it. To iFood every option is a product too. `images` says where it
- * keeps our pictures. Of an item that is `there`, what hasn't `changed` here is sent as it is.
+ * Builds the request that creates or replaces an item, together with its option groups. To iFood, every option is a
+ * product too. `images` has iFood's paths of our photos. What hasn't `changed` here is sent back as iFood has it in
+ * `listedItem`.
  */
 export function buildIfoodPayload(
   offer: Offer,
@@ -46,7 +47,8 @@ export function buildIfoodPayload(
 ) {
   const { product } = offer;
   const unchanged = (what: number) => (changed & what ? undefined : listedItem);
-  // A photo that only iFood has stays. One that came from here goes there, too, once it is removed here.
+  // A photo that staff uploaded at iFood stays. One that was uploaded from here is removed there when it is removed
+  // here.
   const photoOf: PhotoOf = (stored, listed) => {
     const photo = listed?.imagePath ?? '';
     return images.get(stored ?? '') ?? (stored || !isSentPicture(photo) ? photo : '');
@@ -64,7 +66,7 @@ export function buildIfoodPayload(
       type: 'DEFAULT',
       categoryId,
       status: availability(status ? status !== 'UNAVAILABLE' : isOnSaleIn(product, categoryId)),
-      // An offer has what the dish cost before beside it.
+      // iFood's price may also hold the former one of a discounted dish.
       price: price?.value ? price : { value: priceAt(IFOOD, product) },
       externalCode,
       index: unchanged(CHANGED.category | CHANGED.place)?.index ?? product.sortOrder,
@@ -103,10 +105,13 @@ export function buildIfoodPayload(
   };
 }
 
-/** The second name is that of iFood's own documentation. */
+/** The photo under two names: `imagePath` is that of iFood's documentation. */
 const picture = (photo: string) => ({ image: photo, imagePath: photo });
 
-/** Published again, a product is the item that it was. An option's ids would make one item of the two. */
+/**
+ * The ids of the dish's item and product: the stored ones, or new ones. An id that an option has too would mix the two
+ * up.
+ */
 function idsFor({ externalCode }: Product, idsOfOptions: Set<string>): { itemId: string; productId: string } {
   const { itemId, productId = randomUUID() } = parseExternalCode(externalCode);
   return idsOfOptions.has(itemId) || idsOfOptions.has(productId)

@@ -4,7 +4,10 @@ import { and, ne, sql } from 'drizzle-orm';
 
 import { loggerService } from '../../logger.service';
 
-/** Earlier versions tied a product to iFood by its item's id alone. It was published under the product's own number. */
+/**
+ * Earlier versions stored only the item's id with a product. This adds the code that iFood has for it: the product's
+ * id.
+ */
 export function migrateExternalCodes(): void {
   const { externalCode, id, productType } = products;
   try {

@@ -3,7 +3,7 @@ import { linkCode } from '../../menu/external-code';
 import type { IFoodItem } from './client';
 import { IfoodMenuCache } from './menu-cache';
 
-/** iFood's menu, as every marketplace's is read here. */
+/** Reads iFood's menu in the form that all marketplaces' menus have here. */
 export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<ListedCategory[]> {
   const menu = await menuCache.read();
   return menu.map(({ id, name, status, items }) => ({
@@ -17,7 +17,7 @@ export async function readListedMenu(menuCache = new IfoodMenuCache()): Promise<
 const readProduct = (item: IFoodItem): ListedCategory['products'][number] => ({
   ...readOption(item),
   price: item.price?.value ?? item.price?.originalValue ?? null,
-  // A dish without a text goes by its name there.
+  // We send a dish without a description with its name in that field: coming back, it is none.
   description: item.description === item.name ? null : item.description,
   externalCode: linkCode({
     itemId: item.id,
@@ -38,6 +38,6 @@ const readOption = ({
   name,
   price: price?.value ?? null,
   isAvailable: status === 'AVAILABLE',
-  // iFood's own paths lead nowhere from here.
+  // iFood's own photos have a bare path, which can't be downloaded.
   picture: /^https?:/i.test(imagePath ?? '') ? imagePath : null,
 });

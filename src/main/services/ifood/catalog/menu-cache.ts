@@ -2,8 +2,9 @@ import { MenuCache } from '../../marketplaces/catalogue/menu-cache';
 import { parseExternalCode } from '../../menu/external-code';
 import { fetchCatalogWithItems, type IFoodCategory, type IFoodItem } from './client';
 
+/** iFood's menu, read once for several changes. It is read again to find an item that was changed in the meantime. */
 export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
-  /** Items that we have changed since it was read. */
+  /** The ids of items that we have changed since the menu was read. */
   private readonly changed = new Set<string>();
 
   constructor() {
@@ -13,7 +14,7 @@ export class IfoodMenuCache extends MenuCache<IFoodCategory[]> {
     });
   }
 
-  /** By its product where it has become another item there. */
+  /** Finds the item that a product's stored code names: by its own id, or by its product's if the item is a new one. */
   async find(externalCode: string | null): Promise<(IFoodItem & { categoryId: string }) | undefined> {
     const { itemId, productId } = parseExternalCode(externalCode);
     if (this.changed.has(itemId)) this.forget();

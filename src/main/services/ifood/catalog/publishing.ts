@@ -28,11 +28,11 @@ import { IfoodMenuCache } from './menu-cache';
 const OPTIONS_AT_ONCE = 5;
 
 /**
- * Puts a dish there whole, as it is now, but for what nobody has changed here: its price with an offer, a pause, a photo,
- * its place and options that only iFood has stay as they are there.
+ * Sends a whole dish to iFood. Only what `changed` names is ours: everything else, such as a discount, a pause, a photo
+ * or options that only iFood has, is sent back as iFood has it.
  */
 async function publish(id: number, changed: number, menuCache: IfoodMenuCache): Promise<void> {
-  // Pictures take long. What is sent after them is the product as it is by then.
+  // Uploading photos takes long, so the dish is read again after each step.
   await bringPictures(picturesOf(readValid(id)).map(({ imagePath }) => imagePath));
   const images = await uploadPictures(readValid(id));
   const { name, categoryId, externalCode } = readValid(id).product;
@@ -44,10 +44,10 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
       : await explained(failure, () => ensureCategory(categoryId, menuCache));
   const offer = readValid(id);
   const payload = buildIfoodPayload(offer, ifoodCategoryId, images, item, changed);
-  // Kept before it is sent: if the answer gets lost, the next try must mean the same item.
+  // The item's ids are stored before it is sent: if the answer gets lost, the retry must not create a second item.
   const tie = linkOf(payload);
   storeCode(id, tie);
-  // Somebody may type another code meanwhile, which stays.
+  // Staff may type another code while the dish is being sent. That one stays.
   const typed = () => ownCode(readOffer(id)?.product.externalCode ?? tie);
   menuCache.noteChange(payload.item.id);
   try {
@@ -61,7 +61,8 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   storeCode(id, withTypedCode(linkOf(payload), typed() ?? null));
 
   if (item && !(changed & CHANGED.options)) return;
-  // iFood keeps an option's state when its item is sent again. Waited for, or an older state could arrive last.
+  // iFood doesn't change an option's status with its item: each option is switched by a request of its own. These are
+  // awaited, or an older status could arrive after a newer one.
   await inParallel(payload.options, OPTIONS_AT_ONCE, async ({ id: optionId, status }) => {
     const answer = await patch('/options/status', { optionId, status });
     const sellsOn = !answer.ok && answer.status !== 404 && status === availability(false);
@@ -75,7 +76,7 @@ const linkOf = ({ item: { id: itemId, externalCode, productId } }: IFoodItemPayl
 const storeCode = (productId: number, externalCode: string | null): void =>
   void db.update(products).set({ externalCode }).where(eq(products.id, productId)).run();
 
-/** Brings the item of a product up to date, in its category. Nothing to do for one that isn't on the menu. */
+/** Sends a whole dish to iFood. Does nothing if the product isn't on the menu. */
 export async function syncProduct(
   productId: number,
   changed: number = CHANGED.all,
@@ -97,8 +98,8 @@ export async function syncProduct(
 }
 
 /**
- * The same for a change that waits in the queue, of which iFood hears no more than what changed. A dish that it lists
- * already isn't put there a second time.
+ * Sends iFood only what is still unsent of a dish, according to the sync queue. A dish that isn't tied to an item yet
+ * is first looked for in iFood's menu, so that it isn't listed twice.
  */
 export async function syncChange(productId: number, menuCache = new IfoodMenuCache()): Promise<void> {
   const known = readOffer(productId)?.product;
@@ -110,7 +111,8 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   const itemId = IFOOD.tieOf(known);
   if (itemId && hasSlowChanges && unsent & CHANGED.status && !isOffered(known))
     await patch('/items/status', { itemId, status: availability(false) });
-  // Only a whole dish can be moved. One that iFood can't take whole, such as with too long a text, keeps its place there.
+  // Only a whole dish can be moved. One that iFood can't take whole, such as with too long a text, keeps its place
+  // there.
   const canMove = validateProductForIfood(known).valid;
   if (unsent & CHANGED.place && (!canMove || (await isInPlaceAtIfood(productId, menuCache)))) unsent &= ~CHANGED.place;
   // Options that only went on or off sale are switched one by one. If that isn't possible, all go with the whole dish.
@@ -124,14 +126,17 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
     await syncProduct(productId, unsent, menuCache);
 }
 
-/** Of a menu that was never sorted, neither side may have said where the first one stands. */
+/** Whether the dish has the same place at iFood as here. Without an index at iFood, it is the first. */
 async function isInPlaceAtIfood(productId: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const item = product && (await menuCache.find(product.externalCode));
   return item !== undefined && (item.index ?? 0) === product!.sortOrder;
 }
 
-/** Nothing else about them goes there. False where iFood takes that only with the whole dish. */
+/**
+ * Puts the dish's options on or off sale at iFood, one by one. Options only come back on sale if one was switched here:
+ * others may be paused at iFood. False if the whole dish must be sent instead, as iFood lacks or refuses an option.
+ */
 async function switchOptions(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const offer = readOffer(productId);
   const item = offer && (await menuCache.find(offer.product.externalCode));
@@ -148,7 +153,10 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
   return !comeBack || pairs.every(({ option }) => option);
 }
 
-/** Somebody may have typed it in there, too. */
+/**
+ * Staff may have typed the dish into iFood's own page. If one there has its name, the menus are matched, so that it
+ * isn't listed twice.
+ */
 async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
   const menu = await explained(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
@@ -158,21 +166,21 @@ async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<
   if (!isTied && unclear.some(isNamesake)) throw new Refusal(explainUnclear(dish));
 }
 
-/** What a dish costs there, and whether it is on sale. False where iFood takes that only with the whole dish. */
+/** Sends only the dish's price, and whether it is on sale. False if the whole dish must be sent instead. */
 async function syncPriceAndStatus(productId: number, changed: number, menuCache: IfoodMenuCache): Promise<boolean> {
   const product = readOffer(productId)?.product;
   const itemId = product && IFOOD.tieOf(product);
-  // What isn't there needn't go off sale there.
+  // A dish that was never sent is sent whole, but only once it is on sale.
   if (!itemId) return product !== undefined && !isOffered(product);
-  // A first try may have got lost.
+  // Nothing changed: the dish only needs to be at iFood. The first time that it was sent may have failed.
   if (changed === 0) return (await menuCache.find(product.externalCode))?.id === itemId;
   const isOnSale = await isOnSaleAtIfood(product, menuCache);
   menuCache.noteChange(itemId);
   const [status, value] = [availability(isOnSale), priceAt(IFOOD, product)];
-  // One without a price isn't given away.
+  // A dish without a price must not be sold for nothing. Sending it whole is refused with a message for staff.
   if (changed & CHANGED.price && value <= 0) return false;
   const news = { status: { itemId, status }, price: { itemId, price: { value } } };
-  // Off sale at once, and back only at its new price.
+  // A dish that goes off sale does so before its price changes. One that comes back gets its new price first.
   const steps = isOnSale ? (['price', 'status'] as const) : (['status', 'price'] as const);
   for (const step of steps)
     if (changed & CHANGED[step] && !(await patch(`/items/${step}`, news[step])).ok) return false;
@@ -187,14 +195,14 @@ async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Pro
   return isOnSaleIn(product, item?.categoryId);
 }
 
-/** Answers what iFood says to it. Whatever is no word about the dish is an outage. */
+/** Sends a small change, and returns iFood's yes or no. Any other reply, such as an error 500, counts as an outage. */
 async function patch(tail: string, body: object): Promise<IFoodAnswer> {
   const answer = await ask(tail, { method: 'PATCH', body });
   if (answer.ok || isNo(answer)) return answer;
   throw refusedBy(answer, 'O iFood não respondeu como devia', UNREACHABLE);
 }
 
-/** For a product that is gone here: by then its item may be another one's. */
+/** Takes the item of a deleted product off sale, unless another dish is tied to it by now. */
 export async function takeOffSale(externalCode: string | null): Promise<void> {
   const { itemId } = parseExternalCode(externalCode);
   const isTied = sql`instr(${products.externalCode}, ${itemId}) = 1`;
@@ -220,7 +228,10 @@ const picturesOf = ({ product, groups, extras }: Offer) =>
     imagePath ? { name, imagePath } : [],
   );
 
-/** Where iFood keeps each of the pictures, which it gets once. A dish without its picture is sold all the same. */
+/**
+ * Uploads the dish's photos that iFood doesn't have yet. Answers iFood's path for each stored photo. If one can't be
+ * uploaded, the dish is sent without it.
+ */
 async function uploadPictures(offer: Offer): Promise<Map<string, string>> {
   const store = `ifood ${ifood.get()?.merchantId}`;
   const images = new Map<string, string>();
@@ -252,7 +263,7 @@ async function send(payload: IFoodItemPayload): Promise<void> {
         `Conflito no iFood causado por um opcional deletado ou conflitante (ID: ${conflict}). Remova ou renomeie este opcional no cardápio local.`,
       );
     }
-    // iFood knows the product already, under an item that we had lost sight of.
+    // iFood already has this product as another item, whose id was lost here: that item is updated instead.
     item.id = conflict;
     if ((await putItem(payload)).ok) return;
   }

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 
-/** The same id for the same text, in the form of a UUID: published again, an option stays the one that it was. */
+/** Computes an id in the form of a UUID from a text, so that an option has the same id each time that it is sent. */
 export function getDeterministicUUID(input: string): string {
   const hash = createHash('sha1').update(input).digest('hex');
   const variant = ((parseInt(hash.charAt(16), 16) & 3) | 8).toString(16);

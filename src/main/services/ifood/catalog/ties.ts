@@ -7,10 +7,10 @@ import { IFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { ownCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 
-/** Those that are an item at iFood, as far as we know. */
+/** The dishes that have an item at iFood, as far as we know. */
 export const readTiedDishes = (): Product[] => db.select().from(products).where(isOnTheMenu).all().filter(IFOOD.tieOf);
 
-/** Sent again, they are new there, under the codes that they had. */
+/** Removes the ids of iFood's items from dishes, but keeps their codes. Sent again, they become new items. */
 export function untie(dishes: Product[]): void {
   for (const { id, externalCode } of dishes) {
     db.update(products)

@@ -20,16 +20,16 @@ import { IfoodMenuCache } from './menu-cache';
 import { syncProduct } from './publishing';
 import { readTiedDishes, untie } from './ties';
 
-/** iFood takes no burst of changes. */
+/** The pause between two requests, as iFood refuses too many at once. */
 const PAUSE_MS = 100;
-/** One dish may be more than iFood can take. After so many in a row it is iFood itself that is gone. */
+/** One dish alone may make iFood fail. After so many unanswered dishes in a row, iFood is down and the upload ends. */
 const UNANSWERED_IN_A_ROW = 3;
-/** As many as a notice has room for. */
+/** How many refused dishes a notice has room for. */
 const NAMED_REFUSALS = 3;
 
 /**
- * Makes iFood's menu the one that is here. What isn't ours goes last, once our dishes stand there: however the upload
- * ends, the store is never left without a menu.
+ * Replaces iFood's menu with ours. Dishes that aren't ours are deleted last, after our own were sent: even if the
+ * upload fails halfway, the store has a menu.
  */
 export const syncLocalToIfood = (): Promise<UploadedMenu> =>
   exchangeMenu('ifood', upload, ({ refusedProducts }) => describe(refusedProducts));
@@ -78,7 +78,7 @@ function describe(refused: string[]): string {
   return `${refused.length} produto(s) não aceito(s). ${refused.slice(0, NAMED_REFUSALS).join(' ')}${others}`;
 }
 
-/** A dish that iFood refused stays there as it was. */
+/** Deletes the dishes and categories at iFood that aren't ours. Our dishes that iFood refused keep their old items. */
 async function removeOthers(before: IFoodCategory[]): Promise<void> {
   const ourItems = new Set(readDishesOnSale().map(IFOOD.tieOf));
   const ourCategories = new Set(readActiveCategories().map(({ ifoodCategoryId }) => ifoodCategoryId));
@@ -92,7 +92,9 @@ async function removeOthers(before: IFoodCategory[]): Promise<void> {
   }
 }
 
-/** What iFood keeps can be taken off there by hand. */
+/**
+ * Deletes a record at iFood. Answers whether it is gone. If not, the log names it: staff can delete it on iFood's page.
+ */
 async function remove(name: string, ask: () => ReturnType<typeof deleteProduct>): Promise<boolean> {
   await wait(PAUSE_MS);
   try {
