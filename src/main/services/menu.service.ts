@@ -101,7 +101,7 @@ export class MenuService {
     const id = readInput(recordId, categoryId);
     transaction(() => {
       deleteProducts(eq(products.categoryId, id));
-      refuseBrokenLink('Há contagens de estoque desta categoria. Desative-a em vez de excluir.', () =>
+      refuseBrokenLink('Esta categoria está em um balanço de estoque. Desative-a em vez de excluir.', () =>
         db.delete(categories).where(eq(categories.id, id)).run(),
       );
       queue('Erro ao enfileirar sync de exclusão de categoria', () => enqueueSync('category', id, 'delete'));

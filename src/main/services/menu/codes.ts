@@ -65,7 +65,7 @@ export function settleCodes(): void {
     if (!owner && !isTwin) continue;
     const externalCode = itemId && !isTwin ? linkCode({ itemId, externalCode: '', productId }) : null;
     db.update(products).set({ externalCode }).where(eq(products.id, dish.id)).run();
-    if (owner) settled.push(`${code}: fica com ${owner.name}, e não mais com ${dish.name}.`);
+    if (owner) settled.push(`O código ${code} ficou com ${owner.name}. Se precisar, dê outro código a ${dish.name}.`);
   }
   if (settled.length === 0) return;
   notificationsService.notifyOfMenu('Código PDV repetido', settled);

@@ -505,7 +505,7 @@ test('on a computer restored from the cloud, each dish is the one that the marke
   expect(there.catalog.items.map(({ id }) => id)).toEqual(expect.arrayContaining(items));
   expect(ninefood.catalog.menu.items.find((item) => item.app_item_id === String(drink.id))!.price).toBe(1000);
   expect(told('notification:new')).toMatchObject([
-    { title: 'O iFood lista pratos não reconhecidos', message: 'Do portal: não está no cardápio daqui.' },
+    { title: 'Produtos do iFood que não batem com o seu cardápio', message: expect.stringMatching(/^Do portal: está/) },
   ]);
   add('Do portal', 9);
   await after(5);
@@ -691,7 +691,7 @@ test.each([
   expect(menuService.getProducts()).toMatchObject([{ price: 58 }]);
   for (const _pass of [1, 2]) await after(5);
   expect(prices()).toEqual(before);
-  expect(told('notification:new')).toMatchObject([{ message: 'Nhoque: não está no cardápio daqui.' }]); // it stays there
+  expect(told('notification:new')).toMatchObject([{ message: expect.stringMatching(/^Nhoque: está/) }]); // it stays there
   const [category] = there.catalog.categories;
   category!.items = [itemOf('Margherita')];
   await ifoodService.catalog.downloadCatalogFromIfood({ wipeLocal: true });
@@ -886,7 +886,7 @@ describe('a dish that somebody has made at iFood long before it was paired here'
     there.behave(`${CATALOGUE}/options/status`, { status: 400, body: {} });
     await after(5);
     there.behave(`${CATALOGUE}/options/status`, 'ok');
-    expect(queued()).toMatchObject([{ lastError: expect.stringContaining('de venda um opcional de Margherita') }]);
+    expect(queued()).toMatchObject([{ lastError: expect.stringContaining('opção esgotada de Margherita') }]);
   });
 
   test('it goes off and on sale with its category here, in whatever category it stands there', async () => {
@@ -971,7 +971,7 @@ test('a dish that may be one of several there is not doubled: it waits until the
   await after(5);
   expect(onSale()).toEqual(['Calabresa 50']);
   expect(shown('ifood:syncProgress').at(-1)).toMatchObject({
-    error: expect.stringContaining('mais de um com este nome'),
+    error: expect.stringContaining('mais de um produto com este nome'),
   });
 
   menuService.updateProduct({ id: twin, name: 'Calabresa broto' });

@@ -231,7 +231,9 @@ test('each dish goes by one code, here and there: a typed or taken-over one stay
   ) as [number, number, number];
   expect(announced).toContainEqual({
     event: 'notification:new',
-    payload: expect.objectContaining({ message: expect.stringContaining('com Calabresa, e não mais com Guaraná') }),
+    payload: expect.objectContaining({
+      message: expect.stringContaining('com Calabresa. Se precisar, dê outro código a Guaraná'),
+    }),
   });
   menuService.updateProduct({ id: margherita, externalCode: 'PIZ-MAR' });
   await catalog.downloadCatalogFromIfood();

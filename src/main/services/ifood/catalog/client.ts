@@ -73,7 +73,8 @@ export async function fetchCategories(): Promise<IFoodCategory[]> {
 
 function readCategories(answer: IFoodAnswer): IFoodCategory[] {
   const categories = z.array(category).safeParse(parseJson(answer.text));
-  if (!categories.success) throw new Refusal('Não foi possível ler o cardápio que o iFood enviou.');
+  if (!categories.success)
+    throw new Refusal('Não foi possível ler o cardápio que o iFood enviou. Tente de novo mais tarde.');
   return categories.data;
 }
 

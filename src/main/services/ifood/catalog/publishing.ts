@@ -66,7 +66,8 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   await inParallel(payload.options, OPTIONS_AT_ONCE, async ({ id: optionId, status }) => {
     const answer = await patch('/options/status', { optionId, status });
     const sellsOn = !answer.ok && answer.status !== 404 && status === availability(false);
-    if (sellsOn) throw refusedBy(answer, `O iFood não tirou de venda um opcional de ${name}`);
+    if (sellsOn)
+      throw refusedBy(answer, `O iFood continua vendendo uma opção esgotada de ${name}; desative-a no painel do iFood`);
   });
 }
 
@@ -211,7 +212,8 @@ export async function takeOffSale(externalCode: string | null): Promise<void> {
 
 async function switchItem(itemId: string, isOnSale: boolean): Promise<void> {
   const answer = await patch('/items/status', { itemId, status: availability(isOnSale) });
-  if (!answer.ok && answer.status !== 404) throw refusedBy(answer, 'O iFood não mudou a disponibilidade de um produto');
+  if (!answer.ok && answer.status !== 404)
+    throw refusedBy(answer, 'O iFood não aceitou ativar ou desativar um produto; confira no painel do iFood');
 }
 
 function readValid(productId: number): Offer {
@@ -240,7 +242,7 @@ async function uploadPictures(offer: Offer): Promise<Map<string, string>> {
       const known = addressOf(store, imagePath);
       const picture = known ? undefined : await readPicture(imagePath);
       const image = known ?? (picture && (await uploadImageToIfood(picture)));
-      if (!image) throw new Refusal('A foto não está aqui.');
+      if (!image) throw new Refusal('O arquivo da foto não foi encontrado.');
       images.set(imagePath, image);
       keepAddress(store, imagePath, image);
     } catch (error) {

@@ -22,7 +22,7 @@ export function downloadMenu({ readMenu, ...options }: DownloadOptions): Promise
     report({ step: `Baixando o cardápio do ${from.name}...` });
     const menu = await readMenu();
     if (replace && !menu.some((category) => category.products.length > 0)) {
-      throw new Refusal(`O cardápio do ${from.name} está vazio. O cardápio daqui não foi apagado.`);
+      throw new Refusal(`O cardápio do ${from.name} está vazio. O cardápio do ZarnFood não foi apagado.`);
     }
     report({ step: `Baixando as fotos do ${from.name}...` });
     const pictures = await fetchPictures(menu, options);

@@ -96,7 +96,7 @@ export function matchMenus(
 }
 
 export const explainUnclear = ({ name }: { name: string }): string =>
-  `${name}: há mais de um com este nome, aqui ou lá. Dê um nome a cada um, ou exclua o repetido.`;
+  `${name}: há mais de um produto com este nome. Renomeie ou exclua o repetido, no ZarnFood ou na plataforma.`;
 
 /** Stores iFood's ids with our categories of the same names. */
 function tieCategories(menu: ListedCategory[]): void {

@@ -34,10 +34,13 @@ export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promi
       ...unclear.map(explainUnclear),
       ...unknown
         .filter((dish) => dish.isAvailable && !isLeaving(dish))
-        .map(({ name }) => `${name}: não está no cardápio daqui.`),
+        .map(
+          ({ name }) =>
+            `${name}: está à venda no ${from.name}, mas não está no ZarnFood. Cadastre-o ou remova-o do ${from.name}.`,
+        ),
     ];
     // For 99Food, staff were asked before the match what shall become of such dishes.
     if (lines.length > 0 && from.platform === 'ifood')
-      notificationsService.notifyOfMenu(`O ${from.name} lista pratos não reconhecidos`, lines);
+      notificationsService.notifyOfMenu(`Produtos do ${from.name} que não batem com o seu cardápio`, lines);
   });
 }
