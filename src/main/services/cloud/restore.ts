@@ -17,7 +17,7 @@ import { matchDishes } from '../marketplaces/catalogue/match-dishes';
 import { ProductWriter } from '../marketplaces/catalogue/product-writer';
 import { clearEmptyCategories, clearMenu } from '../menu/clear-menu';
 import { returningNumbers } from '../menu/numbers';
-import { enqueueListing, enqueueMenuFor } from '../sync/sync-queue';
+import { enqueueMenuMatch, enqueueMenuFor } from '../sync/sync-queue';
 
 const text = z.string().nullish();
 const number = z.number().nullish();
@@ -105,8 +105,8 @@ export function restoreFromCloud({ digitalMenuConfig, digitalMenuCategories }: C
     // 99Food's menu still has the ids of the replaced menu. Without `lastSyncAt`, it counts as not yet matched with
     // ours.
     db.update(integrations).set({ lastSyncAt: null }).where(eq(integrations.provider, 'ninefood')).run();
-    enqueueListing('ifood');
-    enqueueListing('ninefood');
+    enqueueMenuMatch('ifood');
+    enqueueMenuMatch('ninefood');
   });
 }
 

@@ -4,7 +4,7 @@ import { parseUtc } from '@shared/utils/dates';
 
 import { addToOutbox } from '../orders/outbox';
 import { changesFor, settle } from '../sync/queued-changes';
-import { enqueueListing } from '../sync/sync-queue';
+import { enqueueMenuMatch } from '../sync/sync-queue';
 import { replaceFormerPrices } from './catalogue/former-prices';
 import type { Marketplace } from './catalogue/listed-menu';
 import type { Integration } from './integration';
@@ -22,7 +22,7 @@ export function welcomeStore(integration: Integration, marketplace: Marketplace,
   if (isSame) return tellMissedSteps(integration);
   settle(changesFor(marketplace.platform).filter(({ entityType }) => entityType !== 'listing'));
   replaceFormerPrices(marketplace, { isNew: isSame === undefined });
-  enqueueListing(marketplace.platform, CHANGED.price);
+  enqueueMenuMatch(marketplace.platform, CHANGED.price);
 }
 
 function tellMissedSteps({ missedSteps }: Integration): void {

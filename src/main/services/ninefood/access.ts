@@ -9,7 +9,7 @@ import { CloudCopy } from '../marketplaces/cloud-copy';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { text } from '../marketplaces/fields';
 import { Integration, type IntegrationRecord, type Renewal } from '../marketplaces/integration';
-import { listingFor } from '../sync/queued-changes';
+import { findQueuedMatch } from '../sync/queued-changes';
 
 const CALL_LIMIT_MS = 15_000;
 
@@ -68,7 +68,7 @@ export function getStatus(): Omit<NineFoodStatus, 'lastPollSuccess'> {
     appShopId: text.parse(settings.appShopId) || record?.merchantId || null,
     shopName: text.parse(settings.shopName) || null,
     lastSyncAt: record?.lastSyncAt || null,
-    isUndecided: listingFor('ninefood')?.status === 'undecided',
+    isUndecided: findQueuedMatch('ninefood')?.status === 'undecided',
     settings,
   };
 }

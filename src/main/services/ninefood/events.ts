@@ -11,7 +11,7 @@ import type { IncomingOrder } from '../marketplaces/intake';
 import { OrderEvents } from '../marketplaces/order-events';
 import { findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
-import { enqueueListing } from '../sync/sync-queue';
+import { enqueueMenuMatch } from '../sync/sync-queue';
 import { ninefood } from './access';
 import { askNinefood, isUndecided, refusedBy, saidIn, UNREACHABLE } from './api';
 import { noteProcessed } from './catalog/processing';
@@ -162,7 +162,7 @@ function tellOfMenu({ payload, said }: NineFoodEvent): void {
   noteProcessed(String(said.taskID));
   if (Number(status) !== REFUSED) return;
   // Nobody knows which menu stands there.
-  enqueueListing('ninefood', CHANGED.price);
+  enqueueMenuMatch('ninefood', CHANGED.price);
   const answer = `O 99Food respondeu: "${String(message ?? '')}".`;
   const advice = 'Confira se há mais de 20 categorias e use "Subir Catálogo" de novo.';
   notificationsService.notifyOfMenu('Cardápio recusado pelo 99Food', [answer, advice], '99Food');

@@ -15,8 +15,8 @@ import { listOf, text } from '../marketplaces/fields';
 import { storedForm } from '../marketplaces/integration';
 import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
 import { welcomeStore } from '../marketplaces/welcome';
-import { listingFor } from '../sync/queued-changes';
-import { enqueueListing } from '../sync/sync-queue';
+import { findQueuedMatch } from '../sync/queued-changes';
+import { enqueueMenuMatch } from '../sync/sync-queue';
 import { cloudCopy, type CopiedStore, ninefood, store, tokenReply } from './access';
 import { ordersPolling } from './polling';
 
@@ -99,7 +99,7 @@ function replaceStore(
     welcomeStore(ninefood, NINEFOOD, ids);
     // The menu there may not be ours any more.
     if (known) addFormerPrices('ninefood');
-    else enqueueListing('ninefood', CHANGED.price);
+    else enqueueMenuMatch('ninefood', CHANGED.price);
     ninefood.replace({
       merchantId,
       status,
@@ -121,7 +121,7 @@ function forgetItems(): void {
 
 /** Of the store that is given up: the same one may be paired again. */
 function noteWhatItAsks(): void {
-  if (ninefood.isActive() && !listingFor('ninefood')) replaceFormerPrices(NINEFOOD);
+  if (ninefood.isActive() && !findQueuedMatch('ninefood')) replaceFormerPrices(NINEFOOD);
 }
 
 /** The store is gone from here at once, and from the central server as soon as that can be reached. */

@@ -24,7 +24,7 @@ export function dueChangesFor(
   goesFirst: (change: QueuedChange) => boolean = () => false,
 ): QueuedChange[] {
   const due = select(and(eq(menuSyncQueue.platform, platform), lte(menuSyncQueue.scheduledFor, now)));
-  const listing = due.length > 0 ? listingFor(platform) : undefined;
+  const listing = due.length > 0 ? findQueuedMatch(platform) : undefined;
   if (!listing) return due;
   return due.filter(
     (change) => change.entityType === 'listing' || (listing.status === 'undecided' && goesFirst(change)),
@@ -32,7 +32,7 @@ export function dueChangesFor(
 }
 
 /** Waits while it isn't known here what the platform lists. */
-export const listingFor = (platform: SyncPlatform): QueuedChange | undefined =>
+export const findQueuedMatch = (platform: SyncPlatform): QueuedChange | undefined =>
   select(and(eq(menuSyncQueue.platform, platform), eq(menuSyncQueue.entityType, 'listing')))[0];
 
 const select = (condition: SQL | undefined) =>
@@ -91,7 +91,7 @@ export function settlePrice(platform: SyncPlatform, productId: number): void {
 }
 
 /** What of a dish the platform has still to hear, as `CHANGED` counts it. */
-export function changedOf(platform: SyncPlatform, id: number, entityType: SyncEntityType = 'product'): number {
+export function unsentParts(platform: SyncPlatform, id: number, entityType: SyncEntityType = 'product'): number {
   const isAsked = and(eq(menuSyncQueue.entityType, entityType), eq(menuSyncQueue.entityId, id));
   return select(and(eq(menuSyncQueue.platform, platform), isAsked))[0]?.changed ?? 0;
 }
@@ -128,7 +128,7 @@ export function postpone(changes: QueuedChange[], error: unknown, { isRefused = 
 const LOOK_AGAIN_S = 60;
 
 /** Only people can say what becomes of it. They may do so at the platform, too: it is looked at again soon. */
-export const leaveToPeople = (change: QueuedChange, reason: string): void =>
+export const leaveToStaff = (change: QueuedChange, reason: string): void =>
   void db
     .update(menuSyncQueue)
     .set({

@@ -20,7 +20,7 @@ import { loggerService } from '../logger.service';
 import { addFormerPrices } from '../marketplaces/catalogue/former-prices';
 import { isOffered, priceAt } from '../marketplaces/catalogue/offer';
 import { isListedAtIfood, isOnTheMenu } from '../menu/on-the-menu';
-import { changedOf } from './queued-changes';
+import { unsentParts } from './queued-changes';
 
 interface Target {
   entityType: SyncEntityType;
@@ -105,7 +105,7 @@ function changeOf(before: Product, now: Product, place: Parameters<typeof priceA
 
 /** Or is on again, and iFood hasn't heard of it. */
 const wasOff = (categoryId: number): boolean =>
-  (changedOf('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
+  (unsentParts('ifood', categoryId, 'category') & CHANGED.status) !== 0 ||
   db.select().from(categories).where(eq(categories.id, categoryId)).get()?.active === false;
 
 /** For what only the whole menu shows, such as its order. iFood takes no whole menu: it hears of these dishes. */
@@ -125,7 +125,7 @@ export function enqueueImported(from?: SyncPlatform, changed?: number): void {
   tellScreens();
   for (const platform of getActivePlatforms().filter((each) => each !== from)) {
     if (platform === 'digital_menu') enqueueMenuFor(platform);
-    else enqueueListing(platform, changed);
+    else enqueueMenuMatch(platform, changed);
   }
 }
 
@@ -140,7 +140,7 @@ export function enqueueMenuFor(platform: SyncPlatform): void {
  * What the place lists is recognised, though it be paired later. With the price among what `changed`, it gets those that
  * somebody has set for it here. With the status, its menu is newer than ours, which takes over what it asks and sells.
  */
-export function enqueueListing(platform: SyncPlatform, changed = 0): void {
+export function enqueueMenuMatch(platform: SyncPlatform, changed = 0): void {
   addFormerPrices(platform);
   pushToQueue(platform, { entityType: 'listing', entityId: 0 }, 'upsert', { urgency: 'now', changed });
 }
@@ -152,7 +152,7 @@ export function enqueueAt(
   entityType: SyncEntityType,
   changed?: number,
 ): void {
-  if (sellsAt(platform)) pushToQueue(platform, { entityType, entityId }, 'upsert', { changed });
+  if (getsMenuChanges(platform)) pushToQueue(platform, { entityType, entityId }, 'upsert', { changed });
 }
 
 /** One that was paused at a marketplace stays so until it is switched here. 99Food takes them one by one. */
@@ -166,7 +166,7 @@ export function enqueueSwitchedOptions(ids: number[], platforms: SyncPlatform[] 
 
 /** For a dish that is gone here, and may be on sale there again. */
 export function enqueueRemovalAtIfood({ id, externalCode }: Product): void {
-  if (sellsAt('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
+  if (getsMenuChanges('ifood')) pushToQueue('ifood', product({ id }), 'delete', { formerCode: externalCode });
 }
 
 const tellScreens = () => afterCommit(() => announce('menu:updated', null));
@@ -179,7 +179,7 @@ const isIngredient = (productId: number): boolean =>
     .where(and(eq(products.id, productId), not(isOnTheMenu)))
     .get() !== undefined;
 
-export const sellsAt = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
+export const getsMenuChanges = (platform: SyncPlatform): boolean => getActivePlatforms().includes(platform);
 
 /**
  * The web menu is always told: whether it is paused is its own matter. A lost pairing will be back. One that somebody has

@@ -48,7 +48,7 @@ const { stockService } = await import('../stock.service');
 const { saveImageWithHash } = await import('@main/utils/media');
 const { followPass } = await import('./progress');
 const { noteReachable } = await import('../outages');
-const { enqueueListing } = await import('./sync-queue');
+const { enqueueMenuMatch } = await import('./sync-queue');
 const { processPlatform } = await import('./sync-worker');
 
 const CATALOGUE = '/catalog/v2.0/merchants/*';
@@ -604,7 +604,7 @@ test.each([
   'a 99Food store that sells what isn’t here changes only once %s, and keeps its prices',
   async (_how, press, kept) => {
     const [calabresa, milho] = [add('Calabresa', 48), add('Milho', 40)];
-    enqueueListing('ifood');
+    enqueueMenuMatch('ifood');
     await after(5);
     menuService.updateProduct({ id: calabresa, price: 60 }); // long after iFood was paired
     const item = { status: 1 as const, is_sold_separately: true };
@@ -966,7 +966,7 @@ test('a dish that may be one of several there is not doubled: it waits until the
   const twin = add('Calabresa');
   db.update(products).set({ externalCode: null }).run();
   there.catalog.items[0]!.externalCode = 'antigo';
-  enqueueListing('ifood');
+  enqueueMenuMatch('ifood');
   await after(5);
   await after(5);
   expect(onSale()).toEqual(['Calabresa 50']);

@@ -15,7 +15,7 @@ import { isOffered, type Offer, priceAt, readOffer } from '../../marketplaces/ca
 import { addressOf, bringPictures, keepAddress, readPicture } from '../../marketplaces/catalogue/pictures';
 import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
-import { changedOf } from '../../sync/queued-changes';
+import { unsentParts } from '../../sync/queued-changes';
 import { ifood } from '../access';
 import { type IFoodAnswer, isNo } from '../api';
 import { ensureCategory, isCategoryOn, isOnSaleIn } from './categories';
@@ -106,7 +106,7 @@ export async function syncChange(productId: number, menuCache = new IfoodMenuCac
   const known = readOffer(productId)?.product;
   if (!known) return;
   if (!IFOOD.tieOf(known)) await tieToNamesake(known, menuCache);
-  let unsent = changedOf('ifood', productId);
+  let unsent = unsentParts('ifood', productId);
   // A dish that is off sale now goes off at once. Its other changes may have to wait for photos or for iFood's menu.
   const hasSlowChanges = (unsent & ~(CHANGED.status | CHANGED.price)) !== 0;
   const itemId = IFOOD.tieOf(known);

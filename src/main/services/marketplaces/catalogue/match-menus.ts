@@ -11,8 +11,8 @@ import { settleCodes } from '../../menu/codes';
 import { parseExternalCode, tieTo } from '../../menu/external-code';
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { type Priced, readExtraGroups, readExtras } from '../../menu/product-options';
-import { changedOf, listingFor, settlePrice } from '../../sync/queued-changes';
-import { enqueueAt, enqueueMenuFor, sellsAt } from '../../sync/sync-queue';
+import { unsentParts, findQueuedMatch, settlePrice } from '../../sync/queued-changes';
+import { enqueueAt, enqueueMenuFor, getsMenuChanges } from '../../sync/sync-queue';
 import { type PricedTable, priceFromListing, readFormerPrices } from './former-prices';
 import { type ListedCategory, type ListedOption, type ListedProduct, type Marketplace } from './listed-menu';
 import { othersThan } from './marketplaces';
@@ -53,7 +53,7 @@ interface MatchOptions {
 }
 
 /**
- * What a queued 'listing' entry asks for. Its `changed` has another meaning than that of a dish: see `enqueueListing`.
+ * What a queued 'listing' entry asks for. Its `changed` has another meaning than that of a dish: see `enqueueMenuMatch`.
  */
 export const readListingRequest = (changed: number): MatchOptions => ({
   keepsSetPrices: (changed & CHANGED.price) !== 0,
@@ -152,7 +152,7 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
   const { platform, priceColumn } = from;
   const [listedDish, dish] = pair;
   // What staff have changed since an old backup was restored is newer than the marketplace's menu.
-  const unsent = isOurMenuOlder ? changedOf(platform, dish.id) : 0;
+  const unsent = isOurMenuOlder ? unsentParts(platform, dish.id) : 0;
   // It isn't noted which of the options changed: all count as changed.
   const unsentOfOptions = unsent & (CHANGED.options | CHANGED.switched) ? CHANGED.price | CHANGED.status : 0;
   const isSoldElsewhere = isOurMenuOlder && isKnownElsewhere(from, dish);
@@ -198,7 +198,8 @@ function takeOver(from: Marketplace, pair: Pair, { formerPrice, keepsSetPrices, 
 /** Whether another marketplace, whose menu is already matched with ours, has the dish too. */
 const isKnownElsewhere = (from: Marketplace, dish: Product): boolean =>
   othersThan(from).some(
-    ({ platform, tieOf, itemOf = tieOf }) => itemOf(dish) !== '' && sellsAt(platform) && !listingFor(platform),
+    ({ platform, tieOf, itemOf = tieOf }) =>
+      itemOf(dish) !== '' && getsMenuChanges(platform) && !findQueuedMatch(platform),
   );
 
 /**

@@ -2,7 +2,7 @@ import { transaction } from '@main/db';
 
 import { parseExternalCode } from '../../menu/external-code';
 import { notificationsService } from '../../notification.service';
-import { changesFor, listingFor, settle } from '../../sync/queued-changes';
+import { changesFor, findQueuedMatch, settle } from '../../sync/queued-changes';
 import type { ListedCategory, ListedProduct, Marketplace } from './listed-menu';
 import { explainUnclear, matchMenus, readListingRequest } from './match-menus';
 
@@ -12,10 +12,10 @@ import { explainUnclear, matchMenus, readListingRequest } from './match-menus';
  * twice.
  */
 export async function matchMenuIfQueued(from: Marketplace, readMenu: () => Promise<ListedCategory[]>): Promise<void> {
-  if (!listingFor(from.platform)) return;
+  if (!findQueuedMatch(from.platform)) return;
   const menu = await readMenu();
   transaction(() => {
-    const listing = listingFor(from.platform);
+    const listing = findQueuedMatch(from.platform);
     if (!listing) return;
     const { unknown, unclear, matchedCount } = matchMenus(from, menu, {
       byNumber: true,

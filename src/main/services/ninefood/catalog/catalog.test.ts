@@ -15,7 +15,7 @@ import { menuService } from '../../menu.service';
 import { optionGroups } from '../../menu/option-groups';
 import { restaurantService } from '../../restaurant.service';
 import { retryAll } from '../../sync/queued-changes';
-import { enqueueListing } from '../../sync/sync-queue';
+import { enqueueMenuMatch } from '../../sync/sync-queue';
 import { processPlatform } from '../../sync/sync-worker';
 import { ninefood } from '../access';
 import { NINEFOOD_BASE_URL, UNREACHABLE } from '../api';
@@ -280,7 +280,7 @@ describe('a store that sold there before it was paired', () => {
     announced = recordAnnouncements();
     menuService.toggleProductAvailability({ id: calabresa, available: false });
     db.delete(menuSyncQueue).run(); // that was before there was a store
-    enqueueListing('ninefood');
+    enqueueMenuMatch('ninefood');
     for (const _pass of [1, 2]) await pass();
     soldBefore = itemAt('a').status === 1;
     menuService.toggleProductAvailability({ id: calabresa, available: true });
@@ -568,7 +568,7 @@ describe('downloading', () => {
     ['its menu took the place of ours', true],
     ['its menu was added to ours', false],
   ])('each new price reaches a store that sold there before once %s, also of options', async (_how, wipeLocal) => {
-    enqueueListing('ninefood');
+    enqueueMenuMatch('ninefood');
     await catalog.downloadCatalogFromNinefood({ wipeLocal });
     const { id, extraGroups } = menuService.getProduct(menuService.getProducts()[0]!.id)!;
     const option = extraGroups[0]!.items[1]!.id;
@@ -598,7 +598,7 @@ describe('downloading', () => {
       { name: 'Australiano', price: 1 },
     ];
     const { id } = add({ name: 'X-Burguer', extraGroups: [{ name: 'Pão', items }] });
-    enqueueListing('ninefood');
+    enqueueMenuMatch('ninefood');
     const [brioche, australian] = menuService.getProduct(id)!.extraGroups[0]!.items;
     optionGroups.updateItem({ id: brioche!.id, price: 2 });
     await catalog.syncLocalToNinefood();

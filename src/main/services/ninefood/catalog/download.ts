@@ -1,7 +1,7 @@
 import { downloadMenu } from '../../marketplaces/catalogue/download';
 import type { ImportedCounts } from '../../marketplaces/catalogue/import';
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
-import { listingFor, settle } from '../../sync/queued-changes';
+import { findQueuedMatch, settle } from '../../sync/queued-changes';
 import { tellStatus } from '../access';
 import { fetchMenu } from './client';
 import { listMenu } from './listing';
@@ -14,7 +14,7 @@ export async function downloadCatalogFromNinefood({
   const readMenu = async () => listMenu(await fetchMenu(), replace);
   const counts = await downloadMenu({ from: NINEFOOD, replace, readMenu });
   // All that is there is here now.
-  const listing = listingFor('ninefood');
+  const listing = findQueuedMatch('ninefood');
   if (listing) settle([listing]);
   tellStatus();
   return counts;

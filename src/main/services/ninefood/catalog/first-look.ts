@@ -12,7 +12,7 @@ import { lastNumber } from '../../menu/numbers';
 import { readExtraGroups } from '../../menu/product-options';
 import { notificationsService } from '../../notification.service';
 import { UNDECIDED } from '../../sync/adapters/adapter';
-import { leaveToPeople, listingFor } from '../../sync/queued-changes';
+import { leaveToStaff, findQueuedMatch } from '../../sync/queued-changes';
 import { ninefood, tellStatus } from '../access';
 import { fetchMenu, fetchReadableMenu } from './client';
 import { isMadeHere, isOurId } from './listing';
@@ -20,7 +20,7 @@ import { There } from './there';
 
 /** Before ours goes there. `isGivenUp`: somebody wants ours in its place, whatever it holds. */
 export async function recogniseNinefoodMenu({ isGivenUp = false } = {}): Promise<void> {
-  if (!listingFor('ninefood')) return;
+  if (!findQueuedMatch('ninefood')) return;
   await matchMenuIfQueued(NINEFOOD, async () => {
     const menu = await (isGivenUp ? fetchReadableMenu() : fetchMenu());
     if (ninefood.get()?.lastSyncAt && !isMadeHere(menu)) ninefood.update({ lastSyncAt: null });
@@ -37,14 +37,14 @@ const WHAT_TO_PRESS = 'Nas configurações do 99Food, use "Baixar Catálogo" ou 
 /** Only people know which of the two menus shall stay. They hear of it once, and again after a restart. */
 function refuseLosses(there: There): void {
   const losses = findLosses(there);
-  const listing = listingFor('ninefood');
+  const listing = findQueuedMatch('ninefood');
   if (losses.length === 0 || !listing) return;
   // What goes off sale here does so there meanwhile.
   transaction(() => {
     there.known.forEach(tieDish);
     if (listing.status !== 'undecided' && !(listing.changed & CHANGED.status)) enqueueSoldOut(NINEFOOD, there.known);
   });
-  leaveToPeople(listing, ONLY_THERE);
+  leaveToStaff(listing, ONLY_THERE);
   if (listing.status !== 'undecided') {
     const lines = [`Até você escolher, lá só muda o que está à venda. ${WHAT_TO_PRESS}`, ...losses];
     notificationsService.notifyOfMenu(ONLY_THERE, lines, '99Food');

@@ -3,7 +3,7 @@ import { CHANGED, type SyncEntityType } from '@shared/types/values';
 
 import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { isOffered, type Offer, priceAt } from '../../marketplaces/catalogue/offer';
-import { changedOf } from '../../sync/queued-changes';
+import { unsentParts } from '../../sync/queued-changes';
 import type { There } from './there';
 
 /*
@@ -20,7 +20,7 @@ const cents = (row: Parameters<typeof priceAt>[1]): number => Math.round(priceAt
 
 /** What was paused there stays so until it is switched here. */
 function stateOf(type: SyncEntityType, id: number, isOnSale: boolean, listed: { status?: unknown } | undefined): 1 | 2 {
-  const isPaused = listed?.status === 2 && !(changedOf('ninefood', id, type) & CHANGED.status);
+  const isPaused = listed?.status === 2 && !(unsentParts('ninefood', id, type) & CHANGED.status);
   return availability(isOnSale && !isPaused);
 }
 

@@ -19,7 +19,7 @@ import {
   type Picture,
   readPicture,
 } from '../../marketplaces/catalogue/pictures';
-import { changedOf } from '../../sync/queued-changes';
+import { unsentParts } from '../../sync/queued-changes';
 import { askNinefood, refusedBy, UNREACHABLE } from '../api';
 import type { There } from './there';
 
@@ -65,7 +65,7 @@ async function publishPicture({ id, name, imagePath }: Product): Promise<string 
  */
 export async function pictureFor(dish: Product, there: There, isWanted = false): Promise<string | undefined> {
   const shown = there.find(dish)?.head_img ?? undefined;
-  const isTheirs = !isWanted && !(changedOf('ninefood', dish.id) & CHANGED.photo);
+  const isTheirs = !isWanted && !(unsentParts('ninefood', dish.id) & CHANGED.photo);
   if (shown && isTheirs && (dish.imagePath || !isSentPicture(shown))) return shown;
   return (await publishPicture(dish)) ?? (dish.imagePath ? shown : undefined);
 }

@@ -9,7 +9,14 @@ import { NINEFOOD } from '../../marketplaces/catalogue/marketplaces';
 import { explainUnclear } from '../../marketplaces/catalogue/match-menus';
 import { isOffered, readOffer } from '../../marketplaces/catalogue/offer';
 import { hasDishes } from '../../menu/on-the-menu';
-import { dueChangesFor, listingFor, postpone, type QueuedChange, settle, settlePart } from '../../sync/queued-changes';
+import {
+  dueChangesFor,
+  findQueuedMatch,
+  postpone,
+  type QueuedChange,
+  settle,
+  settlePart,
+} from '../../sync/queued-changes';
 import { ninefood } from '../access';
 import { isOutage } from '../api';
 import { sendCategoryStatus, sendStatus } from './client';
@@ -35,7 +42,7 @@ export async function sendSwitch(change: QueuedChange, look: Look): Promise<bool
   if (!target) return true;
   const { id, name, isOnSale } = target;
   const { entityType, action, changed } = change;
-  const isUnknown = listingFor('ninefood') !== undefined;
+  const isUnknown = findQueuedMatch('ninefood') !== undefined;
   const mayGoWhole = action === 'upsert' && !isUnknown;
   try {
     if (id) await (entityType === 'category' ? sendCategoryStatus : sendStatus)(id, availability(isOnSale));

@@ -8,7 +8,7 @@ import { loggerService } from '../../logger.service';
 import { type Offer, readOffer } from '../../marketplaces/catalogue/offer';
 import { hasDishes } from '../../menu/on-the-menu';
 import { readExtraGroups } from '../../menu/product-options';
-import { changedOf } from '../../sync/queued-changes';
+import { unsentParts } from '../../sync/queued-changes';
 import { ninefood } from '../access';
 import { NOT_PAIRED } from '../api';
 import { NOT_THERE, sendCategoryStatus, sendChange, sendStatus } from './client';
@@ -32,7 +32,7 @@ export async function syncProduct(productId: number, look = new Look()): Promise
     const there = await look.read();
     const offer = readOffer(productId);
     if (!offer) return;
-    if (changedOf('ninefood', productId) & CHANGED.options) await sendChoices(offer, there);
+    if (unsentParts('ninefood', productId) & CHANGED.options) await sendChoices(offer, there);
     await sendChange('item/updateItem', buildItem(offer, picture, there));
   });
 }
