@@ -6,7 +6,10 @@ import { isSettled } from '@tests/support/settled';
 import type { Page } from 'puppeteer-core';
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 
-/** On a slow network every one of them is waited for: in kB, compressed. */
+/**
+ * How large the scripts of the waiters' app may be together, in compressed kB. On a slow network, waiters wait for
+ * them.
+ */
 const MOST_SCRIPT = 30;
 
 let hub: Hub;
@@ -35,7 +38,7 @@ beforeEach(async () => {
 async function openPhone(path: string): Promise<Page> {
   const phone = await openPage('about:blank');
   await phone.setViewport({ width: 360, height: 640, isMobile: true, hasTouch: true });
-  // An old iPhone hasn't got it, and no type check tells.
+  // Old iPhones don't have `AbortSignal.timeout`, and the type check doesn't notice if the app uses it.
   await phone.evaluateOnNewDocument(() => Reflect.deleteProperty(AbortSignal, 'timeout'));
   await phone.goto(address + path);
   return phone;
@@ -43,7 +46,7 @@ async function openPhone(path: string): Promise<Page> {
 
 const press = (name: string, on = page) =>
   on.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
-/** Between "R$" and a number is a blank that no line breaks at. */
+/** Waits until the page shows this text. Money on the page has a non-breaking space after "R$". */
 const see = (text: string, on = page) => on.locator(`::-p-text(${text.replace('R$ ', 'R$\u00a0')})`).wait();
 const pressTable = (number: number) => page.locator(`::-p-xpath(//main//button[span="${number}"])`).click();
 
@@ -67,7 +70,7 @@ test('a waiter takes an order, serves it and closes the bill, and the register h
   for (let unit = 1; unit <= 3; unit++) await press('Adicionar Calabresa');
   expect(await findBarriers(page)).toEqual([]);
   await page.locator('::-p-text(Ver Sacola)').click();
-  // A nervous finger is still there when the cart has come.
+  // This stands for a second press on "Ver Sacola", which hits the button that has taken its place. It is ignored.
   await page.locator('::-p-text(Enviar para Cozinha)').click();
   await page.locator('::-p-aria(Observação de Calabresa)').fill('sem cebola');
   expect(await findBarriers(page)).toEqual([]);
@@ -86,7 +89,7 @@ test('a waiter takes an order, serves it and closes the bill, and the register h
   await press('Entregar Pedido');
   await see('Entregue');
 
-  // One of the guests pays at the counter, while the waiter has the whole bill on the phone.
+  // One of the guests pays at the counter, while the waiter's phone still shows the whole bill.
   await press('Fechar Conta');
   await see('R$ 110,06');
   const counter = await openPage(`${hub.url}#/tables`);
@@ -103,7 +106,7 @@ test('a waiter takes an order, serves it and closes the bill, and the register h
   expect(await findBarriers(page)).toEqual([]);
   await press('Finalizar');
   await see('A conta mudou: agora são R$ 66,70. Confira com o cliente.');
-  await see('R$ 126,63'); // the change for 200, with 10% on what is left
+  await see('R$ 126,63'); // the change for R$ 200.00: R$ 66.70 are left to pay, and 10% service on them
   await press('Finalizar');
   await see('Troco: R$ 126,63');
   await see('0 Ocupadas');
@@ -112,7 +115,7 @@ test('a waiter takes an order, serves it and closes the bill, and the register h
   const { session } = (await ask('cash:current'))!;
   expect(await ask('cash:sessionDetails', { sessionId: session.id })).toMatchObject({
     expectedPix: 36.69,
-    expectedCash: 173.37, // with the 100 that were there
+    expectedCash: 173.37, // including the R$ 100.00 that the register was opened with
     totalSales: 110.06,
   });
   expect((await ask('orders:getStats')).today.total).toBe(110.06);
@@ -133,7 +136,7 @@ test('an order whose answer gets lost reaches the kitchen once, even if the page
   await page.reload();
   await see('Portuguesa');
 
-  // The kitchen has it; the phone doesn't hear so.
+  // The kitchen gets the order, but its answer never reaches the phone.
   const network = await page.createCDPSession();
   await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/api/orders', requestStage: 'Response' }] });
   network.on('Fetch.requestPaused', ({ requestId }) => {
@@ -255,7 +258,7 @@ test('an unsent order is kept when a second tab changes another cart, and is the
   await see('O pedido vai sozinho');
   await other.bringToFront();
   await press('Adicionar Calabresa', other);
-  // The phone needed the room, and loads the first tab again.
+  // The phone has closed the first tab to save memory, and loads it again.
   await page.close();
   page = await other.browserContext().newPage();
   await page.goto(`${address}/comanda`);
@@ -289,7 +292,7 @@ test('an order that is sent after its waiter has signed out still counts for tha
   await press('Adicionar');
   await press('Adicionar Portuguesa');
   await page.locator('::-p-text(Ver Sacola)').click();
-  // Its own way alone is cut: the next waiter signs in before it arrives.
+  // Only the requests with orders fail. So the next waiter can sign in before this order arrives.
   const network = await page.createCDPSession();
   await network.send('Fetch.enable', { patterns: [{ urlPattern: '*/api/orders' }] });
   network.on('Fetch.requestPaused', ({ requestId }) => {
@@ -374,7 +377,7 @@ test('quick taps that open a table serve none of its orders, and quick taps on t
   await see('Pronto (Servir!)');
   const [first, second] = await page.$$('::-p-aria([name="Entregar Pedido"])');
   const place = await second!.boundingBox();
-  await first!.click(); // too early: the page has only just come
+  await first!.click(); // ignored, because the page has only just appeared
   await page.locator('::-p-aria([name="Entregar Pedido"])').filter(isSettled).wait();
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.up({ clickCount: 2 });

@@ -44,7 +44,7 @@ test('each press moves an order one step on, and a double click counts once', as
   await button.click({ count: 2, delay: 100 });
   await see(page, 'MARCAR COMO PRONTO');
   await button.click();
-  // The next order's button means what it says, however fast the cook is.
+  // A press on another order's button counts at once.
   await otherButton.click();
   await expect.poll(() => statusOf(other)).toBe('preparing');
   expect(await statusOf(id)).toBe('preparing');

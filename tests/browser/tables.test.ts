@@ -27,7 +27,7 @@ const open = (path: string) => page.evaluate((hash) => void (location.hash = has
 const control = (name: string) => page.locator(`::-p-aria([name="${name}"])`);
 const field = (name: string) => page.locator(`::-p-aria([name="${name}"][role="textbox"])`);
 const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).filter(isSettled).click();
-/** Between "R$" and a number is a blank that no line breaks at. */
+/** Waits until the page shows this text. Money on the page has a non-breaking space after "R$". */
 const see = (text: string) => page.locator(`::-p-text(${text.replace('R$ ', 'R$\u00a0')})`).wait();
 
 async function type(...keys: KeyInput[]): Promise<void> {
@@ -40,14 +40,14 @@ async function pressWithControl(key: KeyInput): Promise<void> {
   await page.keyboard.up('Control');
 }
 
-/** Opens a table by its number alone. */
+/** Opens a table with the keyboard: its number selects its card, Enter opens it. */
 async function goTo(number: KeyInput): Promise<void> {
   await page.waitForSelector('[role=dialog]', { hidden: true });
   await type(number, 'Enter');
   await page.locator(`[role=dialog] h2 ::-p-text(Mesa ${number})`).wait();
 }
 
-/** Ready for whoever types at once. */
+/** Waits until a field has the focus, so that the next keys are typed into it. */
 const waitForField = (label: string) =>
   page.waitForFunction(
     (name) => (document.activeElement as HTMLInputElement).labels?.[0]?.textContent === name,
@@ -68,14 +68,14 @@ test('a table orders, pays a part, returns a drink, moves and pays the rest', { 
   await control('Mesa 5, Ocupada, R$\u00a06,50, 0min').wait();
   await goTo('5');
 
-  // Meanwhile a waiter takes another order.
+  // While the table is open on the screen, a waiter adds another order.
   await ask('tables:addOrder', { tableNumber: 5, items: [{ ...PIZZA, extras: [CRUST] }], discount: 3 });
   await see('A conta desta mesa mudou');
   await press('Atualizar');
   await see('Consumo da Mesa (2 itens)');
   expect(await findBarriers(page)).toEqual([]);
 
-  // One guest pays a third of the pizza, and the cashier's finger trembles.
+  // One guest pays a third of the pizza. The cashier presses the button twice, but only one payment is recorded.
   await press('Fechar Conta');
   await see('R$ 41,25');
   await waitForField('Valor Recebido');
@@ -88,7 +88,7 @@ test('a table orders, pays a part, returns a drink, moves and pays the rest', { 
     (button as HTMLElement).click();
   });
   await see('Restam 2 de 3 partes');
-  // The discount is used up.
+  // The first payment has used up the whole discount.
   await see('R$ 32,09');
   expect((await ask('orders:list')).filter(({ isBillPayment }) => isBillPayment)).toMatchObject([{ total: 9.16 }]);
 
@@ -105,7 +105,7 @@ test('a table orders, pays a part, returns a drink, moves and pays the rest', { 
 
   await press('Dividir');
   await see('Cada pessoa paga');
-  await type('Escape'); // leaves the table
+  await type('Escape'); // closes the table with all its dialogs
   await page.waitForSelector('[role=dialog]', { hidden: true });
   await page.locator('[data-number="5"]').click();
   await press('Transferir');
