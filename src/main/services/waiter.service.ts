@@ -23,7 +23,7 @@ import { type TableCall, TableCalls } from './waiter/table-calls';
 
 const EVERY_ADDRESS = '0.0.0.0';
 /** When the server stops, unfinished requests get this many milliseconds. */
-const FAREWELL_MS = 1000;
+const STOP_TIMEOUT_MS = 1000;
 
 /** The HTTP server for other devices on the restaurant's network: waiters' phones, remote counters, kitchen screens. */
 export class WaiterService {
@@ -133,9 +133,9 @@ export class WaiterService {
     this.events.close();
     const closed = once(server, 'close');
     server.close();
-    const farewell = setTimeout(() => server.closeAllConnections(), FAREWELL_MS);
+    const timeout = setTimeout(() => server.closeAllConnections(), STOP_TIMEOUT_MS);
     await closed;
-    clearTimeout(farewell);
+    clearTimeout(timeout);
     this.server = undefined;
   }
 }

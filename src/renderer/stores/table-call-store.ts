@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 
-const KEPT = 50;
+const MOST_CALLS = 50;
 let lastId = 0;
 
 /** A guest's call from the web menu, for a waiter or for the bill. */
@@ -50,7 +50,7 @@ export const useTableCallStore = create<TableCallState>()((set) => {
           timestamp: Date.now(),
           acknowledged: false,
         };
-        return { calls: [added, ...others].slice(0, KEPT) };
+        return { calls: [added, ...others].slice(0, MOST_CALLS) };
       }),
     acknowledgeCall: (id) => acknowledge((call) => call.id === id),
     acknowledgeByTable: (tableNumber) => acknowledge((call) => call.tableNumber === String(tableNumber)),

@@ -44,7 +44,7 @@ export function listTables(): TableState[] {
         status: shownStatus(table, bill.length > 0),
         activeOrderCount: bill.length,
         totalAmount: sumMoney(bill.map(({ total }) => total)),
-        occupiedSince: firstOf(bill),
+        occupiedSince: earliestOrderTime(bill),
         hasReadyOrders: bill.some(({ status }) => status === 'ready'),
       };
     });
@@ -60,7 +60,7 @@ export function getTable(id: number): TableDetails | null {
     orders: bill,
     totalAmount: sumMoney(bill.map(({ total }) => total)),
     discount: sumMoney(bill.map(({ discount }) => discount)),
-    occupiedSince: firstOf(bill),
+    occupiedSince: earliestOrderTime(bill),
   };
 }
 
@@ -69,7 +69,7 @@ function shownStatus({ status }: DiningTable, hasBill: boolean): DiningTable['st
   return status === 'occupied' ? 'available' : status;
 }
 
-const firstOf = (bill: { createdAt: string }[]): string | null =>
+const earliestOrderTime = (bill: { createdAt: string }[]): string | null =>
   bill.map(({ createdAt }) => createdAt).toSorted((a, b) => parseUtc(a).getTime() - parseUtc(b).getTime())[0] ?? null;
 
 export function createTable(request: NewTable): { id: number } {

@@ -78,8 +78,8 @@ export class EventStream {
   }
 
   private makeRoom(address: string | undefined): void {
-    const theirs = [...this.clients].filter(([, client]) => client.address === address);
-    if (theirs.length >= MOST_FROM_ONE_ADDRESS) this.drop(theirs[0]![0]);
+    const sameAddress = [...this.clients].filter(([, client]) => client.address === address);
+    if (sameAddress.length >= MOST_FROM_ONE_ADDRESS) this.drop(sameAddress[0]![0]);
   }
 
   private log(what: string): void {

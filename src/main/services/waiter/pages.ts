@@ -26,13 +26,13 @@ export function pages(builds = join(appFolder, 'dist')): Hono {
   for (const name of Object.keys(APPS)) app.get(`/${name}`, (c) => c.redirect(`/${name}/`));
 
   if (!isPackaged)
-    return app.get('*', (c) => proxy(`${DEVELOPMENT_PAGES}${find(c.req.path).file}${new URL(c.req.url).search}`));
+    return app.get('*', (c) => proxy(`${DEVELOPMENT_PAGES}${locate(c.req.path).file}${new URL(c.req.url).search}`));
   return app.get(
     '*',
     serveStatic({
       root: builds,
       rewriteRequestPath(path) {
-        const { build, file } = find(path);
+        const { build, file } = locate(path);
         return `/${build}${file}`;
       },
       onFound: (path, c) => {
@@ -44,7 +44,7 @@ export function pages(builds = join(appFolder, 'dist')): Hono {
 }
 
 /** Maps "/comanda/assets/a.js" to "/assets/a.js" in that app's build. Paths without a file name get the app's page. */
-function find(path: string): { build: string; file: string } {
+function locate(path: string): { build: string; file: string } {
   const [, name = 'comanda', file = path] = /^\/(comanda|pdvremoto)(\/.*)$/.exec(path) ?? [];
   const { build, page } = APPS[name as keyof typeof APPS];
   return { build, file: file.includes('.') || file.startsWith('/@') ? file : page };

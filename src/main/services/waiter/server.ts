@@ -19,11 +19,11 @@ const LIMITS = {
   // network a new one takes a second longer.
   keepAliveTimeout: 30_000,
 };
-const SILENCE_MS = 120_000;
+const IDLE_TIMEOUT_MS = 120_000;
 
 /** The `Origin` headers of apps installed on a phone. No website can send these. */
 const PHONE_APPS = ['http://localhost', 'https://localhost', 'capacitor://localhost'];
-const MAY_SEND = {
+const PREFLIGHT_HEADERS = {
   'Access-Control-Allow-Methods': 'GET, POST, PUT, DELETE, OPTIONS',
   'Access-Control-Allow-Headers': 'Content-Type, Authorization',
 };
@@ -34,7 +34,7 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   const api = waiterApi(live);
   app.use(onlyOurPages);
   app.use(compress());
-  app.options('*', (c) => c.body(null, 204, MAY_SEND));
+  app.options('*', (c) => c.body(null, 204, PREFLIGHT_HEADERS));
   app.all('/api/images/products/:name', sendImage);
   app.route('/api', api);
   app.route('/comanda/api', api);
@@ -43,7 +43,7 @@ export function createServer(live: { events: EventStream; calls: TableCalls }): 
   app.route('/', pages());
 
   const server = createAdaptorServer({ fetch: app.fetch, serverOptions: LIMITS }) as Server;
-  server.setTimeout(SILENCE_MS);
+  server.setTimeout(IDLE_TIMEOUT_MS);
   return server;
 }
 

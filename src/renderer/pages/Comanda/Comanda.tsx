@@ -1,7 +1,7 @@
 import { markAsMoved } from '@renderer/lib/stray-press';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 
-import { discardLeftCarts, sendWaitingCarts } from './carts';
+import { discardLeftCarts, resendCarts } from './carts';
 import { ConnectionBar } from './components/ConnectionBar';
 import { NoticeBar } from './components/NoticeBar';
 import { useWaitingCarts, WaitingCarts } from './components/WaitingCarts';
@@ -16,7 +16,7 @@ export function Comanda() {
   const path = usePath();
   const place = placeAt(path);
   const isSignedIn = place.page !== 'login';
-  useEffect(sendWaitingCarts, [isSignedIn]);
+  useEffect(resendCarts, [isSignedIn]);
   useEffect(() => {
     if (isSignedIn) discardLeftCarts();
   }, [isSignedIn, path]);

@@ -2,7 +2,7 @@ import { browserSession } from '@renderer/lib/browser-session';
 import { isRecord, parseJson } from '@shared/utils/json';
 import { History, LayoutGrid, LogOut, type LucideIcon, RefreshCw, UserRound } from 'lucide-react';
 
-import { tellOfWaitingCarts } from './carts';
+import { warnOfUnsentCarts } from './carts';
 import { PressableIcon } from './components/PressableIcon';
 import { Loading } from './components/Spinner';
 import { TableTile } from './components/TableTile';
@@ -19,7 +19,7 @@ export function WaiterDashboardPage() {
   function signOut() {
     browserSession.forget();
     leave();
-    tellOfWaitingCarts();
+    warnOfUnsentCarts();
   }
 
   return (

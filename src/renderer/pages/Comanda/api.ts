@@ -7,8 +7,8 @@ import { reach } from './connection';
 import { askForPin } from './navigation';
 
 /** Reading gets a longer timeout than sending, because the menu is long and can't be used until all of it is there. */
-const READING_MS = 45_000;
-const SENDING_MS = 15_000;
+const READ_TIMEOUT_MS = 45_000;
+const SEND_TIMEOUT_MS = 15_000;
 
 export type Call = keyof WaiterApi;
 export type Answer<C extends Call> = ReturnType<WaiterApi[C]>;
@@ -29,7 +29,7 @@ export async function ask<C extends Call>(call: C, { of, body, session }: Detail
     method,
     body: JSON.stringify(body),
     headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
-    patienceMs: method === 'GET' ? READING_MS : SENDING_MS,
+    timeoutMs: method === 'GET' ? READ_TIMEOUT_MS : SEND_TIMEOUT_MS,
   });
   if (status === 401 && call !== 'POST /auth') {
     // A new session may have begun since this request was sent: that one is still valid.

@@ -9,7 +9,7 @@ import { ask, SessionExpired } from './api';
 import { NoConnection, onReturn } from './connection';
 import { billShown, cartPath, currentPath, go, placeAt, returnTo, tablePath } from './navigation';
 import { notify } from './notices';
-import { askAgain } from './useAnswer';
+import { reloadShownAnswers } from './useAnswer';
 
 export interface CartLine {
   productId: number;
@@ -62,13 +62,13 @@ const KEY = 'zarncomanda_carts';
  * How long an unanswered order is sent again automatically. A phone that finds the network again the next morning must
  * not send the kitchen last night's order.
  */
-const SENT_FOR_MS = 15 * 60_000;
+const RESENT_FOR_MS = 15 * 60_000;
 const TOO_LATE = 'Ficou muito tempo sem conexão. Confira a conta da mesa antes de enviar de novo.';
 const SENDER_IS_OUT = 'A sessão de quem anotou o pedido terminou. Confira a conta da mesa antes de enviar de novo.';
 const HAS_ARRIVED = 'O pedido enviado antes já está na cozinha. Confira a conta da mesa antes de enviar este.';
 const MAY_HAVE_ARRIVED = 'Pode já ter chegado à cozinha. Confira a conta da mesa antes de enviar de novo.';
 
-function stored(): Carts | undefined {
+function storedCarts(): Carts | undefined {
   const carts = parseJson(localStorage.getItem(KEY)) as Record<string, object> | undefined;
   return carts && Object.fromEntries(Object.entries(carts).map(([number, cart]) => [number, withState(cart)]));
 }
@@ -80,23 +80,23 @@ function withState(cart: object): Cart {
 }
 
 /** The carts of this phone. localStorage keeps a copy, so that a reload of the page loses no order. */
-export const useCarts = create<Carts>()(() => stored() ?? {});
+export const useCarts = create<Carts>()(() => storedCarts() ?? {});
 
 /**
  * The carts as localStorage has them, because another tab may have sent or changed some. Carts that are being filled in
  * this tab stay, even if another tab has discarded them.
  */
-function latest(): Carts {
+function latestCarts(): Carts {
   const carts = useCarts.getState();
-  const kept = stored();
+  const kept = storedCarts();
   const filling = Object.entries(carts).filter(([, cart]) => cart?.state === 'filling');
   return kept ? { ...Object.fromEntries(filling), ...kept } : carts;
 }
 
 export const cartOf = (tableNumber: number) => (carts: Carts) => carts[tableNumber];
 
-function put(tableNumber: number, cart: Cart | undefined): void {
-  const carts = { ...latest(), [tableNumber]: cart };
+function storeCart(tableNumber: number, cart: Cart | undefined): void {
+  const carts = { ...latestCarts(), [tableNumber]: cart };
   try {
     localStorage.setItem(KEY, JSON.stringify(carts));
   } catch {
@@ -114,7 +114,7 @@ function changeLines(tableNumber: number, change: (lines: CartLine[]) => CartLin
   if (cart?.state === 'sending') return;
   const lines = change(cart?.lines ?? []);
   const guests = cart ? guestsOf(cart) : { bill: billShown() };
-  put(tableNumber, lines.length > 0 ? { state: 'filling', ...guests, lines } : undefined);
+  storeCart(tableNumber, lines.length > 0 ? { state: 'filling', ...guests, lines } : undefined);
 }
 
 export function addToCart(tableNumber: number, { id, name, price }: MenuProduct): void {
@@ -140,17 +140,17 @@ export function sendCart(tableNumber: number, to: 'guests' | 'table' = 'guests')
   const sentBy = { user: browserSession.user(), session: browserSession.token() };
   const { lines, requestId = newId() } = cart;
   const guests = to === 'guests' ? guestsOf(cart) : {};
-  put(tableNumber, { state: 'sending', ...guests, lines, requestId, sentAt: Date.now(), sentBy });
+  storeCart(tableNumber, { state: 'sending', ...guests, lines, requestId, sentAt: Date.now(), sentBy });
   void deliver(tableNumber);
 }
 
 /** Stops sending, so that the waiter can correct the order. */
 export const stopSending = (tableNumber: number): void => putOnHold(tableNumber, MAY_HAVE_ARRIVED);
 
-export const discardCart = (tableNumber: number): void => put(tableNumber, undefined);
+export const discardCart = (tableNumber: number): void => storeCart(tableNumber, undefined);
 
 /** Warns a waiter who signs out that their orders are still being sent, and need this page to stay open. */
-export function tellOfWaitingCarts(): void {
+export function warnOfUnsentCarts(): void {
   const tables = Object.entries(useCarts.getState()).flatMap(([number, cart]) =>
     cart?.state === 'sending' ? [number] : [],
   );
@@ -158,20 +158,20 @@ export function tellOfWaitingCarts(): void {
 }
 
 /** Sends the orders again whose answer is still missing, because the connection, the session or the page had ended. */
-export function sendWaitingCarts(): void {
-  useCarts.setState(latest(), true);
+export function resendCarts(): void {
+  useCarts.setState(latestCarts(), true);
   for (const [number, cart] of Object.entries(useCarts.getState())) {
     if (cart?.state === 'sending') void deliver(Number(number));
   }
 }
-onReturn(sendWaitingCarts);
+onReturn(resendCarts);
 
 /** The requestIds that this tab has sent and still waits for an answer to: they aren't sent twice at once. */
 const underway = new Set<string>();
 
 /**
  * Sends the order of a cart in the state `sending`. The cart is then deleted if the kitchen has the order, and `onHold`
- * if the order was refused. Without an answer it stays `sending`, and `sendWaitingCarts` tries again.
+ * if the order was refused. Without an answer it stays `sending`, and `resendCarts` tries again.
  */
 async function deliver(tableNumber: number): Promise<void> {
   const cart = useCarts.getState()[tableNumber];
@@ -181,11 +181,11 @@ async function deliver(tableNumber: number): Promise<void> {
   // session.
   const oldSession = sentBy.user === browserSession.user() ? undefined : (sentBy.session ?? undefined);
   if (!oldSession && !browserSession.token()) return;
-  if (Date.now() - sentAt > SENT_FOR_MS) return putOnHold(tableNumber, TOO_LATE);
+  if (Date.now() - sentAt > RESENT_FOR_MS) return putOnHold(tableNumber, TOO_LATE);
 
   underway.add(requestId);
   // False once the waiter has stopped the order and then changed or discarded it.
-  const isSameOrder = () => latest()[tableNumber]?.requestId === requestId;
+  const isSameOrder = () => latestCarts()[tableNumber]?.requestId === requestId;
   try {
     const order = { tableNumber: movedTo, bill, items: lines, notes: '', requestId };
     const answer = await ask('POST /orders', { body: order, session: oldSession });
@@ -195,10 +195,10 @@ async function deliver(tableNumber: number): Promise<void> {
       return;
     }
     if (!isSameOrder()) return tellOfEarlierOrder(tableNumber);
-    put(tableNumber, undefined);
+    storeCart(tableNumber, undefined);
     notify.success('Pedido enviado com sucesso!');
     if (isOpen(tableNumber)) returnTo(tablePath(movedTo));
-    else askAgain();
+    else reloadShownAnswers();
   } catch (error) {
     const hasExpired = error instanceof SessionExpired;
     // The signed-in waiter is asked for the PIN, and the order is sent again after that.
@@ -216,19 +216,19 @@ async function deliver(tableNumber: number): Promise<void> {
  * all. The waiter decides whether the changed one is still to be sent.
  */
 function tellOfEarlierOrder(tableNumber: number): void {
-  const cart = latest()[tableNumber];
+  const cart = latestCarts()[tableNumber];
   if (cart && cart.state !== 'sending') {
-    put(tableNumber, { state: 'onHold', ...guestsOf(cart), lines: cart.lines, refusal: HAS_ARRIVED });
+    storeCart(tableNumber, { state: 'onHold', ...guestsOf(cart), lines: cart.lines, refusal: HAS_ARRIVED });
   }
   notify.error(`Um pedido da mesa ${tableNumber} já tinha ido para a cozinha. Confira a conta.`);
-  askAgain();
+  reloadShownAnswers();
 }
 
 function putOnHold(tableNumber: number, refusal: string, change?: { movedTo: number }): void {
-  const cart = latest()[tableNumber];
+  const cart = latestCarts()[tableNumber];
   if (!cart) return;
   const { lines, requestId } = cart;
-  put(tableNumber, { state: 'onHold', ...guestsOf(cart), lines, requestId, refusal, ...change });
+  storeCart(tableNumber, { state: 'onHold', ...guestsOf(cart), lines, requestId, refusal, ...change });
 }
 
 export function isOpen(tableNumber: number): boolean {
@@ -242,13 +242,13 @@ export function discardLeftCarts(): void {
     const tableNumber = Number(number);
     if (cart?.state !== 'filling' || isOpen(tableNumber)) continue;
     discardCart(tableNumber);
-    const takeUpAgain = () => {
-      put(tableNumber, cart);
+    const restore = () => {
+      storeCart(tableNumber, cart);
       go(cartPath(tableNumber));
     };
     notify.success(`Sacola da mesa ${tableNumber} descartada`, {
       durationMs: 8000,
-      action: { label: 'Desfazer', onPress: takeUpAgain },
+      action: { label: 'Desfazer', onPress: restore },
     });
   }
 }

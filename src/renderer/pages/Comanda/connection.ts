@@ -4,7 +4,7 @@ import { create } from 'zustand';
 type Connection = 'good' | 'slow' | 'lost';
 
 const SLOW_AFTER_MS = 5000;
-const TRIED_AGAIN_AFTER_MS = 3000;
+const RETRY_AFTER_MS = 3000;
 
 /** The state of the connection to the restaurant's computer, as the last requests found it. */
 export const useConnection = create<{ connection: Connection }>()(() => ({ connection: 'good' }));
@@ -34,18 +34,18 @@ export class NoConnection extends Error {
  */
 export async function reach(
   address: string,
-  { patienceMs, ...request }: RequestInit & { patienceMs: number },
+  { timeoutMs, ...request }: RequestInit & { timeoutMs: number },
 ): Promise<{ ok: boolean; status: number; answer: unknown }> {
-  const slow = setTimeout(() => find('slow'), SLOW_AFTER_MS);
+  const slow = setTimeout(() => setConnection('slow'), SLOW_AFTER_MS);
   try {
-    const response = await fetch(address, { ...request, signal: abortAfter(patienceMs) });
+    const response = await fetch(address, { ...request, signal: abortAfter(timeoutMs) });
     const answer: unknown = await response.json();
-    find('good');
+    setConnection('good');
     return { ok: response.ok, status: response.status, answer };
   } catch {
     if (useConnection.getState().connection !== 'lost') {
-      find('lost');
-      setTimeout(() => void tryAgain(), TRIED_AGAIN_AFTER_MS);
+      setConnection('lost');
+      setTimeout(() => void checkConnection(), RETRY_AFTER_MS);
     }
     throw new NoConnection();
   } finally {
@@ -53,19 +53,19 @@ export async function reach(
   }
 }
 
-function find(connection: Connection): void {
+function setConnection(connection: Connection): void {
   // A request that is slow while the connection is lost must not show it as merely slow.
   const isKnown = connection === 'slow' && useConnection.getState().connection === 'lost';
   if (!isKnown) useConnection.setState({ connection });
 }
 
-async function tryAgain(): Promise<void> {
+async function checkConnection(): Promise<void> {
   if (useConnection.getState().connection !== 'lost') return;
   try {
     const response = await fetch('/status', { cache: 'no-store', signal: abortAfter(10_000) });
     await response.json();
-    find('good');
+    setConnection('good');
   } catch {
-    setTimeout(() => void tryAgain(), TRIED_AGAIN_AFTER_MS);
+    setTimeout(() => void checkConnection(), RETRY_AFTER_MS);
   }
 }

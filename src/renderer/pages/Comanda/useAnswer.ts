@@ -6,23 +6,23 @@ import { type Answer, ask, type Call } from './api';
 import { NoConnection, onReturn } from './connection';
 import { notify } from './notices';
 
-interface Held {
+interface CachedAnswer {
   answer?: unknown;
   /** Why the last request was refused. */
   refusal?: string;
   /** The number of the request that brought the answer: newer requests have higher numbers. */
-  turn: number;
+  requestNumber: number;
 }
 
 /** The last answers, by request. A page that is opened again shows its last answer until the new one arrives. */
-const useAnswers = create<Partial<Record<string, Held>>>()(() => ({}));
-let turns = 0;
+const useAnswers = create<Partial<Record<string, CachedAnswer>>>()(() => ({}));
+let requests = 0;
 
-const shown = new Set<() => void>();
+const reloads = new Set<() => void>();
 
 /** Loads the answers on the screen again, after an order that was sent in the background has changed them. */
-export function askAgain(): void {
-  for (const reload of shown) reload();
+export function reloadShownAnswers(): void {
+  for (const reload of reloads) reload();
 }
 
 /**
@@ -31,22 +31,23 @@ export function askAgain(): void {
  */
 export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: number; everyMs?: number } = {}) {
   const key = `${call} ${of}`;
-  const held = useAnswers((answers) => answers[key]);
+  const cached = useAnswers((answers) => answers[key]);
   const underway = useRef(0);
   const [loading, setLoading] = useState(true);
 
   const load = useCallback(async () => {
-    const turn = ++turns;
+    const requestNumber = ++requests;
     underway.current += 1;
     try {
       const fresh = await ask(call, { of });
       // A slow answer never replaces a newer one.
-      if ((useAnswers.getState()[key]?.turn ?? 0) < turn) useAnswers.setState({ [key]: { answer: fresh, turn } });
+      if ((useAnswers.getState()[key]?.requestNumber ?? 0) < requestNumber)
+        useAnswers.setState({ [key]: { answer: fresh, requestNumber } });
     } catch (error) {
       // A lost connection needs no notice: ConnectionBar shows it on every page.
       if (!(error instanceof NoConnection)) {
         notify.error(error);
-        useAnswers.setState((answers) => ({ [key]: { turn, ...answers[key], refusal: errorText(error) } }));
+        useAnswers.setState((answers) => ({ [key]: { requestNumber, ...answers[key], refusal: errorText(error) } }));
       }
     } finally {
       underway.current -= 1;
@@ -62,15 +63,15 @@ export function useAnswer<C extends Call>(call: C, { of, everyMs }: { of?: numbe
     void load();
     const refresh = () => void reload();
     const stop = onReturn(refresh);
-    shown.add(refresh);
+    reloads.add(refresh);
     // While a request is unanswered, no new one is sent: on a slow network they would pile up.
     const timer = everyMs && setInterval(() => underway.current === 0 && void reload(), everyMs);
     return () => {
       stop();
-      shown.delete(refresh);
+      reloads.delete(refresh);
       clearInterval(timer);
     };
   }, [load, reload, everyMs]);
 
-  return { answer: held?.answer as Answer<C> | undefined, refusal: held?.refusal, loading, reload };
+  return { answer: cached?.answer as Answer<C> | undefined, refusal: cached?.refusal, loading, reload };
 }

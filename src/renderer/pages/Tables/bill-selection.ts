@@ -86,7 +86,7 @@ const COMMON_PARTS: [part: number, parts: number][] = [
 ];
 
 /** How far a rest may be from one of `COMMON_PARTS`. It is so small that 0.2 doesn't count as a quarter. */
-const NEAR = 0.02;
+const TOLERANCE = 0.02;
 
 /**
  * A line is shown in parts if staff have divided it, or if earlier payments left a half, third or quarter of a unit.
@@ -98,7 +98,7 @@ export function detectFractionParts(
   virtualParts = 1,
 ): FractionParts {
   const rest = remainingQty % 1;
-  const left = rest > 0.01 ? COMMON_PARTS.find(([part]) => Math.abs(rest - part) < NEAR)?.[1] : undefined;
+  const left = rest > 0.01 ? COMMON_PARTS.find(([part]) => Math.abs(rest - part) < TOLERANCE)?.[1] : undefined;
   const totalParts = virtualParts > 1 ? virtualParts : (left ?? 1);
   if (totalParts === 1) {
     return {

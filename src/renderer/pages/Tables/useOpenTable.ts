@@ -11,14 +11,14 @@ import { useCallback, useRef, useState } from 'react';
 export function useOpenTable() {
   const { invoke } = useIpc();
   const [table, setTable] = useState<TableDetails | null>(null);
-  const turn = useRef(0);
+  const lastRequest = useRef(0);
 
   const open = useCallback(
     async (id: number) => {
-      const asked = ++turn.current;
+      const thisRequest = ++lastRequest.current;
       const details = await invoke(IpcChannel.TABLES_GET, id).catch(() => null);
       // Meanwhile another table was opened, or this one was closed.
-      if (asked !== turn.current) return;
+      if (thisRequest !== lastRequest.current) return;
       setTable(details);
       if (!details) toast.error('Erro ao carregar detalhes da mesa');
     },
@@ -26,7 +26,7 @@ export function useOpenTable() {
   );
 
   const close = useCallback(() => {
-    turn.current++;
+    lastRequest.current++;
     setTable(null);
   }, []);
 

@@ -5,8 +5,8 @@ import { useEffect } from 'react';
 
 const LIVE = { every: 30_000, reloadOn: ['tables:updated', 'comanda:bill_request'] } as const;
 
-/** All tables, kept up to date. While the map is being edited (`still`), they aren't loaded again. */
-export function useTables(still: boolean) {
+/** All tables, kept up to date. While the floor map is being edited, they aren't loaded again. */
+export function useTables(isEditing: boolean) {
   const { on } = useIpc();
   useEffect(
     () =>
@@ -15,5 +15,5 @@ export function useTables(still: boolean) {
       }),
     [on],
   );
-  return useRequest(IpcChannel.TABLES_LIST, [], still ? {} : LIVE);
+  return useRequest(IpcChannel.TABLES_LIST, [], isEditing ? {} : LIVE);
 }

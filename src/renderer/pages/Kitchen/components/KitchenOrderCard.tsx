@@ -26,7 +26,7 @@ const URGENCY_TINTS: Record<Urgency, string> = {
 };
 
 /** For notes and extras of any length. After about twenty lines they scroll, so that the orders below stay in view. */
-const WRITTEN = 'max-h-140 overflow-y-auto text-xl wrap-anywhere';
+const LONG_TEXT = 'max-h-140 overflow-y-auto text-xl wrap-anywhere';
 
 interface KitchenOrderCardProps extends Wait {
   order: KitchenOrder;
@@ -93,7 +93,7 @@ export const KitchenOrderCard = memo(function KitchenOrderCard({
         {notes && (
           <section className="tint-warning tinted mx-4 mb-4 rounded-lg border p-3">
             <h3 className="text-base font-semibold">Observação do Pedido</h3>
-            <p className={cn('text-ink font-bold whitespace-pre-line', WRITTEN)}>{notes}</p>
+            <p className={cn('text-ink font-bold whitespace-pre-line', LONG_TEXT)}>{notes}</p>
           </section>
         )}
         {order.isCancelled ? (
@@ -150,11 +150,11 @@ function Line({ line }: { line: OrderLine }) {
           )}
         </p>
         {line.extras.map((extra) => (
-          <p key={extra.id} className={cn('text-muted', WRITTEN)}>
+          <p key={extra.id} className={cn('text-muted', LONG_TEXT)}>
             {extra.extraName} (x{extra.quantity})
           </p>
         ))}
-        {line.notes && <p className={cn('text-warning font-bold', WRITTEN)}>Obs: {line.notes}</p>}
+        {line.notes && <p className={cn('text-warning font-bold', LONG_TEXT)}>Obs: {line.notes}</p>}
       </div>
     </li>
   );
