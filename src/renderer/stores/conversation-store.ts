@@ -98,7 +98,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
   /** An answer about one customer never lands under the name of the next. */
   const isSelected = (id: number) => get().selectedConversationId === id;
 
-  const readList = atOnce(async () => {
+  const readList = shareReads(async () => {
     const { search, filter, selectedConversationId: openId } = get();
     const wanted = limit;
     const [conversations, totalUnread] = await Promise.all([
@@ -323,7 +323,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 type StatusChannel = 'conversations:transferToHuman' | 'conversations:returnToBot' | 'conversations:resolve';
 
 /** Two hundred customers at once ask for the list two hundred times: one reading answers all who ask while another runs. */
-function atOnce(read: () => Promise<void>): () => Promise<void> {
+function shareReads(read: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
   let next: Promise<void> | undefined;
   return () => {
