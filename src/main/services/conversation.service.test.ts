@@ -31,8 +31,8 @@ function addChat(name: string, status: ConversationStatus, sentAt?: string, unre
 test('the list holds the newest as they came, the search finds all, and the open one is always there', () => {
   const marina = addChat('Marina', 'resolved', '2026-01-10T20:00:00.000Z');
   addChat('', 'bot', '2026-01-10T23:00:00.000Z');
-  addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z'); // the clock was put right
-  conversationService.start({ phone: '11 98000-9999', name: 'Ana' }); // nothing has been said yet
+  addChat('Rui', 'transferred', '2026-01-10T21:00:00.000Z'); // arrived last, but the clock had been set back
+  conversationService.start({ phone: '11 98000-9999', name: 'Ana' }); // a chat without any message
   const names = (query?: Parameters<typeof conversationService.list>[0]) =>
     conversationService.list(query).map(({ customerName }) => customerName);
   expect(names()).toEqual(['Ana', 'Rui', '', 'Marina']);
@@ -58,7 +58,7 @@ test('only what a person should see counts as unread', () => {
   }
   restaurantService.update({ aiEnabled: true });
   expect(conversationService.countUnread()).toBe(110);
-  restaurantService.update({ aiEnabled: false }); // nobody answers but people
+  restaurantService.update({ aiEnabled: false }); // so staff must answer the chat in status "bot", too
   expect(conversationService.countUnread()).toBe(111);
 });
 

@@ -66,7 +66,7 @@ test('one person is one customer, however their phone is typed, and is found as 
   const other = customerService.register({ phone: '(11) 98000-0120', name: 'Ana 0119' });
   expect(() => customerService.update({ id: other.id, phone: '11 980000119' })).toThrow('já é do cliente José');
 
-  // WhatsApp leaves out the ninth digit of older numbers.
+  // WhatsApp's addresses of older mobile numbers lack the ninth digit.
   expect(customerService.findByPhone('551180000119')?.id).toBe(jose.id);
   expect(customerService.findByPhone('1130000119')).toBeUndefined();
 

@@ -25,7 +25,7 @@ import { isUnnamed, leaveFormerNumbers, UNNAMED } from './customers/chats';
 import { eraseCustomer } from './customers/erasure';
 import { createdAt as orderCreatedAt } from './orders/created-at';
 
-/** One customer for each phone, whichever channel they order through and however it is written there. */
+/** The customers. A phone number belongs to one customer, whatever platform they order on and however it is written. */
 export class CustomerService {
   list(filters: CustomerListFilters = {}): CustomerPage {
     const { page, limit, ...wanted } = readInput(customerFilters, filters);
@@ -38,7 +38,8 @@ export class CustomerService {
       .limit(limit)
       .offset((page - 1) * limit)
       .all();
-    // Somebody is typing: all customers are compared once, not twice.
+    // If everything fits on the first page, its length is the total. That saves a second search through all customers,
+    // which matters because staff search while they type.
     const isAll = page === 1 && data.length < limit;
     const totalCount = isAll ? data.length : countCustomers(conditions);
     return { data, totalCount, page, totalPages: Math.ceil(totalCount / limit) };
@@ -49,21 +50,25 @@ export class CustomerService {
   }
 
   findByPhone(phone: string): Customer | undefined {
-    // Written as it is stored, it is found without looking at all of them.
+    // First the exact text, which has an index. Only if that finds nothing are all customers' numbers compared.
     const find = (condition: SQL) => db.select().from(customers).where(condition).orderBy(asc(customers.id)).all();
     const [known] = find(eq(customers.phone, phone));
     if (known) return known;
     const found = find(isPhone(customers.phone, phone));
-    // Older data may have one mobile twice, with and without its ninth digit.
+    // Older data may hold the same mobile number twice, with and without its ninth digit: the one that is written in
+    // the same way is preferred.
     return found.find((customer) => dialledDigits(customer.phone) === dialledDigits(phone)) ?? found[0];
   }
 
-  /** Whoever is known keeps their name here; who had none says it now. */
+  /** Gives a customer a name if they have none yet. */
   nameIfUnnamed(known: Customer, name: string | null): Customer {
     return (isUnnamed(known) && name && name !== UNNAMED && write(known.id, { name })) || known;
   }
 
-  /** Whoever has this phone already is changed to what is given; `keep` their name, and it must be theirs. */
+  /**
+   * Adds a customer, or updates the one who has this phone number. With `keep`, a customer who is known by another name
+   * isn't changed, and is returned with `isTaken`.
+   */
   register(request: NewCustomer, keep?: 'name'): RegisteredCustomer {
     const customer = readInput(newCustomer, request);
     return transaction(() => {
@@ -72,7 +77,7 @@ export class CustomerService {
       const { name = known.name } = customer;
       if (keep && name !== known.name && !isUnnamed(known)) return { ...known, isTaken: true };
       const addresses = customer.addresses && addAddresses(known.addresses, customer.addresses);
-      // Messages reach the number as it is stored.
+      // The stored form of the number stays, because messages have been sent to it.
       return write(known.id, { ...customer, phone: known.phone, addresses })!;
     });
   }
@@ -109,7 +114,7 @@ export class CustomerService {
     return write(id, { blocked: false, blockReason: null });
   }
 
-  /** Newest first. */
+  /** The customer's orders with their lines, newest first. */
   getOrders(customerId: number): CustomerOrder[] {
     const found = db
       .select()
@@ -138,12 +143,12 @@ export class CustomerService {
       .all();
   }
 
-  /** Marketplace orders come in without being counted: this counts them all again. */
+  /** Counts the customer's orders and what they have spent again: orders from marketplaces weren't counted. */
   recalculateStats(customerId: number): { totalOrders: number; totalSpent: number } {
     return transaction(() => {
       const stats = db
         .select({
-          // Money taken for some of a table's bill is no order of its own.
+          // When part of a table's bill is paid, the payment is stored as an order, too. It doesn't count as one.
           totalOrders: sql<number>`count(*) FILTER (WHERE NOT ${orders.isBillPayment})`,
           totalSpent: sql<number>`coalesce(sum(${orders.total}) FILTER (WHERE ${orders.status} = 'delivered'), 0)`,
         })
@@ -179,12 +184,16 @@ function conditionsOf({ search, vip, blocked, birthdayMonth }: CustomerListFilte
   );
 }
 
-/** By a part of their name or of their phone. */
+/** Finds customers by a part of their name or phone number. */
 function isFoundBy(search: string): SQL | undefined {
   const digits = searchedPhone(search);
   return or(mentions(customers.name, search), digits ? phoneMentions(customers.phone, digits) : undefined);
 }
 
+/**
+ * Makes sure that a customer can get this phone number. It may belong to a nameless customer who has only written on
+ * WhatsApp: that one is merged into this customer. Throws if the number belongs to anybody else.
+ */
 function takePhone(id: number, phone: string): void {
   const other = db
     .select()
@@ -196,7 +205,6 @@ function takePhone(id: number, phone: string): void {
   if (!isUnnamed(other) || other.blocked || order) {
     throw new Refusal(`Este telefone já é do cliente ${other.name || phone}`);
   }
-  // Somebody has only written from there, and now staff say who it is.
   db.update(conversations).set({ customerId: id }).where(eq(conversations.customerId, other.id)).run();
   db.delete(customers).where(eq(customers.id, other.id)).run();
 }

@@ -12,42 +12,48 @@ import { ask, tryAndLog } from './ask';
 
 const POLL_INTERVAL = 5000;
 const PAGE_SIZE = 100;
-/** Long enough for the attendant to have written its session after its message. */
+/**
+ * How long to wait after a message before the cart is read again, in milliseconds: the attendant stores the cart
+ * shortly after its message.
+ */
 const SESSION_DELAY = 100;
 const EMPTY_SESSION: AiSession = { cart: [], state: {} };
 
-/** What staff have written and WhatsApp doesn't have yet. */
+/** A message that staff have written and that isn't sent yet, or couldn't be sent. */
 export interface OutgoingMessage {
   id: string;
   conversationId: number;
-  /** Under a file, its caption. */
+  /** The text, or the caption of `file`. */
   content: string;
   file?: File;
-  /** Why it wasn't sent: it stays until somebody sends it again or takes it back. */
+  /** Why sending failed. The message then stays in the chat until staff send it again or remove it. */
   failure?: string;
 }
 
 interface ConversationState {
-  /** Of all that fit the search and the filter the newest ones, the latest message first, and the one that is open. */
+  /**
+   * The chats on the screen: the newest ones that match the search and the filter, latest message first. The open chat
+   * is always among them.
+   */
   conversations: ConversationEntry[];
   search: string;
   filter: ConversationFilter;
-  /** Whether there are older ones than those on the screen. */
+  /** True if there are more chats than those in `conversations`, which `showOlder` loads. */
   hasOlder: boolean;
-  /** The one whose messages are on the screen. */
+  /** The open chat, whose messages are on the screen. */
   selectedConversationId: number | null;
-  /** Of the selected conversation, in the order in which they were sent. */
+  /** The messages of the selected chat, oldest first. */
   messages: Message[];
-  /** The first message that nobody had read when the conversation was opened. */
+  /** The id of the first message that was unread when the chat was opened. */
   unreadSince: number | null;
-  /** Of all conversations, in the order in which they were written. */
+  /** The unsent messages of all chats, oldest first. */
   outgoing: OutgoingMessage[];
   loading: boolean;
-  /** What waits for a person, in whatever conversation. */
+  /** How many unread messages are for the staff, in all chats. */
   totalUnread: number;
-  /** The attendant's cart in the selected conversation. */
+  /** The cart of the selected chat, which the attendant and staff fill together. */
   activeSession: AiSession | null;
-  /** Which panel stands beside the messages. */
+  /** The panel beside the messages: the small counter, or the customer's data. */
   sidebarMode: 'pos' | 'info';
 
   fetchConversations: () => Promise<void>;
@@ -55,29 +61,29 @@ interface ConversationState {
   showOlder: () => void;
   selectConversation: (id: number) => Promise<void>;
   closeConversation: () => void;
-  /** To the selected conversation. These answer at once: how it went shows in `outgoing`. */
+  /** Sends to the selected chat. The functions return at once. Until a message is sent, it is in `outgoing`. */
   sendMessage: (content: string) => void;
   sendMedia: (file: File, caption: string) => void;
   sendAgain: (message: OutgoingMessage) => void;
   takeBack: (message: OutgoingMessage) => void;
-  /** A message was stored. The same one may be handed in more than once. */
+  /** Shows a message that was stored. Calling it twice with the same message is harmless. */
   addMessage: (message: Message) => void;
   updateMessage: (changed: Pick<Message, 'id' | 'type' | 'content'>) => void;
   updateConversation: (id: number, changes: Partial<ConversationEntry>) => void;
   markAsRead: (id: number) => Promise<void>;
-  /** These four fail with a message for the user. */
+  /** The next four functions reject with an error whose text is for the user. */
   transferToHuman: (id: number) => Promise<void>;
   returnToBot: (id: number) => Promise<void>;
   resolve: (id: number) => Promise<void>;
   startConversation: (phone: string, name: string) => Promise<void>;
-  /** These three answer whether it worked. */
+  /** The next three functions resolve to false if the request failed. */
   fetchSession: (id: number) => Promise<boolean>;
-  /** What isn't given stays as it is. The change shows at once. */
+  /** Changes the cart, the state or both. The screen shows the change before it is stored. */
   updateSession: (id: number, cart?: AiSession['cart'], state?: AiSession['state']) => Promise<boolean>;
   clearSession: (id: number) => Promise<boolean>;
   clearConversations: (period: HistoryToDelete) => Promise<Outcome<{ deletedCount: number }>>;
   setSidebarMode: (mode: ConversationState['sidebarMode']) => void;
-  /** For browsers, which hear no events. */
+  /** Reads the chats every few seconds. Needed in browsers, which get no events from the back end. */
   startPolling: () => void;
   stopPolling: () => void;
 }
@@ -85,17 +91,17 @@ interface ConversationState {
 let pollTimer: ReturnType<typeof setInterval> | undefined;
 
 export const useConversationStore = create<ConversationState>()((set, get) => {
-  /** Messages already counted: each is announced both as a message and as a notice. */
+  /** The ids of messages that were counted as unread. Each message is announced twice: as a message and as a notice. */
   const seen = new Set<number>();
-  /** Rises with each change of a cart made here: what was read before is out of date. */
+  /** Counts the changes of carts on this screen. If it has risen during a read, the result is outdated and dropped. */
   let sessionChanges = 0;
-  /** For each conversation, the sending of its last message. */
+  /** For each chat, the promise that resolves when its last message is sent. */
   const sendings = new Map<number, Promise<void>>();
 
   let limit = PAGE_SIZE;
 
   const entryOf = (id: number) => get().conversations.find((each) => each.id === id);
-  /** An answer about one customer never lands under the name of the next. */
+  /** Ask this after each request: staff may have opened another chat meanwhile, and must not see the wrong answers. */
   const isSelected = (id: number) => get().selectedConversationId === id;
 
   const readList = shareReads(async () => {
@@ -125,13 +131,13 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     await get().fetchConversations();
     const id = get().selectedConversationId;
     if (id === null) return;
-    // A read that fails changes nothing; the next one comes soon.
+    // A failed read is ignored, because the next one follows in a few seconds.
     await readMessages(id).catch(() => {});
     await get().fetchSession(id);
     if (isSelected(id) && entryOf(id)?.unreadCount) await get().markAsRead(id);
   }
 
-  /** One after the other: a customer reads them in the order in which they were written. */
+  /** Sends a message after the earlier ones of its chat, so that the customer gets them in the right order. */
   function send(message: OutgoingMessage): void {
     const { conversationId } = message;
     const earlier = sendings.get(conversationId) ?? Promise.resolve();
@@ -140,7 +146,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
     const sending = earlier.then(async () => {
       try {
         await transmit(message);
-        // It came back as an event before; a browser hears none.
+        // In the desktop window an event has shown the stored message already. Browsers get no events, so they read it.
         if (!isDesktop() && isSelected(conversationId)) await readMessages(conversationId).catch(() => {});
         set({ outgoing: others() });
       } catch (error) {
@@ -155,7 +161,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
   function write(content: string, file?: File): void {
     const conversationId = get().selectedConversationId;
     if (conversationId === null) return;
-    // Whoever answers has read.
+    // The line above the unread messages goes: staff who answer have read them.
     set({ unreadSince: null });
     send({ id: newId(), conversationId, content, file });
   }
@@ -195,7 +201,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       if (!isSelected(id)) set({ selectedConversationId: id, messages: [], activeSession: null });
       set({ unreadSince: null, loading: true });
       await tryAndLog('Failed to select conversation', async () => {
-        if (!entryOf(id)) await get().fetchConversations(); // an old one, or one that was just begun
+        if (!entryOf(id)) await get().fetchConversations(); // the chat is too old for the list, or was just begun
         if (isSelected(id) && !entryOf(id)) return get().closeConversation();
         const unread = entryOf(id)?.unreadCount ?? 0;
         const received = (await readMessages(id)).filter(({ direction }) => direction === 'in');
@@ -225,12 +231,12 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
         }));
         setTimeout(() => void get().fetchSession(conversationId), SESSION_DELAY);
       }
-      // Nobody reads in a window that is minimised or covered.
+      // A message counts as read if its chat is open, unless the window is minimised or covered.
       const isRead = isOpen && document.visibilityState === 'visible';
       const unread = entryOf(conversationId)?.unreadCount ?? 0;
       const unreadCount = isRead ? 0 : unread + (direction === 'in' ? 1 : 0);
       get().updateConversation(conversationId, { lastMessageAt: sentAt, unreadCount });
-      // Whoever has the conversation open reads along, and the next list must know.
+      // Stored as read, too, or the next list from the back end would show it as unread.
       if (isRead && direction === 'in') void get().markAsRead(conversationId);
     },
 
@@ -277,7 +283,7 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
       const isStored = await tryAndLog('Failed to update AI session', () =>
         ask(IpcChannel.AI_SESSION_UPDATE, { conversationId: id, cart, state }),
       );
-      // What the attendant has written meanwhile; after a failure, what there was.
+      // Shows what is stored now: the attendant may have changed the cart meanwhile, or this change may have failed.
       if (changes === sessionChanges && isSelected(id)) await get().fetchSession(id);
       return isStored;
     },
@@ -322,7 +328,10 @@ export const useConversationStore = create<ConversationState>()((set, get) => {
 
 type StatusChannel = 'conversations:transferToHuman' | 'conversations:returnToBot' | 'conversations:resolve';
 
-/** Two hundred customers at once ask for the list two hundred times: one reading answers all who ask while another runs. */
+/**
+ * Limits how often a list is read. All calls that come while it is being read share the next reading: two hundred new
+ * messages at once don't mean two hundred readings.
+ */
 function shareReads(read: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
   let next: Promise<void> | undefined;
@@ -339,7 +348,7 @@ function shareReads(read: () => Promise<void>): () => Promise<void> {
   };
 }
 
-/** Rows without news stay the same objects, so that only the others are drawn again. */
+/** Replaces unchanged rows by the objects that are on the screen already, so that React draws only the changed ones. */
 function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] {
   const byId = new Map(known.map((row) => [row.id, row]));
   return read.map((row) => {
@@ -348,14 +357,14 @@ function keepSame<Row extends { id: number }>(known: Row[], read: Row[]): Row[] 
   });
 }
 
-/** The stored message takes the place of the one on its way in the same moment. */
+/** True if a stored message is this unsent one. The screen then replaces one by the other, and never shows both. */
 const isSameMessage = (outgoing: OutgoingMessage, { conversationId, direction, type, content }: Message): boolean =>
   !outgoing.failure &&
   outgoing.conversationId === conversationId &&
   direction === 'out' &&
   (outgoing.file ? type !== 'text' : outgoing.content === content);
 
-/** Whoever wrote it may be answering somebody else by now, or have left the chats. */
+/** Shows a notice with a link to the chat, because staff may have opened another chat or another screen meanwhile. */
 const tellUnsent = (conversation: ConversationEntry | undefined) =>
   toast.error(`Mensagem para ${conversation?.customerName || 'Cliente'} não enviada`, {
     id: 'unsent',

@@ -3,7 +3,10 @@ import type { CustomerAddress } from '@shared/channels/customers';
 import { ADDRESS_KEY, deliveryAddress, parseAddresses } from '@shared/utils/addresses';
 import { identityText, withEntries } from '@shared/utils/changes';
 
-/** Where the chat's order goes: not to an address that staff have taken off the customer's since. */
+/**
+ * The delivery address of the order in a chat. If staff have removed the address `said` in the chat from the customer's
+ * addresses, their default one is used instead.
+ */
 export function destinationOf(said: Place, known: CustomerAddress[]): OrderDraft['address'] {
   const isGone = Boolean(said?.street) && !known.some((address) => isSamePlace(address, said));
   const address = (isGone ? undefined : said) ?? deliveryAddress(known);
@@ -17,13 +20,13 @@ export type Place = CustomerAddress | null | undefined;
 export const isSamePlace = (one: Place, other: Place): boolean =>
   identityText(ADDRESS_KEY, one ?? {}) === identityText(ADDRESS_KEY, other ?? {});
 
-/** The other addresses stay. */
+/** Changes the given addresses in the stored list. The others stay. */
 export function changeAddresses(stored: string, changed: string): string {
   const addresses = parseAddresses(changed);
   return JSON.stringify(withEntries(clearOldDefault(addresses, stored), addresses, ADDRESS_KEY));
 }
 
-/** The given ones come first. */
+/** Adds the given addresses in front of the stored ones. */
 export function addAddresses(stored: string, given: string): string {
   const added = parseAddresses(given);
   const others = clearOldDefault(added, stored).filter(
@@ -32,7 +35,7 @@ export function addAddresses(stored: string, given: string): string {
   return JSON.stringify([...added, ...others]);
 }
 
-/** Where the courier goes from now on, they don't go to any other. */
+/** The stored addresses. Only one address can be the default: if a given one is, no stored one is any more. */
 function clearOldDefault(given: CustomerAddress[], stored: string): CustomerAddress[] {
   const takesOver = given.some((address) => address.default);
   return parseAddresses(stored).map((address) => (takesOver ? { ...address, default: false } : address));

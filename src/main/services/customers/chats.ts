@@ -5,18 +5,19 @@ import type { Customer } from '@shared/types/records';
 import { phoneDigits } from '@shared/utils/search';
 import { and, eq } from 'drizzle-orm';
 
-/** Who writes without a name. */
+/** The name of a customer who has written on WhatsApp and has no name there. */
 export const UNNAMED = 'Cliente WhatsApp';
 
 export const isUnnamed = ({ name }: Customer): boolean => !name || name === UNNAMED;
 
-/** The number behind an address of WhatsApp's; some hide it. */
+/** The phone number in a WhatsApp address. Undefined if the address hides it. */
 const numberOf = (address: string | null): string | undefined =>
   /^(\d+)\S*@(s\.whatsapp\.net|c\.us)$/.exec(address ?? '')?.[1];
 
 /**
- * A chat belongs to the number that it is held with. Once a customer has another one, whoever writes from the old one is
- * somebody else, who neither hears of the customer's orders nor learns where they live.
+ * Call it when a customer's phone number was changed. Chats with the old number go to a customer of their own, because
+ * somebody else may have that number now. They must neither get messages about this customer's orders nor learn the
+ * address.
  */
 export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: string) => Customer): void {
   const held = db.select().from(conversations).where(eq(conversations.customerId, id)).all();
@@ -25,7 +26,7 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
     return number && phoneDigits(number) !== phoneDigits(phone) ? { ...chat, number } : [];
   });
   if (left.length === 0) return;
-  // The customer's orders go on being told, at the new number.
+  // A new chat for the customer, in which messages about their orders are sent to the new number.
   const own = db.insert(conversations).values({ customerId: id, status: 'resolved' }).returning().get();
   for (const chat of left) {
     const isWaiting = db
@@ -33,7 +34,7 @@ export function leaveFormerNumbers({ id, phone }: Customer, holderOf: (phone: st
       .from(messages)
       .where(and(eq(messages.conversationId, chat.id), eq(messages.awaitsAnswer, true)))
       .get();
-    // The attendant would go by what was said before.
+    // The attendant must not go on in this chat, because it would use what the former owner of the number has written.
     const status = chat.status !== 'bot' ? chat.status : isWaiting ? 'transferred' : 'resolved';
     db.update(conversations)
       .set({ customerId: holderOf(chat.number).id, status })

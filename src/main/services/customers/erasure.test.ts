@@ -12,7 +12,7 @@ import { customerService } from '../customer.service';
 
 beforeEach(freshDatabase);
 
-/** Everything that the database holds, as one text. */
+/** The content of all tables as one text. */
 function everything(): string {
   const names = sqlite.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all() as string[];
   return JSON.stringify(names.map((name) => sqlite.prepare(`SELECT * FROM "${name}"`).all()));

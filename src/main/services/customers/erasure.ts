@@ -23,10 +23,13 @@ import { loggerService } from '../logger.service';
 import { ENDLESS_LOGS } from '../logging/log-files';
 import { deleteChats } from '../whatsapp/history';
 
-/** "[IFOOD #1234]" is the order's name there, and no person's. */
+/** What stays of an order's notes: the order's number at its marketplace, such as "[IFOOD #1234]". */
 const marker = sql`CASE WHEN ${orders.notes} LIKE '[%]%' THEN substr(${orders.notes}, 1, instr(${orders.notes}, ']')) END`;
 
-/** What names the person goes, inside its caller's transaction; what the restaurant sold and was paid stays. */
+/**
+ * Deletes a customer and everything that identifies them: chats, files, addresses and notes. Their orders stay without
+ * a name, because the accounts need them. Call it in a transaction.
+ */
 export function eraseCustomer(id: number): void {
   const chats = db.select({ id: conversations.id }).from(conversations).where(eq(conversations.customerId, id)).all();
   const chatIds = chats.map((chat) => chat.id);
@@ -41,7 +44,7 @@ export function eraseCustomer(id: number): void {
   eraseFromOrders(ordered);
   eraseChats(chatIds);
   db.delete(customers).where(eq(customers.id, id)).run();
-  // Chats with the attendant and orders from iFood stand there in full.
+  // These log files hold whole chats with the attendant and whole orders from iFood.
   for (const log of ENDLESS_LOGS) afterCommit(() => void deleteFile(log));
 }
 
@@ -85,7 +88,7 @@ function eraseChats(ids: number[]): void {
   deleteChats(ids);
   for (const id of ids) afterCommit(() => announce('conversation:updated', { id, status: 'resolved' }));
 
-  // What went to several customers lies there once.
+  // A file that was sent to several customers is stored once: it is deleted only if no other chat shows it.
   const paths = files.map(({ path }) => path!);
   const kept = db.selectDistinct({ path: messages.mediaPath }).from(messages).where(inArray(messages.mediaPath, paths));
   const needed = new Set(kept.all().map(({ path }) => path));

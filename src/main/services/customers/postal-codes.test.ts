@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 
 import { PostalCodes } from './postal-codes';
 
-/** Directories that answer with this JSON, or that can't be reached. */
+/** The two directories with fixed responses. One without a response can't be reached. */
 function directories({ viaCep, brasilApi }: { viaCep?: object; brasilApi?: object }) {
   const asked: string[] = [];
   const codes = new PostalCodes(async (url) => {

@@ -3,12 +3,12 @@ import { Refusal } from '@main/utils/errors';
 import type { PostalAddress } from '@shared/types/postal-address';
 import { z } from 'zod';
 
-/** A search that hangs must not keep the second service from being asked. */
+/** The timeout of each directory. It is short, so that the second one is asked soon if the first one hangs. */
 const PATIENCE_MS = 6_000;
 
 const text = z.string().nullish();
 
-/** An unknown code is answered with `erro`, which has been both true and "true". */
+/** The response for a postal code. If the code is unknown, `erro` is true or "true". */
 const viaCepReply = z.object({
   erro: z.unknown().optional(),
   logradouro: z.string(),
@@ -19,7 +19,10 @@ const viaCepReply = z.object({
 
 const brasilApiReply = z.object({ street: z.string().nullable(), neighborhood: text, city: text, state: text });
 
-/** Finds addresses in two public directories: the second one is asked when the first doesn't know or doesn't answer. */
+/**
+ * Finds the address of a postal code in two public directories. The second one is asked if the first one doesn't know
+ * the code or doesn't respond.
+ */
 export class PostalCodes {
   private readonly fetch: typeof globalThis.fetch;
 
@@ -27,7 +30,7 @@ export class PostalCodes {
     this.fetch = fetch;
   }
 
-  /** Null when no such code is known. Fails when neither directory can be reached. */
+  /** Resolves to null if the code is unknown. Rejects if neither directory can be reached. */
   async find(postalCode: unknown): Promise<PostalAddress | null> {
     if (typeof postalCode !== 'string' || !/^\d{8}$/.test(postalCode)) throw new Refusal('O CEP deve conter 8 dígitos');
     const first = await this.askViaCep(postalCode).catch(() => undefined);
@@ -56,7 +59,7 @@ export class PostalCodes {
     return { street: street ?? '', neighborhood: neighborhood ?? '', city: city ?? '', state: state ?? '' };
   }
 
-  /** Their status says little: an unknown code comes with 200 from one and 404 from the other. */
+  /** Reads a response whatever its HTTP status: for an unknown code one directory answers 200, the other 404. */
   private async read(url: string): Promise<unknown> {
     const response = await this.fetch(url, { signal: AbortSignal.timeout(PATIENCE_MS) });
     return response.json();

@@ -9,13 +9,13 @@ import { amountDue, linesTotal, lineTotal } from '@shared/utils/order-totals';
 
 import { streetLine } from './address-lines';
 
-/** The order that the attendant and staff build together in a conversation. */
+/** The order in a chat, which the attendant and staff build together. */
 export interface ChatOrder extends Pick<OrderDraft, 'orderId' | 'address' | 'paymentMethod' | 'changeFor'> {
   lines: CartLine[];
-  /** Null while nobody has said how the customer gets it. */
+  /** Null until it is known whether the order is delivered or picked up. */
   orderType: OrderDraft['orderType'] | null;
   subtotal: number;
-  /** Null where none is due; a free delivery's is 0. */
+  /** Null if the order isn't delivered. 0 if the delivery is free. */
   deliveryFee: number | null;
   total: number;
 }
@@ -29,14 +29,14 @@ export function readOrder(session: AiSession, restaurantFee: number): ChatOrder 
   const lines = readLines(session);
   const subtotal = linesTotal(lines);
   const isDelivery = orderType === 'delivery' || (orderType === null && address !== null);
-  // An order that was placed keeps the fee that its customer agreed to.
+  // An order that was placed keeps its delivery fee, even if the restaurant has changed it since.
   const fee = orderId === null ? restaurantFee : (draft.deliveryFee ?? 0);
   const deliveryFee = isDelivery && lines.length > 0 ? fee : null;
   const total = sumMoney([subtotal, deliveryFee ?? 0]);
   return { lines, orderId, orderType, address, paymentMethod, changeFor, subtotal, deliveryFee, total };
 }
 
-/** What the customer is asked to confirm. Its amounts come to its total. */
+/** The summary that is sent to the customer for confirmation. Its amounts add up to its total. */
 export function summarize({ lines, orderType, deliveryFee, total, address }: ChatOrder): string {
   return [
     '🛒 *Resumo do Pedido*',

@@ -1,10 +1,8 @@
-/** What the chat's screens offer to choose from, and begin with. */
-
 export interface PersonalityTrait {
-  /** Kept in the settings, and told to the attendant. */
+  /** The value that is stored in the settings and given to the attendant's AI model. */
   id: string;
   label: string;
-  /** Whoever chooses this one gives up that one. */
+  /** The id of the trait that is deselected when this one is chosen. */
   opposite?: string;
 }
 

@@ -10,9 +10,9 @@ interface StatusLook {
   badge: string;
   tone: Tone;
   icon: LucideIcon;
-  /** For those who can't see the icon. */
+  /** The icon's meaning, for screen readers. */
   meaning: string;
-  /** The class that colours the customer's picture. */
+  /** The CSS class with the colour of the customer's avatar. */
   avatar: string;
 }
 
@@ -43,7 +43,10 @@ const OPEN: StatusLook = {
   avatar: 'tint-success',
 };
 
-/** Without the virtual waiter, what nobody has taken over is open. */
+/**
+ * How a chat is shown. While the attendant is off, a chat that is meant for it shows as open, because staff must
+ * answer.
+ */
 export const lookOf = (status: ConversationEntry['status'], hasWaiter: boolean): StatusLook =>
   status === 'bot' && !hasWaiter ? OPEN : STATUS_LOOKS[status];
 
@@ -65,7 +68,10 @@ const PASSES: Record<ConversationFilter, (conversation: ConversationEntry) => bo
 
 export const nameOf = ({ customerName }: ConversationEntry): string => customerName || 'Cliente';
 
-/** Of those that are here already: the back end finds the others in the same way. */
+/**
+ * Filters the chats that are loaded already, so that the list reacts at once. The back end then searches all chats by
+ * the same rules.
+ */
 export function findConversations(
   conversations: ConversationEntry[],
   search: string,
@@ -79,11 +85,11 @@ export function findConversations(
   );
 }
 
-/** "há cerca de 2 horas" */
+/** How long ago the last message was, such as "há cerca de 2 horas". */
 export function formatAge(lastMessageAt: string | null, now: Date): string {
   if (!lastMessageAt) return 'Sem data';
   const date = parseDbDate(lastMessageAt);
   if (!date) return 'Data inválida';
-  // The clock on the screen stands still between two draws.
+  // `now` is the time of the last redraw. A newer message would otherwise seem to come from the future.
   return formatDistance(date, Math.max(now.getTime(), date.getTime()), { locale: ptBR, addSuffix: true });
 }

@@ -11,14 +11,14 @@ export interface Draft {
 
 const EMPTY: Draft = { text: '', caption: '' };
 
-/** By conversation: whoever answers three customers at once loses none of what they have begun to write. */
+/** What staff have begun to write, by the id of the chat. It stays when they open another chat. */
 const useDrafts = create<Record<number, Draft>>()(() => ({}));
 
 function changeDraft(conversationId: number, changes: Partial<Draft>): void {
   useDrafts.setState((drafts) => ({ [conversationId]: { ...(drafts[conversationId] ?? EMPTY), ...changes } }));
 }
 
-/** Shows a file above the next answer, to be sent with a caption. */
+/** Adds a file to the unsent answer in a chat. */
 export function attach(conversationId: number, file: File | undefined): void {
   if (!file) return;
   if (file.size > LARGEST_CHAT_FILE) {

@@ -9,7 +9,7 @@ import { CustomerSidebar } from './components/CustomerSidebar';
 import { MiniPOS } from './components/MiniPOS';
 import { useChatDesk } from './useChatDesk';
 
-/** Where staff read along with the attendant, answer customers themselves and sell to them beside the chat. */
+/** The WhatsApp chats: staff read what the attendant writes, answer customers themselves and sell beside the chat. */
 export default function ConversationsPage() {
   useChatDesk();
   const conversation = useConversationStore(({ conversations, selectedConversationId }) =>

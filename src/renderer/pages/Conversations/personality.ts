@@ -2,7 +2,10 @@ import { PERSONALITY_TRAIT_GROUPS } from './choices';
 
 export const MOST_TRAITS = 5;
 
-/** Undefined when one more would be too many. A trait takes the place of its opposite. */
+/**
+ * Selects or deselects a trait of the attendant's personality. A trait replaces its opposite. Undefined if
+ * `MOST_TRAITS` are selected already.
+ */
 export function toggleTrait(chosen: string[], id: string): string[] | undefined {
   if (chosen.includes(id)) return chosen.filter((other) => other !== id);
   const opposite = PERSONALITY_TRAIT_GROUPS.flatMap(({ traits }) => traits).find((trait) => trait.id === id)?.opposite;

@@ -5,7 +5,7 @@ import { useSearchParams } from 'react-router';
 
 import { attach } from './drafts';
 
-/** Keeps the conversations up to date while the page is shown, and opens the one that its address asks for. */
+/** Keeps the chats up to date while the page is open. If the page's address names a chat, it is opened. */
 export function useChatDesk(): void {
   const { on } = useIpc();
   useLinkedConversation();
@@ -15,7 +15,7 @@ export function useChatDesk(): void {
     const desk = useConversationStore.getState;
     const readOpenOne = () => {
       const { selectedConversationId: id, selectConversation } = desk();
-      // It goes on while nobody sees it.
+      // Reading a chat marks it as read, so it must not be read while the window is hidden.
       if (id !== null && document.visibilityState === 'visible') void selectConversation(id);
     };
     const readSession = () => {
@@ -36,10 +36,10 @@ export function useChatDesk(): void {
       on('ai_session:updated', ({ conversationId }) => {
         if (conversationId === desk().selectedConversationId) void desk().fetchSession(conversationId);
       }),
-      // Its cart costs what the menu says now, and another order may begin once one is over.
+      // The cart has the menu's prices, and is emptied when its order is finished: so both events may change it.
       on('menu:updated', readSession),
       on('order:statusChanged', readSession),
-      // They have another name, or live elsewhere by now.
+      // The customer's name or address may have changed.
       on('customers:updated', () => {
         void desk().fetchConversations();
         readSession();
@@ -54,7 +54,10 @@ export function useChatDesk(): void {
   }, [on]);
 }
 
-/** "/conversations?id=7", as notices lead here. Once opened, it leaves the address: another one may be chosen. */
+/**
+ * Notices lead to an address such as "/conversations?id=7". Opens that chat and removes the id from the address, so
+ * that staff can open another chat.
+ */
 function useLinkedConversation(): void {
   const [query, setQuery] = useSearchParams();
   const linkedId = Number(query.get('id'));
@@ -66,7 +69,10 @@ function useLinkedConversation(): void {
   }, [linkedId, setQuery]);
 }
 
-/** Left to the browser, a dropped file would take the place of the whole program. */
+/**
+ * Adds a file that is dropped on the window to the open chat. Without this, the browser would open it instead of the
+ * page.
+ */
 function useDroppedFiles(): void {
   useEffect(() => {
     const keepPage = (event: DragEvent) => event.preventDefault();

@@ -12,7 +12,10 @@ import { OutgoingBubble } from './OutgoingBubble';
 /** Further up than this, somebody is reading. */
 const READING_PX = 80;
 
-/** What was said, from the first unread message on, or else the last. Whoever reads further up stays there when another one comes. */
+/**
+ * What was said, from the first unread message on, or else the last. Whoever reads further up stays there when another
+ * one comes.
+ */
 export function MessageList({ conversationId }: { conversationId: number }) {
   const messages = useConversationStore((state) => state.messages);
   const unreadSince = useConversationStore((state) => state.unreadSince);

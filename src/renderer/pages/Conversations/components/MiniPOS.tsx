@@ -26,7 +26,9 @@ type Opened = 'products' | 'address' | 'payment';
 /** Whoever looks into another chat before the answer comes back to the same sale. */
 const namedSales = new Map<number, ReturnType<typeof requestIds>>();
 
-/** A small counter beside the chat. The attendant and whoever sits here work on one cart: each sees what the other does. */
+/**
+ * A small counter beside the chat. The attendant and whoever sits here work on one cart: each sees what the other does.
+ */
 export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const { id, customerId } = conversation;
   const { invoke } = useIpc();
