@@ -4,7 +4,7 @@ import { matchItems } from './purchasing/product-matching';
 import { receiveOrder } from './purchasing/receipt';
 import { orderSuggested } from './purchasing/replenishment';
 
-/** What the restaurant orders from its suppliers, until it lies on the shelf. */
+/** The restaurant's orders to its suppliers, from the draft or the imported invoice until the goods are in stock. */
 export class PurchaseService {
   readonly list = listOrders;
   readonly get = getOrder;

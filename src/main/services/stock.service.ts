@@ -12,8 +12,9 @@ import { getReplenishmentSuggestions } from './stock/replenishment';
 import { getSettings, updateSettings } from './stock/settings';
 
 /**
- * The stock as other areas see it. What changes it is synchronous, joins the caller's transaction and throws a message
- * that a person can read; notices and events wait for the commit. Analyses are read beside the thread that sells.
+ * All that other services and request handlers can do with the stock. Methods that change the stock are synchronous and
+ * join the caller's transaction. Screens and staff are told of a change only after the commit. Analyses are read in a
+ * thread of their own, so that sales don't wait for them.
  */
 export class StockService {
   readonly adjustStock = adjustStock;

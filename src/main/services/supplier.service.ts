@@ -20,7 +20,7 @@ import { linkProduct, suppliersOf, unlinkProduct } from './purchasing/product-li
 
 const SHOWN_PURCHASES = 10;
 
-/** Whom the restaurant buys from, and what. */
+/** The restaurant's suppliers and the products that they sell. */
 export class SupplierService {
   readonly ofProduct = suppliersOf;
   readonly linkProduct = linkProduct;
@@ -73,7 +73,7 @@ export class SupplierService {
     };
   }
 
-  /** However the number was typed, and also one that is no longer offered. */
+  /** Finds a supplier by CNPJ or CPF, typed with or without dots and dashes. Deactivated suppliers are found, too. */
   findByTaxNumber(number: string): Supplier | undefined {
     const wanted = plainTaxNumber(number);
     if (!wanted) return undefined;
@@ -95,7 +95,7 @@ export class SupplierService {
     return seenByAll(changed);
   }
 
-  /** Purchases and movements may name it: it is only offered no more. */
+  /** Only deactivates the supplier, because purchases and stock movements may still refer to it. */
   delete(id: number): void {
     this.update(id, { active: false });
   }
@@ -106,7 +106,7 @@ function seenByAll<Written>(supplier: Written): Written {
   return supplier;
 }
 
-/** Companies' numbers have letters too. */
+/** Removes dots and dashes from a CNPJ or CPF. Letters stay, because newer CNPJs contain them. */
 const plainTaxNumber = (number: string): string => number.replace(/[^\da-z]/gi, '').toUpperCase();
 
 export const supplierService = new SupplierService();

@@ -18,7 +18,7 @@ import { barcodeOf, matchItems } from './product-matching';
 
 type Match = z.output<typeof invoiceMatches>[number];
 
-/** What an invoice says, with the products that its lines seem to be. Nothing is written. */
+/** Reads an invoice and suggests a product for each of its lines. Nothing is stored yet. */
 export function readForImport(xmlString: string): ParsedNFe {
   const invoice = readInvoice(xmlString);
   const supplierId = supplierService.findByTaxNumber(invoice.supplier.cnpj)?.id;
@@ -28,8 +28,9 @@ export function readForImport(xmlString: string): ParsedNFe {
 }
 
 /**
- * Makes a draft of an invoice, with its supplier, its new products and their links: all of it or nothing. One of which
- * something has arrived goes on in its order, with what was ignored.
+ * Makes a draft order from an invoice. Its supplier and new products are created in the same transaction. If the
+ * invoice was imported before, the new order replaces the earlier one. If goods of the earlier order have arrived
+ * already, that order stays, and the lines that were ignored then are added to it.
  */
 export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): PurchaseOrder {
   const { items, financials, supplier, ...invoice } = readInvoice(xmlString);
@@ -81,8 +82,9 @@ export function importInvoice(xmlString: string, matches: InvoiceMatch[] = []): 
 }
 
 /**
- * The order that the invoice has become before, and which of its lines were ignored, where others have arrived. An
- * invoice is known by its key or, where the file has none, by its issuer, series and number.
+ * Finds the order that an earlier import of this invoice has made. If some of its goods have arrived, `ignored` holds
+ * the lines that weren't linked to a product. An invoice is recognised by its key or, if the file has none, by its
+ * supplier, series and number.
  */
 function findEarlier(
   { invoiceKey, invoiceNumber, invoiceSeries }: Pick<Invoice, 'invoiceKey' | 'invoiceNumber' | 'invoiceSeries'>,
@@ -106,7 +108,7 @@ function findEarlier(
   return { earlier, ignored };
 }
 
-/** A line that was ignored is still to come after all. */
+/** Links a line that was ignored before to a product. Its goods can then be received. */
 function expectLine({ id, purchaseOrderId }: PurchaseOrderItem, productId: number): void {
   db.update(purchaseOrderItems)
     .set({ productId, matchStatus: 'matched', quantityReceived: 0 })
@@ -123,7 +125,11 @@ function linkItem(supplierId: number, productId: number, item: NFeItem, order: P
   supplierService.linkProduct({ supplierId, productId, data }, order);
 }
 
-/** The same new item may stand in two lines of an invoice, and two items under one code. */
+/**
+ * The id of the product that staff chose for an invoice's line, or null if they ignored the line. A new product is
+ * created once, even if the item is on several lines. `created` finds it by code and name, as two items may have the
+ * same code.
+ */
 function productFor(item: NFeItem, { productId, createNew, newProductData }: Match, created: Map<string, number>) {
   if (productId) return productId;
   if (!createNew || !newProductData) return null;
@@ -143,14 +149,14 @@ function createProduct(item: NFeItem, { name, ...columns }: NonNullable<Match['n
         ...columns,
         name: name || item.itemName,
         stockUnit,
-        // Nobody has said yet what it sells for.
+        // A new product for sale has no price yet, so it stays off the menu.
         available: columns.productType === 'ingredient',
         sortOrder: placeIn(columns.categoryId),
         manageStock: true,
         costPrice: cost,
         avgCostPrice: cost,
         eanBarcode: barcodeOf(item),
-        // A dish that goes by this code already keeps it for itself.
+        // Codes are unique among products for sale. If another one has this code, the new product gets none.
         externalCode:
           columns.productType !== 'ingredient' && findOwner(item.itemCode ?? '') ? null : item.itemCode || null,
         ncmCode: item.itemNcm || null,

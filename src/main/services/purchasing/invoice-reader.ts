@@ -14,25 +14,25 @@ export interface Invoice {
   items: NFeItem[];
 }
 
-/** Ten times the largest invoice that the tax office takes. */
+/** In characters. It is ten times the largest invoice that the tax office accepts. */
 const LARGEST_INVOICE = 5_000_000;
 
-/** Of a quantity or an amount: beyond it, sums are no longer exact. */
+/** The largest quantity or amount that is accepted. With larger ones, sums would no longer be exact. */
 const LARGEST_VALUE = 1_000_000_000;
 
 const parser = new XMLParser({
   ignoreAttributes: false,
   attributeNamePrefix: '@',
   removeNSPrefix: true,
-  // "00123" is a code, not a number.
+  // Don't turn texts into numbers: the product code "00123" would become 123.
   parseTagValue: false,
   isArray: (name) => name === 'det',
   htmlEntities: true,
-  // Only XML's own are left to replace: a text that declares others is refused.
+  // The number of entities such as "&amp;" needs no limit: files that declare entities of their own are refused below.
   processEntities: { maxTotalExpansions: Infinity, maxExpandedLength: Infinity },
 });
 
-/** Reads a supplier's electronic invoice (NF-e), which anybody may have written. */
+/** Reads a supplier's electronic invoice (NF-e). The file comes from outside, so it may hold anything. */
 export function readInvoice(xml: string): Invoice {
   const document = parse(xml);
   const invoice = find(document, 'infNFe');
@@ -52,7 +52,7 @@ export function readInvoice(xml: string): Invoice {
 
 function parse(xml: string): unknown {
   if (typeof xml !== 'string' || xml.length > LARGEST_INVOICE) throw new Refusal('O arquivo é grande demais.');
-  // Invoices have none, and it could make a small file grow without end.
+  // A DOCTYPE can declare entities that let a small file grow until the memory is full. Real invoices have none.
   if (/<!DOCTYPE/i.test(xml)) throw new Refusal('Este arquivo não é uma nota fiscal eletrônica (NF-e).');
   try {
     return parser.parse(xml.trim(), true);
@@ -61,7 +61,10 @@ function parse(xml: string): unknown {
   }
 }
 
-/** The tax office's receipt names the key too, but isn't always in the file. */
+/**
+ * The invoice's key, which has 44 characters, or an empty text if the file has none. It stands in the tax office's
+ * receipt, which not every file contains, and in the invoice's own id.
+ */
 function readKey(document: unknown, invoice: unknown): string {
   const id = isRecord(invoice) ? String(invoice['@Id']).replace(/^NFe/, '') : '';
   return [textOf(document, 'chNFe'), id].find((key) => /^[\dA-Z]{44}$/.test(key)) ?? '';
@@ -89,7 +92,7 @@ function readIssuer(issuer: unknown): InvoiceIssuer {
 
 function readTotals(invoice: unknown, date: string): NFeFinancials {
   const totals = find(invoice, 'ICMSTot');
-  // CBS and IBS come on top of what the other totals know. Until the end of 2026 nobody pays them.
+  // Only `vNFTot` includes the new taxes CBS and IBS. They are charged from 2027 on.
   const charged = date >= '2027' ? numberOf(invoice, 'vNFTot') : 0;
   const taxes = {
     totalIcms: numberOf(totals, 'vICMS'),
@@ -112,7 +115,7 @@ function readTotals(invoice: unknown, date: string): NFeFinancials {
 function readLine(line: unknown): NFeItem {
   const product = find(line, 'prod');
   const taxes = find(line, 'imposto');
-  // Holds one of many groups, each for another tax situation.
+  // `ICMS` contains one group of values. Its name depends on the tax situation, so `find` searches inside any group.
   const icms = find(taxes, 'ICMS');
   const ipi = find(taxes, 'IPI');
   return {
@@ -122,7 +125,7 @@ function readLine(line: unknown): NFeItem {
     itemNcm: textOf(product, 'NCM'),
     itemCfop: textOf(product, 'CFOP'),
     quantityOrdered: numberOf(product, 'qCom'),
-    // No unit that the tax office takes is longer.
+    // The tax office accepts units of up to 6 letters.
     unit: textOf(product, 'uCom').slice(0, 6),
     unitCost: numberOf(product, 'vUnCom'),
     totalCost: numberOf(product, 'vProd'),
@@ -138,7 +141,7 @@ function readLine(line: unknown): NFeItem {
   };
 }
 
-/** The first element of that name inside another, however deep. */
+/** Finds the first element with this name inside another element, at any depth. */
 function find(within: unknown, name: string): unknown {
   if (typeof within !== 'object' || within === null) return undefined;
   if (Object.hasOwn(within, name)) return (within as Record<string, unknown>)[name];

@@ -90,7 +90,7 @@ export function updateOrder(id: number, change: PurchaseChange): PurchaseOrderDe
   });
 }
 
-/** Counts a line as the shelf does: 2 boxes of 12 at R$ 54,00 are 24 at R$ 4,50. */
+/** Converts a line to the product's stock unit. With 12 bottles `perUnit`, 2 boxes at R$ 54 become 24 at R$ 4.50. */
 export function convertLine(conversion: LineConversion): PurchaseOrderDetails {
   const { id, lineId, perUnit, updatedAt } = readInput(lineConversion, conversion);
   return transaction(() => {
@@ -114,7 +114,7 @@ export function convertLine(conversion: LineConversion): PurchaseOrderDetails {
   });
 }
 
-/** What of it has arrived stays in stock. */
+/** Cancels an order. Goods that have arrived already stay in stock. */
 export function cancelOrder(id: number): void {
   transaction(() => {
     if (requireOrder(id).status === 'received') throw new Refusal('Não é possível cancelar um pedido já recebido');
@@ -128,7 +128,10 @@ export function requireOrder(id: number): PurchaseOrder {
   return order;
 }
 
-/** Two windows may show one order: the second would undo the first's changes, or book its delivery again. */
+/**
+ * Refuses a request if the order was changed after the screen has loaded it. `seen` is the order's `updatedAt` on that
+ * screen. Otherwise a second screen could undo the changes of the first, or book the same delivery again.
+ */
 export function refuseIfChanged(order: PurchaseOrder, seen: string | undefined): void {
   if (seen && seen !== order.updatedAt) throw new Refusal('Este pedido mudou em outra tela. Abra-o de novo.');
 }
@@ -141,7 +144,9 @@ export function changeOrder(id: number, change: Partial<typeof purchaseOrders.$i
   if (change.status === 'cancelled') withdrawPrices(id);
 }
 
-/** A line that is stored already keeps what an invoice said of it. */
+/**
+ * Updates a line of an order, or adds it if it is new. An update keeps what came from the invoice, such as the taxes.
+ */
 function saveLine(purchaseOrderId: number, { id, ...line }: z.output<typeof purchaseLine>): void {
   const columns = {
     ...line,

@@ -4,7 +4,10 @@ import type { Product, PurchaseOrderItem } from '@shared/types/records';
 import { unitsIn } from '@shared/utils/stock';
 import { and, desc, eq, gt, inArray, isNotNull, ne, or, sql } from 'drizzle-orm';
 
-/** Undefined where the line counts in boxes: what a bottle costs is known once somebody has said how many are in one. */
+/**
+ * The cost of one stock unit of the product. Undefined if the line's unit can't be converted: the price of a box
+ * doesn't tell the price of a bottle.
+ */
 export function costPer(
   stockUnit: string,
   { unit, unitCost }: Pick<PurchaseOrderItem, 'unit' | 'unitCost'>,
@@ -13,7 +16,10 @@ export function costPer(
   return perUnit && unitCost / perUnit;
 }
 
-/** A cancelled order holds up no price. Its own gives way to the newest that the supplier's other orders know, if any. */
+/**
+ * Takes back the supplier's prices that a cancelled order has set. The newest price in the supplier's other orders
+ * counts again. If there is none, the price stays. Invoices that are older than the cancelled one may set prices again.
+ */
 export function withdrawPrices(orderId: number): void {
   const { productId, costOrderId } = productSuppliers;
   const affected = db
@@ -36,7 +42,7 @@ export function withdrawPrices(orderId: number): void {
   }
 }
 
-/** What a product has cost by the invoices that stand and by what has come in, the newest first. */
+/** What the product has cost in invoices and in received orders, newest first. Cancelled orders don't count. */
 function pricesOf({ id, stockUnit }: Product) {
   const { supplierId, status, invoiceDate, receivedAt } = purchaseOrders;
   const { productId, purchaseOrderId, quantityReceived, unit, unitCost } = purchaseOrderItems;
@@ -49,7 +55,7 @@ function pricesOf({ id, stockUnit }: Product) {
     .orderBy(desc(sql`julianday(coalesce(${invoiceDate}, ${receivedAt}))`), desc(purchaseOrderItems.id))
     .all()
     .flatMap((line) => {
-      // Packets that somebody took in as they are count one each.
+      // Staff may receive packets without converting them. One packet is then one unit in stock.
       const cost = costPer(stockUnit, line) ?? (line.quantityReceived > 0 ? line.unitCost : undefined);
       return cost === undefined ? [] : [{ ...line, unitCost: cost }];
     });

@@ -14,7 +14,10 @@ type Link = Parameters<SupplierChannels['supplier:linkProduct']>[0];
 const isBetween = ({ supplierId, productId }: Pick<Link, 'supplierId' | 'productId'>) =>
   and(eq(productSuppliers.supplierId, supplierId), eq(productSuppliers.productId, productId));
 
-/** Makes or changes the one link of a supplier and a product. What isn't given stays. */
+/**
+ * Links a product to a supplier, or changes their link. Fields that aren't given stay as they are. `order` is the
+ * purchase that the price comes from. An older invoice doesn't change the price.
+ */
 export function linkProduct({ supplierId, productId, data }: Link, order?: PurchaseOrder): void {
   const { unitCost, ...fields } = readInput(productLink, data ?? {});
   transaction(() => {
@@ -44,7 +47,7 @@ export function unlinkProduct(link: { supplierId: number; productId: number }): 
   db.delete(productSuppliers).where(isBetween(link)).run();
 }
 
-/** Who sells a product: the preferred one first, the others by name. */
+/** The suppliers of a product: the preferred one first, the others sorted by name. */
 export const suppliersOf = (productId: number): ReturnType<SupplierChannels['supplier:ofProduct']> =>
   db
     .select({ ...getTableColumns(productSuppliers), supplier: suppliers })

@@ -5,15 +5,16 @@ import { products, productSuppliers, purchaseOrderItems, purchaseOrders } from '
 import type { Product } from '@shared/types/records';
 import { and, asc, desc, eq, exists, notExists, or, type SQL } from 'drizzle-orm';
 
-/** What invoices write where a product has no barcode. */
+/** What invoices contain instead of a barcode if a product has none. */
 const NO_BARCODE = /^(SEM GTIN|0*)$/;
 
 export const barcodeOf = ({ itemEan }: Pick<NFeItem, 'itemEan'>): string | null =>
   itemEan && !NO_BARCODE.test(itemEan) ? itemEan : null;
 
 /**
- * Finds for each line of an invoice the product that it seems to be. What two lines for different goods share says
- * nothing of either. A supplier without an id isn't known here yet.
+ * Suggests a product for each line of an invoice. If two different items of the invoice have the same code or name,
+ * that code or name is ignored. `supplier` is missing if the invoice doesn't name one, and has no id if the supplier is
+ * new.
  */
 export const matchItems = (items: NFeItem[], supplier?: { id?: number }): MatchedNFeItem[] =>
   items.map((item) => {
@@ -34,8 +35,9 @@ export const matchItems = (items: NFeItem[], supplier?: { id?: number }): Matche
 type Found = Pick<Product, 'id' | 'name'>;
 
 /**
- * What was chosen for the supplier's item the last time. Its name comes before its code, as some number the lines of each
- * invoice afresh: the code only tells goods of one name apart, and knows what has a new one.
+ * The product that staff chose last time for this item of the supplier. The item's name decides first, because some
+ * suppliers number the lines of each invoice anew. The code only distinguishes items with the same name, and finds an
+ * item that was renamed.
  */
 function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeItem[]): Found | undefined {
   if (!supplierId) return undefined;
@@ -63,7 +65,10 @@ function findLinked(item: NFeItem, supplierId: number | undefined, others: NFeIt
   return isRenamed ? link : undefined;
 }
 
-/** The barcode of another product says more than name and code, unless somebody has chosen this one for it before. */
+/**
+ * A condition on `products`. If the item's barcode belongs to one product, only that product fits, or one that staff
+ * have chosen for this barcode before. Undefined if the barcode doesn't help: then any product fits.
+ */
 function fitsBarcode(item: NFeItem): SQL | undefined {
   const barcode = barcodeOf(item);
   if (!barcode) return undefined;
@@ -72,7 +77,7 @@ function fitsBarcode(item: NFeItem): SQL | undefined {
   return or(eq(products.id, owner.id), exists(cameWith(eq(purchaseOrderItems.itemEan, barcode))));
 }
 
-/** A product's lines on suppliers' invoices that bear this sign. */
+/** A subquery for the invoice lines that staff have linked to the product, and that fulfil a condition. */
 const cameWith = (sign: SQL) =>
   db
     .select({ id: purchaseOrderItems.id })
@@ -82,7 +87,7 @@ const cameWith = (sign: SQL) =>
 
 const hasCode = (code: string) => eq(products.externalCode, code);
 
-/** A code that came with a supplier's invoice says nothing of anybody else's goods. */
+/** True if the code is the restaurant's own. One that came from an invoice may mean other goods at another supplier. */
 const hasOwnCode = (code: string) => and(hasCode(code), notExists(cameWith(eq(purchaseOrderItems.itemCode, code))));
 
 function findSimilar(item: NFeItem, isOfCode: (code: string) => SQL | undefined): Found | undefined {

@@ -15,7 +15,7 @@ import { stockService } from '../stock.service';
 import { changeOrder, getOrder, refuseIfChanged, requireOrder } from './orders';
 import { linkProduct } from './product-links';
 
-/** Books what arrived of an order, line by line: all of it or nothing, and once. */
+/** Books the goods of an order that have arrived, in one transaction, and only once if the request is sent again. */
 export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrderDetails {
   const { id, items, updatedAt, requestId } = readInput(goodsReceipt, receipt);
   const receivedBy = readInput(stockUser, user);
@@ -40,12 +40,15 @@ export function receiveOrder(receipt: GoodsReceipt, user?: string): PurchaseOrde
 
 type Arrival = GoodsReceipt['items'][number];
 
-/** Answers what its price adds to the order's total: what is still to come is expected at the same. */
+/**
+ * Books the goods of one line. Returns by how much a new price changes the order's total. The goods of this line that
+ * are still to come are expected at the new price, too.
+ */
 function receiveLine(order: PurchaseOrder, { id, quantityReceived, unitCost }: Arrival, user?: string): number {
   const line = db.select().from(purchaseOrderItems).where(eq(purchaseOrderItems.id, id)).get();
   if (line?.purchaseOrderId !== order.id) return 0;
   const pending = pendingQuantity(line);
-  // Somebody else has booked the same delivery meanwhile.
+  // Someone has booked the same delivery on another screen.
   if (roundQuantity(quantityReceived - pending) > 0) {
     throw new Refusal(`${line.itemName}: falta receber ${formatDecimal(pending)} ${line.unit}. Abra o pedido de novo.`);
   }

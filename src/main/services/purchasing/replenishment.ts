@@ -11,7 +11,7 @@ import { eq } from 'drizzle-orm';
 import { createOrder } from './orders';
 import { findPreferredLink } from './product-links';
 
-/** Writes a draft for each preferred supplier. What has none, or isn't needed, is left out. */
+/** Creates a draft order for each preferred supplier. Products without one, or with the quantity 0, are left out. */
 export function orderSuggested(suggestions: Replenishment): PurchaseOrder[] {
   const wanted = readInput(replenishment, suggestions).filter(({ quantity }) => quantity > 0);
   return transaction(() => {

@@ -9,10 +9,13 @@ import { isWithin } from '../finance/period';
 import { isOrder, isSoldLine, soldAmount, soldQuantity } from '../finance/sales';
 import { analysedPeriod } from './period';
 
-/** What is still in the kitchen or on its way counts once it is delivered. */
+/** True for confirmed and delivered orders. One that is being prepared or on its way counts once it is delivered. */
 const isCounted = inArray(orders.status, ['confirmed', 'delivered']);
 
-/** Which products bring in the most: "A" the first 70 % of the sales, "B" up to 90 %, "C" the rest. */
+/**
+ * Ranks the products by their sales. Class "A" are the best sellers, which together bring in 70 % of the revenue. "B"
+ * are the next ones, up to 90 %, and "C" is the rest.
+ */
 export async function calculateABCCurve(request?: StockPeriod): Promise<AbcCurve> {
   const sold = await reader
     .select({

@@ -3,7 +3,9 @@ import { roundToCents } from '@shared/utils/money';
 import { roundQuantity } from '@shared/utils/stock';
 import { inArray, type SQL, sql } from 'drizzle-orm';
 
-/** What orders took, and what cancelled ones gave back: summed up, it is what was really used. */
+/**
+ * True for what orders have taken from stock and what cancelled orders have returned. The sum is the real consumption.
+ */
 export const isConsumption = inArray(stockMovements.type, ['sale', 'sale_cancel', 'recipe_consumption']);
 
 export const consumedQuantity: SQL<number> = sql<number>`-total(${stockMovements.quantity})`.mapWith(roundQuantity);

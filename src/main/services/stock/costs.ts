@@ -8,15 +8,15 @@ import { eq, type SQL, sql } from 'drizzle-orm';
 import { recipeCost, statements } from './statements';
 
 /**
- * What a unit is worth once these have come in, from the stock before them. Products without stock control take the new
- * cost too.
+ * Updates what one unit of a product costs when goods arrive. Call this before adding the goods to the stock: the
+ * average needs the quantity from before. Products without stock control take the new cost, too.
  */
 export function enterCost(productId: number, quantityIn: number, costIn: number, invoiceDate?: string | null): void {
   const product = statements().findProduct.get({ id: productId });
   if (!product) return;
   const isOld = isOutdated(invoiceDate, product.costInvoiceDate);
   const isLastCost = readSetting('stock_cost_method') === 'last_cost';
-  // Late goods count in an average, and set no price.
+  // Goods from an older invoice may change the average, but never replace the cost that a newer invoice has set.
   if (isOld && (isLastCost || product.stockQuantity <= 0)) return;
   const cost = isLastCost ? costIn : averageCost(product, quantityIn, costIn);
   const costInvoiceDate = (!isOld && invoiceDate) || undefined;
@@ -32,7 +32,7 @@ function averageCost(product: Product, quantityIn: number, costIn: number): numb
   const stockAfter = stockQuantity + quantityIn;
   if (stockAfter <= 0) return costIn;
   const average = (stockQuantity * referenceCost(product) + quantityIn * costIn) / stockAfter;
-  // Units that were sold before they were bought can weigh more than those that came in.
+  // The stock is negative if goods are sold before they are entered. The average can then fall below 0.
   return average < 0 ? costIn : roundUnitCost(average);
 }
 
@@ -51,8 +51,9 @@ export function recalcAllRecipeCosts(): void {
 }
 
 /**
- * One level up: a product made with a product that is made with the ingredient keeps its cost. Nearly always there is
- * nothing to do, and flour is in 300 recipes: every sale of any of them comes through here.
+ * Updates the cost of the products whose recipes use this ingredient, one level up only: a new price of flour changes
+ * the cost of the dough, but not of the pizza that is made with the dough. Each sale of an ingredient calls this
+ * function, so it first checks whether any recipe is outdated. Flour may be in 300 recipes.
  */
 export function updateRecipesUsing(ingredientId: number, cost: number): void {
   if (!statements().findOutdatedRecipe.get({ ingredientId, cost })) return;

@@ -30,8 +30,9 @@ export function resultOf(lines: StockCountLine[]): Partial<StockCount> {
 }
 
 /**
- * The stock was corrected, which counts that aren't approved yet would do a second time. `systemQuantityOf` answers what
- * a line is to be measured against now; undefined where it stays.
+ * Updates the stock counts that aren't approved yet, after the stock was corrected. Otherwise their approval would
+ * correct the same difference again. `systemQuantityOf` returns the quantity that a line is compared with from now on,
+ * or undefined if the line stays as it is.
  */
 export function remeasure(systemQuantityOf: (line: StockCountLine, count: StockCount) => number | undefined): void {
   for (const count of db.select().from(stockCounts).where(ne(stockCounts.status, 'approved')).all()) {

@@ -28,7 +28,7 @@ export function listStockCounts(lines?: 'open'): StockCount[] {
     .all();
 }
 
-/** One at a time: two would each correct what the other has corrected. */
+/** Starts a stock count. Only one can be open at a time, or else two counts would correct the same difference twice. */
 export function createStockCount(
   count: NewStockCount,
   user?: string,
@@ -51,7 +51,10 @@ export function createStockCount(
   });
 }
 
-/** Keeps what was counted just now, against the stock of now: what is sold until the end of the count is no divergence. */
+/**
+ * Saves what was just counted, compared with the stock at this moment. So goods that are sold before the count ends
+ * don't look like missing ones.
+ */
 export function saveStockCount(countId: number, items: CountedProduct[]): void {
   const counted = readInput(countedProducts, items);
   transaction(() => {
@@ -64,7 +67,10 @@ export function saveStockCount(countId: number, items: CountedProduct[]): void {
   });
 }
 
-/** Hands the count over for approval. What was saved keeps its measure; what nobody counted keeps its stock. */
+/**
+ * Ends the count and leaves it for a manager to approve. Quantities that were saved before stay compared with the stock
+ * at that moment. Products that nobody counted keep their stock.
+ */
 export function submitStockCount(countId: number, items: CountedProduct[] = [], user?: string): void {
   const counted = readInput(countedProducts, items);
   const completedBy = readInput(stockUser, user);
@@ -84,7 +90,10 @@ export function submitStockCount(countId: number, items: CountedProduct[] = [], 
   });
 }
 
-/** Corrects the stock by what was found, whatever was sold since. Products that were deleted meanwhile are left out. */
+/**
+ * Adds the differences that the count has found to the present stock, so that sales since the count stay deducted.
+ * Products that were deleted meanwhile are skipped.
+ */
 export function approveStockCount(countId: number, approver: SessionUser | undefined): void {
   if (approver?.role !== 'admin') throw new Refusal('Só um administrador ou gerente pode aprovar o balanço');
   transaction(() => {
@@ -107,7 +116,11 @@ export function approveStockCount(countId: number, approver: SessionUser | undef
   });
 }
 
-/** A later count has that much less to correct, and an earlier one nothing more. */
+/**
+ * Updates the other counts after this one has corrected the stock. Earlier counts have nothing left to correct in the
+ * same products. Later counts were compared with the uncorrected stock, so this correction is taken off their
+ * differences.
+ */
 function correctOthers(count: StockCount): void {
   const corrected = linesByProduct(count);
   remeasure(({ productId, countedQuantity, systemQuantity }, { id }) => {
@@ -117,7 +130,9 @@ function correctOthers(count: StockCount): void {
   });
 }
 
-/** A product that is gone isn't counted. */
+/**
+ * Compares a counted quantity with the present stock and puts the result into `lines`. Deleted products are skipped.
+ */
 function measure(productId: number, countedQuantity: number, lines: Map<number, StockCountLine>): void {
   const product = findProduct(productId);
   if (product) lines.set(productId, compare(product, countedQuantity, product.stockQuantity));

@@ -27,7 +27,7 @@ export async function getStockDashboard(): Promise<StockDashboard> {
   };
 }
 
-/** What the goods cost that were used in a period. */
+/** The cost of goods sold (in Portuguese "CMV") in a period, in reais. */
 export async function getCMV(request?: StockPeriod): Promise<number> {
   const [used] = await reader
     .select({ cost: consumedCost })
@@ -36,6 +36,7 @@ export async function getCMV(request?: StockPeriod): Promise<number> {
   return used!.cost;
 }
 
+/** The screen asks for the last 30 days only. For any other period, `daysToSell` would be wrong. */
 const DAYS_IN_PERIOD = 30;
 
 export async function getStockTurnover(request?: StockPeriod): Promise<StockTurnover> {
@@ -64,7 +65,9 @@ const readShelf = () =>
 const valueOf = (shelf: ShelfProduct[]): number =>
   sumMoney(shelf.map((product) => product.stockQuantity * referenceCost(product)));
 
-/** An order that came in parts counts whole, in the month of its last one. */
+/**
+ * The total of the purchase orders whose last delivery came this month. Earlier deliveries of these orders count, too.
+ */
 async function purchasedThisMonth(): Promise<number> {
   const today = new Date();
   const start = new Date(today.getFullYear(), today.getMonth(), 1);

@@ -10,7 +10,7 @@ import { and, desc, eq, getTableColumns, not } from 'drizzle-orm';
 import { getDisplayExternalCode } from '../menu/external-code';
 import { isMadeToOrder } from './made-to-order';
 
-/** The products with stock control, by name. */
+/** The products with stock control, sorted by name. */
 export function getInventorySnapshot(categoryId?: number | null): InventoryProduct[] {
   return db
     .select({ ...getTableColumns(products), categoryName: categories.name, isMadeToOrder })
@@ -26,7 +26,9 @@ export function getInventorySnapshot(categoryId?: number | null): InventoryProdu
     }));
 }
 
-/** Newest first. */
+/**
+ * The stock alerts, newest first. Products that are made to order have no stock of their own, so they have no alerts.
+ */
 export function getStockAlerts(filter?: StockAlertFilter): StockAlert[] {
   const { status } = readInput(stockAlertFilter, filter);
   return db

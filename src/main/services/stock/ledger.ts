@@ -28,25 +28,25 @@ type StockedProduct = Product & { isMadeToOrder: boolean };
 
 export interface StockChange {
   productId: number;
-  /** Signed: above 0 adds to stock. */
+  /** The change of the stock: positive if goods arrive, negative if they leave. */
   quantity: number;
   type: StockMovementType;
   orderId?: number;
   purchaseOrderId?: number;
   supplierId?: number | null;
   stockCountId?: number;
-  /** The sold product whose recipe used this one. */
+  /** The sold dish whose recipe has used this product. Missing if the product itself was sold. */
   parentProductId?: number;
   reason?: string;
   adjustmentCategory?: string;
   createdBy?: string;
-  /** Of what comes back: what it was worth when it went. Otherwise it is the product's cost. */
+  /** The cost of one unit, in reais. Returned goods have the cost at which they left. Default: the product's cost. */
   unitCost?: number;
 }
 
 /**
- * The one way in which stock changes: the new quantity and the movement that explains it are written together, so that
- * a product's stock is always what its movements say. Products without stock control are left alone.
+ * Changes a product's stock and stores the movement that explains the change. Every change of a controlled stock goes
+ * through this function, so the stock is always the sum of its movements. Products without stock control don't change.
  */
 export function adjustStock({ productId, quantity, type, ...origin }: StockChange): void {
   assertAmount(quantity, 'Quantidade');
@@ -83,13 +83,14 @@ export function adjustStock({ productId, quantity, type, ...origin }: StockChang
   });
 }
 
-/** Sets the stock to what was counted. */
+/** Sets the stock to the new quantity that staff have typed, and books the difference. */
 export function manualAdjust(adjustment: ManualStockAdjustment): void {
   const { productId, newQty, category, reason, user } = readInput(manualStockAdjustment, adjustment);
   transaction(() => {
     const product = findProduct(productId);
     if (!product) throw new Refusal('Produto não encontrado');
-    // It is right from now on: what was counted before has nothing to correct any more.
+    // 'acerto' means that the new quantity is the real one. Stock counts that aren't approved yet must not correct the
+    // same difference again. A loss is different: it happened after the count.
     if (category === undefined || category === 'acerto') {
       remeasure((line) => (line.productId === productId ? line.countedQuantity : undefined));
     }
@@ -106,7 +107,10 @@ export function manualAdjust(adjustment: ManualStockAdjustment): void {
   });
 }
 
-/** Follows what was typed in a product's dialog, where `newQty` is what lies on the shelf. */
+/**
+ * Updates recipes, stock and alerts after a product was saved in its dialog. `before` is the product before the save.
+ * `newQty` is the quantity in stock that staff typed, or undefined if they didn't change it.
+ */
 export function followDialog(before: Product, newQty: number | undefined, user?: string): void {
   const { id } = before;
   const product = findProduct(id);
@@ -121,7 +125,10 @@ export function followDialog(before: Product, newQty: number | undefined, user?:
   }
 }
 
-/** All of them or none, and once. What was bought changes the average cost and its supplier's price. */
+/**
+ * Books several changes in one transaction, and only once if the request is sent again. Purchased goods also change the
+ * product's average cost and the supplier's price.
+ */
 export function batchAdjust(batch: StockBatch, user?: string): void {
   const createdBy = readInput(stockUser, user);
   const { items, requestId } = readInput(stockBatch, batch);
@@ -155,8 +162,8 @@ export function receivePurchaseStock(purchaseOrderId: number, goods: ReceivedGoo
 }
 
 /**
- * Sold out goes off the menu, and goods that come in bring it back. What somebody switched off stays off, and so does
- * what would be sold for nothing.
+ * Takes a product that is sold out off the menu, and puts it back on sale when goods arrive. A product that staff have
+ * switched off stays off. So does a product without a price, or else it would be sold for R$ 0.00.
  */
 function toggleAvailability(product: StockedProduct, newStock: number): void {
   const { id, available, soldOut, isMadeToOrder } = product;
@@ -167,12 +174,13 @@ function toggleAvailability(product: StockedProduct, newStock: number): void {
   enqueueSync('product', id, 'upsert', 'soon', CHANGED.status);
 }
 
+/** True also for ingredients: they aren't sold, so they need no price. */
 const hasPrice = ({ price, productType }: Product): boolean => price > 0 || productType === 'ingredient';
 
 const ALERTS = { negative: 'negative_stock', empty: 'out_of_stock', low: 'low_stock' } as const;
 const FROM_BEST_TO_WORST: StockLevel[] = ['ok', 'low', 'empty', 'negative'];
 
-/** A product has one pending alert at most, about its stock as it is now. */
+/** Replaces the product's pending alert with one about its present stock, or removes it if there is enough. */
 function replaceAlert(product: StockedProduct, currentStock: number): void {
   statements().dropPendingAlert.run({ productId: product.id });
   const level = stockLevel({ ...product, stockQuantity: currentStock });
@@ -180,7 +188,8 @@ function replaceAlert(product: StockedProduct, currentStock: number): void {
   const type = ALERTS[level];
   const threshold = level === 'low' ? product.minStockThreshold : 0;
   db.insert(stockAlerts).values({ productId: product.id, currentStock, type, threshold }).run();
-  // What was low before the sale is known: an alarm for every dish that uses it would soon go unheard.
+  // Staff are notified only when the level gets worse. If each sale of a product that is low already sent a
+  // notification, staff would soon ignore them.
   const gotWorse = FROM_BEST_TO_WORST.indexOf(level) > FROM_BEST_TO_WORST.indexOf(stockLevel(product));
   if (gotWorse && readSetting('stock_alert_notification')) {
     notifyStockAlert(product.name, type, currentStock, threshold);

@@ -1,8 +1,9 @@
 import { sql } from 'drizzle-orm';
 
 /**
- * A dish with a recipe takes its ingredients from stock and never itself: how much of it there is says nothing. What is
- * an ingredient too, such as dough, lies on the shelf.
+ * True for a dish that is made from its recipe when it is ordered. A sale takes its ingredients from stock, so the
+ * dish's own stock quantity means nothing. False for a product that is an ingredient, too, such as dough: it is kept in
+ * stock.
  */
 export const isMadeToOrder = sql<boolean>`(
   EXISTS (SELECT 1 FROM product_recipes WHERE product_recipes.product_id = products.id)

@@ -18,7 +18,7 @@ const HEADERS = [
   'Justificativa',
 ];
 
-/** Every movement that passes the filters, newest first. Answers the file's path. */
+/** Writes all stock movements that pass the filters to a file, newest first, and returns the file's path. */
 export async function exportMovements(filters?: MovementFilters): Promise<string> {
   return exportTable('movimentacoes', rowsOf(filters));
 }

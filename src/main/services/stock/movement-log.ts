@@ -12,7 +12,7 @@ import type { z } from 'zod';
 import { isWithin } from '../finance/period';
 import { between } from './period';
 
-/** One bound alone is no period. */
+/** True for movements between the two times. If one of the times is missing, movements of any time are listed. */
 const isBooked = (start: string | undefined, end: string | undefined) =>
   start && end ? isWithin(between(start, end), stockMovements.createdAt) : undefined;
 
@@ -24,7 +24,7 @@ const isListed = ({ productId, type, createdBy, startDate, endDate }: z.output<t
     isBooked(startDate, endDate),
   );
 
-/** Newest first. */
+/** Reads the stock movements that fulfil a condition, newest first. */
 const readMovements = (which: SQL | undefined) =>
   reader
     .select({
@@ -49,7 +49,7 @@ export async function getAllMovements(filters?: MovementFilters): Promise<Moveme
   return { movements, total: counted!.total, page, limit };
 }
 
-/** All that pass the filters, some at a time. */
+/** Reads all movements that pass the filters in slices, because years of movements are too many for one query. */
 export async function* walkMovements(filters?: MovementFilters): AsyncGenerator<ListedMovement[]> {
   const passes = isListed(readInput(movementFilters, filters));
   for (const slice of await slicesOf(stockMovements, passes, 'newest')) yield await readMovements(slice);

@@ -6,7 +6,9 @@ import { notificationsService } from '../notification.service';
 
 export type StockAlertType = (typeof STOCK_ALERT_TYPES)[number];
 
-/** Without a product when the change concerns no single one. */
+/**
+ * Tells the screens after the commit that the stock has changed. `productId` is missing if it isn't one product alone.
+ */
 export function emitStockUpdated(productId?: number): void {
   afterCommit(() => announce('stock:updated', { productId }));
 }

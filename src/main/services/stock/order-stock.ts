@@ -16,11 +16,11 @@ interface SoldLine {
 interface TakenPortion {
   productId: number;
   quantity: number;
-  /** The sold product, when this is an ingredient of it. */
+  /** The sold dish, if `productId` is one of its ingredients. Missing if the product itself was sold. */
   parentProductId?: number;
 }
 
-/** Takes an order's products from stock, or gives back what was taken for it. */
+/** Takes an order's products from stock ('decrement'), or returns what was taken for the order ('increment'). */
 export function processOrderStock(orderId: number, direction: 'decrement' | 'increment'): void {
   transaction(() => (direction === 'decrement' ? takeOrderStock(orderId) : returnOrderStock(orderId)));
 }
@@ -33,7 +33,10 @@ function takeOrderStock(orderId: number): void {
   }
 }
 
-/** By the order's movements, not by its lines: a recipe may have changed since the sale. */
+/**
+ * Returns to stock what was taken for the order. That is read from the order's stock movements and not from its lines,
+ * because a recipe may have changed since the sale.
+ */
 function returnOrderStock(orderId: number): void {
   const openShareOf = openShares(orderId);
   const outstanding = db
@@ -41,7 +44,7 @@ function returnOrderStock(orderId: number): void {
       productId: stockMovements.productId,
       parentProductId: stockMovements.parentProductId,
       quantity: sql<number>`-sum(${stockMovements.quantity})`,
-      // At what it went out for: a sale and its cancellation cost nothing together.
+      // Goods come back at the cost at which they left, so that a sale and its cancellation add up to 0.
       unitCost: sql<number>`total(${stockMovements.totalCost}) / sum(${stockMovements.quantity})`,
     })
     .from(stockMovements)
@@ -56,7 +59,10 @@ function returnOrderStock(orderId: number): void {
   }
 }
 
-/** Guests at a table have eaten what they paid for, and what they sent back went to nobody else. */
+/**
+ * Returns a function that tells which share of a product goes back to stock when its order is cancelled, from 0 to 1.
+ * Not included is what guests have paid for and eaten, nor what they sent back, which can't be sold again.
+ */
 function openShares(orderId: number): (productId: number) => number {
   const lines = db.select().from(orderItems).where(eq(orderItems.orderId, orderId)).all();
   return (productId) => {
@@ -66,7 +72,9 @@ function openShares(orderId: number): (productId: number) => number {
   };
 }
 
-/** Looks whether stock covers the whole order: two lines may draw on the same product or ingredient. */
+/**
+ * Checks if there is enough stock for all lines together, because two lines may need the same product or ingredient.
+ */
 export function validateOrderStock(lines: SoldLine[]): StockCheck {
   const required = new Map<number, number>();
   for (const { productId, quantity } of lines.flatMap(portionsOf)) {
@@ -81,7 +89,7 @@ export function validateOrderStock(lines: SoldLine[]): StockCheck {
   return { valid: insufficientItems.length === 0, insufficientItems };
 }
 
-/** What a sold line takes from stock: the product, or its recipe's ingredients. */
+/** What a sold line takes from stock: the product itself or, if it has a recipe, the ingredients. */
 function portionsOf({ productId, quantity }: SoldLine): TakenPortion[] {
   if (!productId) return [];
   return statements()

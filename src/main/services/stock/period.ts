@@ -7,19 +7,23 @@ import type { Period } from '../finance/period';
 const DAY = 24 * 60 * 60_000;
 const USUAL_DAYS = 30;
 
-/** From one instant to another, both included; times are stored to the second. */
+/**
+ * The period between two times, including both. A period's end is excluded, so it is one second after the second time.
+ */
 export const between = (start: string, end: string): Period => ({
   start: parseUtc(start),
   end: new Date(parseUtc(end).getTime() + 1000),
 });
 
-/** What an analysis looks at: the last 30 days, as far as it isn't said. */
+/**
+ * The period that an analysis covers, and its length in days. If the request names no period, it is the last 30 days.
+ */
 export function analysedPeriod(request: StockPeriod | undefined): Partial<Period> & { days: number } {
   const { start, end } = readInput(stockPeriod, request ?? undefined);
   const now = new Date();
   const from = start ?? new Date(now.getTime() - USUAL_DAYS * DAY).toISOString();
   const period = between(from, end ?? now.toISOString());
   const length = parseUtc(end ?? now.toISOString()).getTime() - period.start.getTime();
-  // What is booked in this very second belongs to a period that lasts until now.
+  // A period that lasts until now has no end, so that it includes what is booked in this second.
   return { start: period.start, end: end ? period.end : undefined, days: Math.max(1, Math.ceil(length / DAY)) };
 }

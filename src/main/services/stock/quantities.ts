@@ -1,6 +1,8 @@
 import { Refusal } from '@main/utils/errors';
 
-/** What a browser sends has no types at run time. */
+/**
+ * Refuses a value that isn't a number of at least `minimum`. It may come from a browser, where types aren't checked.
+ */
 export function assertAmount(value: unknown, what: string, minimum = -Infinity): void {
   if (!Number.isFinite(value) || (value as number) < minimum) throw new Refusal(`${what}: valor inválido`);
 }

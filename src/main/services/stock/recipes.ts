@@ -21,8 +21,8 @@ export function getProductRecipe(productId: number): RecipeLine[] {
 }
 
 /**
- * What is given is the whole recipe, which may have been read from another product, or with 'changes' only the lines that
- * changed. The product's cost price becomes what its ingredients cost.
+ * Saves a product's recipe and sets the product's cost to the cost of its ingredients. `items` is the whole recipe,
+ * which may be a copy of another product's. With 'changes', it holds only the lines that changed.
  */
 export function saveProductRecipe(productId: number, items: EntryChange<RecipeItem>[], only?: 'changes'): void {
   transaction(() => {
@@ -33,8 +33,9 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
     db.delete(productRecipes).where(eq(productRecipes.productId, productId)).run();
     lines.forEach((line, sortOrder) => {
       assertProduct(line.ingredientId, 'Ingrediente');
-      // Its cost would contain itself and grow with every sale.
+      // Otherwise the product's cost would include itself, and grow each time it is calculated.
       if (line.ingredientId === productId) throw new Refusal('Um produto não pode ser ingrediente dele mesmo');
+      // Lines that were copied from another product's recipe get new ids.
       const id = known.delete(line.id!) ? line.id : undefined;
       db.insert(productRecipes)
         .values({ ...line, id, productId, sortOrder })
@@ -45,13 +46,13 @@ export function saveProductRecipe(productId: number, items: EntryChange<RecipeIt
   });
 }
 
-/** Lines that nobody named stay, also those that somebody else has just added. */
+/** Applies changes to the stored lines. Lines without a change stay, also those that someone else has just added. */
 function withChangedLines(stored: RecipeLine[], changes: EntryChange<RecipeItem>[]): RecipeItem[] {
   const others = stored.filter(({ id }) => changes.every((change) => change.id !== id));
   const idOf = (ingredientId?: number) => others.find((line) => line.ingredientId === ingredientId)?.id;
-  // Two people may add one ingredient: it is cooked with once.
+  // If two people add the same ingredient at the same time, it still gets only one line.
   const named = changes.map((change) => ({ ...change, id: change.id ?? idOf(change.ingredientId) }));
-  // What changed of a line that somebody else took out goes with it.
+  // If someone else has removed a line meanwhile, a change to it is dropped. Such a change names no ingredient.
   return withEntries<RecipeItem>(stored, named).filter(({ ingredientId }) => ingredientId !== undefined);
 }
 

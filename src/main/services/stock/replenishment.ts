@@ -12,13 +12,17 @@ import { consumedQuantity, isConsumption } from './consumption';
 import { isMadeToOrder } from './made-to-order';
 import { analysedPeriod } from './period';
 
-/** How long what is bought should last. */
+/** For how many days the suggested purchase should last. */
 const COVERED_DAYS = 15;
+/** The stock to aim for if a product has neither a minimum nor a maximum. */
 const TARGET_WITHOUT_LIMITS = 10;
 
 type Need = Pick<ReplenishmentSuggestion, 'suggestedQuantity' | 'maxStock' | 'avgDailySales'>;
 
-/** What should be bought: by each product's minimum, or by what went out in a period. */
+/**
+ * Suggests what to buy. With the mode 'minimo', these are the products whose stock has fallen to their minimum.
+ * Otherwise they are those whose stock won't last for the next days, judged by the consumption in the given period.
+ */
 export async function getReplenishmentSuggestions({
   mode,
   ...period
@@ -69,7 +73,10 @@ async function needBySales(request: StockPeriod): Promise<(product: Product) => 
   };
 }
 
-/** By product. Of several marked ones the first counts: it comes last here. */
+/**
+ * The preferred supplier of each product, by the product's id. If several are marked as preferred, the oldest link
+ * counts: it is read last and replaces the others in the map.
+ */
 const readPreferredSuppliers = () =>
   new Map(
     db

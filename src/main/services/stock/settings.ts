@@ -7,14 +7,14 @@ import { like } from 'drizzle-orm';
 
 import { emitStockUpdated } from './notices';
 
-/** With what other programs keep under the stock's name. */
+/** The stock's settings. Values that other programs have stored under keys with `stock_` are included. */
 export function getSettings(): StockSettings {
   const stored = db.select().from(settings).where(like(settings.key, 'stock_%')).all();
   const others = stored.map(({ key, value }) => [key, parseStored(value)]);
   return { ...Object.fromEntries(others), ...readSettings('stock') };
 }
 
-/** Keeps the keys that are the stock's and ignores the others. */
+/** Stores the settings whose keys begin with `stock_`, and ignores all others. */
 export function updateSettings(changes: Partial<StockSettings>): void {
   transaction(() => {
     for (const [key, value] of Object.entries(changes)) {

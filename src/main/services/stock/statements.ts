@@ -6,7 +6,7 @@ import { isMadeToOrder } from './made-to-order';
 
 const { placeholder } = sql;
 
-/** What the recipe of a row of `products` comes to. */
+/** The cost of a product's recipe, as a part of a query that reads `products`. */
 export const recipeCost = sql`(SELECT total(line.total_cost) FROM product_recipes AS line WHERE line.product_id = products.id)`;
 
 const prepare = () => ({
@@ -50,7 +50,10 @@ const prepare = () => ({
     .where(eq(orderItems.orderId, placeholder('orderId')))
     .orderBy(asc(orderItems.id))
     .prepare(),
-  /** Nothing of a product that isn't counted; without a recipe, one row that names no ingredient. */
+  /**
+   * What a product takes from stock when it is sold: one row for each ingredient. A product without a recipe has one
+   * row without an ingredient, and a product without stock control has no rows.
+   */
   findPortions: db
     .select({ ingredientId: productRecipes.ingredientId, amount: productRecipes.quantity })
     .from(products)
@@ -75,7 +78,8 @@ const prepare = () => ({
 let prepared: ReturnType<typeof prepare> | undefined;
 
 /**
- * What each sold line asks of the database. Compiling these takes ten times as long as running them, so it is done
- * once: at the first use, since the tables don't exist before the migrations.
+ * The prepared statements that run for each sold line. Preparing them takes ten times as long as running them, so it is
+ * done only once. It is done at the first use and not at the start, when the migrations may not have created the
+ * tables.
  */
 export const statements = () => (prepared ??= prepare());

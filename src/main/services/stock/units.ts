@@ -5,7 +5,10 @@ import type { Product } from '@shared/types/records';
 import { countLines, unitsIn } from '@shared/utils/stock';
 import { ne, sql } from 'drizzle-orm';
 
-/** Flour that was counted in kg is counted in g from now on: what is stored of it says the same in the new unit. */
+/**
+ * Converts all stored quantities and unit costs of a product when its stock unit changes, for example from kg to g.
+ * Does nothing if the units can't be converted, as from boxes to bottles.
+ */
 export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>, unit: string): void {
   const factor = unitsIn(stockUnit, unit);
   if (!factor || factor === 1) return;
@@ -31,7 +34,8 @@ export function convertUnit({ id, stockUnit }: Pick<Product, 'id' | 'stockUnit'>
     UPDATE product_suppliers SET
       unit_cost = unit_cost / ${factor}, min_order_quantity = min_order_quantity * ${factor}
     WHERE product_id = ${id}`);
-  // Whoever is receiving one of them still reads the old unit: the change refuses their receipt.
+  // A screen where staff are just receiving such an order still shows the old unit. Because of the new `updated_at`,
+  // the quantities that are typed there are refused.
   db.run(sql`
     UPDATE purchase_orders SET updated_at = ${new Date().toISOString()}
     WHERE status IN ('draft', 'partial')
