@@ -14,7 +14,7 @@ import type { MenuImportItem } from '@shared/schemas/menu';
 import { Plus, Trash2 } from 'lucide-react';
 import { memo, useCallback } from 'react';
 
-/** What the AI read, with a person's corrections. */
+/** A product that the AI has read from a photo of the menu, with the corrections that staff have made. */
 export interface ReviewedItem extends MenuImportItem {
   key: number;
   selected: boolean;
@@ -83,7 +83,7 @@ interface ItemRowProps {
   onRemove: (key: number) => void;
 }
 
-/** A long menu has hundreds of them: only the one that is typed in is drawn again. */
+/** Memoized, because a long menu has hundreds of rows: typing must only render the edited row again. */
 const ItemRow = memo(function ItemRow({ item, onEdit, onRemove }: ItemRowProps) {
   const { key, name, description, categoryName, price, selected } = item;
   return (

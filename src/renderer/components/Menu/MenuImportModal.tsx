@@ -18,7 +18,7 @@ export interface MenuImportModalProps {
 
 /** Turns photos of a printed menu into categories and products. */
 export function MenuImportModal({ isOpen, ...rest }: MenuImportModalProps) {
-  // Whatever way it closes, the next opening starts afresh.
+  // Closing removes the whole component with its state, so that the next import starts empty.
   return isOpen && <MenuImport {...rest} />;
 }
 
@@ -77,7 +77,8 @@ function MenuImport({ onClose, onImportSuccess }: Omit<MenuImportModalProps, 'is
             Cancelar
           </Button>
           {step === 'photos' && (
-            // Support staff on the phone have people press the greyed button ten times.
+            // Ten presses on the disabled button open the support mode. The maker's support staff ask for this by
+            // phone.
             <span className="flex" onPointerDown={() => noPhotos && setRefusedPresses((presses) => presses + 1)}>
               <Button variant="primary" fullWidth onClick={analyze} disabled={noPhotos}>
                 Analisar com IA

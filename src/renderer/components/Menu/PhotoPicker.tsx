@@ -15,7 +15,7 @@ interface PhotoPickerProps {
   onChange: (change: (photos: PickedPhoto[]) => PickedPhoto[]) => void;
 }
 
-/** The pages of a printed menu, several files at once. */
+/** Lets staff choose photos of a printed menu, several at once. */
 export function PhotoPicker({ photos, onChange }: PhotoPickerProps) {
   const inputId = useId();
 
@@ -38,13 +38,13 @@ export function PhotoPicker({ photos, onChange }: PhotoPickerProps) {
         className="peer sr-only"
         onChange={({ currentTarget: input }) => {
           const files = [...(input.files ?? [])];
-          // So that the same file can be chosen again.
+          // Without this, the browser wouldn't report when the same file is chosen again.
           input.value = '';
           void add(files);
         }}
       />
       <div className="border-line-strong bg-sunken hover:border-brand peer-focus-visible:outline-focus relative rounded-lg border-2 border-dashed transition-colors peer-focus-visible:outline-3">
-        {/* The whole area answers to a press; the remove buttons lie above it. */}
+        {/* The label fills the whole area, so that a press anywhere opens the file dialog. */}
         <label htmlFor={inputId} className="absolute inset-0 cursor-pointer">
           <span className="sr-only">Fotos do cardápio</span>
         </label>

@@ -1,6 +1,9 @@
 import { useCallback, useEffect, useRef } from 'react';
 
-/** For answers that come after their dialog was closed: `if (isGone()) return;` */
+/**
+ * Returns a function that tells if the component was removed from the screen. Call it after a request, because staff
+ * may have closed the dialog meanwhile: `if (isGone()) return;`
+ */
 export function useIsGone(): () => boolean {
   const gone = useRef(false);
   useEffect(() => {

@@ -16,10 +16,10 @@ export const CHANNEL_LABELS = {
 const PRICE_FIELDS = { pdv: 'price', ifood: 'ifoodPrice', ninefood: 'ninefoodPrice' } as const;
 
 export interface PriceAdjustment {
-  /** `equalize` copies the source's price as it is. */
+  /** 'adjust' raises or lowers the source's price. 'equalize' copies it without a change. */
   mode: 'adjust' | 'equalize';
   source: SalesChannel;
-  /** In the order in which they were chosen. */
+  /** The channels that get the new price, in the order in which they were chosen. */
   targets: SalesChannel[];
   direction: 'increase' | 'decrease';
   format: 'percentage' | 'fixed';
@@ -37,7 +37,7 @@ export const FIRST_ADJUSTMENT: PriceAdjustment = {
 
 type Prices = Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>;
 
-/** What a channel charges: a marketplace without a price of its own takes the counter's. */
+/** The price of a product in a channel. A marketplace without a price of its own has the counter's price. */
 export const priceAt = (channel: SalesChannel, prices: Prices): number => prices[PRICE_FIELDS[channel]] ?? prices.price;
 
 export function adjustPrice(base: number, { mode, direction, format, value }: PriceAdjustment): number {
@@ -52,7 +52,7 @@ export function adjustProduct(prices: Prices, adjustment: PriceAdjustment): Quic
   return Object.fromEntries(adjustment.targets.map((channel) => [PRICE_FIELDS[channel], price]));
 }
 
-/** Which channels can be targets: copying a price onto itself would say nothing. */
+/** The channels that can be chosen as targets. If prices are only copied, the source can't be one. */
 export const possibleTargets = ({ mode, source }: Pick<PriceAdjustment, 'mode' | 'source'>): SalesChannel[] =>
   SALES_CHANNELS.filter((channel) => mode === 'adjust' || channel !== source);
 

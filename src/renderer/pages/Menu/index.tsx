@@ -41,7 +41,9 @@ type OpenDialog =
   | { name: 'product'; product?: ProductDetails }
   | { name: 'prices'; scope: 'category' | 'selection' };
 
-/** Another category's products are there at once; a grey flash in between would only be in the way. */
+/**
+ * Grey rows while products load. They appear after 300 ms: mostly the products are there by then, and nothing flashes.
+ */
 const lateSkeleton = (
   <div className="transition-opacity delay-300 starting:opacity-0">
     <SkeletonRows />
@@ -61,7 +63,7 @@ export default function MenuPage() {
   const [adjustment, setAdjustment] = useState(FIRST_ADJUSTMENT);
   const [busy, setBusy] = useState(false);
   const [search, setSearch] = useState('');
-  // A product found by the search of the whole program.
+  // The program's global search links to this page with a product's name and category.
   useLinkedQuery((query) => {
     if (!query.has('product')) return;
     menu.selectCategory(Number(query.get('category')));
@@ -88,7 +90,7 @@ export default function MenuPage() {
   async function openProduct(id: number) {
     const turn = ++lastAsked.current;
     const product = await productActions.read(id);
-    // Of two products asked for one after the other, the later one opens; neither takes the place of an open dialog.
+    // If staff press two products quickly, only the second one opens. A dialog that is open already stays open.
     if (product && turn === lastAsked.current) setDialog((open) => open ?? { name: 'product', product });
   }
 
@@ -118,7 +120,7 @@ export default function MenuPage() {
 
   const productTable = listedProducts.length > 0 && selectedCategory && (
     <ProductTable
-      // Each category starts at its first product.
+      // With the category's id as its key, the table is scrolled to the top when staff choose another category.
       key={selectedCategory.id}
       products={listedProducts}
       isQuickEditMode={isQuickEditMode}
@@ -184,7 +186,7 @@ export default function MenuPage() {
                 busy={busy}
                 onSetActive={(active) => whileBusy(categoryActions.setActive(selectedCategory, active))}
                 onSetAvailable={async (available) => {
-                  // Others may be picked while iFood is asked.
+                  // Staff may select more products while the request runs. Those must stay selected afterwards.
                   const { ids } = selection;
                   if (await whileBusy(productActions.setAvailable(ids, available))) selection.forget(ids);
                 }}

@@ -1,7 +1,7 @@
 import type { Product } from '@shared/types/records';
 import { create } from 'zustand';
 
-/** What the product table itself can change. */
+/** Changed fields of a product. Only these fields can be edited directly in the product table. */
 export type QuickEdit = Partial<
   Pick<
     Product,
@@ -17,11 +17,11 @@ export type QuickEdit = Partial<
 >;
 
 export interface QuickEdits {
-  /** By product, in the order in which they were first changed; of several categories if need be. */
+  /** The unsaved changes by product id. The products may be in several categories. */
   pendingChanges: ReadonlyMap<number, QuickEdit>;
-  /** The categories as they were dragged; null while they stand in their stored order. */
+  /** The ids of all categories in the order that staff have dragged them to. Null if nobody changed the order. */
   categoryOrder: readonly number[] | null;
-  /** The dragged products of each category. */
+  /** The same for products: for each category whose order was changed, the ids of its products. */
   productOrders: ReadonlyMap<number, readonly number[]>;
 }
 
@@ -29,19 +29,19 @@ const NOTHING: QuickEdits = { pendingChanges: new Map(), categoryOrder: null, pr
 
 interface QuickEditStore extends QuickEdits {
   setProductField: <Field extends keyof QuickEdit>(id: number, field: Field, value: QuickEdit[Field]) => void;
-  /** Fields of many products at once. */
+  /** Changes fields of many products at once. */
   editProducts: (edits: Iterable<readonly [id: number, edit: QuickEdit]>) => void;
   moveCategories: (order: readonly number[]) => void;
   moveProducts: (categoryId: number, order: readonly number[]) => void;
-  /** These fields of a product were stored by another way: an older edit must not replace them later. */
+  /** Forgets the unsaved changes of these fields, because the product's dialog has just saved newer values. */
   dropFields: (id: number, written: object) => void;
   forgetProduct: (id: number) => void;
   discard: () => void;
-  /** What was typed or dragged while the save ran stays. */
+  /** Forgets the changes that were just saved. Changes that staff made while the save was running stay. */
   settle: (saved: QuickEdits) => void;
 }
 
-/** Changes that wait for "Salvar". They outlive a look at another page: a forgotten switch isn't lost. */
+/** The changes that wait for "Salvar". They are kept when staff open another page, so that none gets lost. */
 export const useQuickEditStore = create<QuickEditStore>()((set, get) => ({
   ...NOTHING,
 
@@ -91,7 +91,7 @@ function keepFields(
   return new Map(kept.filter(([, edit]) => Object.keys(edit).length > 0));
 }
 
-/** Rows as they were dragged. One that came later stands at the end. */
+/** Sorts rows by a list of their ids. Rows that aren't in the list, because they are newer, go to the end. */
 export function inOrder<Row extends { id: number }>(rows: readonly Row[], order: readonly number[] | null | undefined) {
   if (!order) return rows;
   const places = new Map(order.map((id, place) => [id, place]));

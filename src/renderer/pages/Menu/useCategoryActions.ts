@@ -58,14 +58,17 @@ export function useCategoryActions({ selectedCategory, reload, reloadWithoutSele
     if (await orReason(change, 'Erro ao alterar status da categoria.')) {
       say(`Categoria e produtos ${active ? 'ativados' : 'desativados'} com sucesso!`);
     }
-    // Also after a failure: somebody may have deleted it.
+    // Reload after a failure, too: someone may have deleted the category on another screen.
     await reload();
   }
 
   return { create, rename, remove, setActive };
 }
 
-/** Ingredients don't show on this page, but they go with their category and leave the recipes. */
+/**
+ * Tells what is deleted together with a category. Ingredients are named, too: this page doesn't show them, but they are
+ * deleted and also disappear from all recipes.
+ */
 function describeLoss({ productCount, ingredientCount }: Pick<CategorySummary, 'productCount' | 'ingredientCount'>) {
   const products = productCount > 0 && `${productCount} ${productCount === 1 ? 'produto' : 'produtos'}`;
   const ingredients = ingredientCount > 0 && `${ingredientCount} ${ingredientCount === 1 ? 'insumo' : 'insumos'}`;

@@ -9,10 +9,13 @@ import { complain, say } from '../../components/Menu/notices';
 import { useQuickEditStore } from './quick-edits';
 import type { Selection } from './useSelection';
 
-/** In reais. */
+/** What the AI charges for one picture, in reais. */
 const PRICE_OF_AN_IMAGE = 0.25;
 
-/** Has the AI paint the selected products, or those without a picture. The pictures wait for "Salvar". */
+/**
+ * Lets the AI generate pictures for the selected products. If none are selected, it does so for all listed products
+ * without a picture. The pictures are only stored when staff press "Salvar".
+ */
 export function useImageBatch(listed: readonly Product[], selection: Selection) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);

@@ -6,10 +6,12 @@ import { inOrder, useQuickEditStore } from './quick-edits';
 
 const LIVE = { reloadOn: ['menu:updated'] } as const;
 
-/** The categories and the chosen one's products, in the order in which they were dragged. */
+/**
+ * Loads the categories, and the products of the selected one. Both are in the order that staff have dragged them to.
+ */
 export function useMenu() {
   const categories = useRequest(IpcChannel.MENU_GET_CATEGORIES, [], LIVE);
-  // Undefined until the first category is known; null when the chosen one was deleted.
+  // Undefined until the categories are loaded: then the first one is selected. Null if the selected one was deleted.
   const [selectedId, setSelectedId] = useState<number | null>();
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, selectedId ? [selectedId] : null, LIVE);
   const { reload: reloadCategories } = categories;
@@ -37,7 +39,7 @@ export function useMenu() {
     products: shownProducts,
     productsRequest: products,
     reload,
-    /** After the chosen category was deleted: no other one takes its place by itself. */
+    /** Call this after the selected category was deleted. No other category is selected until staff choose one. */
     reloadWithoutSelection: useCallback(async () => {
       setSelectedId(null);
       await reloadCategories();

@@ -16,7 +16,7 @@ export function useProductActions(reload: () => Promise<void>) {
   const confirm = useConfirmStore((store) => store.confirm);
   const { setProductField, dropFields, forgetProduct } = useQuickEditStore.getState();
 
-  /** As the page shows it, with its unsaved edits. Null when it can't be had; the reason is shown. */
+  /** Loads a product and adds the page's unsaved changes. If that fails, it shows the reason and returns null. */
   async function read(id: number): Promise<ProductDetails | null> {
     const product = await orToast(invoke(IpcChannel.MENU_GET_PRODUCT, id), 'Erro ao abrir produto');
     if (product === null) {
@@ -33,7 +33,7 @@ export function useProductActions(reload: () => Promise<void>) {
     return true;
   }
 
-  /** With what the page shows of it and hasn't saved yet: the dialog showed it too. */
+  /** Saves the dialog's changes, and also the page's unsaved changes of this product, as the dialog has shown them. */
   async function update(id: number, changes: Changes<ProductFields>): Promise<boolean> {
     const edited = { ...useQuickEditStore.getState().pendingChanges.get(id), ...changes };
     const saved = await orReason(invoke(IpcChannel.MENU_UPDATE_PRODUCT, { id, ...edited }, 'changes'), NOT_SAVED);
@@ -77,7 +77,7 @@ export function useProductActions(reload: () => Promise<void>) {
     const request = invoke(IpcChannel.IFOOD_ADJUST_PRODUCTS_STATUS, { productIds, active });
     const done = await orReason(request.catch(rethrowWithPrefix(failure)), failure);
     if (done) say(`Produtos ${active ? 'disponibilizados' : 'indisponibilizados'} com sucesso!`);
-    // Also after a failure: somebody may have deleted it.
+    // Reload after a failure, too: someone may have deleted a product on another screen.
     void reload();
     return Boolean(done);
   }

@@ -7,7 +7,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { complain, say } from '../../components/Menu/notices';
 import { hasEdits, inOrder, type QuickEdits, useQuickEditStore } from './quick-edits';
 
-/** Quick-edit mode with its "Salvar" and "Cancelar". */
+/** The quick-edit mode of the menu page, with its buttons "Salvar" and "Cancelar". */
 export function useQuickEdits(reload: () => Promise<void>) {
   const { invoke } = useIpc();
   const hasPendingChanges = useQuickEditStore(hasEdits);
@@ -26,7 +26,7 @@ export function useQuickEdits(reload: () => Promise<void>) {
     setSaving(true);
     try {
       await sendEdits(invoke, sent);
-      // The stored values come first: between them and the pending ones the old ones would flash up.
+      // Load the saved values before the pending changes are removed, or else the old values would flash up.
       await reload();
       settle(sent);
       setQuickEditMode(hasEdits(useQuickEditStore.getState()));
@@ -39,7 +39,7 @@ export function useQuickEdits(reload: () => Promise<void>) {
     }
   }
 
-  // A dish that only looks switched off here goes on selling everywhere.
+  // Warn staff who leave the page without saving: a dish that they have switched off would still be on sale.
   const onLeave = useEffectEvent(() => {
     if (!hasPendingChanges || saving) return;
     const action = { label: 'Salvar', onClick: () => void save() };
@@ -66,7 +66,10 @@ export function useQuickEdits(reload: () => Promise<void>) {
 
 export type QuickEditing = ReturnType<typeof useQuickEdits>;
 
-/** One after the other. Sending again what has passed changes nothing, so a failed save is simply repeated. */
+/**
+ * Sends all changes, one request after the other. If one of them fails, staff can simply save again: it does no harm to
+ * send a change twice.
+ */
 async function sendEdits(invoke: IpcClient['invoke'], { pendingChanges, categoryOrder, productOrders }: QuickEdits) {
   const changes = [...pendingChanges].map(([id, edit]) => ({ id, ...edit }));
   if (changes.some(({ name }) => name?.trim() === '')) throw new Error('Há um produto sem nome.');
@@ -83,6 +86,6 @@ async function sendEdits(invoke: IpcClient['invoke'], { pendingChanges, category
   }
 }
 
-/** Of every row that is there now: one that came after the dragging stays where the page shows it. */
+/** Numbers all present rows in their new order. Rows that are newer than this order get the last numbers. */
 const toSortOrders = (rows: readonly { id: number }[], order: readonly number[]) =>
   inOrder(rows, order).map(({ id }, sortOrder) => ({ id, sortOrder }));

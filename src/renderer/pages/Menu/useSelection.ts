@@ -1,7 +1,7 @@
 import type { Product } from '@shared/types/records';
 import { useMemo, useState } from 'react';
 
-/** Products picked for a bulk action, in the order of picking. They stay picked while others are looked at. */
+/** The products that are selected for a bulk action. They stay selected while staff look at other categories. */
 export function useSelection(listed: readonly Product[]) {
   const [ids, setIds] = useState<number[]>([]);
   const idSet = useMemo(() => new Set(ids), [ids]);

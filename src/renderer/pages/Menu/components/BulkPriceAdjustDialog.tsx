@@ -35,7 +35,7 @@ import {
 import { useQuickEditStore } from '../quick-edits';
 
 export interface BulkPriceAdjustDialogProps {
-  /** Whose prices change. */
+  /** The products whose prices change. */
   products: readonly Product[];
   scope: { categoryName: string; isSearched: boolean } | { selectedCount: number };
   adjustment: PriceAdjustment;
@@ -57,7 +57,7 @@ const FORMATS = [
   { value: 'fixed', label: 'Valor Fixo (R$)' },
 ] as const;
 
-/** Changes many prices at once. They wait with the other quick edits for the page's "Salvar". */
+/** Changes many prices at once. Like all quick edits, they are only stored when staff press "Salvar" on the page. */
 export function BulkPriceAdjustDialog({
   products: stored,
   scope,
@@ -68,7 +68,7 @@ export function BulkPriceAdjustDialog({
 }: BulkPriceAdjustDialogProps) {
   const confirm = useConfirmStore((store) => store.confirm);
   const { pendingChanges, editProducts } = useQuickEditStore();
-  // Each adjustment starts from the prices that the page shows, saved or not.
+  // Prices that were changed on the page but not saved yet are used, too.
   const products = stored.map((product) => ({ ...product, ...pendingChanges.get(product.id) }));
   const { mode, source, targets, direction, format, value } = adjustment;
   const set = (change: Partial<PriceAdjustment>) => onChange({ ...adjustment, ...change });
@@ -279,7 +279,7 @@ function describeQuestion({ mode, source, targets, direction, format, value }: P
   } as const;
 }
 
-/** A search leaves out the products that it hides, and the question must not claim them. */
+/** Names the products in the question. After a search only the found ones change, so it can't say "all products". */
 function describeProducts(count: number, scope: BulkPriceAdjustDialogProps['scope']): string {
   if (!('categoryName' in scope)) return `${count} produtos selecionados`;
   const found = count === 1 ? 'o produto encontrado na' : `os ${count} produtos encontrados na`;

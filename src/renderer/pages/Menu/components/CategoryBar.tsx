@@ -9,18 +9,18 @@ interface CategoryBarProps {
   category: CategorySummary;
   selectedCount: number;
   quickEditing: QuickEditing;
-  /** A bulk action is under way. */
+  /** True while a bulk action runs. */
   busy: boolean;
   onSetActive: (active: boolean) => unknown;
   onSetAvailable: (available: boolean) => unknown;
   onAdjustPrices: (scope: 'category' | 'selection') => void;
   onMove: () => void;
   onClearSelection: () => void;
-  /** None while no product is listed. */
+  /** Missing while no product is listed. */
   onGenerateImages?: () => unknown;
 }
 
-/** The chosen category, with what can be done to its products. */
+/** Shows the selected category, with buttons to change its products. */
 export function CategoryBar({ category, selectedCount, busy, onSetActive, ...rest }: CategoryBarProps) {
   const { name, active } = category;
   const hasSelection = selectedCount > 0 && !rest.quickEditing.isQuickEditMode;

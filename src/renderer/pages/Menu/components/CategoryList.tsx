@@ -12,7 +12,7 @@ interface CategoryListProps {
   selectedId: number | undefined;
   isQuickEditMode: boolean;
   onSelect: (id: number) => void;
-  /** Answers whether the name was kept. */
+  /** Resolves to true if the new name was saved. */
   onRename: (id: number, name: string) => Promise<boolean>;
   onDelete: (category: CategorySummary) => unknown;
   className?: string;
@@ -64,7 +64,7 @@ function DraggableCategoryItem({
   const entry = useRef<HTMLButtonElement>(null);
   const wasEditing = useRef(false);
   useEffect(() => {
-    // Enter and Escape take the field away, and with it the keyboard's place in the list.
+    // Enter and Escape remove the name field, which had the focus. Keyboard users go on at the category's button.
     if (wasEditing.current && document.activeElement === document.body) entry.current?.focus();
     wasEditing.current = isEditing;
   }, [isEditing]);
@@ -89,7 +89,7 @@ function DraggableCategoryItem({
             aria-current={isSelected || undefined}
             onClick={() => onSelect(id)}
             className={cn(
-              // The button's area is the whole entry.
+              // The invisible `before` element lets the button react to presses anywhere in the entry.
               'min-w-0 flex-1 px-1 text-left before:absolute before:inset-0 before:rounded-md',
               !active && 'text-muted',
             )}
@@ -134,7 +134,8 @@ interface RenameFieldProps {
 
 function RenameField({ category, onRename, onEnd }: RenameFieldProps) {
   const [name, setName] = useState(category.name);
-  // Enter saves and then takes the field away, which is a way of leaving it: it must not save again.
+  // True once the name is being saved or the change was cancelled. The field is then removed, which fires `onBlur`:
+  // that must not save again.
   const settled = useRef(false);
 
   async function save() {

@@ -5,11 +5,11 @@ import type { Category } from '@shared/types/records';
 import { Controller, useForm } from 'react-hook-form';
 
 export interface CategoryModalProps {
-  /** None for a new one. */
+  /** The category to edit. Missing for a new one. */
   category?: Category;
   isOpen: boolean;
   onClose: () => void;
-  /** Waits for the answer; the page closes the dialog when the category is kept. */
+  /** Saves the category. The dialog is busy until this resolves, and the page closes it if the save succeeded. */
   onSave: (category: CategoryFormValues) => unknown;
 }
 

@@ -8,8 +8,8 @@ import { type QuickEdit, useQuickEditStore } from '../quick-edits';
 import { DragHandle, useSortableRow } from './SortableList';
 
 /**
- * Widths for the head, which the rows follow. Narrow windows show first what a glance at the menu needs; quick-edit mode
- * shows everything, and scrolls sideways.
+ * The CSS classes of each column, for the table's head and its rows. Narrow windows show only the most important
+ * columns. Quick-edit mode shows all of them, and the table scrolls sideways.
  */
 export const productColumns = (isQuickEditMode: boolean) => {
   const whenWide = (shown: string) => !isQuickEditMode && `hidden ${shown}`;
@@ -58,7 +58,7 @@ export const DraggableProductRow = memo(function DraggableProductRow({
 }: DraggableProductRowProps) {
   const { id, name, extraGroupCount } = product;
   const setProductField = useQuickEditStore((store) => store.setProductField);
-  // Read here and not in the table, so that typing draws this row alone.
+  // Each row reads its own edits. If the table did it, every key press would render all rows again.
   const edit: QuickEdit = useQuickEditStore((store) => store.pendingChanges.get(id)) ?? {};
   const shown = { ...product, ...edit };
   const { row, handle } = useSortableRow(id, !isQuickEditMode);
@@ -104,7 +104,8 @@ export const DraggableProductRow = memo(function DraggableProductRow({
               />
             </div>
           ) : (
-            // Three lines: a long name takes the description's, for the sizes of one pizza differ in their last word.
+            // The row has room for three lines. A long name may also take the description's line, because the sizes of
+            // a pizza differ only in the last word of the name.
             <div className="min-w-0 overflow-hidden @md:max-h-15">
               <p className="line-clamp-2 leading-5 font-semibold @md:line-clamp-3" title={shown.name}>
                 {shown.name}
@@ -182,7 +183,7 @@ export const DraggableProductRow = memo(function DraggableProductRow({
   );
 });
 
-/** A marketplace without a price of its own shows none. Prices that were changed in bulk wait here for "Salvar". */
+/** Shows a price, or "–" if a marketplace has no price of its own. Prices that aren't saved yet are highlighted. */
 const Price = ({ amount, isUnsaved }: { amount: number | null; isUnsaved: boolean }) => (
   <span
     title={isUnsaved ? 'Ainda não salvo' : undefined}

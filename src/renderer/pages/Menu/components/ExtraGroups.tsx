@@ -5,9 +5,9 @@ import { useController, useFieldArray } from 'react-hook-form';
 import { OptionPicture } from './ImageField';
 import type { ProductControl } from './product-form';
 
-/** The choices that come with a product: how the meat is done, which drink goes with it. */
+/** Edits the option groups of a product, such as "How should the meat be done?" or "Choose a drink". */
 export function ExtraGroups({ control }: { control: ProductControl }) {
-  // Not under `id`, which holds the stored groups' own.
+  // By default the library writes its row keys into `id`. That would replace the ids of the stored groups.
   const { fields, append, remove } = useFieldArray({ control, name: 'extraGroups', keyName: 'rowKey' });
   return (
     <div className="flex flex-col gap-4">
@@ -52,7 +52,7 @@ function GroupCard({ control, groupIndex, onRemove }: GroupProps & { onRemove: (
 
   function setRequired(next: boolean) {
     required.onChange(next);
-    // Whoever takes an order looks at the minimum.
+    // Orders are checked only against the minimum, so a required group needs a minimum of at least 1.
     if (next && minimum.value < 1) minimum.onChange(1);
   }
 

@@ -4,7 +4,10 @@ import { ImageIcon, ImagePlus, X } from 'lucide-react';
 
 import { useIsGone } from '../../../components/Menu/useIsGone';
 
-/** Lets a person choose a picture on this computer, and hands its reference on unless the form is gone by then. */
+/**
+ * Returns a function that lets staff choose a picture on this computer. The path of the stored picture goes to
+ * `onPicked`, unless the form was closed meanwhile.
+ */
 export function useImagePicker(onPicked: (imagePath: string) => void) {
   const { invoke } = useIpc();
   const isGone = useIsGone();
@@ -53,7 +56,7 @@ interface OptionPictureProps {
   onChange: (imagePath: string) => void;
 }
 
-/** The small picture of an option: a press on the empty place chooses one. */
+/** The small picture of an option or, if there is none, a button to choose one. */
 export function OptionPicture({ imagePath, onChange }: OptionPictureProps) {
   const pick = useImagePicker(onChange);
   if (imagePath) {

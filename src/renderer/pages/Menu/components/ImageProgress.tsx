@@ -1,7 +1,7 @@
 import { Dialog, ProgressBar } from '@renderer/ui';
 import { Sparkles } from 'lucide-react';
 
-/** Covers the page until the last picture is there. */
+/** Shows how many pictures the AI has generated, and blocks the page until the last one is done. */
 export function ImageProgress({ current, total }: { current: number; total: number }) {
   return (
     <Dialog

@@ -6,7 +6,7 @@ interface MoveProductsDialogProps {
   count: number;
   categories: readonly Category[];
   currentId: number | undefined;
-  /** Waits for the answer; the page closes the dialog when the products have moved. */
+  /** Moves the products. The dialog is busy until this resolves, and the page closes it if the move succeeded. */
   onMove: (categoryId: number) => Promise<unknown>;
   onClose: () => void;
 }

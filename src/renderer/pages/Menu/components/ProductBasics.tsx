@@ -28,7 +28,7 @@ import { PRODUCT_TYPE_LABELS, type ProductControl, type ProductFormState, STOCK_
 
 interface ProductBasicsProps {
   form: ProductFormState;
-  /** None until the product is stored. */
+  /** Missing until a new product is saved. */
   productId: number | undefined;
   categories: readonly Category[];
 }
@@ -104,7 +104,7 @@ function ProductPicture({ form }: { form: ProductFormState }) {
     try {
       const description = form.getValues('description').trim();
       const { imagePath } = await orThrow(invoke(IpcChannel.MENU_GENERATE_PRODUCT_IMAGE, { name, description }));
-      // The picture belongs to the product that was open, not to whichever is open now.
+      // Staff may have closed this product and opened another one, which must not get this picture.
       if (isGone()) return;
       field.onChange(imagePath);
       toast.success('Imagem gerada por IA com sucesso!');
@@ -219,7 +219,7 @@ function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'prod
   });
   const margin = price === 0 ? '0,0' : (((price - costPrice) / price) * 100).toFixed(1);
 
-  /** "Concluir" sounds as if it saved. */
+  /** Asks before unsaved changes are lost, because the button "Concluir" sounds as if it saved them. */
   async function close() {
     const leaves =
       !isUnsaved ||
@@ -266,7 +266,7 @@ function RecipeCard({ form, productId }: Pick<ProductBasicsProps, 'form' | 'prod
           <RecipeEditor
             productId={productId}
             salePrice={price}
-            // The back end has stored it with the recipe: it isn't a change of this form.
+            // The new cost was stored together with the recipe, so it isn't an unsaved change of this form.
             onCostChange={(cost) => setValue('costPrice', cost, { shouldDirty: false })}
             onUnsavedChange={setUnsaved}
           />

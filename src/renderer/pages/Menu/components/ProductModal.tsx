@@ -19,14 +19,14 @@ import {
 import { ProductBasics } from './ProductBasics';
 
 export interface ProductModalProps {
-  /** None for a new one. */
+  /** The product to edit. Missing for a new one. */
   product?: ProductDetails;
   categories: readonly Category[];
-  /** Where a new product starts. */
+  /** The category that is preselected for a new product. */
   defaultCategoryId?: number;
   isOpen: boolean;
   onClose: () => void;
-  /** Waits for the answer; the page closes the dialog when the product is kept. */
+  /** Saves the product. The dialog is busy until this resolves, and the page closes it if the save succeeded. */
   onSave: (product: ProductFields, changes: Changes<ProductFields>) => unknown;
 }
 
@@ -46,10 +46,10 @@ function ProductForm({
 }: Omit<ProductModalProps, 'isOpen'>) {
   const [before] = useState(() => toFormValues(product, defaultCategoryId));
   const form = useForm<ProductFields>({
-    // What it lets be missing is always there in this form.
+    // The schema also accepts products with missing fields, but this form always has all of them.
     resolver: zodResolver(productFormSchema) as Resolver<ProductFields>,
     defaultValues: before,
-    // Done below, once the tab that holds the field is there.
+    // The wrong field may be on the other tab. `showFirstError` opens that tab first, and the effect sets the focus.
     shouldFocusError: false,
   });
   const { control, handleSubmit, setFocus } = form;
@@ -83,7 +83,7 @@ function ProductForm({
       busy={isSubmitting}
       initialFocus={() => {
         setFocus('name');
-        return false; // it is done
+        return false; // The dialog needn't set the focus itself.
       }}
       footer={
         <>

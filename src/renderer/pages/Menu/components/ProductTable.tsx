@@ -14,7 +14,7 @@ interface ProductTableProps extends ProductRowActions {
   onMove: (id: number, targetId: number) => void;
 }
 
-/** A restaurant's whole menu can stand in one category: only the rows in view are drawn. */
+/** Lists the products of a category. Only visible rows are rendered, as one category may hold the whole menu. */
 export function ProductTable({
   products,
   isQuickEditMode,
@@ -33,7 +33,7 @@ export function ProductTable({
       <TableFrame
         label="Produtos"
         className={cn(
-          // Fixed columns stay where they are while other rows come into view.
+          // With `table-fixed`, the columns keep their widths while staff scroll and other rows are rendered.
           '@container min-h-0 flex-1 max-lg:min-h-96 [&>table]:table-fixed',
           isQuickEditMode && '[&>table]:min-w-4xl',
         )}

@@ -21,16 +21,16 @@ import { GripVertical } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 
 interface SortableListProps {
-  /** What is shown, in order. */
+  /** The rows in the order in which they are shown. */
   rows: readonly { id: number; name: string }[];
-  /** The row takes the place of the one that it was dropped on. */
+  /** Called when the row `id` was dropped on the row `targetId`, whose place it should take. */
   onMove: (id: number, targetId: number) => void;
   onDragStart?: (id: number) => void;
   onDragEnd?: () => void;
   children: ReactNode;
 }
 
-// Made once: new ones would have every row drawn again.
+// These objects are created only once. If they were new at each rendering, all rows would be rendered again, too.
 const pointerOptions = { activationConstraint: { distance: 8 } };
 const keyboardOptions = { coordinateGetter: sortableKeyboardCoordinates };
 const vertically: Modifier = ({ transform }) => ({ ...transform, x: 0 });
@@ -38,7 +38,7 @@ const instructions: ScreenReaderInstructions = {
   draggable: 'Para mover, pressione espaço, use as setas e pressione espaço de novo. Esc cancela.',
 };
 
-/** Rows that are dragged up and down by their handles, with the mouse, a finger or the keyboard. */
+/** A list whose rows can be dragged up and down by their handles, with the mouse, a finger or the keyboard. */
 export function SortableList({ rows, onMove, onDragStart, onDragEnd, children }: SortableListProps) {
   const sensors = useSensors(useSensor(PointerSensor, pointerOptions), useSensor(KeyboardSensor, keyboardOptions));
   const ids = useMemo(() => rows.map(({ id }) => id), [rows]);
@@ -68,7 +68,7 @@ export function moveTo(order: readonly { id: number }[], id: number, targetId: n
   return arrayMove(ids, ids.indexOf(id), ids.indexOf(targetId));
 }
 
-/** Places a row in a SortableList. */
+/** Makes a row of a `SortableList` draggable. Returns the properties for the row's element and for its `DragHandle`. */
 export function useSortableRow(id: number, disabled: boolean) {
   const { setNodeRef, setActivatorNodeRef, attributes, listeners, transform, transition, isDragging } = useSortable({
     id,
@@ -92,7 +92,7 @@ export function DragHandle({ label, ...rest }: DragHandleProps) {
       type="button"
       {...rest}
       aria-label={label}
-      // Above the row's own button, which may cover it whole.
+      // `z-1` puts the handle above the row's button, which may cover the whole row.
       className="text-muted hover:text-ink relative z-1 flex h-11 w-8 shrink-0 cursor-grab touch-none items-center justify-center rounded-md active:cursor-grabbing"
     >
       <GripVertical aria-hidden className="size-5" />

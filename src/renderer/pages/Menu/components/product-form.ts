@@ -19,19 +19,22 @@ export const STOCK_UNITS = [
   { value: 'pct', label: 'Pacote (pct)' },
 ];
 
-/** While it is edited, every field holds something. */
+/** The values of the product form. No field is missing, unlike in a request. */
 export type ProductFields = Required<ProductFormValues>;
 export type ProductFormState = UseFormReturn<ProductFields>;
 export type ProductControl = ProductFormState['control'];
 
-/** Sales, purchases and other people change a product while its dialog is open: only what was changed there is sent. */
+/**
+ * Returns the fields that staff have changed in the dialog. Only these are saved, because sales, purchases and other
+ * staff may have changed the product while the dialog was open.
+ */
 export function changesOfProduct(
   before: ProductFields,
   values: ProductFields,
   touched: { costPrice?: boolean },
 ): Changes<ProductFields> {
   const { costPrice, ...changes } = changesOf(before, values);
-  // A recipe that was saved meanwhile has brought its own cost.
+  // The cost is only saved if staff typed it. It also changes when the recipe is saved, which stores it already.
   return touched.costPrice ? { ...changes, costPrice } : changes;
 }
 
@@ -62,7 +65,7 @@ export function toFormValues(product: ProductDetails | undefined, categoryId: nu
   };
 }
 
-/** The first thing that is wrong, with its place in the form: "extraGroups.0.items.2.name". */
+/** Finds the first error in the form. `path` is the place of the wrong field, such as "extraGroups.0.items.2.name". */
 export function firstError(errors: object, path = ''): { path: string; message: string } | undefined {
   for (const [key, error] of Object.entries(errors)) {
     if (!error || typeof error !== 'object' || key === 'ref') continue;
