@@ -71,7 +71,7 @@ export class MenuService {
         .get();
       if (category.name)
         queue('Erro ao enfileirar sync de nova categoria', () =>
-          enqueueSync('category', category.id, 'upsert', 'soon', 0),
+          enqueueSync('category', category.id, 'upsert', 'soon', CHANGED.ifMissing),
         );
       return category;
     });
@@ -90,7 +90,7 @@ export class MenuService {
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
         // An upload may have left its dishes out while it was off.
-        if (isSwitched) enqueueMenu(dishesOf(id), 0);
+        if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
     });
@@ -141,7 +141,7 @@ export class MenuService {
       saveExtras(product.id, extras ?? []);
       // iFood may list it already, and have it as somebody made it there.
       queue('Erro ao enfileirar sync de novo produto', () =>
-        enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? 0 : CHANGED.status),
+        enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );
       return product;
     });
@@ -235,7 +235,7 @@ export class MenuService {
       });
       queue('Erro ao enfileirar sync de importacao de cardapio', () => {
         enqueueImported();
-        enqueueMenu(ids, 0);
+        enqueueMenu(ids, CHANGED.ifMissing);
       });
     });
   }
@@ -294,11 +294,13 @@ function changeProduct(
     if ((columns.productType ?? stored.productType) !== 'ingredient') claimCode(externalCode, stored);
     change.externalCode = withTypedCode(stored.externalCode, externalCode);
   }
-  if (categoryId !== stored.categoryId) change.sortOrder ??= placeIn(categoryId);
+  if (categoryId !== stored.categoryId) {
+    change.sortOrder ??= placeIn(categoryId);
+    enqueueMenu(); // 99Food moves a dish to another category only with the whole menu
+  }
   // Recipes and the inventory go by the average once there is one.
   if (change.costPrice !== undefined && stored.avgCostPrice) change.avgCostPrice ??= change.costPrice;
   if (change.stockUnit !== undefined) convertUnit(stored, change.stockUnit);
-  if (categoryId !== stored.categoryId) enqueueMenu();
   const isOffTheMenu = change.productType === 'ingredient' && stored.productType !== 'ingredient';
   if (isOffTheMenu)
     queue('Erro ao enfileirar sync de produto que virou insumo', () => enqueueSync('product', id, 'delete'));

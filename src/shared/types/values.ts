@@ -98,6 +98,7 @@ export const SYNC_ACTIONS = ['upsert', 'delete'] as const;
  * up to one number until they are sent.
  */
 export const CHANGED = {
+  ifMissing: 0, // nothing changed: the dish or category is only sent if the marketplace doesn't have it yet
   price: 1,
   status: 2, // on sale or not
   options: 4, // its options and extras

@@ -17,59 +17,59 @@ import { CHANGED } from '@shared/types/values';
 import { eq } from 'drizzle-orm';
 
 import { enqueueMenu, enqueueSwitchedOptions } from '../sync/sync-queue';
-import { markMenuSyncPending, tellOfGroup, tellOfOptions } from './option-pushes';
+import { enqueueGroup, enqueueOptionsOf, markMenuSyncPending } from './option-pushes';
 import { withNewPrice } from './product-options';
 
 /** Single option groups and options, changed outside their product's dialog. */
 export const optionGroups = {
   createGroup(input: NewExtraGroup): ExtraGroup {
     const columns = readInput(newExtraGroup, input);
-    return passOn(() => {
+    return changeAndMarkPending(() => {
       const group = db.insert(productExtraGroups).values(columns).returning().get();
-      tellOfOptions(group.productId);
+      enqueueOptionsOf(group.productId);
       return group;
     });
   },
 
   updateGroup(input: ExtraGroupChange): ExtraGroup | null {
     const { id, ...columns } = readInput(extraGroupChange, input);
-    return passOn(() => {
+    return changeAndMarkPending(() => {
       if (namesColumns(columns)) db.update(productExtraGroups).set(columns).where(eq(productExtraGroups.id, id)).run();
       const group = db.select().from(productExtraGroups).where(eq(productExtraGroups.id, id)).get();
-      if (group) tellOfOptions(group.productId);
+      if (group) enqueueOptionsOf(group.productId);
       return group ?? null;
     });
   },
 
   deleteGroup(groupId: number): void {
     const id = readInput(recordId, groupId);
-    passOn(() => {
+    changeAndMarkPending(() => {
       const group = db.delete(productExtraGroups).where(eq(productExtraGroups.id, id)).returning().get();
       if (!group) return;
-      tellOfOptions(group.productId);
+      enqueueOptionsOf(group.productId);
       enqueueMenu();
     });
   },
 
   createItem(input: NewExtraGroupItem): ExtraGroupItem {
     const columns = readInput(newExtraGroupItem, input);
-    return passOn(() => {
+    return changeAndMarkPending(() => {
       const item = db.insert(extraGroupItems).values(columns).returning().get();
-      tellOfGroup(item.groupId);
+      enqueueGroup(item.groupId);
       return item;
     });
   },
 
   updateItem(input: ExtraGroupItemChange): ExtraGroupItem | null {
     const { id, ...columns } = readInput(extraGroupItemChange, input);
-    return passOn(() => {
+    return changeAndMarkPending(() => {
       const readItem = () => db.select().from(extraGroupItems).where(eq(extraGroupItems.id, id)).get();
       const stored = readItem();
       if (!stored) return null;
       const change = withNewPrice(stored, columns);
       if (namesColumns(change)) db.update(extraGroupItems).set(change).where(eq(extraGroupItems.id, id)).run();
       const { available: _switched, ...others } = change;
-      tellOfGroup(stored.groupId, namesColumns(others) ? CHANGED.options : CHANGED.switched);
+      enqueueGroup(stored.groupId, namesColumns(others) ? CHANGED.options : CHANGED.switched);
       const item = readItem()!;
       if (item.available !== stored.available) enqueueSwitchedOptions([id]);
       return item;
@@ -78,16 +78,16 @@ export const optionGroups = {
 
   deleteItem(itemId: number): void {
     const id = readInput(recordId, itemId);
-    passOn(() => {
+    changeAndMarkPending(() => {
       const item = db.delete(extraGroupItems).where(eq(extraGroupItems.id, id)).returning().get();
       if (!item) return;
-      tellOfGroup(item.groupId);
+      enqueueGroup(item.groupId);
       enqueueMenu();
     });
   },
 };
 
-const passOn = <Result>(change: () => Result): Result =>
+const changeAndMarkPending = <Result>(change: () => Result): Result =>
   transaction(() => {
     const result = change();
     markMenuSyncPending();

@@ -9,12 +9,12 @@ import { connectedOutlets } from '../outlets';
 import { enqueueSync } from '../sync/sync-queue';
 
 /** Options are sold with their product: it is the one that changed for whoever sells it outside. */
-export const tellOfOptions = (productId: number, changed: number = CHANGED.options): void =>
+export const enqueueOptionsOf = (productId: number, changed: number = CHANGED.options): void =>
   enqueueSync('product', productId, 'upsert', 'soon', changed);
 
-export function tellOfGroup(groupId: number, changed?: number): void {
+export function enqueueGroup(groupId: number, changed?: number): void {
   const group = db.select().from(productExtraGroups).where(eq(productExtraGroups.id, groupId)).get();
-  if (group) tellOfOptions(group.productId, changed);
+  if (group) enqueueOptionsOf(group.productId, changed);
 }
 
 /** Marks that the places which take the menu whole lack a change. A failure leaves the change itself as it is. */
