@@ -44,7 +44,7 @@ import { enqueueChanged, enqueueImported, enqueueMenu, enqueueSwitchedOptions, e
 
 const CATEGORY_IS_GONE = 'Esta categoria não existe mais.';
 
-/** The restaurant's catalogue. Each change is kept together with its notes for the places where the menu is sold. */
+/** Changes the restaurant's menu. Each change is stored in one transaction with its queue entries for the platforms. */
 export class MenuService {
   getCategories(): CategorySummary[] {
     return db
@@ -89,14 +89,14 @@ export class MenuService {
         const isRenamed = category?.name !== before?.name;
         const changed = (isSwitched ? CHANGED.status : 0) | (isRenamed ? CHANGED.rest : 0);
         enqueueSync('category', id, 'upsert', 'soon', changed);
-        // An upload may have left its dishes out while it was off.
+        // The category's dishes may be missing at marketplaces: an upload leaves them out while their category is off.
         if (isSwitched) enqueueMenu(dishesOf(id), CHANGED.ifMissing);
       });
       return category ?? null;
     });
   }
 
-  /** Its products go with it, the ingredients too. */
+  /** Deletes a category with all its products, also the ingredients. */
   deleteCategory(categoryId: number): void {
     const id = readInput(recordId, categoryId);
     transaction(() => {
@@ -139,7 +139,7 @@ export class MenuService {
       const product = insertProduct(columns);
       saveExtraGroups(product.id, extraGroups ?? []);
       saveExtras(product.id, extras ?? []);
-      // iFood may list it already, and have it as somebody made it there.
+      // If iFood lists the product already, because staff made it there, only a status "off sale" is sent.
       queue('Erro ao enfileirar sync de novo produto', () =>
         enqueueSync('product', product.id, 'upsert', 'soon', isOffered(product) ? CHANGED.ifMissing : CHANGED.status),
       );
@@ -160,7 +160,7 @@ export class MenuService {
       const also = (isChanged ? CHANGED.options : 0) | (isSwitched ? CHANGED.switched : 0);
       queue('Erro ao enfileirar sync de produto', () => enqueueChanged(before, { also }));
       enqueueSwitchedOptions(groups?.switched ?? [], ['ninefood']);
-      // To 99Food, a dish that names no groups keeps those that it had. One without options counts as none.
+      // 99Food keeps a dish's old option groups if the dish is sent without any. Only a whole menu removes them.
       if (groups?.isLess) queue('Erro ao enfileirar sync de opcional excluído', () => enqueueMenu());
       return product;
     });
@@ -195,7 +195,7 @@ export class MenuService {
     });
   }
 
-  /** All of the changes or none. */
+  /** Changes several products at once. If one change is refused, none is stored. */
   batchQuickUpdate(input: ProductChange[]): void {
     const changes = readInput(productChange.array(), input);
     transaction(() => {
@@ -212,7 +212,7 @@ export class MenuService {
       const category = db.update(categories).set({ active }).where(eq(categories.id, id)).returning().get();
       if (!category) throw new Refusal('Categoria não encontrada.');
       enqueueSync('category', id, 'upsert', 'now', CHANGED.status);
-      // An upload may have left its dishes out while it was off.
+      // The category's dishes may be missing at marketplaces: an upload leaves them out while their category is off.
       if (active) enqueueMenu();
       setAvailable(eq(products.categoryId, id), active);
     });
@@ -223,7 +223,7 @@ export class MenuService {
     transaction(() => setAvailable(inArray(products.id, productIds), active));
   }
 
-  /** Keeps what was read from photos of a menu; a category that no name here equals is made. */
+  /** Saves the products that the AI has read from photos of a menu. Categories that don't exist yet are created. */
   importSave({ items }: { items: MenuImportItem[] }): void {
     const menu = readInput(menuImportItem.array(), items);
     transaction(() => {
@@ -244,7 +244,7 @@ export class MenuService {
   importCatalog = importCatalog;
 }
 
-/** In the order of their ids. */
+/** Reads the products in the order of the given ids. */
 const readProducts = (ids: number[]): Product[] =>
   ids.flatMap((id) => db.select().from(products).where(eq(products.id, id)).get() ?? []);
 
@@ -256,7 +256,11 @@ const dishesOf = (categoryId: number): number[] =>
     .all()
     .map(({ id }) => id);
 
-/** Answers those that stand elsewhere now, and the first: until they are put in order, all stand at 0. */
+/**
+ * Stores the new places and answers the ids of the rows that moved. The first row's is among them if any moved: it has
+ * place 0 now as before, like every row of a list that was never sorted, so marketplaces may not know that it is the
+ * first.
+ */
 function reorder(table: typeof categories | typeof products, order: SortOrder[]): number[] {
   const move = db
     .update(table)
@@ -298,7 +302,7 @@ function changeProduct(
     change.sortOrder ??= placeIn(categoryId);
     enqueueMenu(); // 99Food moves a dish to another category only with the whole menu
   }
-  // Recipes and the inventory go by the average once there is one.
+  // Recipes and the inventory use the average cost if there is one, so a typed cost replaces that as well.
   if (change.costPrice !== undefined && stored.avgCostPrice) change.avgCostPrice ??= change.costPrice;
   if (change.stockUnit !== undefined) convertUnit(stored, change.stockUnit);
   const isOffTheMenu = change.productType === 'ingredient' && stored.productType !== 'ingredient';
@@ -318,7 +322,7 @@ function setAvailable(which: SQL, available: boolean): void {
   enqueueSync('product', ids, 'upsert', 'now', CHANGED.status);
 }
 
-/** Orders keep what they sold; only the reference to the product goes. */
+/** Deletes products. Orders keep the sold items with their names and prices, but lose the reference to the product. */
 function deleteProducts(which: SQL): void {
   const deleted = db.select().from(products).where(which).all();
   const ids = deleted.map(({ id }) => id);
@@ -331,7 +335,7 @@ function deleteProducts(which: SQL): void {
   refuseBrokenLink('Há estoque ou compras registrados. Desative em vez de excluir.', () =>
     db.delete(products).where(inArray(products.id, ids)).run(),
   );
-  // What was made with them costs less now.
+  // A deleted ingredient no longer counts in the recipes that used it.
   recalcAllRecipeCosts();
 }
 
@@ -345,7 +349,9 @@ const withShownCode = <P extends Product>(product: P): P => ({
   externalCode: getDisplayExternalCode(product.externalCode),
 });
 
-/** A change that can't be noted for the platforms is still a change here. */
+/**
+ * Queues a change for the platforms. A failure is only logged: the change of the menu itself is stored all the same.
+ */
 function queue(failure: string, note: () => void): void {
   try {
     note();

@@ -10,7 +10,7 @@ import { settleCodes } from './codes';
 
 const INVALID = 'Falha na importação: formato inválido';
 
-/** Products name their categories by the numbers that these had where the file was written. */
+/** The file's form. Its category ids are those of the computer that wrote it: products refer to them. */
 const catalog = z.object({
   categories: z.array(categoryColumns.extend({ id: z.int().nullish() })),
   products: z.array(
@@ -23,7 +23,7 @@ const catalog = z.object({
   ),
 });
 
-/** Every category and every product as one text, without options and recipes. */
+/** Writes all categories and products as JSON, without options and recipes. */
 export function exportCatalog(): string {
   const { soldOut: _soldOut, ...columns } = getTableColumns(products);
   return JSON.stringify({
@@ -32,7 +32,7 @@ export function exportCatalog(): string {
   });
 }
 
-/** Adds what the text holds to the menu, or nothing at all. */
+/** Adds the categories and products of an exported file to the menu. If one of them is invalid, nothing is added. */
 export function importCatalog(json: string): void {
   try {
     const file = catalog.parse(JSON.parse(json));

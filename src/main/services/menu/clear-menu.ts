@@ -16,15 +16,17 @@ import { enqueueSync } from '../sync/sync-queue';
 import { isOnTheMenu } from './on-the-menu';
 
 interface Spared {
+  /** The ids of dishes and categories that stay. */
   products?: number[];
   categories?: number[];
-  /** The marketplaces go on selling what goes here. */
+  /** The dishes are only deleted here: marketplaces go on selling them. */
   isOnlyHere?: boolean;
 }
 
 /**
- * Makes room for another menu, inside its caller's transaction. Ingredients stay with their categories, also those that
- * were sold besides. Sold items stay on their orders by name.
+ * Deletes the dishes before another menu is saved, inside the caller's transaction. Ingredients stay with their
+ * categories. An ingredient that was sold as a dish too becomes a mere ingredient. Orders keep the names of what they
+ * sold.
  */
 export function clearMenu(spared: Spared = {}): void {
   const isDish = and(isOnTheMenu, notInArray(products.id, spared.products ?? []));
@@ -48,7 +50,7 @@ export function clearMenu(spared: Spared = {}): void {
   for (const table of [stockMovements, stockAlerts]) {
     db.delete(table).where(inArray(table.productId, dishes)).run();
   }
-  // Extras, recipes and suppliers' prices go with their product.
+  // The database deletes the products' extras, recipes and suppliers' prices with them.
   db.delete(products).where(isDish).run();
   clearEmptyCategories(spared.categories);
 }

@@ -11,11 +11,14 @@ import { getDisplayExternalCode, linkCode, ownCode, parseExternalCode } from './
 import { isOnTheMenu } from './on-the-menu';
 
 /*
- * Marketplaces name what they sold by its code: two dishes of one code would take each other's stock. Ingredients carry
- * their suppliers' codes, and have no part in it.
+ * The codes of dishes ("Código PDV"). A marketplace's order names each dish by its code, so two dishes must not have
+ * the same one: the order would lower the wrong one's stock. Ingredients are left out, as theirs are their suppliers'
+ * codes.
  */
 
-/** The dish that has a code. Those without one leave their numbers to whoever is given them. */
+/**
+ * Finds the dish, other than `productId`, that has this code. A dish that only uses its number as a code doesn't count.
+ */
 export function findOwner(code: string, productId = 0): Product | undefined {
   const { id, externalCode } = products;
   const hasIt = or(eq(externalCode, code), sql`instr(${externalCode}, ${`:${code}:`}) > 0`);
@@ -26,7 +29,10 @@ export function findOwner(code: string, productId = 0): Product | undefined {
     .get();
 }
 
-/** For a code that somebody types. A dish that only went by it outside, as its number, leaves it. */
+/**
+ * Makes sure that a typed code is free. Refuses a code that another dish has, unless iFood only knows that dish by it
+ * because it is the dish's number: then that dish gives it up.
+ */
 export function claimCode(typed: string | null | undefined, product?: Product): void {
   const code = getDisplayExternalCode(typed ?? null);
   if (!code || (product && code === getDisplayExternalCode(product.externalCode))) return;
@@ -39,17 +45,18 @@ export function claimCode(typed: string | null | undefined, product?: Product): 
   enqueueSync('product', owner.id, 'upsert', 'soon', CHANGED.code);
 }
 
-/** What marketplaces know a dish by: its own code or else its number. Undefined where another dish has that number for its code. */
+/** The code to send for a dish: its own, or else its number. Undefined if another dish has that number as its code. */
 export function codeOf({ id, externalCode }: Product): string | undefined {
   return ownCode(externalCode) ?? (findOwner(String(id), id) ? undefined : String(id));
 }
 
 /**
- * Menus from elsewhere bring the codes of a former till, which may have used one twice: the first dish keeps it, the
- * others go by their numbers from now on. Of two that are tied to one item, the second is a dish of its own.
+ * Lets each code belong to one dish only. An imported menu may have a former till's codes, with some used twice: the
+ * first dish keeps the code, the others use their numbers from now on. The same goes for the ids of iFood's items: if
+ * two dishes have the same one, the second loses it, and is a new item when it is sent.
  */
 export function settleCodes(): void {
-  // One that went by its number at a marketplace leaves it to whoever was given it for a code meanwhile.
+  // Dishes whose code is only their number come last: a dish that was given that number as its code keeps it.
   const goesByNumber = sql`instr(${products.externalCode}, ':' || ${products.id} || ':') > 0`;
   const dishes = db.select().from(products).where(isOnTheMenu).orderBy(goesByNumber, asc(products.id)).all();
   const owners = new Map<string, Product>();

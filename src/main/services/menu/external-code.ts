@@ -1,6 +1,6 @@
 /**
- * A product's stored code is either what a person typed or "itemId:code:productId", which ties the product to its item
- * at iFood. Older links are a bare item id.
+ * What the column `external_code` of a product holds. It is either a code that staff typed, or "itemId:code:productId",
+ * where the first and the last are ids at iFood. Earlier versions stored only the item's id.
  */
 export interface ExternalCode {
   itemId: string;
@@ -18,27 +18,30 @@ export function parseExternalCode(stored: string | null | undefined): ExternalCo
   return { itemId: isItemId ? stored : '', externalCode: stored };
 }
 
-/** Ties a product to its item. A colon in iFood's own code would break the tie. */
+/** Joins the three parts to store them. A code that has a colon itself is replaced by the item's id. */
 export const linkCode = ({ itemId, externalCode, productId = '' }: ExternalCode): string =>
   `${itemId}:${externalCode && !isComposite(externalCode) ? externalCode : itemId}:${productId}`;
 
-/** The code as people know it. */
+/** The code as it is shown to staff. */
 export const getDisplayExternalCode = (stored: string | null): string | null =>
   parseExternalCode(stored).externalCode || null;
 
-/** The code that a person or a former till gave. A tie without one names the item in its place. */
+/** The code that staff or a former till gave the dish. Undefined if only the ids of iFood's item are stored. */
 export function ownCode(stored: string | null): string | undefined {
   const { itemId, externalCode } = parseExternalCode(stored);
   return externalCode && externalCode !== itemId ? externalCode : undefined;
 }
 
-/** Ties a product to an item, whose code it takes over only where it has none. A tie that stands stays as it is. */
+/**
+ * What to store once a product is tied to an item of iFood. A product without a code takes over the item's. Nothing
+ * changes if it was tied to this item before.
+ */
 export const tieTo = (stored: string | null, link: ExternalCode): string =>
   stored && isComposite(stored) && parseExternalCode(stored).itemId === link.itemId
     ? stored
     : linkCode({ ...link, externalCode: ownCode(stored) ?? link.externalCode });
 
-/** What to store when a person leaves or changes the shown code: the link to the item at iFood stays. */
+/** What to store after staff have changed the shown code, or left it as it was: the ids of iFood's item stay. */
 export function withTypedCode(stored: string | null, typed: string | null): string | null {
   if (!stored || !isComposite(stored) || (typed && isComposite(typed))) return typed;
   if (!typed || typed === getDisplayExternalCode(stored)) return stored;

@@ -2,14 +2,14 @@ import { db } from '@main/db';
 import type { categories, extraGroupItems, products } from '@shared/db/schema';
 import { getTableName, sql } from 'drizzle-orm';
 
-/** The highest number that a row of this table ever had. */
+/** The highest id that a row of this table ever had, also one that was deleted since. */
 export const lastNumber = (table: typeof categories | typeof products | typeof extraGroupItems): number =>
   db.get<{ seq: number } | undefined>(sql`SELECT seq FROM sqlite_sequence WHERE name = ${getTableName(table)}`)?.seq ??
   0;
 
 /**
- * Gives rows that come back the numbers by which they are known outside. One without a number, or with one that somebody
- * has here, gets a number that nobody ever had.
+ * Answers a function that chooses the ids of imported rows. A row keeps the id by which platforms know it. If it has
+ * none, or another row here has it, the function gives it one that was never used.
  */
 export function returningNumbers(
   table: typeof categories | typeof products,

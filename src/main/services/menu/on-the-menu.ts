@@ -2,10 +2,10 @@ import { db } from '@main/db';
 import { products } from '@shared/db/schema';
 import { and, eq, ne, sql } from 'drizzle-orm';
 
-/** Ingredients are products that nobody can order. */
+/** The condition for dishes. The table `products` also holds ingredients, which can't be ordered. */
 export const isOnTheMenu = ne(products.productType, 'ingredient');
 
-/** Outside, a category comes with its first dish: one of ingredients never does. */
+/** Whether a category has dishes. One that is empty, or only has ingredients, isn't sent to marketplaces. */
 export const hasDishes = (categoryId: number): boolean =>
   db
     .select({ id: products.id })
@@ -14,7 +14,7 @@ export const hasDishes = (categoryId: number): boolean =>
     .limit(1)
     .get() !== undefined;
 
-/** Whether our menu, or a part of it, stands at iFood. */
+/** Whether iFood lists at least one of our dishes, as far as we know. */
 export const isListedAtIfood = (): boolean =>
   db
     .select({ id: products.id })

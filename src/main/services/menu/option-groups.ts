@@ -20,7 +20,7 @@ import { enqueueMenu, enqueueSwitchedOptions } from '../sync/sync-queue';
 import { enqueueGroup, enqueueOptionsOf, markMenuSyncPending } from './option-pushes';
 import { withNewPrice } from './product-options';
 
-/** Single option groups and options, changed outside their product's dialog. */
+/** Changes single option groups and options. The product's dialog saves all of them at once instead. */
 export const optionGroups = {
   createGroup(input: NewExtraGroup): ExtraGroup {
     const columns = readInput(newExtraGroup, input);

@@ -8,7 +8,7 @@ import { loggerService } from '../logger.service';
 import { connectedOutlets } from '../outlets';
 import { enqueueSync } from '../sync/sync-queue';
 
-/** Options are sold with their product: it is the one that changed for whoever sells it outside. */
+/** Queues a product whose options changed: platforms get options only together with their product. */
 export const enqueueOptionsOf = (productId: number, changed: number = CHANGED.options): void =>
   enqueueSync('product', productId, 'upsert', 'soon', changed);
 
@@ -17,7 +17,7 @@ export function enqueueGroup(groupId: number, changed?: number): void {
   if (group) enqueueOptionsOf(group.productId, changed);
 }
 
-/** Marks that the places which take the menu whole lack a change. A failure leaves the change itself as it is. */
+/** Marks that the web menu and 99Food lack a change that only a whole upload brings. A failure is only logged. */
 export function markMenuSyncPending(): void {
   try {
     if (!readSetting('digital_menu_sync_pending')) writeSetting('digital_menu_sync_pending', true);

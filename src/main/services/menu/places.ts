@@ -2,10 +2,13 @@ import { db } from '@main/db';
 import { categories, products } from '@shared/db/schema';
 import { eq, max, type SQL } from 'drizzle-orm';
 
-/** Where a product that enters a category stands. */
+/** The place (`sortOrder`) for a product that is added to a category. */
 export const placeIn = (categoryId: number): number => placeOfNew(products, eq(products.categoryId, categoryId));
 
-/** Rows that were put in order get their new ones at the end; those that never were all stand at 0. */
+/**
+ * The place for a new row: the last one. If the list was never sorted, all its rows have place 0, and so has the new
+ * one.
+ */
 export function placeOfNew(table: typeof categories | typeof products, among?: SQL): number {
   const last = db
     .select({ place: max(table.sortOrder) })

@@ -11,7 +11,7 @@ type GivenLists = z.output<typeof newProduct>;
 type GivenGroup = NonNullable<GivenLists['extraGroups']>[number];
 type GivenExtra = NonNullable<GivenLists['extras']>[number];
 
-/** A product or an option. */
+/** The prices that a product and an option both have. */
 export type Priced = Pick<Product, 'price' | 'ifoodPrice' | 'ninefoodPrice'>;
 
 export function readExtraGroups(productId: number): ProductDetails['extraGroups'] {
@@ -26,14 +26,16 @@ export const readExtras = (productId: number): ProductExtra[] =>
   db.select().from(productExtras).where(eq(productExtras.productId, productId)).all();
 
 /**
- * `changes`: what isn't named stays, and what was removed meanwhile doesn't come back. `import`: nobody here has chosen
- * these prices.
+ * What a given list means. By default it replaces the stored one. `changes`: rows that aren't in the list stay, and a
+ * row that was deleted meanwhile isn't created again. `import`: the list comes from another menu, so a new price in it
+ * doesn't count as set by staff.
  */
 type Only = 'changes' | 'import';
 
 /**
- * Makes the stored groups what the list says; options come with their group, and stay where it brings no list. Answers
- * which were sold out or are back, whether anything else has changed, and whether some are gone.
+ * Saves a product's option groups with their options. A group without a list of options keeps those that it has.
+ * Answers the ids of options that went on or off sale (`switched`), whether anything else changed (`isChanged`), and
+ * whether groups or options were deleted (`isLess`).
  */
 export function saveExtraGroups(
   productId: number,
@@ -80,7 +82,7 @@ function saveExtraGroup(productId: number, columns: Partial<ExtraGroup>, known?:
   return known.id;
 }
 
-/** Answers whether some were sold out or are back, and whether anything else has changed. */
+/** Saves a product's loose extras. Answers whether some went on or off sale, and whether anything else changed. */
 export function saveExtras(productId: number, extras: GivenExtra[], only?: Only) {
   const news = compare(readExtras(productId), extras, only);
   const { gone, changed, added } = news;
@@ -103,8 +105,8 @@ function findGone(stored: { id: number }[], given: Given[], only?: Only): number
 }
 
 /**
- * How the given list differs from the stored rows. An id that belongs elsewhere, to another product's group say, counts
- * as new. Most of what a dialog sends back is as it was, and costs no write.
+ * Finds what a given list changes, so that only those rows are written. A row with an id that isn't among the stored
+ * ones, such as that of another product's option, counts as new.
  */
 function compare<Row extends Given & Partial<Priced & Switched>>(
   stored: (Priced & Switched & { id: number })[],
@@ -115,7 +117,7 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
   const changed: (Row & { id: number })[] = [];
   const added: Row[] = [];
   const gone = findGone(stored, given, only);
-  // One that was sold out and is typed in again is back.
+  // A sold-out row may be deleted and typed in again: then it is on sale, which counts as switched.
   const switched = stored.flatMap(({ id, available }) => (!available && gone.includes(id) ? id : []));
   let isOther = gone.length > 0;
   for (const row of given) {
@@ -134,7 +136,9 @@ function compare<Row extends Given & Partial<Priced & Switched>>(
 const differs = (stored: object, given: object): boolean =>
   Object.entries(given).some(([column, value]) => value !== undefined && value !== stored[column as keyof object]);
 
-/** No screen shows what an option costs at a marketplace: a new price that somebody gives it counts everywhere. */
+/**
+ * Removes an option's prices for single marketplaces when its price changes: no screen shows them, so staff mean all.
+ */
 export function withNewPrice<Change extends Partial<Priced>>(stored: Priced, change: Change): Change {
   if (change.price === undefined || change.price === stored.price) return change;
   const priceAt = (column: 'ifoodPrice' | 'ninefoodPrice') =>
