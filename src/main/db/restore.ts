@@ -54,7 +54,7 @@ function readEveryTable(database: Database.Database): void {
 }
 
 /** Writes a setting into an unpacked backup. `undefined` deletes it there. */
-export function takeOverSetting(file: string, key: string, value: string | undefined): void {
+export function writeSettingToFile(file: string, key: string, value: string | undefined): void {
   const database = new Database(file, { fileMustExist: true });
   try {
     database.prepare('DELETE FROM settings WHERE key = ?').run(key);

@@ -11,13 +11,17 @@ type Numbered = SQLiteTable & { id: SQLiteColumn };
  * Splits the rows that fulfil the condition into slices of 500, and returns an SQL condition for each slice. Exports
  * read slice by slice. With `LIMIT` and `OFFSET`, the database might sort all rows again for each slice.
  */
-export async function slicesOf(table: Numbered, which: SQL | undefined, order: 'oldest' | 'newest'): Promise<SQL[]> {
+export async function slicesOf(
+  table: Numbered,
+  condition: SQL | undefined,
+  order: 'oldest' | 'newest',
+): Promise<SQL[]> {
   // Each slice's ids come as one JSON text: many thousands of single rows would hold up the main thread.
   const place = sql`row_number() OVER (ORDER BY ${order === 'newest' ? desc(table.id) : table.id})`;
   const numbered = reader
     .select({ id: table.id, slice: sql`CAST((${place} - 1) / ${ROWS_AT_ONCE} AS INTEGER)`.as('slice') })
     .from(table)
-    .where(which)
+    .where(condition)
     .as('numbered');
   const slices = await reader
     .select({ ids: sql<string>`json_group_array(${numbered.id})` })

@@ -68,7 +68,7 @@ export class AuthService {
   async login(email: string, password: string, { remember = true, menu }: LoginOptions = {}): Promise<SignedIn> {
     loggerService.info('Auth', `Login attempt for: ${email}`);
     const identify = () => this.identify(email, password, menu);
-    const { user, cloud } = await this.guesses.attempt(identify, { asksOutside: true });
+    const { user, cloud } = await this.guesses.attempt(identify, { waitsForServer: true });
     if (remember) keepSignIn(user.email, password);
     db.update(users).set({ lastLoginAt: new Date().toISOString() }).where(eq(users.id, user.id)).run();
     return { ...(await openSession(user)), ...(cloud && { cloud }) };
@@ -86,22 +86,23 @@ export class AuthService {
   ): Promise<{ user: User; cloud?: CloudLink }> {
     const known = findUser(email.toLowerCase());
     if (known && !known.active) throw wrongCredentials(UNKNOWN_USER);
-    const missed = known && missedByCloud(known);
-    const isAdmitted = known && (await bcrypt.compare(password, known.passwordHash));
-    if (missed && isAdmitted) {
-      const link = this.cloud.catchUp(known, password, missed, menu);
-      return { user: known, cloud: await (menu ? link : this.soon(link)) }; // who has chosen waits for what comes of it
+    const unsent = known && findUnsentChange(known);
+    const isRightHere = known && (await bcrypt.compare(password, known.passwordHash));
+    if (unsent && isRightHere) {
+      const link = this.cloud.sendUnsentChange(known, password, unsent, menu);
+      // An owner who has just chosen a menu waits until it is restored, however long that takes.
+      return { user: known, cloud: await (menu ? link : this.withinCloudWait(link)) };
     }
     // The cloud doesn't know the new password yet, and would still accept the old one: it is refused here. If the cloud
     // accepts any other password, that was set in the cloud since.
-    if (missed?.formerEmail || (missed && password === missed.formerPassword))
+    if (unsent?.formerEmail || (unsent && password === unsent.formerPassword))
       throw wrongCredentials('Senha incorreta');
 
     const answer = this.cloud.signIn(email, password, menu);
     // If the password is wrong on this computer, it may be a new one that was set in the cloud: then the cloud's answer
     // is awaited.
-    const cloud = await (isAdmitted ? this.soon(answer) : answer).catch((error: unknown) => {
-      throw missed && isRefusal(error) ? wrongCredentials('Senha incorreta') : error;
+    const cloud = await (isRightHere ? this.withinCloudWait(answer) : answer).catch((error: unknown) => {
+      throw unsent && isRefusal(error) ? wrongCredentials('Senha incorreta') : error;
     });
     const user = findUser(email.toLowerCase());
     if (!user?.active) throw wrongCredentials(UNKNOWN_USER);
@@ -115,7 +116,7 @@ export class AuthService {
    * Resolves with the work's result, or with undefined if it takes longer than `cloudWaitMs`. The work then goes on in
    * the background.
    */
-  private async soon<Result>(work: Promise<Result>): Promise<Result | undefined> {
+  private async withinCloudWait<Result>(work: Promise<Result>): Promise<Result | undefined> {
     let timer: NodeJS.Timeout | undefined;
     const late = new Promise<undefined>((resolve) => {
       timer = setTimeout(() => {
@@ -186,7 +187,7 @@ export class AuthService {
     const admin = transaction(() => {
       const saved = saveAdministrator(address, name || reply?.name, passwordHash);
       saveAdministratorPin(saved.name, pinHash);
-      savedSignIn.follow(address, { password });
+      savedSignIn.update(address, { password });
       unsentChanges.add(saved.id, { isRegistration: true });
       if (!reply) cloudAccountService.saveStoreData({ ...cloudAccountService.getStoreData(), email: address });
       return saved;
@@ -202,7 +203,7 @@ export class AuthService {
     transaction(() => {
       db.update(users).set({ passwordHash }).where(eq(users.id, userId)).run();
       unsentChanges.add(userId, { formerPassword: oldPassword });
-      savedSignIn.follow(user.email, { password: newPassword });
+      savedSignIn.update(user.email, { password: newPassword });
     });
   }
 
@@ -229,7 +230,7 @@ export class AuthService {
         .set({ ...changed, passwordHash })
         .where(eq(users.id, userId))
         .run();
-      savedSignIn.follow(user.email, { email: address, password: newPassword });
+      savedSignIn.update(user.email, { email: address, password: newPassword });
       if (!isInCloud && (isNewAddress || newPassword)) {
         unsentChanges.add(userId, {
           formerEmail: isNewAddress ? user.email : undefined,
@@ -279,7 +280,7 @@ async function openSession({ id, name, email, role }: User): Promise<Session> {
  * Returns what the cloud doesn't know yet of a user's account. If no cloud account is stored here, the next sign-in of
  * the owner registers it.
  */
-function missedByCloud({ id }: User): UnsentChange | undefined {
+function findUnsentChange({ id }: User): UnsentChange | undefined {
   return unsentChanges.of(id) ?? (cloudAccountService.getAiToken() ? undefined : { isRegistration: true });
 }
 

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 
 import { isDamage, Refusal } from '@main/utils/errors';
-import { Turns } from '@main/utils/turns';
+import { TaskQueue } from '@main/utils/task-queue';
 import type { BackupFile } from '@shared/channels/backup';
 import { Cron } from 'croner';
 
@@ -10,15 +10,15 @@ import { addBackupMark } from '../db/backup-marks';
 import { sqlite } from '../db/connection';
 import { incomingFile } from '../db/database-file';
 import { copyDatabase } from '../db/integrity';
-import { closeIntoOneFile, discardDatabase, keepDamagedCopy, replaceDatabase, takeOverSetting } from '../db/restore';
+import { closeIntoOneFile, discardDatabase, keepDamagedCopy, replaceDatabase, writeSettingToFile } from '../db/restore';
 import { readRawSetting, readSetting } from '../db/settings';
 import { keepAcrossRestore } from '../db/since-backup';
 import { relaunchSoon } from '../shell/system';
 import {
   DEFAULT_FOLDER,
-  isAhead,
-  isMadeHere,
-  isOfHub,
+  isInFuture,
+  isMadeOnThisComputer,
+  hasBackupName,
   listBackupFiles,
   packDatabase,
   removeBackup,
@@ -39,7 +39,7 @@ const RETRY_MS = 60 * 60 * 1000;
 export class BackupService {
   private cronJob: Cron | undefined;
   private retry: NodeJS.Timeout | undefined;
-  private readonly runs = new Turns();
+  private readonly runs = new TaskQueue();
   private readonly restart: () => void;
 
   /** `restart` is called after each restore, because the open database is no longer there. */
@@ -53,7 +53,7 @@ export class BackupService {
 
   /** Resolves with the path of the new backup. */
   createBackup(): Promise<string> {
-    return this.runs.take(async () => {
+    return this.runs.run(async () => {
       try {
         addBackupMark(sqlite);
         const path = await this.writeBackup();
@@ -84,7 +84,7 @@ export class BackupService {
   async cleanOldBackups(): Promise<void> {
     const daysToKeep = readSetting('backup_keep_days');
     if (!(daysToKeep >= 0)) throw new Refusal('Número de dias de backups inválido');
-    const own = (await this.listBackups()).filter(isMadeHere);
+    const own = (await this.listBackups()).filter(isMadeOnThisComputer);
     for (const backup of own.slice(ALWAYS_KEPT)) {
       const { filename, date } = backup;
       if ((Date.now() - Date.parse(date)) / DAY_MS <= daysToKeep) continue;
@@ -104,14 +104,14 @@ export class BackupService {
 
   /** Replaces the database by a backup. The present database is only touched when the backup has proved to be whole. */
   restoreBackup(path: string): Promise<true> {
-    return this.runs.take<true>(async () => {
+    return this.runs.run<true>(async () => {
       if (!sqlite.open) throw new Refusal('O ZarnFood já está reiniciando. Aguarde um momento.');
       const backup = (await this.listBackups()).find((listed) => resolve(listed.path) === resolve(String(path)));
       if (!backup) throw new Refusal('Backup file not found');
 
-      await this.layReady(backup);
+      await this.prepareBackup(backup);
       try {
-        await this.keepPresentData();
+        await this.backUpPresentData();
       } catch (error) {
         sqlite.pragma('query_only = OFF');
         await discardDatabase(incomingFile(sqlite.name));
@@ -139,7 +139,7 @@ export class BackupService {
     return true;
   }
 
-  private async layReady(backup: BackupFile): Promise<void> {
+  private async prepareBackup(backup: BackupFile): Promise<void> {
     try {
       await unpackBackup(backup, sqlite.name);
     } catch (error) {
@@ -148,14 +148,14 @@ export class BackupService {
     }
     // The backup's own setting may name another computer's folder. The list would then lack the backup of the present
     // data, which is made next.
-    takeOverSetting(incomingFile(sqlite.name), 'backup_folder', readRawSetting('backup_folder'));
+    writeSettingToFile(incomingFile(sqlite.name), 'backup_folder', readRawSetting('backup_folder'));
   }
 
   /**
    * Makes a backup of the present data and closes the database. If staff have restored the wrong backup, today's orders
    * are in this one.
    */
-  private async keepPresentData(): Promise<void> {
+  private async backUpPresentData(): Promise<void> {
     try {
       addBackupMark(sqlite);
       // From here on nothing can be written: a sale would be in neither of the two databases.
@@ -199,9 +199,9 @@ export class BackupService {
   private async hasMissedBackup(job: Cron): Promise<boolean> {
     const lastHour = job.previousRuns(1)[0];
     if (!lastHour) return false;
-    const [newest] = (await this.listBackups()).filter(isOfHub);
+    const [newest] = (await this.listBackups()).filter(hasBackupName);
     const covered = newest?.date ?? (await stat(sqlite.name)).birthtime.toISOString();
-    return isAhead(covered) || new Date(covered) < lastHour;
+    return isInFuture(covered) || new Date(covered) < lastHour;
   }
 }
 

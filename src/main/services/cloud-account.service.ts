@@ -45,7 +45,7 @@ export class CloudAccountService {
     };
   }
 
-  isOurs({ userId, email }: SignInReply): boolean {
+  isOwnAccount({ userId, email }: SignInReply): boolean {
     const known = this.getStoreData();
     return userId === known?.userId || email?.toLowerCase() === known?.email?.toLowerCase();
   }
@@ -57,7 +57,7 @@ export class CloudAccountService {
     const saved = this.getAiToken() ? savedSignIn.read() : undefined;
     const answer = saved?.password ? await this.central.signIn({ ...saved, isRegister: false }) : undefined;
     if (answer?.kind === 'unanswered') throw new Refusal(answer.error);
-    if (answer?.kind !== 'accepted' || !this.isOurs(answer.reply)) {
+    if (answer?.kind !== 'accepted' || !this.isOwnAccount(answer.reply)) {
       throw new Refusal(PICTURES_MISSING, { code: SIGN_IN_FIRST });
     }
     this.saveStoreData({ ...this.getStoreData(), token: answer.reply.token });

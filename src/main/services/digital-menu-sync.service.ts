@@ -1,6 +1,6 @@
 import { readSetting, writeSetting } from '@main/db/settings';
 import { repeat } from '@main/utils/repeat';
-import { Turns } from '@main/utils/turns';
+import { TaskQueue } from '@main/utils/task-queue';
 import type { Channels } from '@shared/channels';
 
 import { cloudAccountService } from './cloud-account.service';
@@ -19,7 +19,7 @@ const POLL_INTERVAL = 30_000;
 export class DigitalMenuSyncService {
   private stopPolling: (() => void) | undefined;
   private isReachable = true;
-  private readonly uploads = new Turns();
+  private readonly uploads = new TaskQueue();
 
   start(): void {
     if (!readSetting('digital_menu_paused')) this.startPolling();
@@ -57,7 +57,7 @@ export class DigitalMenuSyncService {
 
   /** Uploads the catalogue if anything has changed since the last upload. */
   syncCatalog(): Promise<void> {
-    return this.uploads.take(async () => {
+    return this.uploads.run(async () => {
       requireAccount();
       if (changesFor('digital_menu').length === 0) return;
       // Pictures take long. What is sent after them is the menu as it is by then.

@@ -6,7 +6,7 @@ import { APP_CONFIG } from '@main/config/app.config';
 import { isPackaged } from '@main/config/paths';
 import { readSetting, writeSetting } from '@main/db/settings';
 import { onAnnounce } from '@main/events';
-import { Turns } from '@main/utils/turns';
+import { TaskQueue } from '@main/utils/task-queue';
 import type { EventName, Events } from '@shared/channels';
 import type { ComandaChannels } from '@shared/channels/comanda';
 import type { NetworkChannels } from '@shared/channels/network';
@@ -32,7 +32,7 @@ export class WaiterService {
    * Starts and stops run one after the other. If a server were closed before it listens, `listen` would wait for ever
    * for its event.
    */
-  private readonly changes = new Turns();
+  private readonly changes = new TaskQueue();
   private readonly events = new EventStream();
   private readonly calls = new TableCalls();
 
@@ -53,11 +53,11 @@ export class WaiterService {
   }
 
   start(): Promise<void> {
-    return this.changes.take(() => this.listen());
+    return this.changes.run(() => this.listen());
   }
 
   stop(): Promise<void> {
-    return this.changes.take(() => this.close());
+    return this.changes.run(() => this.close());
   }
 
   /** Starts the server because a user has switched it on, and notes that in the settings. */

@@ -12,19 +12,19 @@ const LOOK_EVERY_MS = 5000;
  * How far this computer's clock runs ahead of `steadyNow()`, in milliseconds: one entry for each time that somebody
  * corrected the clock. `since` is in `steadyNow()` time.
  */
-const settings = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
+const corrections = [{ since: -Infinity, ahead: Date.now() - steadyNow() }];
 const listeners: (() => void)[] = [];
 
 function noticeCorrection(): void {
   const ahead = Date.now() - steadyNow();
-  if (Math.abs(ahead - settings.at(-1)!.ahead) < LEAST_CORRECTION_MS) return;
-  settings.push({ since: steadyNow(), ahead });
+  if (Math.abs(ahead - corrections.at(-1)!.ahead) < LEAST_CORRECTION_MS) return;
+  corrections.push({ since: steadyNow(), ahead });
   for (const react of listeners) react();
 }
 setInterval(noticeCorrection, LOOK_EVERY_MS).unref();
 
 /** Calls `react` whenever this computer's clock was corrected, so that timers for a time of day can be set again. */
-export const whenClockMoves = (react: () => void): void => void listeners.push(react);
+export const onClockCorrected = (react: () => void): void => void listeners.push(react);
 
 /**
  * The milliseconds that have really passed since this computer's clock showed `time`, even if the clock was corrected
@@ -35,12 +35,12 @@ export function passedSince(time: Date | number): number {
   noticeCorrection();
   const now = steadyNow();
   const shownAt = ({ ahead }: { ahead: number }) => Number(time) - ahead;
-  const setting = settings.findLast((each, index) => {
-    const until = settings[index + 1]?.since ?? now;
+  const correction = corrections.findLast((each, index) => {
+    const until = corrections[index + 1]?.since ?? now;
     // A tolerance, because a correction is noticed up to 5 seconds late, and the two clocks drift apart.
     return shownAt(each) >= each.since - LEAST_CORRECTION_MS && shownAt(each) <= until + LEAST_CORRECTION_MS;
   });
-  return Math.max(0, now - shownAt(setting ?? settings.at(-1)!));
+  return Math.max(0, now - shownAt(correction ?? corrections.at(-1)!));
 }
 
 /**

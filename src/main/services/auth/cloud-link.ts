@@ -19,7 +19,7 @@ import { takeBackPictures } from '../web-menu/lost-pictures';
 export function linkAccount(reply: SignInReply, choice?: MenuChoice): CloudLink {
   const known = cloudAccountService.getStoreData();
   if (known?.token && !choice) {
-    if (cloudAccountService.isOurs(reply)) {
+    if (cloudAccountService.isOwnAccount(reply)) {
       connectAccount(reply);
       takeBackPictures(reply);
     } else loggerService.warn('Auth', 'O restaurante continua na conta em que já está: esta é de outra pessoa.');

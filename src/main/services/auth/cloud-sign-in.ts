@@ -75,17 +75,17 @@ export class CloudSignIn {
    * Sends the cloud a change that it hasn't received yet. That needs the password, so it happens at a sign-in. The
    * sign-in succeeds whatever the cloud answers.
    */
-  async catchUp(user: User, password: string, missed: UnsentChange, choice?: MenuChoice): Promise<CloudLink> {
+  async sendUnsentChange(user: User, password: string, unsent: UnsentChange, choice?: MenuChoice): Promise<CloudLink> {
     const { name, email } = user;
-    const first = missed.isRegistration
+    const first = unsent.isRegistration
       ? await this.central.signIn({ email, password, isRegister: true })
-      : await this.sendChange(missed, { name, email, password });
+      : await this.sendChange(unsent, { name, email, password });
     if (first.kind === 'accepted') return this.link(user, password, first.reply, choice);
     if (first.kind === 'unanswered') return postpone(first.error);
 
     // The cloud may have received the change earlier, and only its response was lost. Then it refuses the same change
     // now, but an ordinary sign-in works.
-    const second = await this.central.signIn({ email, password, ...(missed.isRegistration && { isRegister: false }) });
+    const second = await this.central.signIn({ email, password, ...(unsent.isRegistration && { isRegister: false }) });
     return second.kind === 'accepted' ? this.link(user, password, second.reply, choice) : postpone(second.error);
   }
 

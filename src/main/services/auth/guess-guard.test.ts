@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 
 import { Refusal } from '../../utils/errors';
-import { askedFrom, GuessGuard } from './guess-guard';
+import { GuessGuard, runForAddress } from './guess-guard';
 
 const PHONE = '192.168.0.30';
 let now = 0;
@@ -18,7 +18,7 @@ const wrong = () =>
 const right = () => guard.attempt(() => Promise.resolve('Ana')).catch((error: Error) => error.message);
 
 test("each wrong PIN after the fifth doubles the wait, and a right one in between doesn't reset it", async () => {
-  await askedFrom(PHONE, async () => {
+  await runForAddress(PHONE, async () => {
     for (let guess = 1; guess <= 5; guess++) expect(await wrong()).toBe('PIN inválido');
     for (const seconds of [1, 2, 4, 8, 16, 32]) {
       expect(await right()).toBe(`Muitas tentativas erradas. Aguarde ${seconds} s e tente de novo.`);
@@ -32,32 +32,32 @@ test("each wrong PIN after the fifth doubles the wait, and a right one in betwee
 });
 
 test('a few mistyped PINs per hour never cause a wait, but a script gets less than 28 guesses in an hour', async () => {
-  await askedFrom(PHONE, async () => {
+  await runForAddress(PHONE, async () => {
     for (let minute = 0; minute < 360; minute += 12) {
       expect([await wrong(), await wrong(), await right()]).toEqual(['PIN inválido', 'PIN inválido', 'Ana']);
       now += 12 * 60_000;
     }
   });
   let guesses = 0;
-  await askedFrom('192.168.0.66', async () => {
+  await runForAddress('192.168.0.66', async () => {
     for (const start = now; now < start + 60 * 60_000; now += 1000) if ((await wrong()) === 'PIN inválido') guesses++;
   });
   expect(guesses).toBeLessThan(28);
 });
 
 test('of 100 guesses that are sent at once, only three are checked', async () => {
-  const answers = await askedFrom(PHONE, () => Promise.all(Array.from({ length: 100 }, wrong)));
+  const answers = await runForAddress(PHONE, () => Promise.all(Array.from({ length: 100 }, wrong)));
   expect(answers.filter((answer) => answer === 'PIN inválido')).toHaveLength(3);
 });
 
 test("wrong PINs from the network don't delay the window on this computer, which itself waits only seconds", async () => {
   let release = () => {};
-  const busy = askedFrom(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
+  const busy = runForAddress(PHONE, () => guard.attempt(() => new Promise<void>((resolve) => (release = resolve))));
   expect(await right()).toBe('Ana');
   release();
   await busy;
   // A password check that waits for the cloud doesn't hold up PIN checks.
-  void guard.attempt(() => new Promise(() => {}), { asksOutside: true });
+  void guard.attempt(() => new Promise(() => {}), { waitsForServer: true });
   expect(await right()).toBe('Ana');
 
   for (let guess = 1; guess <= 5; guess++) await wrong();

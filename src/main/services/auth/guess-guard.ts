@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import { setTimeout as sleep } from 'node:timers/promises';
 
-import { Turns } from '@main/utils/turns';
+import { TaskQueue } from '@main/utils/task-queue';
 
 import { isRefusal, Refusal } from '../../utils/errors';
 import { loggerService } from '../logger.service';
@@ -12,7 +12,8 @@ const callerAddress = new AsyncLocalStorage<string>();
  * Runs `answer` for a request from the network. Checks of passwords and PINs in it then count for that address. Without
  * an address, they count for the window on this computer.
  */
-export const askedFrom = <Answer>(address: string, answer: () => Answer): Answer => callerAddress.run(address, answer);
+export const runForAddress = <Answer>(address: string, answer: () => Answer): Answer =>
+  callerAddress.run(address, answer);
 
 const WINDOW = 'janela';
 /** After this many mistakes, the next check must wait. Each further mistake doubles the wait. */
@@ -36,7 +37,7 @@ const MOST_AT_ONCE = 3;
 interface Caller {
   mayTryAt: number;
   /** When all mistakes are forgotten. Each new one adds 5 minutes. */
-  innocentAt: number;
+  forgottenAt: number;
   checksAtOnce: number;
 }
 
@@ -51,13 +52,13 @@ export class GuessGuard {
    * Checks run one after another, because hashing a password takes much computing time. The window has a queue of its
    * own, so that it doesn't wait for the network.
    */
-  private readonly lines = new Turns();
+  private readonly queues = new TaskQueue();
 
   /**
-   * Runs a check. If it throws a refusal, that counts as a wrong guess. With `asksOutside`, the check may wait for a
+   * Runs a check. If it throws a refusal, that counts as a wrong guess. With `waitsForServer`, the check may wait for a
    * server, so it doesn't hold up the queue.
    */
-  async attempt<Answer>(check: () => Promise<Answer>, { asksOutside = false } = {}): Promise<Answer> {
+  async attempt<Answer>(check: () => Promise<Answer>, { waitsForServer = false } = {}): Promise<Answer> {
     const address = callerAddress.getStore();
     const place = address === undefined ? 'window' : 'network';
     const caller = this.find(address ?? WINDOW);
@@ -78,17 +79,17 @@ export class GuessGuard {
       }
     };
     try {
-      return await (asksOutside ? checkInTurn() : this.lines.take(checkInTurn, place));
+      return await (waitsForServer ? checkInTurn() : this.queues.run(checkInTurn, place));
     } finally {
       caller.checksAtOnce -= 1;
     }
   }
 
   private find(address: string): Caller {
-    for (const [known, { innocentAt, checksAtOnce }] of this.callers) {
-      if (checksAtOnce === 0 && performance.now() > innocentAt) this.callers.delete(known);
+    for (const [known, { forgottenAt, checksAtOnce }] of this.callers) {
+      if (checksAtOnce === 0 && performance.now() > forgottenAt) this.callers.delete(known);
     }
-    const caller = this.callers.get(address) ?? { mayTryAt: 0, innocentAt: 0, checksAtOnce: 0 };
+    const caller = this.callers.get(address) ?? { mayTryAt: 0, forgottenAt: 0, checksAtOnce: 0 };
     this.callers.set(address, caller);
     return caller;
   }
@@ -96,8 +97,8 @@ export class GuessGuard {
 
 function countMistake(caller: Caller, address: string, longestWait: number): void {
   const now = Math.ceil(performance.now()); // rounded up, or fractions would add up to one more mistake
-  caller.innocentAt = Math.max(caller.innocentAt, now) + FORGOTTEN_AFTER_MS;
-  const mistakes = Math.ceil((caller.innocentAt - now) / FORGOTTEN_AFTER_MS);
+  caller.forgottenAt = Math.max(caller.forgottenAt, now) + FORGOTTEN_AFTER_MS;
+  const mistakes = Math.ceil((caller.forgottenAt - now) / FORGOTTEN_AFTER_MS);
   if (mistakes >= FREE_MISTAKES) {
     caller.mayTryAt = now + Math.min(1000 * 2 ** (mistakes - FREE_MISTAKES), longestWait);
   }

@@ -25,7 +25,7 @@ export const savedSignIn = {
   },
 
   /** If the saved credentials belong to this account, updates them after its e-mail or password was changed. */
-  follow(formerEmail: string, { email, password }: { email?: string; password?: string }): void {
+  update(formerEmail: string, { email, password }: { email?: string; password?: string }): void {
     if (readSetting(EMAIL) !== formerEmail) return;
     if (email) writeSetting(EMAIL, email);
     if (password) writeSetting(PASSWORD, encrypt(password));

@@ -16,33 +16,35 @@ import { store } from '../store.service';
  * The key under which the paths of this computer's backups are stored. They aren't stored in the database, because a
  * restore may bring another computer's.
  */
-const MADE_HERE = 'backups_made_here';
+const OWN_BACKUPS = 'backups_made_here';
 
 /** The folder for backups, unless staff have chosen another one. */
 export const DEFAULT_FOLDER = join(userDataFolder, 'backups');
 
-const HUB_BACKUP = /^torvane_backup_\d{4}-\d\d-\d\d_\d\d-\d\d(_\d+)?\.db\.gz$/;
+/** The beginning of each backup's file name. Never change it: ZarnFood recognises older backups by it. */
+const PREFIX = 'torvane_backup';
+const BACKUP_NAME = new RegExp(`^${PREFIX}_\\d{4}-\\d\\d-\\d\\d_\\d\\d-\\d\\d(_\\d+)?\\.db\\.gz$`);
 
 /** False for other files in the folder, which staff may have put there. */
-export const isOfHub = ({ filename }: BackupFile): boolean => HUB_BACKUP.test(filename);
+export const hasBackupName = ({ filename }: BackupFile): boolean => BACKUP_NAME.test(filename);
 
-const madeHere = (): string[] => store.get<string[]>(MADE_HERE) ?? [];
+const ownBackupPaths = (): string[] => store.get<string[]>(OWN_BACKUPS) ?? [];
 
 /** False for a backup of another computer, which may use the same folder. */
-export const isMadeHere = ({ path }: BackupFile): boolean => madeHere().includes(path);
+export const isMadeOnThisComputer = ({ path }: BackupFile): boolean => ownBackupPaths().includes(path);
 
 /** Deletes a backup's file, and its entry in the list of this computer's backups. */
 export async function removeBackup({ path }: BackupFile): Promise<void> {
   await whenFree(() => unlink(path));
-  const others = madeHere().filter((made) => made !== path);
-  if (others.length < madeHere().length) store.set(MADE_HERE, others);
+  const others = ownBackupPaths().filter((made) => made !== path);
+  if (others.length < ownBackupPaths().length) store.set(OWN_BACKUPS, others);
 }
 
 /**
  * True if a backup's date is in the future. It was made while the computer's clock was wrong, so its real date is
  * unknown.
  */
-export const isAhead = (date: string): boolean => Date.parse(date) > Date.now();
+export const isInFuture = (date: string): boolean => Date.parse(date) > Date.now();
 
 /** Lists the backups in a folder, the newest first. Those with a date in the future come last. */
 export async function listBackupFiles(folder: string): Promise<BackupFile[]> {
@@ -54,7 +56,9 @@ export async function listBackupFiles(folder: string): Promise<BackupFile[]> {
     const file = await stat(path).catch(() => undefined); // the file may have been deleted a moment ago
     if (file?.isFile()) backups.push({ filename, date: file.mtime.toISOString(), size: file.size, path });
   }
-  return backups.toSorted((a, b) => Number(isAhead(a.date)) - Number(isAhead(b.date)) || b.date.localeCompare(a.date));
+  return backups.toSorted(
+    (a, b) => Number(isInFuture(a.date)) - Number(isInFuture(b.date)) || b.date.localeCompare(a.date),
+  );
 }
 
 /**
@@ -63,11 +67,11 @@ export async function listBackupFiles(folder: string): Promise<BackupFile[]> {
  */
 export async function packDatabase(file: string, folder: string): Promise<string> {
   await mkdir(folder, { recursive: true });
-  const draft = join(folder, 'torvane_backup.part');
+  const draft = join(folder, `${PREFIX}.part`);
   try {
     await pipeline(createReadStream(file), createGzip(), createWriteStream(draft, { flush: true }));
     const path = freePath(folder, new Date());
-    store.set(MADE_HERE, [...madeHere(), path]);
+    store.set(OWN_BACKUPS, [...ownBackupPaths(), path]);
     await whenFree(() => rename(draft, path));
     return path;
   } finally {
@@ -77,7 +81,7 @@ export async function packDatabase(file: string, folder: string): Promise<string
 
 function freePath(folder: string, now: Date): string {
   const stamp = now.toISOString().slice(0, 16).replace('T', '_').replace(':', '-');
-  const path = join(folder, `torvane_backup_${stamp}`);
+  const path = join(folder, `${PREFIX}_${stamp}`);
   let ending = '.db.gz';
   for (let count = 2; existsSync(path + ending); count++) ending = `_${count}.db.gz`;
   return path + ending;

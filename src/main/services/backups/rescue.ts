@@ -6,7 +6,7 @@ import type { BackupFile } from '@shared/channels/backup';
 import { parseJson } from '@shared/utils/json';
 import Database from 'better-sqlite3';
 
-import { DEFAULT_FOLDER, isOfHub, listBackupFiles, unpackBackup } from './backup-files';
+import { DEFAULT_FOLDER, hasBackupName, listBackupFiles, unpackBackup } from './backup-files';
 
 /*
  * Restores a backup when the database is too damaged to be opened. This file must not import `db/connection`, not even
@@ -15,7 +15,7 @@ import { DEFAULT_FOLDER, isOfHub, listBackupFiles, unpackBackup } from './backup
 
 /** Unpacks the newest backup that isn't damaged, ready to replace the database. */
 export async function findWholeBackup(): Promise<BackupFile | undefined> {
-  for (const backup of (await listBackupFiles(readBackupFolder())).filter(isOfHub)) {
+  for (const backup of (await listBackupFiles(readBackupFolder())).filter(hasBackupName)) {
     try {
       await unpackBackup(backup, databaseFile);
       return backup;

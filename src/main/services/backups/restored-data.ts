@@ -20,8 +20,8 @@ import { handOver, markAnswered, unansweredChats } from '../whatsapp/who-answers
 export function settleRestoredData(): void {
   if (!readSetting('backup_is_new')) return;
   transaction(() => {
-    leaveChatsToPeople();
-    tellOfMenu(readSetting('undone_menu'));
+    handOverOpenChats();
+    queueMenuDifferences(readSetting('undone_menu'));
     deleteSettings(['backup_is_new', 'undone_menu']);
   });
 }
@@ -31,7 +31,7 @@ export function settleRestoredData(): void {
  * differs. If that menu is unknown, the marketplaces keep their menus, and ours takes over their prices and what is
  * sold out there.
  */
-function tellOfMenu(undone: Settings['undone_menu']): void {
+function queueMenuDifferences(undone: Settings['undone_menu']): void {
   if (!undone) return enqueueImported(undefined, CHANGED.status);
   const dishes = db.select({ id: products.id }).from(products).where(isOnTheMenu).all();
   const withOtherOptions = new Set(undone.withOtherOptions);
@@ -65,7 +65,7 @@ function tellOfMenu(undone: Settings['undone_menu']): void {
  * Hands the open chats of the attendant over to staff. Since the backup, customers may have been answered, or have
  * ordered what is in their carts: staff ask them first.
  */
-function leaveChatsToPeople(): void {
+function handOverOpenChats(): void {
   const ordering = db.select({ id: aiSessions.conversationId }).from(aiSessions).where(ne(aiSessions.cart, '[]'));
   for (const { id } of unansweredChats().union(ordering).all()) {
     const chat = findChat(id)!;

@@ -150,7 +150,7 @@ export class CentralServer {
  * For requests that only inform the server: true if it has received them. Any good status means that, whatever the
  * response says.
  */
-export const hasHeard = (answer: CentralAnswer<unknown>): boolean =>
+export const wasReceived = (answer: CentralAnswer<unknown>): boolean =>
   answer.kind === 'unanswered' ? answer.status !== undefined && answer.status < 300 : answer.kind !== 'refused';
 
 interface CentralServerOptions {
@@ -166,7 +166,7 @@ const WRONG_CREDENTIALS = /Senha|E-mail|autenticação/;
  * Returns the reply, or throws a refusal with the server's own reason, which staff read. `declined` is the text if the
  * server gives none. For an HTTP error without a reason, `failed` can replace it, followed by the status.
  */
-export function acceptedBy<Reply>(answer: CentralAnswer<Reply>, declined: string, failed?: string): Reply {
+export function replyOrRefuse<Reply>(answer: CentralAnswer<Reply>, declined: string, failed?: string): Reply {
   if (answer.kind === 'accepted') return answer.reply;
   const { status = 0 } = answer.kind === 'declined' ? {} : answer;
   const hasReason = isRecord(answer.answer) && answer.answer.error;

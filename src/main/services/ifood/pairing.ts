@@ -8,7 +8,7 @@ import { isRecord, parseJson, recordsOf } from '@shared/utils/json';
 import { and, eq } from 'drizzle-orm';
 import { z } from 'zod';
 
-import { acceptedBy, centralServer } from '../cloud/central-server';
+import { replyOrRefuse, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { addFormerPrices } from '../marketplaces/catalogue/former-prices';
 import { IFOOD } from '../marketplaces/catalogue/marketplaces';
@@ -50,7 +50,7 @@ export async function generateUserCode(): Promise<{ userCode: string; verificati
     timeoutMs: CALL_LIMIT_MS,
     reply: userCodeReply,
   });
-  const { userCode, verificationUrl, authorizationCodeVerifier } = acceptedBy(
+  const { userCode, verificationUrl, authorizationCodeVerifier } = replyOrRefuse(
     answer,
     'Erro ao gerar User Code',
     'Erro ao gerar User Code via servidor',
@@ -89,7 +89,7 @@ export async function authenticate({ authorizationCode }: { authorizationCode: s
     timeoutMs: CALL_LIMIT_MS,
     reply: tokenReply,
   });
-  const { accessToken, refreshToken, expiresIn } = acceptedBy(
+  const { accessToken, refreshToken, expiresIn } = replyOrRefuse(
     answer,
     'Erro na autenticação',
     'Erro na autenticação iFood',

@@ -2,7 +2,7 @@ import { readSetting, writeSetting } from '@main/db/settings';
 import { repeat } from '@main/utils/repeat';
 import { z } from 'zod';
 
-import { centralServer, hasHeard } from '../cloud/central-server';
+import { centralServer, wasReceived } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { getServerToken } from './cloud-token';
 import { makeMark } from './keeper';
@@ -60,7 +60,7 @@ export class CloudCopy {
         timeoutMs: CALL_LIMIT_MS,
         reply: z.unknown(),
       };
-      this.hasArrived = hasHeard(await centralServer.call('PUT', this.path, call));
+      this.hasArrived = wasReceived(await centralServer.call('PUT', this.path, call));
     } catch (error) {
       loggerService.warn('Marketplaces', 'A cópia da integração não pôde ser guardada na nuvem', error);
     }
@@ -104,7 +104,7 @@ export class CloudCopy {
     try {
       const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
       const answer = await centralServer.call('DELETE', this.path, call);
-      return hasHeard(answer) || (answer.kind === 'refused' && answer.status === 404);
+      return wasReceived(answer) || (answer.kind === 'refused' && answer.status === 404);
     } catch (error) {
       loggerService.warn('Marketplaces', 'A cópia da integração continua na nuvem', error);
       return false;

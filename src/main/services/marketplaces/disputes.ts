@@ -1,6 +1,6 @@
 import { afterCommit, db, transaction } from '@main/db';
 import { announce } from '@main/events';
-import { whenClockMoves } from '@main/utils/clock';
+import { onClockCorrected } from '@main/utils/clock';
 import type { Dispute, DisputeCounts, DisputeDetails, DisputeEvent } from '@shared/channels/disputes';
 import { orderDisputeEvents, orderDisputes, orders } from '@shared/db/schema';
 import { DISPUTE_STATUSES } from '@shared/types/values';
@@ -199,4 +199,4 @@ function addDisputeEvent(disputeId: number, { source, status, message, metadata 
 }
 
 const tellOfDisputes = () => announce('disputes:updated', null);
-whenClockMoves(tellOfDisputes);
+onClockCorrected(tellOfDisputes);

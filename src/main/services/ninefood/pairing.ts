@@ -6,7 +6,7 @@ import { CHANGED } from '@shared/types/values';
 import { isRecord } from '@shared/utils/json';
 import { z } from 'zod';
 
-import { acceptedBy, centralServer } from '../cloud/central-server';
+import { replyOrRefuse, centralServer } from '../cloud/central-server';
 import { loggerService } from '../logger.service';
 import { replaceFormerPrices, addFormerPrices } from '../marketplaces/catalogue/former-prices';
 import { NINEFOOD, NINEFOOD_ITEM } from '../marketplaces/catalogue/marketplaces';
@@ -40,7 +40,7 @@ export async function getBindUrl({ appShopId }: ShopIds = {}): Promise<{ url: st
   // A store that was disconnected while the server was away is still to be removed there: not the new one.
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-url', { appShopId: appShopId || undefined }, urlReply);
-  return { url: acceptedBy(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
+  return { url: replyOrRefuse(answer, 'Erro ao obter URL de vinculação', 'Erro ao gerar link de vinculação').url };
 }
 
 const shops = listOf(z.object({ shopId: z.coerce.string(), name: text.transform((name) => name || NAMELESS) }));
@@ -59,7 +59,7 @@ export async function connect({ shopId, appShopId }: ShopIds = {}): Promise<Nine
     if (pendingShops?.length) return { success: false, error, pendingShops };
     if (requiresSelection && boundShops) return { success: false, error, requiresSelection, boundShops };
   }
-  return bind(acceptedBy(answer, REJECTED, 'Erro ao conectar com 99Food'), { shopId, appShopId });
+  return bind(replyOrRefuse(answer, REJECTED, 'Erro ao conectar com 99Food'), { shopId, appShopId });
 }
 
 const boundReply = tokenReply.extend({ authToken: text });
@@ -67,7 +67,7 @@ const boundReply = tokenReply.extend({ authToken: text });
 export async function bindDirect({ shopId, appShopId }: ShopIds): Promise<NineFoodBinding> {
   await cloudCopy.tryRemoval();
   const answer = await ask('bind-store', { shopId, appShopId }, boundReply);
-  const reply = acceptedBy(answer, NOT_BOUND, NOT_BOUND);
+  const reply = replyOrRefuse(answer, NOT_BOUND, NOT_BOUND);
   const { authToken } = reply;
   return authToken ? bind({ ...reply, authToken }, { shopId, appShopId }) : connect({ shopId, appShopId });
 }

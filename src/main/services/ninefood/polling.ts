@@ -1,7 +1,7 @@
 import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
-import { acceptedBy, centralServer, hasHeard } from '../cloud/central-server';
+import { replyOrRefuse, centralServer, wasReceived } from '../cloud/central-server';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { handleEvents } from '../marketplaces/event-pass';
 import { isServedElsewhere } from '../marketplaces/keeper';
@@ -35,7 +35,7 @@ async function pollOrders(): Promise<boolean> {
 async function pullEvents(): Promise<NineFoodEvent[]> {
   if (!ninefood.isActive() || !(await ninefood.ensureValidToken())) throw new Refusal('Integração inativa');
   const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: queue };
-  const { events } = acceptedBy(await centralServer.call('GET', '/api/99food/events', call), NOT_READ);
+  const { events } = replyOrRefuse(await centralServer.call('GET', '/api/99food/events', call), NOT_READ);
   return readEvents(events);
 }
 
@@ -46,5 +46,5 @@ async function acknowledge(events: NineFoodEvent[]): Promise<void> {
     timeoutMs: CALL_LIMIT_MS,
     reply: z.unknown(),
   });
-  if (!hasHeard(answer)) throw new Refusal(NOT_ACKNOWLEDGED);
+  if (!wasReceived(answer)) throw new Refusal(NOT_ACKNOWLEDGED);
 }

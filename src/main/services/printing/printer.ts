@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 import { loggerService } from '@main/services/logger.service';
 import { messageOf, Refusal } from '@main/utils/errors';
-import { Turns } from '@main/utils/turns';
+import { TaskQueue } from '@main/utils/task-queue';
 
 /** An open connection to one printer, by a serial port or by Windows. */
 export interface PrinterLink {
@@ -46,7 +46,7 @@ export class Printer {
   private link: PrinterLink | undefined;
   private lastJob: Promise<unknown> = Promise.resolve();
   /** Lets only one task at a time open or close the connection, because a port can't be opened twice. */
-  private readonly changes = new Turns();
+  private readonly changes = new TaskQueue();
 
   constructor(options: PrinterOptions) {
     this.options = options;
@@ -58,7 +58,7 @@ export class Printer {
 
   /** Disconnects and connects to the given address instead. Returns whether that succeeded. */
   connect(address: PrinterAddress): Promise<boolean> {
-    return this.changes.take(async () => {
+    return this.changes.run(async () => {
       await this.closeLink();
       this.address = address;
       await this.openLink();
@@ -67,7 +67,7 @@ export class Printer {
   }
 
   disconnect(): Promise<void> {
-    return this.changes.take(async () => {
+    return this.changes.run(async () => {
       this.address = undefined;
       await this.closeLink();
     });
@@ -104,7 +104,7 @@ export class Printer {
   }
 
   private async send(bytes: Uint8Array, beforePrint: BeforePrint): Promise<void> {
-    if (!this.isConnected) await this.changes.take(() => this.openLink());
+    if (!this.isConnected) await this.changes.run(() => this.openLink());
     const { link } = this;
     if (!link) throw new Refusal(this.options.notConnected, { code: NOT_PRINTED });
     if (!beforePrint()) return;
@@ -112,7 +112,7 @@ export class Printer {
       await link.send(bytes);
     } catch (error) {
       // Closing the port discards the rest of this job. Otherwise it would print before the next receipt.
-      await this.changes.take(async () => {
+      await this.changes.run(async () => {
         if (this.link === link) await this.closeLink();
       });
       throw error;

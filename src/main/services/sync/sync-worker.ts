@@ -1,5 +1,5 @@
 import { transaction } from '@main/db';
-import { passedSince, whenClockMoves } from '@main/utils/clock';
+import { passedSince, onClockCorrected } from '@main/utils/clock';
 import { isRefusal, Refusal } from '@main/utils/errors';
 import { repeat } from '@main/utils/repeat';
 import { SYNC_PLATFORMS, type SyncPlatform } from '@shared/types/values';
@@ -37,7 +37,7 @@ export function startSyncWorker(): void {
   loggerService.info('SyncWorker', 'Iniciando worker de sincronização de cardápio');
   retryAll();
   // Their waits go by the clock.
-  whenClockMoves(retryAll);
+  onClockCorrected(retryAll);
   for (const platform of SYNC_PLATFORMS) {
     const interval = ADAPTERS[platform].takesAllAtOnce ? UPLOAD_INTERVAL_MS : POLLING_INTERVAL_MS;
     repeat(`sincronização do cardápio (${platform})`, interval, () => processPlatform(platform));

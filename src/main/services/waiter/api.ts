@@ -1,5 +1,5 @@
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
-import { askedFrom } from '@main/services/auth/guess-guard';
+import { runForAddress } from '@main/services/auth/guess-guard';
 import { SHIFT, signToken } from '@main/services/auth/session-token';
 import { cashierService } from '@main/services/cashier.service';
 import { isRefusal } from '@main/utils/errors';
@@ -29,7 +29,7 @@ export const waiterApi = ({ events, calls }: Live): Hono<Env> =>
   new Hono<Env>()
     .onError(answerFailure)
     // After wrong PINs, only the phone that sent them has to wait, not the others.
-    .use((c, next) => askedFrom(c.env.incoming.socket.remoteAddress ?? '', next))
+    .use((c, next) => runForAddress(c.env.incoming.socket.remoteAddress ?? '', next))
     .route('/', bridge)
     .use(limitBody(LARGEST_BODY))
     .post('/auth', async (c) => {

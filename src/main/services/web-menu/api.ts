@@ -2,7 +2,7 @@ import { Refusal } from '@main/utils/errors';
 import { z } from 'zod';
 
 import { cloudAccountService } from '../cloud-account.service';
-import { centralServer, hasHeard } from '../cloud/central-server';
+import { centralServer, wasReceived } from '../cloud/central-server';
 import type { StatusAnswer } from '../outlets';
 
 /** The code of a refusal that only signing in to the cloud account ends. */
@@ -34,8 +34,8 @@ async function ask<Reply>(
   const answer = await centralServer.post(path, { body, token: requireAccount(), timeoutMs, reply });
   if (answer.kind === 'accepted') return answer.reply;
   const unread = reply.safeParse(undefined);
-  if (unread.success && hasHeard(answer)) return unread.data;
-  throw new Refusal((answer.kind === 'unanswered' && hasHeard(answer) ? undefined : answer.error) ?? invalidAnswer);
+  if (unread.success && wasReceived(answer)) return unread.data;
+  throw new Refusal((answer.kind === 'unanswered' && wasReceived(answer) ? undefined : answer.error) ?? invalidAnswer);
 }
 
 const success = z.object({ success: z.literal(true) });
@@ -73,7 +73,7 @@ export async function sendOrderStatus(orderId: string, status: string): Promise<
   if (!token) return 'later';
   const call = { body: { orderId, status }, token, timeoutMs: 5000, reply: z.unknown() };
   const answer = await centralServer.post('/sync/orders/update-status', call);
-  if (answer.kind === 'accepted' || hasHeard(answer)) return 'taken';
+  if (answer.kind === 'accepted' || wasReceived(answer)) return 'taken';
   // An expired sign-in says nothing of what was asked.
   if (answer.kind === 'refused') return answer.status === 401 ? 'later' : 'declined';
   throw new Refusal(answer.error ?? INVALID_ANSWER);

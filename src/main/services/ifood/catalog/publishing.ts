@@ -1,6 +1,6 @@
 import { db, transaction } from '@main/db';
+import { withErrorPrefix } from '@main/utils/error-prefix';
 import { isRefusal, messageOf, Refusal } from '@main/utils/errors';
-import { explained } from '@main/utils/explain';
 import { inParallel } from '@main/utils/in-parallel';
 import { products } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
@@ -41,7 +41,7 @@ async function publish(id: number, changed: number, menuCache: IfoodMenuCache): 
   const ifoodCategoryId =
     item && !(changed & CHANGED.category)
       ? item.categoryId
-      : await explained(failure, () => ensureCategory(categoryId, menuCache));
+      : await withErrorPrefix(failure, () => ensureCategory(categoryId, menuCache));
   const offer = readValid(id);
   const payload = buildIfoodPayload(offer, ifoodCategoryId, images, item, changed);
   // The item's ids are stored before it is sent: if the answer gets lost, the retry must not create a second item.
@@ -159,7 +159,7 @@ async function switchOptions(productId: number, changed: number, menuCache: Ifoo
  */
 async function tieToNamesake(dish: Product, menuCache: IfoodMenuCache): Promise<void> {
   const isNamesake = ({ name }: { name: string }) => plain(name.trim()) === plain(dish.name.trim());
-  const menu = await explained(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
+  const menu = await withErrorPrefix(`Falha ao procurar ${dish.name} no iFood`, () => readListedMenu(menuCache));
   if (!menu.some((category) => category.products.some(isNamesake))) return;
   const { unclear } = transaction(() => matchMenus(IFOOD, menu));
   const isTied = IFOOD.tieOf(readOffer(dish.id)?.product ?? dish) !== '';

@@ -1,5 +1,5 @@
 import { Refusal, textFor } from '@main/utils/errors';
-import { Turns } from '@main/utils/turns';
+import { TaskQueue } from '@main/utils/task-queue';
 import type { SyncProgress, SyncProviderName } from '@shared/channels/catalog-sync';
 
 import { announceProgress } from '../../sync/progress';
@@ -14,14 +14,14 @@ let underWay: SyncProviderName | undefined;
  */
 export const isExchanging = (provider: SyncProviderName): boolean => underWay === provider;
 
-const turns = new Turns();
+const turns = new TaskQueue();
 
 /**
  * Sends single changes one after another, and never while a whole menu is being read or sent: the older menu would undo
  * them.
  */
 export const betweenExchanges = (provider: SyncProviderName, send: () => Promise<void>): Promise<void> =>
-  turns.take(send, provider);
+  turns.run(send, provider);
 
 /**
  * Downloads or uploads a whole menu, and shows the progress on the screens. A second exchange is refused meanwhile: it
@@ -37,7 +37,7 @@ export async function exchangeMenu<Result>(
   underWay = provider;
   const tell = (progress: SyncProgress) => announceProgress(provider, progress);
   try {
-    const result = await turns.take(() => pass((progress) => tell({ inProgress: true, ...progress })), provider);
+    const result = await turns.run(() => pass((progress) => tell({ inProgress: true, ...progress })), provider);
     const problem = problemOf(result);
     tell({ inProgress: false, success: !problem, ...(problem && { error: problem }) });
     return result;

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { db } from '@main/db';
 import { steadyNow } from '@main/utils/clock';
 import { isRefusal, messageOf } from '@main/utils/errors';
-import { Turns } from '@main/utils/turns';
+import { TaskQueue } from '@main/utils/task-queue';
 import { restaurants } from '@shared/db/schema';
 import type { Product } from '@shared/types/records';
 import { CHANGED } from '@shared/types/values';
@@ -27,7 +27,7 @@ import type { There } from './there';
 const PAUSE_MS = 2500;
 const ALREADY_THERE = /gift_url is:\s*(https?:\/\/\S+)/i;
 
-const turns = new Turns();
+const turns = new TaskQueue();
 let lastUploadAt = 0;
 
 /** A server that is down takes a minute to say so, with each picture: after a few, the menu goes without the others. */
@@ -42,7 +42,7 @@ async function publishPicture({ id, name, imagePath }: Product): Promise<string 
   const picture = await readPicture(imagePath);
   if (!picture) return undefined;
   const key = storeSlug() + id + createHash('md5').update(picture.bytes).digest('hex');
-  return turns.take(async () => {
+  return turns.run(async () => {
     const known = addressOf('99food', key);
     if (known || isResting()) return known;
     try {

@@ -1,4 +1,4 @@
-import { explained } from '@main/utils/explain';
+import { withErrorPrefix } from '@main/utils/error-prefix';
 
 import { cloudAccountService } from '../../cloud-account.service';
 import { digitalMenuSyncService } from '../../digital-menu-sync.service';
@@ -8,7 +8,7 @@ export const digitalMenuAdapter: Adapter = {
   provider: 'digitalMenu',
   isConnected: () => cloudAccountService.getAiToken() !== undefined,
   startPass: () => () =>
-    explained('Falha ao sincronizar com Cardápio Digital', () => digitalMenuSyncService.syncCatalog()),
+    withErrorPrefix('Falha ao sincronizar com Cardápio Digital', () => digitalMenuSyncService.syncCatalog()),
   isOutage: () => true,
   takesAllAtOnce: true,
 };

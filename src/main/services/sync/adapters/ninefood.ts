@@ -1,4 +1,4 @@
-import { explained } from '@main/utils/explain';
+import { withErrorPrefix } from '@main/utils/error-prefix';
 
 import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
 import { ninefood } from '../../ninefood/access';
@@ -37,7 +37,7 @@ export const ninefoodAdapter: Adapter = {
         entityId === 0
           ? 'Falha no upload completo 99Food'
           : `Falha ao sincronizar ${entityType} (${entityId}) com 99Food`;
-      return explained(failure, () =>
+      return withErrorPrefix(failure, () =>
         betweenExchanges('99food', async () => {
           await send(change, look);
           repeatIfUndone(change);

@@ -2,10 +2,10 @@
  * Queues asynchronous tasks: those with the same name run one after another, in the order of the calls. Tasks with
  * different names don't wait for each other.
  */
-export class Turns {
+export class TaskQueue {
   private readonly last = new Map<string, Promise<unknown>>();
 
-  async take<Result>(task: () => Promise<Result>, name = ''): Promise<Result> {
+  async run<Result>(task: () => Promise<Result>, name = ''): Promise<Result> {
     const turn = runAfter(this.last.get(name), task);
     this.last.set(name, turn);
     try {

@@ -4,7 +4,7 @@ import { isRefusal, messageOf, Refusal } from './errors';
  * Puts `what` in front of the message if the work fails: "Falha ao procurar Calabresa no iFood: Forbidden". A refusal
  * stays a refusal, with its code.
  */
-export async function explained<Result>(what: string, work: () => Promise<Result>): Promise<Result> {
+export async function withErrorPrefix<Result>(what: string, work: () => Promise<Result>): Promise<Result> {
   try {
     return await work();
   } catch (error) {
