@@ -37,7 +37,7 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
   const conversationOf = async (phone: string) =>
     (await ask('conversations:list', { limit: CUSTOMERS })).find(({ customerPhone }) => customerPhone === phone)!;
 
-  /** What one customer does, and what must come of it. */
+  /** Plays one customer. Resolves to the order and the status of the chat that are expected at the end. */
   async function visit(index: number) {
     const phone = `55119${80_000_000 + index}`;
     const say = (text: string) => whatsapp.write(phone, { text, name: `Cliente ${index}` });
@@ -62,13 +62,13 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
       say(`Quero ${count} ${dish}`);
       const { id } = await conversationOf(phone);
       await ask('conversations:transferToHuman', id);
-      say('Confirmo, pix, vou buscar'); // the attendant heard the first half: it must do nothing with it
+      say('Confirmo, pix, vou buscar'); // the attendant may be thinking about the dish, and must not order it now
       const isSent = () =>
         ask('conversations:sendMessage', { conversationId: id, content: 'Aqui é a Ana!' }).catch(() => false);
       while (!(await isSent())) await wait(200);
       return { phone, order: undefined, status: 'active' };
     }
-    // Some write on without waiting for an answer.
+    // Half of the customers write their next message without waiting for an answer.
     if (chance() < 0.5) say(`Quero ${count} ${dish}`);
     else await sayAndWait(`Quero ${count} ${dish}`);
     say('e 2 guaraná lata');
@@ -87,7 +87,7 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
     whatsapp.drop();
     await wait(400);
     whatsapp.restore();
-    await ask('zarnzap:getSessionStatus'); // the header looks, and it tries again at once
+    await ask('zarnzap:getSessionStatus'); // the screen's header asks this regularly, which starts a new connection
   }
   const expected = await visits;
   const written = expected.flatMap(({ phone }) => whatsapp.chatOf(phone).filter(({ from }) => from === 'customer'));
@@ -115,13 +115,13 @@ test('two hundred customers at once, a slow model, dropped connections and busy 
   const received = read("SELECT substr(external_id, instr(external_id, '/') + 1) FROM messages WHERE direction = 'in'");
   expect(sorted(received)).toEqual(sorted(written.map(({ id }) => id)));
   const OF_CHATS = 'FROM messages JOIN conversations ON conversations.id = conversation_id';
-  // What the restaurant has on record is what its customers read, each once. Where a person took over, an answer whose
-  // receipt was lost may have arrived all the same.
+  // The stored answers are exactly those that the customers got, each once. Chats that staff took over are left out: an
+  // answer of the attendant may have arrived there although WhatsApp reported an error, and then it isn't stored.
   const said = () => read(`SELECT content ${OF_CHATS} WHERE direction = 'out' AND status <> 'active'`);
   const heard = expected
     .filter(({ status }) => status !== 'active')
     .flatMap(({ phone }) => whatsapp.chatOf(phone).filter(({ from }) => from === 'restaurant'));
-  // The last ones are confirmed only at their second try.
+  // Some of the last answers are stored only after a retry.
   await vi.waitFor(() => expect(sorted(said())).toEqual(sorted(heard.map(({ text }) => text))), 10_000);
   expect(read(`SELECT content ${OF_CHATS} WHERE awaits_answer AND status = 'bot'`)).toEqual([]);
   await hub.stop();

@@ -88,7 +88,7 @@ test('paired by its code, the attendant serves; a person takes over, sells, and 
       orderType: 'pickup',
       total: 102,
       paymentMethod: 'pix',
-      // She isn't here yet.
+      // Marina will pay when she picks the order up.
       paymentStatus: 'pending',
       customer: { name: 'Marina' },
       items: [{ quantity: 2 }, { quantity: 1 }],

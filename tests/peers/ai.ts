@@ -17,16 +17,16 @@ const signedIn =
       ? { status: 200, body: { success: true, response: answer(body) } }
       : { status: 401, body: { error: 'Sessão expirada' } };
 
-/** A real photo or recording spells nothing. */
+/** The text that a file's bytes spell. Real photos and recordings aren't text, so they get a fixed one. */
 const wordsIn = (text: string) => (text.includes('\uFFFD') ? 'algo que só uma pessoa entende' : text);
 
 /**
- * The central server's AI: it reads the same menu from every photo, paints each dish in a colour of its own, hears in a
- * voice note what its bytes spell, and attends customers by a small script.
+ * A stand-in for the central server's AI. It reads the same menu from every photo, paints each dish in its own colour,
+ * transcribes a voice note to the text that its bytes spell, and answers customers with the script in `attendant.ts`.
  */
 export const aiRoutes: Record<string, Route> = {
   '/api/ai/extract-menu': signedIn(() => ({
-    // Models like to wrap their JSON.
+    // AI models often wrap their JSON in a code block.
     text: `\`\`\`json\n${JSON.stringify(MENU, null, 2)}\n\`\`\``,
     model: 'modelo-de-teste',
     usage: { promptTokenCount: 1200, candidatesTokenCount: 300, totalTokenCount: 1500 },

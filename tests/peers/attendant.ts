@@ -1,4 +1,4 @@
-/** What the hub asks the attendant's model. */
+/** A request from ZarnFood to the attendant's AI model. */
 export interface AiQuestion {
   contextData: { menu: string; orderData: string; activeOrderLine: string; isOpen: string };
   history: { role: string; content: string }[];
@@ -20,9 +20,12 @@ const fold = (text: string) =>
 const ONLY_A_GREETING = /^\[.*acabou de receber a saudacao.*\]\n(oi|ola|boa noite|[ ,!])+$/;
 
 /**
- * Answers as the model would, by a few words: "2 Calabresa e 1 Guaraná lata" fills the cart, "rua das Flores, 12" and
- * "pix" are what they are, "vou buscar" makes it a pickup, "confirmo" places the order, "cancelar" cancels it and
- * "atendente" calls a person. Whoever has just been greeted and only says "Oi" hears nothing more.
+ * Answers customers in place of the AI model. It reacts to these words:
+ * - "2 Calabresa e 1 Guaraná lata" fills the cart
+ * - "rua das Flores, 12" sets the address, "vou buscar" makes it a pickup, and "pix" sets the payment method
+ * - "confirmo" places the order, and "cancelar" cancels it
+ * - "atendente" hands the chat over to the staff
+ * - just "Oi" gets no answer if the customer was greeted a moment before
  */
 export function answerCustomer({ contextData, userMessage }: AiQuestion) {
   const said = fold(userMessage);

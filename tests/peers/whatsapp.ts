@@ -18,19 +18,21 @@ const OK = { status: 200, body: { success: true } };
 const AWAY = { status: 503, body: { error: 'Sem conexão' } };
 
 /**
- * WhatsApp, as the hub finds it with ZARNFOOD_WHATSAPP_URL. What a test does with it, here or by HTTP:
+ * A stand-in for WhatsApp, which ZarnFood uses if ZARNFOOD_WHATSAPP_URL names its address. Tests call these functions,
+ * or send the same requests by HTTP:
  *
- * - `write('5511987654321', { text, name })` is a customer, who deletes it for everyone with `remove(phone, id)`;
- *   `chatOf(phone)` is what both have written, as they see it.
- * - `drop()` breaks the connection, and customers write on; `restore()` brings it back, with what they wrote and once
- *   more the last that was delivered.
- * - `scan()` is the owner's phone at the code, `unlink()` the end of it on the phone. It begins paired.
- * - `loseAnswers(0.1)` takes in so many of the restaurant's messages without saying so.
+ * - `write('5511987654321', { text, name })` sends a customer's message, and `remove(phone, id)` deletes it for
+ *   everyone. `chatOf(phone)` returns all messages of the chat, as the customer sees them.
+ * - `drop()` breaks the connection. Customers can still write. `restore()` brings it back and delivers their messages,
+ *   and the last few before the break once more.
+ * - `scan()` pairs the restaurant's phone, as if its owner had scanned the QR code. `unlink()` ends the pairing on the
+ *   phone. At the beginning it is paired.
+ * - `loseAnswers(0.1)` delivers every tenth message of the restaurant, but answers with an error.
  */
 export async function startWhatsApp({ port = 0, isPaired = true, chance = Math.random } = {}) {
   const chats = new Map<string, ChatMessage[]>();
   const files = new Map<string, Buffer>();
-  /** What the hub hasn't said it has. */
+  /** Messages whose arrival ZarnFood hasn't confirmed. They are delivered again when it reconnects. */
   let undelivered: News[] = [];
   let lastDelivered: News[] = [];
   let news: { number: number; entry: News }[] = [];
@@ -127,7 +129,7 @@ export async function startWhatsApp({ port = 0, isPaired = true, chance = Math.r
 
   const drop = () => {
     isUp = false;
-    session++; // also for a hub that doesn't look at this moment
+    session++; // ends the session, even if the connection is back before ZarnFood sends its next request
     stir();
   };
   const restore = () => void (isUp = true);

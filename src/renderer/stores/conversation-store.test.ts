@@ -74,7 +74,7 @@ test('what WhatsApp doesn’t take stays on the screen with its reason, holds no
     return { success: true };
   };
   for (const text of ['Oi', 'Sai já', 'Tudo bem?']) store().sendMessage(text);
-  await store().selectConversation(RUI); // answered meanwhile
+  await store().selectConversation(RUI); // the messages to Bia are still being sent
   await vi.waitFor(() => expect(sent).toEqual(['Oi', 'Tudo bem?']));
   await vi.waitFor(() =>
     expect(store().outgoing).toMatchObject([{ conversationId: BIA, content: 'Sai já', failure: 'Sem conexão' }]),

@@ -7,7 +7,7 @@ import type { KeyboardEvent } from 'react';
 export interface AddressListProps {
   addresses: CustomerAddress[];
   onChange: (addresses: CustomerAddress[]) => void;
-  /** The address that is being typed: it belongs to the customer as soon as they are saved. */
+  /** The address that is being typed. It is stored with the customer, even if nobody has clicked on "add". */
   draft: AddressDraft;
   onDraft: (draft: AddressDraft) => void;
 }
@@ -20,7 +20,7 @@ type AddressDraft = typeof NO_DRAFT;
 const isComplete = ({ fields }: AddressDraft): boolean =>
   Boolean(fields.street && fields.number && fields.neighborhood);
 
-/** With what is typed and not added yet; undefined while a part of it is missing. */
+/** The addresses together with the one that is being typed. Undefined if that one is incomplete. */
 export function withDraft(addresses: CustomerAddress[], draft: AddressDraft): CustomerAddress[] | undefined {
   if (!draft.isOpen || Object.values(draft.fields).every((text) => !text.trim())) return addresses;
   if (!isComplete(draft)) return undefined;
@@ -40,7 +40,7 @@ export function AddressList({ addresses, onChange, draft, onDraft }: AddressList
 
   function addOnEnter(event: KeyboardEvent) {
     if (event.key !== 'Enter') return;
-    // It would save the customer without this address.
+    // Enter would otherwise submit the customer's form.
     event.preventDefault();
     add();
   }

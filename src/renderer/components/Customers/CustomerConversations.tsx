@@ -16,7 +16,7 @@ const STATUS_LABELS: Record<Conversation['status'], string> = {
   resolved: 'Resolvida',
 };
 
-/** The latest first; one at a time shows what was said. */
+/** The customer's chats, latest first. Clicking on one shows its messages. */
 export function CustomerConversations({ request }: { request: RequestState<Conversation[]> }) {
   const [expandedId, setExpandedId] = useState<number | null>(null);
   const hasWaiter = useVirtualWaiter();
@@ -63,7 +63,7 @@ export function CustomerConversations({ request }: { request: RequestState<Conve
 function Messages({ conversationId }: { conversationId: number }) {
   const messages = useRequest(IpcChannel.CONVERSATIONS_GET_MESSAGES, [{ conversationId }]);
   return (
-    // Reversed, it starts at its end: with the last thing said.
+    // `flex-col-reverse` makes the browser show the last message first.
     <div className="border-line bg-sunken flex h-80 flex-col-reverse overflow-y-auto border-t p-3">
       <Loaded request={messages}>
         {(list) =>

@@ -9,7 +9,7 @@ import { AddressList, type AddressListProps } from './AddressList';
 export type Profile = Omit<Customer, 'addresses'> & { addresses: CustomerAddress[] };
 
 interface CustomerFormProps extends Pick<AddressListProps, 'draft' | 'onDraft'> {
-  /** As it will be once the changes are saved. */
+  /** The customer with the unsaved changes. */
   customer: Profile;
   onChange: (change: Partial<Profile>) => void;
 }

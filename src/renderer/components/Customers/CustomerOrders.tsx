@@ -10,7 +10,7 @@ import { useState } from 'react';
 
 import { Searching } from './Searching';
 
-/** The newest first; each opens in full. */
+/** The customer's orders, newest first. Clicking on one shows its details. */
 export function CustomerOrders({ request }: { request: RequestState<CustomerOrder[]> }) {
   const [opened, setOpened] = useState<CustomerOrder | null>(null);
   return (
@@ -47,7 +47,9 @@ export function CustomerOrders({ request }: { request: RequestState<CustomerOrde
   );
 }
 
-/** The list's orders lack the extras: they follow at once. */
+/**
+ * The details of an order. The order from the list is shown first. It has no extras, so the whole one is loaded, too.
+ */
 function OpenedOrder({ order, onClose }: { order: CustomerOrder; onClose: () => void }) {
   const details = useRequest(IpcChannel.ORDERS_GET, [order.id]);
   return <OrderModal order={details.data ?? order} onClose={onClose} />;

@@ -29,12 +29,12 @@ interface CustomerProfileDrawerProps {
   customer: Customer;
   tab: ProfileTab;
   onTabChange: (tab: ProfileTab) => void;
-  /** Something about the customer was saved. */
+  /** Called when a change of the customer was saved. */
   onUpdate: () => unknown;
   onClose: () => void;
 }
 
-/** What the restaurant knows of a customer: who they are, what they ordered and what was said. */
+/** Shows a customer's data, orders and chats. */
 export function CustomerProfileDrawer({ customer, tab, onTabChange, onUpdate, onClose }: CustomerProfileDrawerProps) {
   const { invoke } = useIpc();
   const confirm = useConfirmStore((store) => store.confirm);

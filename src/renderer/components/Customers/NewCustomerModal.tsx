@@ -8,13 +8,13 @@ import { useRef, useState } from 'react';
 interface NewCustomerModalProps {
   initialName?: string;
   initialPhone?: string;
-  /** The courier needs an address. */
+  /** True if the customer is needed for a delivery: then an address must be given. */
   isDelivery: boolean;
   onSave: (customer: Customer) => void;
   onClose: () => void;
 }
 
-/** Registers a customer without leaving the sale, or changes whoever has that phone. */
+/** Adds a customer during a sale. If the phone number belongs to a known customer, that one is updated. */
 export function NewCustomerModal({
   initialName = '',
   initialPhone = '',
@@ -63,7 +63,7 @@ export function NewCustomerModal({
       onClose={onClose}
       onSubmit={save}
       busy={saving}
-      // Of somebody who is known already, it is all that's missing.
+      // If name and phone are filled in already, only the address is missing.
       initialFocus={initialName && initialPhone ? addressField : undefined}
       footer={
         <>

@@ -88,13 +88,13 @@ export default function CustomersPage() {
   const [profileTab, setProfileTab] = useState<ProfileTab>('data');
   const closeDialog = () => setDialog(null);
 
-  /** Another list starts on its first page. */
+  /** Changes the search or the filter, and shows the first page of the result. */
   function show(change: { search?: string; filter?: string }) {
     setSearch(change.search ?? search);
     setFilter(change.filter ?? filter);
     setPage(1);
   }
-  // From the search of the whole program, and from the birthday notice.
+  // The program's search and the notice of birthdays lead here with a search or a filter in the address.
   useLinkedQuery((query) =>
     show({ search: query.get('search') ?? undefined, filter: query.get('filter') ?? undefined }),
   );

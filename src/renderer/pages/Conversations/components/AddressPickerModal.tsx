@@ -16,7 +16,9 @@ interface AddressPickerModalProps {
   onClose: () => void;
 }
 
-/** Where the order goes: one of the customer's addresses, or a new one, which is kept with the customer. */
+/**
+ * Chooses the delivery address of the order: one of the customer's, or a new one, which is stored with the customer.
+ */
 export function AddressPickerModal(props: AddressPickerModalProps) {
   const customer = useRequest(IpcChannel.CUSTOMERS_GET, [props.customerId], { reloadOn: ['customers:updated'] });
   return customer.data ? (
@@ -46,7 +48,7 @@ function AddressDialog({
   const [saving, save] = usePending(async () => {
     const address = trimmed(typed);
     if (REQUIRED.some((name) => !address[name])) return toast.invalid('Preencha rua, número e bairro');
-    // Orders go there from now on.
+    // The new address becomes the customer's default one.
     const added = { ...address, id: Date.now(), label: address.label || 'Novo Endereço', default: true };
     const change = { id: customerId, addresses: JSON.stringify([added]) };
     const request = invoke(IpcChannel.CUSTOMERS_UPDATE, change, 'changes');

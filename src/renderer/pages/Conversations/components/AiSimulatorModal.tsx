@@ -11,7 +11,7 @@ import { MessageText } from './MessageText';
 const says = (content: string): ChatLine => ({ role: 'assistant', content });
 const GREETING = says('Olá! Sou seu simulador local. Como posso ajudar com os testes da IA?');
 
-/** Talks to the attendant as a customer would. None of it reaches WhatsApp, or becomes an order. */
+/** Lets staff try out the attendant by writing as a customer. Nothing is sent to WhatsApp or ordered. */
 export function AiSimulatorModal({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
   const { invoke } = useIpc();
   const [typed, setTyped] = useState('');
@@ -69,7 +69,7 @@ export function AiSimulatorModal({ isOpen, onClose }: { isOpen: boolean; onClose
             Limpar Chat
           </Button>
         </div>
-        {/* Reversed, it begins at its end. */}
+        {/* `flex-col-reverse` makes the browser show the end of the chat first. */}
         <div className="bg-canvas flex min-h-0 flex-1 flex-col-reverse overflow-y-auto p-4">
           <ol aria-live="polite" className="mb-auto flex flex-col gap-2">
             {lines.map(({ role, content }, index) => (

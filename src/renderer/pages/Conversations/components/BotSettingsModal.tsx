@@ -14,7 +14,10 @@ interface BotSettingsModalProps {
   onClose: () => void;
 }
 
-/** Who the attendant is: its name, its manner, what it must know of the house, and the photos of the menu it sends. */
+/**
+ * The settings of the attendant: its name, its personality, what it must know about the restaurant, and the photos of
+ * the menu that it sends.
+ */
 export function BotSettingsModal({ onClose }: BotSettingsModalProps) {
   const config = useRequest(IpcChannel.AI_GET_CONFIG, [], { reloadOn: ['settings:updated'] });
   return config.data ? (
@@ -36,7 +39,7 @@ function Persona({ config, onClose }: BotSettingsModalProps & { config: Configur
   const { ai_bot_name: name, ai_bot_personalities: traits, ai_bot_description: notes } = values;
 
   const [saving, save] = usePending(async () => {
-    // The name that is shown until somebody gives one is kept with the first save.
+    // The field shows a default name as long as none is stored. The first save stores it, even if it wasn't changed.
     const persona = config.ai_bot_name ? changes : { ...changes, ai_bot_name: name };
     if (!(await orToast(invoke(IpcChannel.AI_UPDATE_CONFIG, persona), 'Erro ao salvar'))) return;
     toast.success('Configurações salvas com sucesso!');
@@ -130,7 +133,7 @@ function Persona({ config, onClose }: BotSettingsModalProps & { config: Configur
   );
 }
 
-/** Added and removed at once, whether or not the rest is saved. */
+/** The photos of the menu. They are added and deleted immediately, and don't wait for the dialog's "save" button. */
 function MenuPhotos({ stored }: { stored: string[] }) {
   const { invoke } = useIpc();
   const [photos, setPhotos] = useState(stored);
@@ -161,7 +164,7 @@ function MenuPhotos({ stored }: { stored: string[] }) {
         <h3 id="menu-photos" className="text-sm font-semibold">
           Imagens do Cardápio
         </h3>
-        {/* The files lie on the hub's own computer. */}
+        {/* Photos are chosen from the disk of the computer that runs ZarnFood, so other browsers have no button. */}
         {isDesktop() && (
           <Button size="sm" icon={ImagePlus} onClick={add} title="Carregar Cardápio">
             Cardápio

@@ -80,7 +80,7 @@ export function CartItem({ line, isLocked, onChange }: CartItemProps) {
             min={0}
             nullable
             value={quantity}
-            // Emptied, the field waits for another number.
+            // An empty field changes nothing: the user is about to type another number.
             onChange={(count) => count !== null && onChange({ quantity: count })}
           />
         )}

@@ -11,7 +11,7 @@ import { Composer } from './Composer';
 import { MessageList } from './MessageList';
 import { ProviderMark } from './ProviderMark';
 
-/** One conversation: who it is with, what was said, and the way to answer. */
+/** The open chat: its header, its messages and the field for an answer. */
 export function ChatWindow({ conversation }: { conversation: ConversationEntry }) {
   return (
     <section aria-label={`Conversa com ${nameOf(conversation)}`} className="flex min-w-0 flex-1 flex-col">
@@ -30,10 +30,9 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
   const { badge, tone } = lookOf(status, hasWaiter);
   const isHumans = status === 'active' || status === 'transferred';
 
-  /** Three buttons beside each other leave no room for icons. */
+  /** Hides the buttons' icons in a narrow window, because a transferred chat has three buttons. */
   const compact = status === 'transferred' && '@max-2xl:[&_svg]:hidden';
 
-  /** The status is the back end's: a refused change leaves it as it was. */
   const change = (action: (id: number) => Promise<void>) => () =>
     action(id).catch((error: unknown) => toast.error(`Erro ao mudar o atendimento: ${errorText(error)}`));
 
@@ -43,7 +42,7 @@ function Header({ conversation }: { conversation: ConversationEntry }) {
       <CustomerAvatar name={nameOf(conversation)} />
       <div className="mr-auto min-w-0 flex-1 basis-32">
         <h2 className="truncate text-lg leading-6 font-bold">{nameOf(conversation)}</h2>
-        {/* Beside three buttons there may be no room for the mark: it goes to a line that nobody sees. */}
+        {/* In a narrow window the mark doesn't fit: it wraps to a second line, which `h-5` hides. */}
         <p className="flex h-5 flex-wrap items-center gap-x-1.5 overflow-hidden">
           <Badge tone={tone} className="h-5">
             {badge}

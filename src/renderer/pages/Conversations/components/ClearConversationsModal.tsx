@@ -10,7 +10,7 @@ const PERIODS: { value: HistoryToDelete; label: string; description: string }[] 
   { value: 'all', label: 'Apagar tudo', description: 'Excluirá todo o histórico de chats e conversas' },
 ];
 
-/** Long enough to read how much is gone. */
+/** How long the dialog shows the number of deleted messages before it closes. */
 const SHOWN_MS = 3000;
 
 export function ClearConversationsModal({ onClose }: { onClose: () => void }) {

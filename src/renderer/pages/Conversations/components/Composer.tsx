@@ -9,7 +9,10 @@ import { PendingFile } from './PendingFile';
 
 const SENDABLE = 'image/*,video/*,audio/*,.pdf,.doc,.docx,.txt,.zip';
 
-/** Enter sends, Shift and Enter begin another line. What is half written waits here while others are answered. */
+/**
+ * The field for an answer. Enter sends it, and Shift+Enter begins a new line. A half-written answer stays when staff
+ * open another chat.
+ */
 export function Composer({ conversationId }: { conversationId: number }) {
   const { sendMessage, sendMedia } = useConversationStore.getState();
   const [{ text, file, caption }, change] = useDraft(conversationId);
@@ -18,7 +21,7 @@ export function Composer({ conversationId }: { conversationId: number }) {
   const fileField = useRef<HTMLInputElement>(null);
   const isBlank = text.trim() === '';
 
-  // A phone's keyboard would rise over the messages.
+  // On phones the field doesn't get the focus, because the keyboard would cover the messages.
   useEffect(() => {
     if (matchMedia('(min-width: 48rem)').matches) textField.current?.focus();
   }, []);
@@ -36,7 +39,7 @@ export function Composer({ conversationId }: { conversationId: number }) {
     send();
   }
 
-  /** A copied picture, such as a screenshot. */
+  /** Attaches a pasted picture, such as a screenshot. */
   function onPaste(event: ClipboardEvent) {
     const [pasted] = event.clipboardData.files;
     if (!pasted) return;
@@ -100,7 +103,7 @@ export function Composer({ conversationId }: { conversationId: number }) {
           hidden
           onChange={({ target }) => {
             attach(conversationId, target.files?.[0]);
-            // The same file may be chosen again.
+            // Without this, choosing the same file again would cause no event.
             target.value = '';
           }}
         />

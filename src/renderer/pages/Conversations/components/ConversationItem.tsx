@@ -11,10 +11,10 @@ interface ConversationItemProps {
   conversation: ConversationEntry;
   hasWaiter: boolean;
   isSelected: boolean;
-  /** Something that was written to the customer waits to be sent again. */
+  /** True if a message to this customer couldn't be sent. */
   hasUnsent: boolean;
   now: Date;
-  /** These two stay the same between two draws. */
+  /** Pass the same functions each time: new ones would make React draw all entries of the list again. */
   onSelect: (id: number) => unknown;
   onKeyDown: (event: KeyboardEvent<HTMLElement>) => void;
 }

@@ -18,7 +18,9 @@ import { NewConversationModal } from './NewConversationModal';
 
 type OpenDialog = 'simulator' | 'new' | 'persona' | 'clear';
 
-/** The conversations, the latest message first. Ctrl+F searches, Alt with an arrow opens the next one from anywhere. */
+/**
+ * The list of chats, latest message first. Ctrl+F searches, and Alt with an arrow key opens the next or previous chat.
+ */
 export function ConversationList({ className }: { className?: string }) {
   const conversations = useConversationStore((state) => state.conversations);
   const selectedConversationId = useConversationStore((state) => state.selectedConversationId);
@@ -52,7 +54,7 @@ export function ConversationList({ className }: { className?: string }) {
 
   function onSearchKey(event: KeyboardEvent) {
     if (event.key !== 'Enter' && event.key !== 'ArrowDown') return;
-    // The key would go on to where the focus is then: a line break in the next answer.
+    // The focus moves to another field, which would get this key press, too: a line break in the next answer.
     event.preventDefault();
     if (event.key === 'ArrowDown') list.current?.querySelector('button')?.focus();
     else if (shown[0]) void selectConversation(shown[0].id);
@@ -139,7 +141,7 @@ export function ConversationList({ className }: { className?: string }) {
         )}
       </ul>
 
-      {/* Its chat goes on when it is opened again. */}
+      {/* Always mounted, so that the simulated chat is still there when the dialog is opened again. */}
       <AiSimulatorModal isOpen={dialog === 'simulator'} onClose={closeDialog} />
       {dialog === 'new' && <NewConversationModal onClose={closeDialog} />}
       {dialog === 'persona' && <BotSettingsModal onClose={closeDialog} />}

@@ -10,7 +10,7 @@ import { type ReactNode, useState } from 'react';
 
 import { streetLine } from '../address-lines';
 
-/** Who the customer of the open conversation is. */
+/** The data of the customer whose chat is open. */
 export function CustomerSidebar({ customerId }: { customerId: number }) {
   const {
     data: customer,

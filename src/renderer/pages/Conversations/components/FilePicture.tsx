@@ -7,7 +7,7 @@ interface FilePictureProps {
   className?: string;
 }
 
-/** What was chosen to be sent, straight from this computer. */
+/** Shows a picture that isn't sent yet, from a file on this computer. */
 export function FilePicture({ file, alt, className }: FilePictureProps) {
   const show = useCallback(
     (picture: HTMLImageElement) => {

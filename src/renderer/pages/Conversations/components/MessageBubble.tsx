@@ -7,7 +7,7 @@ import { MessageText } from './MessageText';
 
 export const BUBBLE = 'max-w-[70%] rounded-lg px-3 py-1.5 wrap-anywhere';
 
-/** What people wrote stands out from what the attendant did. */
+/** The look of a message by its sender. Messages from staff have a full colour, automatic ones only a tint. */
 const LOOKS = {
   customer: 'self-start rounded-bl-sm bg-surface shadow-sm',
   bot: 'self-end rounded-br-sm border tint-brand tinted text-ink',
@@ -38,7 +38,7 @@ function Content({ message: { type, content, mediaPath } }: { message: Message }
     return (
       <>
         <p className="text-sm font-semibold">🎵 Mensagem de voz</p>
-        {/* What was said stands below. */}
+        {/* The rule asks for captions. The transcription below the player takes their place. */}
         {/* oxlint-disable-next-line jsx-a11y/media-has-caption */}
         <audio controls preload="metadata" src={address} className="my-1 h-10 w-65 max-w-full" />
         {content && !content.startsWith('🎵') && <MessageText text={content} className="italic" />}
@@ -49,7 +49,7 @@ function Content({ message: { type, content, mediaPath } }: { message: Message }
     return (
       <>
         <a href={address} target="_blank" rel="noopener noreferrer" className="-mx-1.5 block">
-          {/* In a frame of its own size: nothing moves when it has loaded. */}
+          {/* The picture has a fixed size, so the messages don't jump when it has loaded. */}
           <img src={address} alt="Imagem" className="my-0.5 h-60 w-65 max-w-full rounded-md object-cover" />
         </a>
         {content && !content.startsWith('🖼') && <MessageText text={content} />}

@@ -9,12 +9,12 @@ import { Fragment, type Ref, useEffect, useRef, useState } from 'react';
 import { MessageBubble } from './MessageBubble';
 import { OutgoingBubble } from './OutgoingBubble';
 
-/** Further up than this, somebody is reading. */
+/** If the list is scrolled up by more than this, staff are reading older messages, and it must not jump to the end. */
 const READING_PX = 80;
 
 /**
- * What was said, from the first unread message on, or else the last. Whoever reads further up stays there when another
- * one comes.
+ * The messages of a chat. It opens at the first unread message, or else at the end. A new message doesn't move the list
+ * while staff are reading older ones.
  */
 export function MessageList({ conversationId }: { conversationId: number }) {
   const messages = useConversationStore((state) => state.messages);
@@ -22,7 +22,10 @@ export function MessageList({ conversationId }: { conversationId: number }) {
   const allOutgoing = useConversationStore((state) => state.outgoing);
   const outgoing = allOutgoing.filter((message) => message.conversationId === conversationId);
   const frame = useRef<HTMLDivElement>(null);
-  /** Where whoever reads further up has left off. */
+  /**
+   * The last message there was when staff began to read older ones. Newer ones are counted on a button. Null at the
+   * end.
+   */
   const [readUpTo, setReadUpTo] = useState<number | null>(null);
 
   const firstUnread = useRef<HTMLLIElement>(null);
@@ -40,7 +43,7 @@ export function MessageList({ conversationId }: { conversationId: number }) {
   }
   const showLast = () => frame.current?.scrollTo({ top: 0 });
 
-  // Whoever writes wants to see it.
+  // When staff send a message, the list shows it, wherever it was scrolled to.
   const lastWritten = outgoing.at(-1)?.id;
   useEffect(() => {
     if (lastWritten) showLast();
@@ -48,11 +51,11 @@ export function MessageList({ conversationId }: { conversationId: number }) {
 
   return (
     <div className="bg-canvas relative min-h-0 flex-1">
-      {/* Reversed, it begins at its end, and stays there while pictures load. */}
+      {/* `flex-col-reverse` makes the browser show the end first, and stay there while pictures load. */}
       <div
         ref={frame}
         onScroll={onScroll}
-        // What scrolls must be reachable for those who scroll by keyboard.
+        // The list must be able to get the focus, so that it can be scrolled by keyboard.
         // oxlint-disable-next-line jsx-a11y/no-noninteractive-tabindex
         tabIndex={0}
         className="flex h-full flex-col-reverse overflow-y-auto px-4 py-3 focus-visible:-outline-offset-3"

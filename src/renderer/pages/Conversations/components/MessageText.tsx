@@ -1,12 +1,12 @@
 import { cn } from '@renderer/lib';
 
-/** A link, or what stands between two asterisks: WhatsApp shows it bold. */
+/** Matches links and words between two asterisks, which WhatsApp shows in bold. */
 const MARKED = /(https?:\/\/[^\s<>"]*[^\s<>".,;:!?)]|\*[^\s*](?:[^*\n]*[^\s*])?\*)/;
 
 export function MessageText({ text, className }: { text: string; className?: string }) {
   return (
     <p className={cn('whitespace-pre-line select-text', className)}>
-      {/* Every second part is a marked one. */}
+      {/* `split` also returns what `MARKED` matches: these are the parts with an odd index. */}
       {text.split(MARKED).map((part, index) => {
         if (index % 2 === 0) return part;
         if (part.startsWith('*')) return <strong key={index}>{part.slice(1, -1)}</strong>;

@@ -23,11 +23,14 @@ import { ProductPicker } from './ProductPicker';
 
 type Opened = 'products' | 'address' | 'payment';
 
-/** Whoever looks into another chat before the answer comes back to the same sale. */
+/**
+ * Makes the request id of each chat's sale. It is kept when staff open another chat before the sale has been answered:
+ * if they come back and sell again, the id is the same, and the order isn't placed twice.
+ */
 const namedSales = new Map<number, ReturnType<typeof requestIds>>();
 
 /**
- * A small counter beside the chat. The attendant and whoever sits here work on one cart: each sees what the other does.
+ * A small counter beside the chat. Staff and the attendant fill the same cart, and each sees what the other changes.
  */
 export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const { id, customerId } = conversation;
@@ -44,7 +47,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   const load = useCallback(() => fetchSession(id).then((isRead) => setHasFailed(!isRead)), [fetchSession, id]);
   useEffect(() => void load(), [load]);
 
-  /** From the cart as it is now: two quick presses are two changes. */
+  /** Changes the cart. It is read anew each time, so that two quick clicks count as two changes. */
   const changeCart = useCallback(
     async (change: (lines: CartLine[]) => CartLine[]) => {
       const current = sessionOf(id);
@@ -70,7 +73,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
     if (!(await updateSession(id, undefined, { ...state, orderData }))) toast.error('O pedido não pôde ser alterado');
   }
 
-  // Without the restaurant's fee a delivery would be too cheap.
+  // The restaurant's data hold the delivery fee. Without it a delivery would be too cheap, so nothing can be sold.
   if (hasFailed || restaurant.error) {
     const retry = () => Promise.all([load(), restaurant.reload()]);
     return <ErrorState message="O pedido não pôde ser lido." onRetry={retry} />;
@@ -141,7 +144,7 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
                       isLocked={isLocked}
                       onChange={(changes) =>
                         void changeCart((lines) =>
-                          // The attendant may have put another one in its place.
+                          // The attendant may have replaced this line by another dish in the meantime.
                           lines[index]?.productId === line.productId ? changeLine(lines, index, changes) : lines,
                         )
                       }
@@ -208,7 +211,10 @@ export function MiniPOS({ conversation }: { conversation: ConversationEntry }) {
   );
 }
 
-/** Undefined once another conversation is open: a product that was slow to load must not go there. */
+/**
+ * The cart of a chat, as long as that chat is open. Otherwise undefined: a dish whose options were slow to load must
+ * not get into another customer's cart.
+ */
 function sessionOf(id: number): AiSession | undefined {
   const { selectedConversationId, activeSession } = useConversationStore.getState();
   return (selectedConversationId === id && activeSession) || undefined;

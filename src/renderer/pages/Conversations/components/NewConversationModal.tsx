@@ -5,7 +5,7 @@ import { Field, Notice, TextInput } from '@renderer/ui';
 import { Phone, UserRound } from 'lucide-react';
 import { useState } from 'react';
 
-/** Opens a conversation with whoever hasn't written yet. */
+/** Begins a chat with a phone number, also if that customer has never written. */
 export function NewConversationModal({ onClose }: { onClose: () => void }) {
   const startConversation = useConversationStore((state) => state.startConversation);
   const [phone, setPhone] = useState('');

@@ -17,7 +17,7 @@ interface OrderDetailsProps {
   onOpenAddress: () => void;
 }
 
-/** How the customer gets the order and pays for it, as far as it is known. */
+/** Shows and changes whether the order is delivered, to which address, and how it is paid. */
 export function OrderDetails({ order, onChangeType, onOpenAddress }: OrderDetailsProps) {
   const { orderId, orderType, address, paymentMethod } = order;
   const note = banknoteFor(order);

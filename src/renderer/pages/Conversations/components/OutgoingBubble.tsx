@@ -7,7 +7,7 @@ import { FilePicture, isPicture } from './FilePicture';
 import { BUBBLE } from './MessageBubble';
 import { MessageText } from './MessageText';
 
-/** A message on its way. One that wasn't sent says why, and keeps its text until somebody decides. */
+/** A message that is being sent. If sending has failed, it shows the reason, and buttons to send or remove it. */
 export function OutgoingBubble({ message }: { message: OutgoingMessage }) {
   const { content, file, failure } = message;
   const { sendAgain, takeBack } = useConversationStore.getState();

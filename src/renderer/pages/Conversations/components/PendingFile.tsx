@@ -13,11 +13,11 @@ interface PendingFileProps {
   onDiscard: () => void;
 }
 
-/** A chosen file before it is sent. */
+/** A file that staff have chosen, with a field for its caption. It isn't sent yet. */
 export function PendingFile({ file, caption, onCaption, onSend, onDiscard }: PendingFileProps) {
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
-    // The next answer's field gets the focus, and would get the line break too.
+    // Sending moves the focus to the text field below, which would get this key press, too: as a line break.
     event.preventDefault();
     onSend();
   }

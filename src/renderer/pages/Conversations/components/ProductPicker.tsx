@@ -14,7 +14,7 @@ interface ProductPickerProps {
   onClose: () => void;
 }
 
-/** Takes the place of the order while a product is looked for. Enter takes the first one found. */
+/** Searches for a product to add to the order. Enter adds the first one in the list. */
 export function ProductPicker({ onSelect, onClose }: ProductPickerProps) {
   const products = useRequest(IpcChannel.MENU_GET_PRODUCTS, [], { reloadOn: ['menu:updated'] });
   const [search, setSearch] = useState('');
