@@ -9,7 +9,7 @@ import { CloudCopy } from '../marketplaces/cloud-copy';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { text } from '../marketplaces/fields';
 import { Integration, type IntegrationRecord, type Renewal } from '../marketplaces/integration';
-import { isKeptElsewhere } from '../marketplaces/keeper';
+import { reportIfServedElsewhere } from '../marketplaces/keeper';
 
 const CALL_LIMIT_MS = 15_000;
 const TOKEN_LASTS_S = 3600;
@@ -87,7 +87,7 @@ async function askForToken(refreshToken: string): Promise<Renewal> {
   if (!refusedByIfood && !refused) return { kind: 'failed' };
   // Where a backup was restored, its token was spent long ago: the one that took its place is remembered there.
   const copy = await readCopy();
-  if (!isKeptElsewhere(store, copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
+  if (!reportIfServedElsewhere(store, copy) && copy?.refreshToken && copy.refreshToken !== refreshToken) {
     return askForToken(copy.refreshToken);
   }
   return { kind: 'refused', reason: answer.error ?? '401' };

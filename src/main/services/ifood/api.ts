@@ -58,11 +58,11 @@ export async function fetchWithRetry(
   throw failure;
 }
 
-export interface Question {
+export interface IFoodRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
   body?: object;
   /** Tries again what may be asked twice. */
-  isPatient?: boolean;
+  retry?: boolean;
   /** For what is asked over and over: only an answer out of the ordinary stands in the log of all calls. */
   silent?: boolean;
   /** The name under which the exchange stands in the log of what passes between iFood and us. */
@@ -77,19 +77,19 @@ export interface IFoodAnswer {
 }
 
 /** An old token, too many calls and iFood's own troubles say nothing of what was asked. */
-export const isNo = ({ status }: IFoodAnswer): boolean =>
+export const isRejected = ({ status }: IFoodAnswer): boolean =>
   status >= 400 && status < 500 && status !== 401 && status !== 429;
 
 /** Asks in the restaurant's name, once unless told otherwise. Fails when there is no token, or no answer. */
 export async function askIfood(
   path: string,
-  { method = 'POST', body, isPatient, silent, type }: Question = {},
+  { method = 'POST', body, retry, silent, type }: IFoodRequest = {},
 ): Promise<IFoodAnswer> {
   const token = await ensureValidToken();
   if (!token) throw new Refusal('O iFood não está conectado. Verifique a integração nas configurações.');
   const url = IFOOD_BASE_URL + path;
   const start = Date.now();
-  const response = await (isPatient ? fetchWithRetry : fetchIfood)('IFood', url, {
+  const response = await (retry ? fetchWithRetry : fetchIfood)('IFood', url, {
     method,
     silent,
     headers: { Authorization: `Bearer ${token}`, ...(body && { 'Content-Type': 'application/json' }) },
@@ -106,8 +106,8 @@ export async function askIfood(
 }
 
 /** For what a person has asked: iFood's refusal is theirs to read. */
-export async function tellIfood(path: string, question: Question): Promise<void> {
-  const { ok, status, text } = await askIfood(path, question);
+export async function tellIfood(path: string, request: IFoodRequest): Promise<void> {
+  const { ok, status, text } = await askIfood(path, request);
   if (!ok) throw new Refusal(refusalText(status, text));
 }
 

@@ -17,7 +17,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 
 import { cashierService } from '../cashier.service';
 import { financialService } from '../financial.service';
-import { storedForm } from '../marketplaces/integration';
+import { encryptTokens } from '../marketplaces/integration';
 import { orderService } from '../order.service';
 import { ifood } from './access';
 import { IFOOD_BASE_URL } from './api';
@@ -36,7 +36,7 @@ beforeEach(async () => {
   asked = [];
   status = 202;
   const tokens = { accessToken: 'token', expiresAt: '2100-01-01T00:00:00Z' };
-  ifood.replace({ status: 'active', merchantId: 'loja', ...storedForm(tokens) });
+  ifood.replace({ status: 'active', merchantId: 'loja', ...encryptTokens(tokens) });
   db.insert(orders).values({ source: 'ifood', externalId: 'a', total: 50, status: 'new' }).run();
 });
 

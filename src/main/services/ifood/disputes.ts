@@ -11,13 +11,13 @@ import { cashierService } from '../cashier.service';
 import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
 import { clearCancellationRequest } from '../marketplaces/cancellation-requests';
-import { findDispute, giveBack, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
+import { findDispute, applyPartialRefund, moveDispute, openDispute, recordAnswer } from '../marketplaces/disputes';
 import { notificationsService } from '../notification.service';
 import { ensureValidToken } from './access';
 import { fetchIfood, IFOOD_BASE_URL, path, tellIfood } from './api';
 
 /** The other marketplace's are told by how their ids begin. */
-export const IFOODS_OWN = notLike(orderDisputes.externalDisputeId, '99food-%');
+export const isIfoodDispute = notLike(orderDisputes.externalDisputeId, '99food-%');
 
 type Status = DisputeEvent['status'];
 
@@ -106,7 +106,7 @@ function settle(id: number, settlement: Settlement, metadata: JsonRecord): void 
   const dispute = findDispute(settlement.disputeId);
   // Agreed to in iFood's own portal, or by its clock.
   const isAgreed = status === 'ACCEPTED' || (status === 'EXPIRED' && dispute?.timeoutAction === 'ACCEPT_CANCELLATION');
-  if (dispute && isAgreed) giveBack(dispute, disputedAmount(dispute.metadata));
+  if (dispute && isAgreed) applyPartialRefund(dispute, disputedAmount(dispute.metadata));
   moveDispute(
     id,
     { status, acknowledged: false, ...(message && message !== 'null' && { message }) },

@@ -10,14 +10,14 @@ import { financialService } from '../financial.service';
 import { loggerService } from '../logger.service';
 import { markCancellationRequest, undoCancellation } from '../marketplaces/cancellation-requests';
 import { ifoodClock } from '../marketplaces/deadlines';
-import { type Effect, type MarketplaceEvent, TO_COME } from '../marketplaces/event-pass';
+import { type Effect, type MarketplaceEvent, NOT_READY_YET } from '../marketplaces/event-pass';
 import type { IncomingOrder } from '../marketplaces/intake';
 import { OrderEvents } from '../marketplaces/order-events';
 import { changeOrder, findByExternalId } from '../marketplaces/orders';
 import { notificationsService } from '../notification.service';
 import { wantsReceipt } from '../orders/auto-print';
 import { ifood } from './access';
-import { askIfood, isNo, path } from './api';
+import { askIfood, isRejected, path } from './api';
 import { handleHandshakeDisputeEvent, handleHandshakeSettlementEvent } from './disputes';
 import { confirmOrder, readStatus } from './order-actions';
 import { readIfoodOrder } from './order-reader';
@@ -35,7 +35,7 @@ export const ifoodOrders = new OrderEvents({
   clock: ifoodClock,
   integration: ifood,
   fetchOrder,
-  confirmsAtOnce: ({ autoConfirm }) => readSetting('global_auto_confirm') || autoConfirm === true,
+  confirmsAutomatically: ({ autoConfirm }) => readSetting('global_auto_confirm') || autoConfirm === true,
   confirm: confirmOrder,
   payOut: (order, terms) => financialService.processIFoodOnlineOrder(order, terms),
   onConfirmedThere: tellOfPrint,
@@ -131,7 +131,7 @@ export async function prepareEvent(event: IFoodEvent, later: IFoodEvent[]): Prom
 /** Undefined when iFood won't say what was ordered, or not yet; any other failure may pass. */
 async function fetchOrder(orderId: string): Promise<IncomingOrder | undefined> {
   const answer = await askIfood(path`/order/v1.0/orders/${orderId}`, { method: 'GET', type: 'ORDER_DETAILS' });
-  if (isNo(answer)) return undefined;
+  if (isRejected(answer)) return undefined;
   if (!answer.ok) throw new Error(`HTTP ${answer.status} ${answer.text}`);
   return readIfoodOrder(orderId, parseJson(answer.text));
 }
@@ -166,7 +166,7 @@ async function prepareFailedCancellation(event: IFoodEvent & { orderId: string }
   const order = findByExternalId(orderId);
   if (order?.status !== 'cancelled') return () => tellOfFailedCancellation(event);
   const reached = await readStatus(orderId, lastStepOf(order));
-  if (!reached) throw new Refusal('O iFood não diz como está o pedido', { code: TO_COME });
+  if (!reached) throw new Refusal('O iFood não diz como está o pedido', { code: NOT_READY_YET });
   const follow = await ifoodOrders.prepareStatus(orderId, reached, createdAt);
   return () => {
     const restored = undoCancellation(orderId, reached);

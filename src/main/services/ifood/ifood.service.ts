@@ -7,11 +7,11 @@ import { integrationSettings } from '@shared/schemas/integrations';
 
 import { loggerService } from '../logger.service';
 import { acknowledgeDispute, countDisputes, getDispute, listDisputes } from '../marketplaces/disputes';
-import { connectOutlet, type StatusAnswer } from '../outlets';
+import { connectOutlet } from '../outlets';
 import { ensureValidToken, getStatus, ifood } from './access';
 import { IFoodCatalogService } from './catalog/catalog.service';
 import { migrateExternalCodes } from './catalog/legacy-codes';
-import { fetchEvidence, IFOODS_OWN, respondDispute } from './disputes';
+import { fetchEvidence, isIfoodDispute, respondDispute } from './disputes';
 import {
   dispatchOrder,
   getCancellationReasons,
@@ -27,7 +27,7 @@ import {
   generateUserCode,
   lookForStore,
   selectMerchant,
-  serve,
+  startServing,
   takeOver,
   watchForTakeOver,
 } from './pairing';
@@ -47,6 +47,7 @@ export class IFoodService {
   readonly getMerchantStatus = getMerchantStatus;
   readonly setMerchantStatus = setMerchantStatus;
 
+  readonly updateOrderStatus = updateOrderStatus;
   readonly dispatchOrder = dispatchOrder;
   readonly readyToPickupOrder = readyToPickupOrder;
   readonly getCancellationReasons = getCancellationReasons;
@@ -64,15 +65,11 @@ export class IFoodService {
     ifood.dropForeignTokens();
     watchForTakeOver();
     try {
-      if (ifood.isActive()) serve();
+      if (ifood.isActive()) startServing();
       else await lookForStore();
     } catch (error) {
       loggerService.warn('IFood', 'Erro no autoStart', error);
     }
-  }
-
-  updateOrderStatus(...[externalOrderId, status]: Parameters<typeof updateOrderStatus>): Promise<StatusAnswer> {
-    return updateOrderStatus(externalOrderId, status);
   }
 
   getStatus(): IFoodStatus {
@@ -87,11 +84,11 @@ export class IFoodService {
   }
 
   listDisputes(): Dispute[] {
-    return listDisputes(IFOODS_OWN);
+    return listDisputes(isIfoodDispute);
   }
 
   countPendingDisputes(): DisputeCounts {
-    return countDisputes(IFOODS_OWN);
+    return countDisputes(isIfoodDispute);
   }
 
   acknowledgeDispute({ id }: { id: number }): void {

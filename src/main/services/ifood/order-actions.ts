@@ -11,7 +11,7 @@ import { findByExternalId, followStatus } from '../marketplaces/orders';
 import { noteReachable } from '../outages';
 import type { StatusAnswer } from '../outlets';
 import { ifood } from './access';
-import { askIfood, isNo, path, tellIfood } from './api';
+import { askIfood, isRejected, path, tellIfood } from './api';
 import { respondDispute } from './disputes';
 
 const ORDER_HAS_LEFT = 'O pedido ja saiu para entrega e nao pode ser cancelado.';
@@ -56,7 +56,7 @@ export async function updateOrderStatus(externalOrderId: string, status: OrderSt
   if (answer.ok) return 'taken';
   const reached = answer.status < 500 ? await readStatus(externalOrderId) : undefined;
   if (reached && isAsFarAs(reached, status)) return 'taken';
-  if (reached && isNo(answer)) return 'refused';
+  if (reached && isRejected(answer)) return 'refused';
   throw new Refusal(`O iFood não aceitou "${action}": HTTP ${answer.status} ${answer.text}`);
 }
 
@@ -65,7 +65,7 @@ export async function confirmOrder(externalOrderId: string): Promise<OrderStatus
   const answer = await askIfood(path`/order/v1.0/orders/${externalOrderId}/confirm`, { type: 'ORDER_CONFIRM' });
   if (answer.ok) return 'confirmed';
   // The answer to an earlier try may have been lost.
-  const reached = isNo(answer) ? await readStatus(externalOrderId) : undefined;
+  const reached = isRejected(answer) ? await readStatus(externalOrderId) : undefined;
   if (!reached) throw new Refusal(`O iFood não confirmou o pedido: HTTP ${answer.status} ${answer.text}`);
   return reached;
 }

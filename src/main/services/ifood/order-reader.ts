@@ -2,7 +2,7 @@ import type { NewOrderExtra } from '@shared/channels/orders';
 import { roundToCents } from '@shared/utils/money';
 import { z } from 'zod';
 
-import { listOf, number, personName, quantity, record, someOf, text } from '../marketplaces/fields';
+import { listOf, number, personName, quantity, record, nonEmptyListOf, text } from '../marketplaces/fields';
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
 const maybeNumber = z.coerce.number().nullish().catch(null);
@@ -48,7 +48,7 @@ const ifoodOrder = z.object({
     .nullish()
     .catch(null),
   /** Without these it is no order, whatever else came. */
-  items: someOf(item),
+  items: nonEmptyListOf(item),
 });
 type IFoodOrder = z.output<typeof ifoodOrder>;
 type PaymentMethod = z.output<typeof paymentMethod>;

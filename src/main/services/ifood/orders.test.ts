@@ -26,7 +26,7 @@ import { cashierService } from '../cashier.service';
 import { financialService } from '../financial.service';
 import { logsFolder } from '../logging/log-files';
 import { ifoodClock } from '../marketplaces/deadlines';
-import { storedForm } from '../marketplaces/integration';
+import { encryptTokens } from '../marketplaces/integration';
 import { orderService } from '../order.service';
 import { reportsService } from '../reports.service';
 import { ifood } from './access';
@@ -59,7 +59,7 @@ beforeEach(async () => {
   ifood.replace({
     status: 'active',
     merchantId: 'loja',
-    ...storedForm({ accessToken: 'token', expiresAt: '2100-01-01T00:00:00Z' }),
+    ...encryptTokens({ accessToken: 'token', expiresAt: '2100-01-01T00:00:00Z' }),
   });
 });
 

@@ -13,8 +13,8 @@ import { loggerService } from '../logger.service';
 import { addFormerPrices } from '../marketplaces/catalogue/former-prices';
 import { IFOOD } from '../marketplaces/catalogue/marketplaces';
 import { getServerToken } from '../marketplaces/cloud-token';
-import { storedForm, type Tokens } from '../marketplaces/integration';
-import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
+import { encryptTokens, type Tokens } from '../marketplaces/integration';
+import { reportIfServedElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
 import { welcomeStore } from '../marketplaces/welcome';
 import {
   type CopiedSession,
@@ -96,7 +96,7 @@ export async function authenticate({ authorizationCode }: { authorizationCode: s
   );
   ifood.replace({
     status: 'pending_merchant',
-    ...storedForm({ accessToken, refreshToken, expiresAt: expiryAfter(expiresIn) }),
+    ...encryptTokens({ accessToken, refreshToken, expiresAt: expiryAfter(expiresIn) }),
   });
 
   const merchants = merchantsOf(accessToken) ?? (await listMerchants());
@@ -137,22 +137,22 @@ export function selectMerchant({ merchantId }: { merchantId: string }): void {
   if (!id) throw new Refusal('Informe o Merchant ID');
   if (!getIntegration()?.accessToken) throw new Refusal('Sessão expirada. Gere um novo código de 9 dígitos.');
   transaction(() => {
-    welcome(id);
+    prepareForStore(id);
     ifood.update({ merchantId: id, status: 'active', settings: ifood.lostSettings(id) });
   });
   loggerService.info('IFood', `Merchant ID selecionado: ${id}`);
   void copySession();
-  serve();
+  startServing();
 }
 
-function welcome(merchantId: string): void {
+function prepareForStore(merchantId: string): void {
   // Another store may list our dishes already, as other items.
   if (ifood.isSameStore(merchantId) === false) untie(readTiedDishes());
   welcomeStore(ifood, IFOOD, [merchantId]);
 }
 
 /** From now on its orders come in. Those that a restored backup brought, perhaps from another computer, are followed up. */
-export function serve(): void {
+export function startServing(): void {
   addFormerPrices('ifood');
   void catchUpAfterRestore();
   if (!ifood.getSettings().pollingPaused) ordersPolling.start();
@@ -175,24 +175,24 @@ export function disconnect(): void {
 export async function lookForStore(): Promise<void> {
   if (ifood.isActive()) return;
   const copy = await readCopy();
-  if (isKeptElsewhere(store, copy) || !copy) return;
+  if (reportIfServedElsewhere(store, copy) || !copy) return;
   const known = getIntegration();
   if (known?.accessToken && !(timeOf(copy.tokenExpiresAt) > timeOf(known.tokenExpiresAt))) return;
-  takeUp(copy);
+  restoreSession(copy);
 }
 
 const timeOf = (date: string | null | undefined): number => Date.parse(date ?? '') || 0;
 
 /** From now on this computer serves the store: the new token makes that of the other one worthless. */
 export async function takeOver(): Promise<void> {
-  takeUp({ ...(await readToTakeOver(store)), tokenExpiresAt: null });
+  restoreSession({ ...(await readToTakeOver(store)), tokenExpiresAt: null });
   if (!(await ifood.ensureValidToken())) throw new Refusal('O iFood não respondeu. Tente de novo em instantes.');
   await copySession();
 }
 
 export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForStore);
 
-function takeUp(copy: CopiedSession): void {
+function restoreSession(copy: CopiedSession): void {
   const expiresAt = copy.tokenExpiresAt ?? new Date().toISOString();
   const merchantId = copy.merchantId || null;
   const isActive = copy.status === 'active' && merchantId !== null;
@@ -200,11 +200,11 @@ function takeUp(copy: CopiedSession): void {
   // The switch for it is the program's own, and may stand otherwise here.
   const settings = { ...readSettings(copy.settings), autoConfirm: readSetting('global_auto_confirm') };
   transaction(() => {
-    if (merchantId) welcome(merchantId);
-    ifood.replace({ merchantId, status: isActive ? 'active' : 'pending_merchant', settings, ...storedForm(tokens) });
+    if (merchantId) prepareForStore(merchantId);
+    ifood.replace({ merchantId, status: isActive ? 'active' : 'pending_merchant', settings, ...encryptTokens(tokens) });
   });
   loggerService.info('IFood', `Sessão restaurada! MerchantId: ${merchantId}`);
-  if (isActive) serve();
+  if (isActive) startServing();
 }
 
 function readSettings(copied: unknown): IntegrationSettings {

@@ -46,7 +46,7 @@ export class CloudCopy {
 
   /** Nobody waits for it, and the next one brings what this one couldn't. */
   write(body: object): Promise<void> {
-    this.forgetRemoval();
+    this.cancelRemoval();
     return (this.writing = this.writing.then(() => this.put(body)));
   }
 
@@ -73,14 +73,14 @@ export class CloudCopy {
 
   /** Goes on trying until the server has done it. Before a store is paired anew, the end of the old one is waited for. */
   async tryRemoval(): Promise<void> {
-    if (!this.isToBeRemoved()) return this.forgetRemoval();
+    if (!this.isToBeRemoved()) return this.cancelRemoval();
     this.stopTrying ??= repeat('remoção de integrações na nuvem', TRY_AGAIN_EVERY_MS, () => this.tryRemoval());
-    this.removal ??= this.isRemovedThere().finally(() => (this.removal = undefined));
-    if (await this.removal) this.forgetRemoval();
+    this.removal ??= this.deleteFromServer().finally(() => (this.removal = undefined));
+    if (await this.removal) this.cancelRemoval();
   }
 
   /** What the server keeps now is wanted. */
-  forgetRemoval(): void {
+  cancelRemoval(): void {
     this.stopTrying?.();
     this.stopTrying = undefined;
     if (!this.isToBeRemoved()) return;
@@ -100,7 +100,7 @@ export class CloudCopy {
     return answer.kind === 'unanswered' || (answer.kind === 'refused' && answer.status === 401);
   }
 
-  private async isRemovedThere(): Promise<boolean> {
+  private async deleteFromServer(): Promise<boolean> {
     try {
       const call = { token: getServerToken(), timeoutMs: CALL_LIMIT_MS, reply: z.unknown() };
       const answer = await centralServer.call('DELETE', this.path, call);

@@ -6,7 +6,7 @@ import { parseUtc } from '@shared/utils/dates';
 export const ifoodClock = new PartnerClock();
 
 /** The deadline as this computer's clock will show it: nine minutes are nine minutes, however wrong that one is. */
-export function byOurClock<Disputed extends Pick<Dispute, 'expiresAt'>>(dispute: Disputed): Disputed {
+export function withLocalDeadline<Disputed extends Pick<Dispute, 'expiresAt'>>(dispute: Disputed): Disputed {
   const deadline = parseUtc(dispute.expiresAt ?? '');
   if (Number.isNaN(deadline.getTime())) return dispute;
   return { ...dispute, expiresAt: ifoodClock.toLocal(deadline).toISOString() };

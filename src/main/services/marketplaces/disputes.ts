@@ -13,7 +13,7 @@ import { lowerPayout } from '../finance/payouts';
 import { notificationsService } from '../notification.service';
 import { addToSpending } from '../orders/status-changes';
 import { followCancellation, clearCancellationRequest, markCancellationRequest } from './cancellation-requests';
-import { byOurClock } from './deadlines';
+import { withLocalDeadline } from './deadlines';
 import { changeOrder, findByExternalId } from './orders';
 
 type Entry = Pick<DisputeEvent, 'source' | 'status'> & { message?: string | null; metadata?: unknown };
@@ -41,7 +41,7 @@ export function openDispute(request: DisputeRequest): void {
   transaction(() => {
     const entry = { source, status: 'PENDING', message, metadata: received } as const;
     const known = findDispute(externalDisputeId);
-    if (known && cameLate(known)) return moveDispute(known.id, { ...fields, action, message }, entry);
+    if (known && endedBeforeOpening(known)) return moveDispute(known.id, { ...fields, action, message }, entry);
     if (CANCELLATIONS.includes(action)) markCancellationRequest(orderId, message, externalDisputeId);
     const opened = { ...fields, message, status: 'PENDING', acknowledged: false } as const;
     const { id } = db
@@ -58,12 +58,12 @@ export function openDispute(request: DisputeRequest): void {
       orderId,
       disputeId: externalDisputeId,
     });
-    afterCommit(tellOfDisputes);
+    afterCommit(announceDisputes);
   });
 }
 
 /** What became of it was told before it was: there is nothing left to answer. */
-const cameLate = (dispute: Dispute): boolean =>
+const endedBeforeOpening = (dispute: Dispute): boolean =>
   stageOf(dispute) !== 'restaurant' && !eventsOf(dispute.id).some(({ status }) => status === 'PENDING');
 
 /** Changes how a dispute stands, and notes who did it. */
@@ -79,7 +79,7 @@ function updateDispute(id: number, fields: Partial<Dispute>): void {
     .set({ ...fields, updatedAt: new Date().toISOString() })
     .where(eq(orderDisputes.id, id))
     .run();
-  afterCommit(tellOfDisputes);
+  afterCommit(announceDisputes);
 }
 
 interface Answer extends Omit<Entry, 'source'> {
@@ -94,13 +94,13 @@ export function recordAnswer(dispute: Dispute, { agrees, refund = 0, ...entry }:
     moveDispute(dispute.id, { status: entry.status, acknowledged: true }, { ...entry, source: 'MERCHANT' });
     if (!CANCELLATIONS.includes(dispute.action)) return;
     if (agrees && dispute.action === 'CANCELLATION') return followCancellation(dispute.orderId, 'customer');
-    if (agrees) giveBack(dispute, refund);
-    markOpenRequest(dispute.orderId);
+    if (agrees) applyPartialRefund(dispute, refund);
+    refreshCancellationRequest(dispute.orderId);
   });
 }
 
 /** The order goes on alarming only for what is still to be answered. */
-function markOpenRequest(orderId: string): void {
+function refreshCancellationRequest(orderId: string): void {
   const isOfOrder = and(eq(orderDisputes.orderId, orderId), inArray(orderDisputes.action, CANCELLATIONS));
   const open = listDisputes(isOfOrder!).find((dispute) => stageOf(dispute) === 'restaurant');
   if (open) markCancellationRequest(orderId, open.message ?? '', open.externalDisputeId);
@@ -110,7 +110,7 @@ function markOpenRequest(orderId: string): void {
 const SETTLED: Dispute['status'][] = ['ACCEPTED_BY_MERCHANT', 'ACCEPTED', 'EXPIRED'];
 
 /** Part of an order is called off. Two screens may have agreed, and the marketplace tells of it too: it counts once. */
-export function giveBack({ action, status, orderId, externalDisputeId }: Dispute, refund: number): void {
+export function applyPartialRefund({ action, status, orderId, externalDisputeId }: Dispute, refund: number): void {
   const order = findByExternalId(orderId);
   if (!order || refund <= 0 || action !== 'PARTIAL_CANCELLATION' || SETTLED.includes(status)) return;
   const total = Math.max(0, roundToCents(order.total - refund));
@@ -132,7 +132,7 @@ export function acknowledgeDispute(id: number, entry?: Entry): void {
 
 export function findDispute(externalDisputeId: string): Dispute | undefined {
   const dispute = db.select().from(orderDisputes).where(eq(orderDisputes.externalDisputeId, externalDisputeId)).get();
-  return dispute && byOurClock(dispute);
+  return dispute && withLocalDeadline(dispute);
 }
 
 /** Newest first, each with its order. */
@@ -149,12 +149,14 @@ export function listDisputes(condition: SQL): Dispute[] {
     .where(inArray(orders.externalId, db.select({ id: orderDisputes.orderId }).from(orderDisputes).where(condition)))
     .all();
   const orderOf = new Map(found.map((order) => [order.externalId, order]));
-  return disputes.map((dispute) => ({ ...byOurClock(dispute), order: orderOf.get(dispute.orderId) }));
+  return disputes.map((dispute) => ({ ...withLocalDeadline(dispute), order: orderOf.get(dispute.orderId) }));
 }
 
 export function getDispute(id: number): DisputeDetails | null {
   const dispute = db.select().from(orderDisputes).where(eq(orderDisputes.id, id)).get();
-  return dispute ? { ...byOurClock(dispute), order: findByExternalId(dispute.orderId), events: eventsOf(id) } : null;
+  return dispute
+    ? { ...withLocalDeadline(dispute), order: findByExternalId(dispute.orderId), events: eventsOf(id) }
+    : null;
 }
 
 /** Newest first. */
@@ -174,7 +176,7 @@ export function countDisputes(condition: SQL): DisputeCounts {
     .from(orderDisputes)
     .where(and(condition))
     .all()
-    .map(byOurClock);
+    .map(withLocalDeadline);
   const pending = disputes.filter((dispute) => stageOf(dispute, now) === 'restaurant');
   // Of a status that we don't know, nobody can say that it is an end.
   const isUnread = ({ acknowledged, status: reached }: (typeof disputes)[number]) =>
@@ -198,5 +200,5 @@ function addDisputeEvent(disputeId: number, { source, status, message, metadata 
     .run();
 }
 
-const tellOfDisputes = () => announce('disputes:updated', null);
-onClockCorrected(tellOfDisputes);
+const announceDisputes = () => announce('disputes:updated', null);
+onClockCorrected(announceDisputes);

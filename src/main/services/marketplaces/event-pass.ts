@@ -16,7 +16,7 @@ export interface MarketplaceEvent {
 }
 
 /** The code of a refusal that says nothing of the connection: the marketplace itself hasn't got everything yet. */
-export const TO_COME = 'marketplace_event_to_come';
+export const NOT_READY_YET = 'marketplace_event_to_come';
 
 /** What is written here when an event is dealt with. It waits for nothing. */
 export type Effect = () => void;
@@ -47,7 +47,7 @@ export async function handleEvents<Event extends MarketplaceEvent>(
   events: Event[],
 ): Promise<boolean> {
   const handled = new Set<Event>();
-  let isWhole = true;
+  let hasSucceeded = true;
 
   async function handleInTurn(ofOneOrder: Event[]): Promise<void> {
     for (const [index, event] of ofOneOrder.entries()) {
@@ -55,7 +55,7 @@ export async function handleEvents<Event extends MarketplaceEvent>(
         await handleOnce(feed, event, ofOneOrder.slice(index + 1));
         handled.add(event);
       } catch (error) {
-        if (!isRefusal(error, TO_COME)) isWhole = false;
+        if (!isRefusal(error, NOT_READY_YET)) hasSucceeded = false;
         const { id, orderId } = event;
         loggerService.error('Marketplaces', `O evento ${id} do pedido ${orderId} falhou e virá de novo`, error);
         return;
@@ -72,7 +72,7 @@ export async function handleEvents<Event extends MarketplaceEvent>(
       .where(lt(handledEvents.handledAt, steadyNow() - REMEMBERED_MS))
       .run();
   }
-  return isWhole;
+  return hasSucceeded;
 }
 
 async function handleOnce<Event extends MarketplaceEvent>(
@@ -84,7 +84,7 @@ async function handleOnce<Event extends MarketplaceEvent>(
   const effect = await feed.prepare(event, later);
   transaction(() => {
     effect();
-    remember(feed.provider, event);
+    markAsHandled(feed.provider, event);
   });
 }
 
@@ -95,5 +95,5 @@ const isHandled = (provider: Provider, { id }: MarketplaceEvent): boolean =>
     .where(and(eq(handledEvents.provider, provider), eq(handledEvents.eventId, id)))
     .get() !== undefined;
 
-const remember = (provider: Provider, { id }: MarketplaceEvent) =>
+const markAsHandled = (provider: Provider, { id }: MarketplaceEvent) =>
   db.insert(handledEvents).values({ provider, eventId: id, handledAt: steadyNow() }).run();

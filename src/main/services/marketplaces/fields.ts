@@ -15,9 +15,10 @@ export const record = z.record(z.string(), z.unknown()).catch({});
 export const listOf = <Schema extends z.ZodType>(element: Schema) =>
   z.preprocess(recordsOf, z.array(element)).catch([]);
 /** For what an order is nothing without. */
-export const someOf = <Schema extends z.ZodType>(element: Schema) => z.preprocess(recordsOf, z.array(element).min(1));
+export const nonEmptyListOf = <Schema extends z.ZodType>(element: Schema) =>
+  z.preprocess(recordsOf, z.array(element).min(1));
 /** For a menu, which is read whole or not at all: what stands in it may be changed there. */
-export const wholeList = <Schema extends z.ZodType>(element: Schema) =>
+export const strictListOf = <Schema extends z.ZodType>(element: Schema) =>
   z
     .array(element)
     .nullish()

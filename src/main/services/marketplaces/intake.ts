@@ -48,7 +48,7 @@ export interface Intake {
  * One order here for each order there: all of it is kept, or nothing. The register may be closed. Nobody is called for an
  * order that is `over` already.
  */
-export function takeIn(incoming: IncomingOrder, { over = false } = {}): Intake {
+export function storeIncomingOrder(incoming: IncomingOrder, { over = false } = {}): Intake {
   return transaction(() => {
     const known = findByExternalId(incoming.externalId);
     if (known) return { outcome: 'known', order: known };

@@ -1,7 +1,7 @@
 import { freshDatabase } from '@tests/support/database';
 import { beforeEach, expect, test, vi } from 'vitest';
 
-import { Integration, type Renewal, storedForm } from './integration';
+import { Integration, type Renewal, encryptTokens } from './integration';
 
 let answers: ((renewal: Renewal) => void)[] = [];
 const refused = vi.fn<(reason: string) => void>();
@@ -17,7 +17,7 @@ const pair = (accessToken: string, minutesLeft: number) =>
   store.replace({
     status: 'active',
     settings: { payoutPlan: '1_week' },
-    ...storedForm({ accessToken, refreshToken: `${accessToken}-refresh`, expiresAt: minutesAhead(minutesLeft) }),
+    ...encryptTokens({ accessToken, refreshToken: `${accessToken}-refresh`, expiresAt: minutesAhead(minutesLeft) }),
   });
 
 beforeEach(async () => {

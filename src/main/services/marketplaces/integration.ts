@@ -66,7 +66,7 @@ export class Integration {
     return db
       .select()
       .from(integrations)
-      .where(this.isOurs)
+      .where(this.isOfMarketplace)
       .orderBy(sql`${integrations.accessToken} IS NULL`, integrations.id)
       .get();
   }
@@ -82,7 +82,7 @@ export class Integration {
   }
 
   /** Answers whether that is news. */
-  noteElsewhere(isElsewhere: boolean): boolean {
+  setServedElsewhere(isElsewhere: boolean): boolean {
     if (isElsewhere === this.servedElsewhere) return false;
     this.servedElsewhere = isElsewhere;
     this.marketplace.onChange();
@@ -125,10 +125,10 @@ export class Integration {
   replace({ settings = {}, ...fields }: Fields): void {
     transaction(() => {
       // One that worked until now is given up for the new one.
-      this.remember({ isLost: !this.isActive() });
+      this.rememberFormerStore({ isLost: !this.isActive() });
       this.servedElsewhere = false;
       this.trustedUntil = 0;
-      db.delete(integrations).where(this.isOurs).run();
+      db.delete(integrations).where(this.isOfMarketplace).run();
       db.insert(integrations)
         .values({
           ...fields,
@@ -167,8 +167,8 @@ export class Integration {
   /** `isLost`: nobody here wanted it. */
   remove({ isLost = false } = {}): void {
     transaction(() => {
-      this.remember({ isLost });
-      db.delete(integrations).where(this.isOurs).run();
+      this.rememberFormerStore({ isLost });
+      db.delete(integrations).where(this.isOfMarketplace).run();
       afterCommit(this.marketplace.onChange);
     });
   }
@@ -189,7 +189,7 @@ export class Integration {
     if (this.renewal) return this.renewal;
     const renewal = endsSoon(record) ? this.marketplace.renew(record) : undefined;
     if (!renewal) return decrypt(record.accessToken) || null;
-    this.renewal = this.takeIn(record, renewal).finally(() => (this.renewal = undefined));
+    this.renewal = this.applyRenewal(record, renewal).finally(() => (this.renewal = undefined));
     return this.renewal;
   }
 
@@ -201,7 +201,7 @@ export class Integration {
     this.update({ tokenExpiresAt: null });
   }
 
-  private async takeIn(asked: IntegrationRecord, answer: Promise<Renewal>): Promise<string | null> {
+  private async applyRenewal(asked: IntegrationRecord, answer: Promise<Renewal>): Promise<string | null> {
     const renewal = await answer.catch((error: unknown): Renewal => {
       loggerService.warn('Marketplaces', 'O acesso à loja não pôde ser renovado', error);
       return { kind: 'failed' };
@@ -216,13 +216,13 @@ export class Integration {
     // Until its last minute the old one still brings orders.
     if (renewal.kind === 'failed' && timeLeft(asked) > 0) return decrypt(asked.accessToken ?? '') || null;
     if (renewal.kind !== 'renewed') return null;
-    const { refreshToken, ...renewed } = storedForm(renewal);
+    const { refreshToken, ...renewed } = encryptTokens(renewal);
     this.update({ ...renewed, ...(refreshToken && { refreshToken }) });
     this.marketplace.onRenewed?.();
     return renewal.accessToken;
   }
 
-  private remember({ isLost }: { isLost: boolean }): void {
+  private rememberFormerStore({ isLost }: { isLost: boolean }): void {
     const record = this.get();
     const former = this.formerStore;
     if (record?.merchantId) {
@@ -240,7 +240,7 @@ export class Integration {
     writeSetting('marketplace_former_stores', { ...stores, [this.marketplace.provider]: store });
   }
 
-  private get isOurs() {
+  private get isOfMarketplace() {
     return eq(integrations.provider, this.marketplace.provider);
   }
 }
@@ -250,7 +250,7 @@ const endsSoon = (record: IntegrationRecord): boolean => timeLeft(record) < RENE
 const timeLeft = ({ tokenExpiresAt }: IntegrationRecord): number =>
   (tokenExpiresAt ? Date.parse(tokenExpiresAt) : 0) - centralServer.clock.now();
 
-export const storedForm = ({ accessToken, refreshToken, expiresAt }: Tokens) => ({
+export const encryptTokens = ({ accessToken, refreshToken, expiresAt }: Tokens) => ({
   accessToken: encrypt(accessToken),
   refreshToken: refreshToken ? encrypt(refreshToken) : null,
   tokenExpiresAt: expiresAt,

@@ -2,7 +2,7 @@ import { freshDatabase } from '@tests/support/database';
 import { expect, test, vi } from 'vitest';
 
 import { CloudCopy } from './cloud-copy';
-import { Integration, storedForm } from './integration';
+import { Integration, encryptTokens } from './integration';
 import { isServedElsewhere, makeMark, watchKeeper } from './keeper';
 import { Polling } from './polling';
 
@@ -11,7 +11,7 @@ test('a computer whose store another one has taken over takes nothing in, and st
   await freshDatabase();
   const integration = new Integration({ provider: 'ifood', renew: () => undefined, onChange() {}, onRefused() {} });
   const expiresAt = '2100-01-01T00:00:00Z';
-  integration.replace({ status: 'active', merchantId: 'loja', ...storedForm({ accessToken: 'token', expiresAt }) });
+  integration.replace({ status: 'active', merchantId: 'loja', ...encryptTokens({ accessToken: 'token', expiresAt }) });
   const pass = vi.fn<() => Promise<boolean>>(async () => true);
   const polling = new Polling({ what: 'pedidos', everyMs: 10_000, pass, channel: 'ifood', getStatus: () => ({}) });
   polling.start();

@@ -31,15 +31,15 @@ interface Store<Copy extends Marked = Marked> {
 }
 
 /** Whether another of the restaurant's computers serves the store, of which people hear. */
-export function isKeptElsewhere(store: Store, copy: Marked | undefined): boolean {
+export function reportIfServedElsewhere(store: Store, copy: Marked | undefined): boolean {
   const isElsewhere = copy !== undefined && keeperOf(copy) === 'elsewhere';
-  noteElsewhere(store, isElsewhere);
+  showServedElsewhere(store, isElsewhere);
   return isElsewhere;
 }
 
 /** Shows it, and says so once. */
-function noteElsewhere({ name, integration }: Store, isElsewhere: boolean): void {
-  if (integration.noteElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere(name);
+function showServedElsewhere({ name, integration }: Store, isElsewhere: boolean): void {
+  if (integration.setServedElsewhere(isElsewhere)) notificationsService.notifyServedElsewhere(name);
 }
 
 /** What this computer needs to serve the store in the other one's place. */
@@ -59,7 +59,7 @@ export const watchKeeper = (store: Store, polling: Polling, lookForStore: () => 
     if (!(await isServedElsewhere(store))) return;
     polling.stop();
     store.integration.remove({ isLost: true });
-    noteElsewhere(store, true);
+    showServedElsewhere(store, true);
   });
 
 /** To be asked before anything is taken in as well: what this computer acknowledges, the other one never hears of. */

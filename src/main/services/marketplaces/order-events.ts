@@ -14,8 +14,8 @@ import { defineOutboxHandler, addToOutbox } from '../orders/outbox';
 import { getOrder } from '../orders/records';
 import type { OutletName } from '../outlets';
 import { followCancellation } from './cancellation-requests';
-import { type Effect, TO_COME } from './event-pass';
-import { type IncomingOrder, takeIn } from './intake';
+import { type Effect, NOT_READY_YET } from './event-pass';
+import { type IncomingOrder, storeIncomingOrder } from './intake';
 import type { Integration } from './integration';
 import { conclude, findByExternalId, followStatus } from './orders';
 import { payoutTerms } from './payout-terms';
@@ -29,7 +29,7 @@ interface Marketplace {
   /** Undefined when the marketplace doesn't know the order, or not yet. Fails when that can't be told. */
   fetchOrder: (orderId: string) => Promise<IncomingOrder | undefined>;
   /** Whether new orders are confirmed without anybody's doing. */
-  confirmsAtOnce: (settings: IntegrationSettings) => boolean;
+  confirmsAutomatically: (settings: IntegrationSettings) => boolean;
   /** Answers how the order then stands there: new when the marketplace said no. Fails when it says neither yes nor no. */
   confirm: (orderId: string) => Promise<OrderStatus>;
   /** Books what the marketplace owes for an order: once, however often it is told. */
@@ -38,7 +38,7 @@ interface Marketplace {
   onConfirmedThere?: (order: Order) => void;
 }
 
-const detailsToCome = () => new Refusal('A plataforma ainda não tem os detalhes do pedido', { code: TO_COME });
+const detailsToCome = () => new Refusal('A plataforma ainda não tem os detalhes do pedido', { code: NOT_READY_YET });
 const DETAILS_TAKE_MS = 10 * 60_000;
 const COOKING_TAKES_MS = 10 * 60_000;
 /** Nobody waits for such an order any more. */
@@ -80,15 +80,15 @@ export class OrderEvents {
       if (!incoming) throw detailsToCome();
       this.unread.delete(orderId);
       return () => {
-        const { order } = takeIn(incoming, { over });
+        const { order } = storeIncomingOrder(incoming, { over });
         if (!over) this.confirmIfWanted(order);
       };
     } catch (error) {
-      const { isTold, since: firstSeen } = this.tellOfUnread(orderId);
-      const isPast = Number.isNaN(since.getTime())
+      const { isTold, since: firstSeen } = this.noteUnread(orderId);
+      const isTooOld = Number.isNaN(since.getTime())
         ? performance.now() - firstSeen > DETAILS_TAKE_MS
         : this.marketplace.clock.now() - since.getTime() > GIVEN_UP_AFTER_MS;
-      if (!isTold || !isPast || !isRefusal(error, TO_COME)) throw error;
+      if (!isTold || !isTooOld || !isRefusal(error, NOT_READY_YET)) throw error;
       this.unread.delete(orderId);
       return () => {};
     }
@@ -96,13 +96,13 @@ export class OrderEvents {
 
   /** What happened to an order that the event doesn't name may be told better the next time, or else to people. */
   prepareNameless(eventId: string): Effect {
-    const { isTold } = this.tellOfUnread(eventId, 'sem número');
-    if (!isTold) throw new Refusal('O evento não diz de que pedido fala', { code: TO_COME });
+    const { isTold } = this.noteUnread(eventId, 'sem número');
+    if (!isTold) throw new Refusal('O evento não diz de que pedido fala', { code: NOT_READY_YET });
     this.unread.delete(eventId);
     return () => {};
   }
 
-  private tellOfUnread(id: string, name = id): { since: number; isTold: boolean } {
+  private noteUnread(id: string, name = id): { since: number; isTold: boolean } {
     const { since, isTold } = this.unread.get(id) ?? { since: performance.now(), isTold: false };
     const isLate = performance.now() - since > UNREAD_BEFORE_NOTICE_MS;
     if (isLate && !isTold) notificationsService.notifyUnreadOrder(this.marketplace.name, name);
@@ -133,21 +133,21 @@ export class OrderEvents {
     const isFresh = clock.now() - since.getTime() < DETAILS_TAKE_MS;
     if (!isKnown && !missing && isFresh) throw detailsToCome();
     return () => {
-      if (missing) takeIn(missing, { over: isFinalStatus(status) });
+      if (missing) storeIncomingOrder(missing, { over: isFinalStatus(status) });
       if (status === 'cancelled') return followCancellation(orderId, 'platform');
       const hasMoved = status === 'delivered' ? conclude(orderId) : followStatus(orderId, status);
       const order = findByExternalId(orderId);
       if (status === 'confirmed' && hasMoved) onConfirmedThere?.(order!);
       if (!order || order.status === 'cancelled') return;
       // What was paid there is owed now, though the rest may still have to be paid at the door.
-      const isOwed = status === 'delivered' && order.paidOnline > 0;
-      if (isOwed || order.status === 'delivered') this.bookPayout(order);
+      const isPaidOnline = status === 'delivered' && order.paidOnline > 0;
+      if (isPaidOnline || order.status === 'delivered') this.bookPayout(order);
     };
   }
 
   wantsConfirmation({ status }: Order): boolean {
-    const { integration, confirmsAtOnce } = this.marketplace;
-    return status === 'new' && confirmsAtOnce(integration.getSettings());
+    const { integration, confirmsAutomatically } = this.marketplace;
+    return status === 'new' && confirmsAutomatically(integration.getSettings());
   }
 
   /** The order stays new until the marketplace has said yes: nobody cooks what it won't let us have. */

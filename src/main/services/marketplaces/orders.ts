@@ -34,8 +34,8 @@ export const CONCLUDED = 'CONCLUDED';
 export function conclude(externalId: string): boolean {
   const order = findByExternalId(externalId);
   // iFood owes what it names no way to pay for.
-  const isOwed = order?.paymentMethod === 'ifood_online';
-  if (order?.paymentStatus !== 'pending' || isOwed) return followStatus(externalId, 'delivered');
+  const isPaidToIfood = order?.paymentMethod === 'ifood_online';
+  if (order?.paymentStatus !== 'pending' || isPaidToIfood) return followStatus(externalId, 'delivered');
   // The marketplace checks no code any more.
   changeOrder(externalId, { externalStatus: CONCLUDED, handshakeValidationType: null });
   return followStatus(externalId, order.orderType === 'delivery' ? 'delivering' : 'ready');

@@ -45,7 +45,7 @@ export class Polling {
   stop(): void {
     this.stopTimer?.();
     this.stopTimer = undefined;
-    this.note(true);
+    this.noteResult(true);
   }
 
   poll(): Promise<void> {
@@ -54,21 +54,21 @@ export class Polling {
 
   private async pass(): Promise<void> {
     const { what, pass } = this.options;
-    const isWell = await pass().catch((error: unknown) => {
+    const hasSucceeded = await pass().catch((error: unknown) => {
       loggerService.error('Marketplaces', `Erro na busca de ${what}`, error);
       return false;
     });
-    if (isWell !== undefined && this.stopTimer) this.note(isWell);
+    if (hasSucceeded !== undefined && this.stopTimer) this.noteResult(hasSucceeded);
   }
 
-  private note(isWell: boolean): void {
-    if (isWell && this.failures === 0) return;
+  private noteResult(hasSucceeded: boolean): void {
+    if (hasSucceeded && this.failures === 0) return;
     if (this.failures === 0) this.failingSince = new Date();
-    this.failures = isWell ? 0 : this.failures + 1;
-    this.tellOfConnection();
+    this.failures = hasSucceeded ? 0 : this.failures + 1;
+    this.announceConnection();
   }
 
-  private tellOfConnection(): void {
+  private announceConnection(): void {
     const { channel, everyMs, getStatus } = this.options;
     const since = this.failingSince.toISOString();
     if (this.failures === 0) announce(`${channel}:pollingSuccess`, null);

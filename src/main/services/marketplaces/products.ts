@@ -33,9 +33,9 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
     .all();
   const isNamed = (product: Known) => name.trim() !== '' && plain(product.name.trim()) === plain(name.trim());
   const namesake = menu.find(isNamed);
-  const isOurs = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
+  const isPlausible = (product: Known) => (namesake ? isNamed(product) : isAlike(product.name, name));
   const numbered = productId ? menu.find(({ id }) => String(id) === productId.trim()) : undefined;
-  const known = code ? findByCode(menu, code.trim(), isOurs) : undefined;
+  const known = code ? findByCode(menu, code.trim(), isPlausible) : undefined;
   // It went by its number there until somebody gave that to another one for a code.
   const wasNumbered = menu.find((product) => String(product.id) === code?.trim() && isNamed(product));
   // Of two that had one code, the second keeps it there until it is sent again.
@@ -56,11 +56,11 @@ export function findProductId({ productId, ninefoodItem, code, name }: SoldItem)
  * A product goes by its number only where it has no code, be that typed or named by the tie to its item there. A former
  * till's numbers stay with a store: taken for a drink of ours, a pizza would never be cooked.
  */
-function findByCode(menu: Known[], code: string, isOurs: (product: Known) => boolean): Known | undefined {
+function findByCode(menu: Known[], code: string, isPlausible: (product: Known) => boolean): Known | undefined {
   const isCode = (product: Known) => parseExternalCode(product.externalCode).externalCode === code;
   return (
     menu.find((product) => isTied(product) && isCode(product)) ??
-    menu.find((product) => !product.externalCode && String(product.id) === code && isOurs(product)) ??
+    menu.find((product) => !product.externalCode && String(product.id) === code && isPlausible(product)) ??
     menu.find(isCode) ??
     menu.find((product) => parseExternalCode(product.externalCode).itemId.toLowerCase() === code.toLowerCase())
   );

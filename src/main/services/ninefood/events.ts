@@ -34,7 +34,7 @@ export const ninefoodOrders = new OrderEvents({
   integration: ninefood,
   fetchOrder,
   // With 1, somebody confirms them on 99Food's tablet.
-  confirmsAtOnce: ({ confirmMethod }) => readSetting('global_auto_confirm') && confirmMethod !== 1,
+  confirmsAutomatically: ({ confirmMethod }) => readSetting('global_auto_confirm') && confirmMethod !== 1,
   confirm,
   payOut: (order, terms) => financialService.processNinefoodOnlineOrder(order, terms),
 });

@@ -2,7 +2,7 @@ import { isRecord } from '@shared/utils/json';
 import { roundToCents } from '@shared/utils/money';
 import { z } from 'zod';
 
-import { listOf, number, personName, quantity, record, someOf, text } from '../marketplaces/fields';
+import { listOf, number, personName, quantity, record, nonEmptyListOf, text } from '../marketplaces/fields';
 import type { IncomingLine, IncomingOrder } from '../marketplaces/intake';
 
 const NAMELESS = 'Cliente 99Food';
@@ -52,7 +52,7 @@ const ninefoodOrder = z.object({
     .nullish()
     .catch(null),
   /** Without these it is no order, whatever else came. */
-  order_items: someOf(item),
+  order_items: nonEmptyListOf(item),
 });
 type NineFoodOrder = z.output<typeof ninefoodOrder>;
 

@@ -12,8 +12,8 @@ import { replaceFormerPrices, addFormerPrices } from '../marketplaces/catalogue/
 import { NINEFOOD, NINEFOOD_ITEM } from '../marketplaces/catalogue/marketplaces';
 import { getServerToken } from '../marketplaces/cloud-token';
 import { listOf, text } from '../marketplaces/fields';
-import { storedForm } from '../marketplaces/integration';
-import { isKeptElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
+import { encryptTokens } from '../marketplaces/integration';
+import { reportIfServedElsewhere, readToTakeOver, watchKeeper } from '../marketplaces/keeper';
 import { welcomeStore } from '../marketplaces/welcome';
 import { findQueuedMatch } from '../sync/queued-changes';
 import { enqueueMenuMatch } from '../sync/sync-queue';
@@ -104,7 +104,7 @@ function replaceStore(
       merchantId,
       status,
       settings: { ...known, ...shop, syncPending: true },
-      ...storedForm({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
+      ...encryptTokens({ accessToken: authToken, expiresAt: expiresAt || tokenExpiresAt || '' }),
     });
   });
   void store.sign();
@@ -145,7 +145,7 @@ export const watchForTakeOver = () => watchKeeper(store, ordersPolling, lookForS
 export async function lookForStore(): Promise<void> {
   if (ninefood.isActive()) return;
   const copy = await store.readCopy();
-  if (!isKeptElsewhere(store, copy) && copy) takeUp(copy);
+  if (!reportIfServedElsewhere(store, copy) && copy) takeUp(copy);
 }
 
 /** From now on its orders come here. */

@@ -1,5 +1,5 @@
 import { loggerService } from '../logger.service';
-import { takeIn } from '../marketplaces/intake';
+import { storeIncomingOrder } from '../marketplaces/intake';
 import { followStatus } from '../marketplaces/orders';
 import { ninefoodOrders } from './events';
 import { readNinefoodOrder } from './order-reader';
@@ -13,7 +13,7 @@ export const isSimulated = (externalOrderId: string): boolean => externalOrderId
 export function simulateOrder(): { orderId: string } {
   const orderId = PREFIX + Date.now();
   loggerService.info('99Food', `Simulando novo pedido 99Food mock com ID ${orderId}...`);
-  const { order } = takeIn(readNinefoodOrder(orderId, sampleDetails()));
+  const { order } = storeIncomingOrder(readNinefoodOrder(orderId, sampleDetails()));
   if (ninefoodOrders.wantsConfirmation(order)) followStatus(orderId, 'confirmed');
   return { orderId };
 }

@@ -37,7 +37,7 @@ const { digitalMenuSyncService } = await import('../digital-menu-sync.service');
 const { restoreFromCloud } = await import('../cloud/restore');
 const { ifood } = await import('../ifood/access');
 const { exchangeMenu } = await import('../marketplaces/catalogue/exchange');
-const { storedForm } = await import('../marketplaces/integration');
+const { encryptTokens } = await import('../marketplaces/integration');
 const { menuService } = await import('../menu.service');
 const { optionGroups } = await import('../menu/option-groups');
 const { ifoodService } = await import('../ifood/ifood.service');
@@ -69,10 +69,13 @@ beforeEach(async () => {
 
 function pairWithIfood(): void {
   const tokens = { ...there.pairing.grant(), expiresAt: '2100-01-01T00:00:00Z' };
-  ifood.replace({ status: 'active', merchantId: there.merchants[0]!.id, ...storedForm(tokens) });
+  ifood.replace({ status: 'active', merchantId: there.merchants[0]!.id, ...encryptTokens(tokens) });
 }
 function pairAnew(): void {
-  ifood.replace({ status: 'pending_merchant', ...storedForm({ ...there.pairing.grant(), expiresAt: '2100-01-01' }) });
+  ifood.replace({
+    status: 'pending_merchant',
+    ...encryptTokens({ ...there.pairing.grant(), expiresAt: '2100-01-01' }),
+  });
   ifoodService.selectMerchant({ merchantId: there.merchants[0]!.id });
 }
 const add = (name: string, price = 50) => menuService.createProduct({ categoryId: 1, name, price }).id;
@@ -484,7 +487,10 @@ test('on a computer restored from the cloud, each dish is the one that the marke
   const before = onSale();
   there.requests.length = ninefood.requests.length = 0;
   // Only now: what was edited before isn't for them.
-  ifood.replace({ status: 'pending_merchant', ...storedForm({ ...there.pairing.grant(), expiresAt: '2100-01-01' }) });
+  ifood.replace({
+    status: 'pending_merchant',
+    ...encryptTokens({ ...there.pairing.grant(), expiresAt: '2100-01-01' }),
+  });
   ifoodService.selectMerchant({ merchantId: there.merchants[0]!.id });
   await ninefoodService.connect({});
   await after(5);

@@ -33,13 +33,13 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
   const lastAnswer = readSetting('digital_menu_answered_at') ?? Date.now();
   for (const record of pending) {
     const { id, name } = isRecord(record) ? record : {};
-    const firstSeen = waiting[String(id)];
+    const madeAfter = waiting[String(id)];
     try {
-      takeIn(record, firstSeen ?? lastAnswer);
+      storeWebOrder(record, madeAfter ?? lastAnswer);
       stored.push(webId.parse(id));
     } catch (error) {
-      stillWaiting[String(id)] = firstSeen ?? lastAnswer;
-      if (firstSeen) continue;
+      stillWaiting[String(id)] = madeAfter ?? lastAnswer;
+      if (madeAfter) continue;
       loggerService.error('DigitalMenuSync', `Falha ao processar pedido #${String(id)}:`, error);
       notificationsService.notifyWaitingWebOrder(String(name || 'Cliente'), textFor(error));
     }
@@ -55,7 +55,7 @@ export async function processPendingOrders(pending: unknown[]): Promise<void> {
 }
 
 /** One order here for each order there, however often it comes. All of it is kept, or nothing. */
-function takeIn(record: unknown, madeAfter: number): void {
+function storeWebOrder(record: unknown, madeAfter: number): void {
   const { request, customer } = readWebOrder(record);
   const doubt = doubtOf(request.order, madeAfter);
   transaction(() => {

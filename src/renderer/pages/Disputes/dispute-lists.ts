@@ -9,10 +9,10 @@ export interface DisputeFilter {
 }
 
 export const filterDisputes = (disputes: Dispute[], { search, isHistory }: DisputeFilter, now = new Date()) =>
-  disputes.filter((dispute) => (stageOf(dispute, now) === 'finished') === isHistory && fits(dispute, search));
+  disputes.filter((dispute) => (stageOf(dispute, now) === 'finished') === isHistory && matchesSearch(dispute, search));
 
 /** A search for "#12" means the number that the list shows. */
-const fits = ({ orderId, order, message }: Dispute, search: string): boolean =>
+const matchesSearch = ({ orderId, order, message }: Dispute, search: string): boolean =>
   [orderReference({ orderId, order }), orderId, order?.externalCustomerName, message].some((text) =>
     mentions(text, search),
   );

@@ -25,13 +25,13 @@ export function readEntry({ source, status, message, metadata }: DisputeEvent): 
   return {
     who: WHO[source] ?? 'system',
     text,
-    offer: offered && says(text, offered.replace('Valor: ', '')) ? undefined : offered,
+    offer: offered && containsText(text, offered.replace('Valor: ', '')) ? undefined : offered,
     pictures: picturesIn(readFacts(record.metadata)),
   };
 }
 
 /** Between "R$" and its amount stands one space or another. */
-const says = (text: string, words: string) => text.replace(/\s/g, ' ').includes(words.replace(/\s/g, ' '));
+const containsText = (text: string, words: string) => text.replace(/\s/g, ' ').includes(words.replace(/\s/g, ' '));
 
 const chosenAlternative = ({ selectedAlternative, selectedDisputeAlternative }: Record<string, unknown>) =>
   selectedAlternative ?? selectedDisputeAlternative;

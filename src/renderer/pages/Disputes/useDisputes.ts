@@ -3,7 +3,7 @@ import { useIfoodStore } from '@renderer/stores/ifood-store';
 import { useCallback, useEffect, useState } from 'react';
 
 /** Browsers hear no events. */
-const EVERY = 30_000;
+const REFRESH_EVERY_MS = 30_000;
 
 /** The disputes of both marketplaces, newest first. */
 export function useDisputes() {
@@ -17,7 +17,7 @@ export function useDisputes() {
     const reload = () => void refresh();
     reload();
     const stop = on('disputes:updated', reload);
-    const timer = setInterval(reload, EVERY);
+    const timer = setInterval(reload, REFRESH_EVERY_MS);
     return () => {
       stop();
       clearInterval(timer);

@@ -66,7 +66,7 @@ async function update(field: Field, dishes: Product[]): Promise<Outcome> {
       [field]: read(dish),
       resources: ['ITEM'],
     }));
-    const answer = await ask(`/products/${field}`, { method: 'PATCH', body, type, isPatient: false });
+    const answer = await ask(`/products/${field}`, { method: 'PATCH', body, type, retry: false });
     if (!answer.ok) {
       throw new Refusal(`Erro ao atualizar ${what} em lote: ${statusText(answer.status)} - ${answer.text}`);
     }
@@ -141,8 +141,8 @@ async function pollBatchResult(batchId: string, { checks, everyMs, longestMs } =
   for (let check = 0; check < checks && steadyNow() < givenUpAt; check++) {
     await wait(everyMs);
     try {
-      const question = { method: 'GET', type: 'POLL_BATCH_RESULT', isPatient: false, silent: true } as const;
-      const answer = await ask(path`/batch/${batchId}`, question);
+      const request = { method: 'GET', type: 'POLL_BATCH_RESULT', retry: false, silent: true } as const;
+      const answer = await ask(path`/batch/${batchId}`, request);
       if (!answer.ok) continue;
       const reply = parseJson(answer.text);
       const { batchStatus, status = 'PENDING', failureCount, results } = isRecord(reply) ? reply : {};

@@ -13,7 +13,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
 import { cashierService } from '../../cashier.service';
 import { betweenExchanges } from '../../marketplaces/catalogue/exchange';
-import { storedForm } from '../../marketplaces/integration';
+import { encryptTokens } from '../../marketplaces/integration';
 import { findProductId } from '../../marketplaces/products';
 import { menuService } from '../../menu.service';
 import { parseExternalCode } from '../../menu/external-code';
@@ -43,7 +43,7 @@ beforeEach(async () => {
     fetchAnything(url.replace(IFOOD_BASE_URL, peer.url), request),
   );
   const tokens = { ...peer.pairing.grant(), expiresAt: '2100-01-01T00:00:00Z' };
-  ifood.replace({ status: 'active', merchantId: ` ${peer.merchants[0]!.id} `, ...storedForm(tokens) });
+  ifood.replace({ status: 'active', merchantId: ` ${peer.merchants[0]!.id} `, ...encryptTokens(tokens) });
 });
 
 afterEach(() => peer.close());

@@ -6,9 +6,9 @@ import { z } from 'zod';
 
 import { loggerService } from '../../logger.service';
 import type { Picture } from '../../marketplaces/catalogue/pictures';
-import { wholeList } from '../../marketplaces/fields';
+import { strictListOf } from '../../marketplaces/fields';
 import { ensureValidToken, getIntegration, ifood } from '../access';
-import { askIfood, type IFoodAnswer, path, type Question } from '../api';
+import { askIfood, type IFoodAnswer, path, type IFoodRequest } from '../api';
 
 /** The code of a refusal after which a retry may succeed: iFood didn't answer, or there was no valid token. */
 export const UNREACHABLE = 'ifood_unreachable';
@@ -46,27 +46,27 @@ const item = z.object({
   imagePath: optional,
   index: wholeNumber,
   price: z.object({ value: amount, originalValue: amount }).nullish().catch(null),
-  optionGroups: wholeList(
-    z.object({ id: ownId, name: z.string(), min: wholeNumber, max: wholeNumber, options: wholeList(option) }),
+  optionGroups: strictListOf(
+    z.object({ id: ownId, name: z.string(), min: wholeNumber, max: wholeNumber, options: strictListOf(option) }),
   ),
 });
-const category = z.object({ id: z.string().min(1), name: z.string(), status: optional, items: wholeList(item) });
+const category = z.object({ id: z.string().min(1), name: z.string(), status: optional, items: strictListOf(item) });
 
 export type IFoodCategory = z.output<typeof category>;
 export type IFoodItem = z.output<typeof item>;
 
 /** The store's menu at iFood, category by category. Fails unless all of it can be read. */
-export async function fetchCatalogWithItems(isPatient = true): Promise<IFoodCategory[]> {
-  const catalog = await mainCatalog({ isPatient, refusal: NO_CATALOG });
-  const answer = await ask(`${catalog}/categories?includeItems=true&include_items=true`, { method: 'GET', isPatient });
+export async function fetchCatalogWithItems(retry = true): Promise<IFoodCategory[]> {
+  const catalog = await mainCatalog({ retry, refusal: NO_CATALOG });
+  const answer = await ask(`${catalog}/categories?includeItems=true&include_items=true`, { method: 'GET', retry });
   if (!answer.ok) throw new Refusal(`iFood categories error ${answer.status}: ${answer.text}`);
   return readCategories(answer);
 }
 
 /** The categories without their items. Staff wait for the answer, so a failed request isn't repeated. */
 export async function fetchCategories(): Promise<IFoodCategory[]> {
-  const isPatient = false;
-  const answer = await ask(`${await mainCatalog({ isPatient })}/categories`, { method: 'GET', isPatient });
+  const retry = false;
+  const answer = await ask(`${await mainCatalog({ retry })}/categories`, { method: 'GET', retry });
   if (!answer.ok) throw new Refusal(`Erro ao listar categorias do iFood: ${statusText(answer.status)}`);
   return readCategories(answer);
 }
@@ -90,18 +90,18 @@ export async function createIfoodCategory(name: string, status: Availability): P
 export async function patchCategory(
   id: string,
   change: { name?: string; status?: Availability },
-  isPatient = true,
+  retry = true,
 ): Promise<IFoodAnswer> {
-  const tail = `${await mainCatalog({ isPatient })}/categories${path`/${id}`}`;
-  return ask(tail, { method: 'PATCH', body: change, isPatient, type: 'UPDATE_CATEGORY_STATUS' });
+  const tail = `${await mainCatalog({ retry })}/categories${path`/${id}`}`;
+  return ask(tail, { method: 'PATCH', body: change, retry, type: 'UPDATE_CATEGORY_STATUS' });
 }
 
 export const deleteCategory = (id: string): Promise<IFoodAnswer> =>
-  ask(path`/categories/${id}`, { method: 'DELETE', isPatient: false });
+  ask(path`/categories/${id}`, { method: 'DELETE', retry: false });
 
 /** Deletes a product at iFood, and with it its item in the menu. */
 export const deleteProduct = (id: string): Promise<IFoodAnswer> =>
-  ask(path`/products/${id}`, { method: 'DELETE', isPatient: false });
+  ask(path`/products/${id}`, { method: 'DELETE', retry: false });
 
 /** Creates or replaces an item together with its product, option groups and options. */
 export const putItem = (payload: object): Promise<IFoodAnswer> => ask('/items', { method: 'PUT', body: payload });
@@ -122,7 +122,7 @@ export async function requireStore(noToken: string, noMerchant = noToken): Promi
 }
 
 /** Sends a request about the store's menu. `tail` is the end of its path, such as `/items/status`. */
-export async function ask(tail: string, question: Question): Promise<IFoodAnswer> {
+export async function ask(tail: string, request: IFoodRequest): Promise<IFoodAnswer> {
   const integration = getIntegration();
   const merchantId = integration?.merchantId?.trim();
   if (!merchantId || !integration?.accessToken) {
@@ -130,7 +130,7 @@ export async function ask(tail: string, question: Question): Promise<IFoodAnswer
   }
   const store = path`/catalog/v2.0/merchants/${merchantId}`;
   try {
-    return await askIfood(store + tail, { isPatient: true, ...question });
+    return await askIfood(store + tail, { retry: true, ...request });
   } catch (error) {
     // Our own refusal says why there is no token. Any other error means that iFood didn't answer.
     const message = isRefusal(error) ? error.message : 'O iFood não respondeu. Tente de novo em instantes.';
@@ -140,8 +140,8 @@ export async function ask(tail: string, question: Question): Promise<IFoodAnswer
 
 const NO_CATALOG = 'Catálogo iFood não encontrado.';
 
-async function mainCatalog({ isPatient = true, refusal = 'Falha ao obter catalogo principal' } = {}): Promise<string> {
-  const answer = await ask('/catalogs', { method: 'GET', isPatient });
+async function mainCatalog({ retry = true, refusal = 'Falha ao obter catalogo principal' } = {}): Promise<string> {
+  const answer = await ask('/catalogs', { method: 'GET', retry });
   if (!answer.ok) {
     loggerService.warn('IFood', `Falha ao buscar catálogos (status ${answer.status})`);
     throw new Refusal(refusal);

@@ -17,7 +17,7 @@ import { linkCode, ownCode, parseExternalCode, withTypedCode } from '../../menu/
 import { isOnTheMenu } from '../../menu/on-the-menu';
 import { unsentParts } from '../../sync/queued-changes';
 import { ifood } from '../access';
-import { type IFoodAnswer, isNo } from '../api';
+import { type IFoodAnswer, isRejected } from '../api';
 import { ensureCategory, isCategoryOn, isOnSaleIn } from './categories';
 import { ask, availability, conflictingId, putItem, refusedBy, UNREACHABLE, uploadImageToIfood } from './client';
 import { pairOptions } from './item-options';
@@ -198,7 +198,7 @@ async function isOnSaleAtIfood(product: Product, menuCache: IfoodMenuCache): Pro
 /** Sends a small change, and returns iFood's yes or no. Any other reply, such as an error 500, counts as an outage. */
 async function patch(tail: string, body: object): Promise<IFoodAnswer> {
   const answer = await ask(tail, { method: 'PATCH', body });
-  if (answer.ok || isNo(answer)) return answer;
+  if (answer.ok || isRejected(answer)) return answer;
   throw refusedBy(answer, 'O iFood não respondeu como devia', UNREACHABLE);
 }
 

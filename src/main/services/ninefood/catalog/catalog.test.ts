@@ -10,7 +10,7 @@ import { freshDatabase } from '@tests/support/database';
 import { eq } from 'drizzle-orm';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 
-import { storedForm } from '../../marketplaces/integration';
+import { encryptTokens } from '../../marketplaces/integration';
 import { menuService } from '../../menu.service';
 import { optionGroups } from '../../menu/option-groups';
 import { restaurantService } from '../../restaurant.service';
@@ -45,7 +45,7 @@ beforeEach(async () => {
     return fetchAnything(url.replace(NINEFOOD_BASE_URL, peer.url), request);
   });
   const { authToken: accessToken, tokenExpiresAt: expiresAt } = peer.pairing.grant()!;
-  ninefood.replace({ status: 'active', merchantId: 'loja', ...storedForm({ accessToken, expiresAt }) });
+  ninefood.replace({ status: 'active', merchantId: 'loja', ...encryptTokens({ accessToken, expiresAt }) });
 });
 
 afterEach(() => {

@@ -4,7 +4,7 @@ import { isRefusal, Refusal } from '@main/utils/errors';
 import { isRecord, recordsOf } from '@shared/utils/json';
 import { z } from 'zod';
 
-import { text, wholeList } from '../../marketplaces/fields';
+import { text, strictListOf } from '../../marketplaces/fields';
 import { askNinefood, isOutage, refusedBy, tellNinefood } from '../api';
 
 /** The code of a refusal: 99Food has nothing under this number. */
@@ -27,7 +27,7 @@ export async function sendChange(what: string, body: object): Promise<unknown> {
 }
 
 const id = z.union([z.string(), z.number()]).transform(String);
-const switched = z.object({ failed: wholeList(id) });
+const switched = z.object({ failed: strictListOf(id) });
 
 /** It takes several at once, and may refuse one of them with a yes to all. */
 export async function sendStatus(itemId: string, status: 1 | 2): Promise<void> {
@@ -47,7 +47,7 @@ const cents = z.coerce.number().nonnegative().nullish().catch(null);
 const category = z.looseObject({
   app_category_id: id,
   category_name: z.string(),
-  app_item_ids: wholeList(id),
+  app_item_ids: strictListOf(id),
   status: z.unknown().optional(),
 });
 const item = z.looseObject({
@@ -58,16 +58,20 @@ const item = z.looseObject({
   head_img: optional,
   status: z.unknown(),
   is_sold_separately: z.unknown(),
-  app_modifier_group_ids: wholeList(id),
+  app_modifier_group_ids: strictListOf(id),
 });
 const group = z.looseObject({
   app_modifier_group_id: id,
   modifier_group_name: z.string(),
   quantity_min_permitted: count,
   quantity_max_permitted: count,
-  app_mg_items: wholeList(z.looseObject({ app_item_id: id, price: cents })),
+  app_mg_items: strictListOf(z.looseObject({ app_item_id: id, price: cents })),
 });
-const menu = z.object({ categories: wholeList(category), items: wholeList(item), modifier_groups: wholeList(group) });
+const menu = z.object({
+  categories: strictListOf(category),
+  items: strictListOf(item),
+  modifier_groups: strictListOf(group),
+});
 export type NineFoodMenu = z.output<typeof menu>;
 
 const ASK_AGAIN_MS = 1000;
