@@ -305,7 +305,7 @@ describe('the catalogue', () => {
 
     rmSync(join(process.env.ZARNFOOD_DATA!, 'images'), { recursive: true });
     writeSetting('backup_lacks_pictures', true);
-    await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('Entre');
+    await expect(webMenu.syncCatalogImmediately()).rejects.toThrow('entre de novo');
     expect(shown()).toEqual(before);
     const { userId, email, password } = central.accounts[0]!;
     cloudAccountService.saveStoreData({ ...cloudAccountService.getStoreData(), userId });
