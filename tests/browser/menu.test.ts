@@ -63,7 +63,7 @@ async function readMenu() {
   return menu;
 }
 
-test('a menu is built, priced, put in order, exported, wiped and imported again', async () => {
+test('a menu can be created, priced, sorted, exported, deleted and imported again', async () => {
   // A product needs a category: without one, that is what is asked for first.
   await press('Novo Produto');
   await fill('Nome', 'Pizzas');
@@ -158,7 +158,7 @@ test('a menu is built, priced, put in order, exported, wiped and imported again'
   expect(await readMenu()).toEqual(menu.map((dish) => ({ ...dish, groups: [], recipe: [] })));
 }, 60_000);
 
-test('photos of a printed menu become products once a person has looked at them', async () => {
+test('products that the AI reads from photos of a menu are saved after staff have checked them', async () => {
   await press('Importar com IA');
   const chooser = await page.waitForSelector('input[type=file]');
   await (chooser as ElementHandle<HTMLInputElement>).uploadFile(
@@ -174,7 +174,7 @@ test('photos of a printed menu become products once a person has looked at them'
   expect(await findBarriers(page)).toEqual([]);
 });
 
-test('support staff find their tools behind ten presses and a code, and have missing pictures painted', async () => {
+test('support staff unlock their tools with ten clicks and a code, and generate missing photos', async () => {
   await press('Importar com IA');
   const button = await page.waitForSelector('::-p-aria([name="Analisar com IA"][role="button"])');
   const { x, y } = await button!.clickablePoint();
@@ -194,7 +194,7 @@ test('support staff find their tools behind ten presses and a code, and have mis
   ]);
 });
 
-test('of a thousand products only those in view are drawn, down to the last one', async () => {
+test('a list of a thousand products renders only the visible ones, and scrolls to the last one', async () => {
   const products = Array.from({ length: 1000 }, (_, index) => ({
     categoryId: 1,
     name: `Produto ${index + 1}`,
@@ -214,7 +214,7 @@ test('of a thousand products only those in view are drawn, down to the last one'
   expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });
 
-test('a price saved in the dialog stays, and so does the order of categories dragged by the mouse', async () => {
+test('a price typed in the dialog replaces an unsaved adjustment, and dragged categories keep their order', async () => {
   const categories = await ask('menu:getCategories');
   const [first, second] = categories.map(({ name }) => name);
   const pizza = (await ask('menu:getProducts', categories[0]!.id))[0]!;
@@ -249,7 +249,7 @@ test('a price saved in the dialog stays, and so does the order of categories dra
   expect(await ask('menu:getProduct', pizza.id)).toMatchObject({ ifoodPrice: 99, ninefoodPrice: adjusted });
 });
 
-test('a dish that was switched off in passing is still on sale, and whoever goes away hears so', async () => {
+test('leaving the menu page with an unsaved change asks whether to save it', async () => {
   const { id: categoryId } = (await ask('menu:getCategories'))[0]!;
   const { id, name } = (await ask('menu:getProducts', categoryId))[0]!;
   await page.reload();

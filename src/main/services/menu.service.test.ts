@@ -44,7 +44,7 @@ const queued = () =>
 const connect = (provider: 'ifood' | 'ninefood', settings = '{}') =>
   db.insert(integrations).values({ provider, status: 'active', accessToken: 'token', settings }).run();
 
-test('the menu leaves ingredients out, and each category counts them apart', () => {
+test('the menu lists no ingredients, and each category counts them separately', () => {
   const stockRoom = menuService.createCategory({ name: 'Insumos' }).id;
   add({ categoryId: stockRoom, name: 'Farinha', price: 0, productType: 'ingredient' });
   add({
@@ -77,7 +77,7 @@ describe('a product and its options', () => {
       extras: [{ name: 'Orégano', maxQuantity: 3 }],
     }).id;
 
-  test('a list takes the place of the stored one, and an empty one empties it; copies keep the original as it is', () => {
+  test('saved option lists replace the stored ones, and copying a product leaves the original as it is', () => {
     const id = withOptions();
     const before = menuService.getProduct(id)!;
     const [dough, crust] = before.extraGroups;
@@ -107,7 +107,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(id)).toMatchObject({ extraGroups: [], extras: [] });
   });
 
-  test('an option’s new price counts everywhere; switching it off, or sending all as it was, changes no price', () => {
+  test('an option’s new price also replaces its prices for marketplaces, but switching it off changes none', () => {
     const own = { price: 5, ifoodPrice: 6, ninefoodPrice: 7 };
     const everywhere = (price: number) => ({ price, ifoodPrice: null, ninefoodPrice: null });
     const create = () => {
@@ -141,7 +141,7 @@ describe('a product and its options', () => {
     });
   });
 
-  test('of changes alone, the rest stays; what somebody else has removed meanwhile stays removed, and keeps nobody from saving', () => {
+  test('saving only changes keeps all other options, and doesn’t bring back those deleted meanwhile', () => {
     const id = withOptions();
     const { extraGroups, extras } = menuService.getProduct(id)!;
     const [dough, crust] = [extraGroups[0]!, extraGroups[1]!];
@@ -160,7 +160,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(id)).toEqual({ ...left, price: 55, updatedAt: expect.anything() as string });
   });
 
-  test("another product's group is never taken away from it", () => {
+  test('saving a product with another product’s option group copies the group', () => {
     const owner = withOptions();
     const before = menuService.getProduct(owner);
     const thief = add({ name: 'Calabresa' }).id;
@@ -170,7 +170,7 @@ describe('a product and its options', () => {
     expect(menuService.getProduct(thief)!.extraGroups).toMatchObject([{ name: 'Roubado', items: [{}, {}] }]);
   });
 
-  test('what a save does not name stays: lists, stock, availability and cost', () => {
+  test('fields and option lists that a save doesn’t contain stay as they are', () => {
     const id = withOptions();
     const sold = { stockQuantity: 3, available: false, costPrice: 21.5 };
     db.update(products).set(sold).where(eq(products.id, id)).run();
@@ -187,7 +187,7 @@ describe('a product and its options', () => {
     ['a price that is no number', { price: '12' as unknown as number }, 'Preço: informe um número'],
     ['no category', { categoryId: 0 }, 'Escolha uma categoria'],
     ['a category that is gone', { categoryId: 99 }, 'Esta categoria não existe mais'],
-  ])('%s refuses the whole save', (_, change, message) => {
+  ])('a save with %s is refused, and nothing of it is stored', (_, change, message) => {
     const id = withOptions();
     const before = [menuService.getProducts(), menuService.getProduct(id), queued()];
     expect(() => menuService.updateProduct({ id, name: 'Outra', ...change })).toThrow(message);
@@ -215,7 +215,7 @@ test.each([
   expect(menuService.updateProduct({ id })!.externalCode).toBe(after);
 });
 
-test('a code that another dish has is refused; the unchanged one of a dialog never is', () => {
+test('a code that another dish has is refused, unless the product already had it', () => {
   const [first, second] = [add({ name: 'Suco', externalCode: 'X-1' }), add()];
   expect(() => add({ externalCode: 'X-1' })).toThrow('já é de Suco');
   add({ externalCode: String(second.id) }); // which has none
@@ -225,7 +225,7 @@ test('a code that another dish has is refused; the unchanged one of a dialog nev
   add({ externalCode: 'X-1', productType: 'ingredient' }); // a supplier's
 });
 
-test('a bulk change is kept whole or not at all, and queued product by product', () => {
+test('a bulk change with one invalid product changes none; a valid one is queued for each product', () => {
   const [first, second] = [add(), add({ ifoodPrice: 60 })];
   db.delete(menuSyncQueue).run();
   expect(() =>
@@ -247,7 +247,7 @@ test('a bulk change is kept whole or not at all, and queued product by product',
   expect(queued()).toEqual([`digital_menu product ${second.id} upsert`, `digital_menu product ${first.id} upsert`]);
 });
 
-test('a new order is kept: rows that are gone are passed over, later ones stand at the end', () => {
+test('a sorted category keeps its order, and products that are added later come last', () => {
   const [first, second] = [add({ name: 'A' }), add({ name: 'B' })];
   menuService.reorderProducts([
     { id: second.id, sortOrder: 0 },
@@ -264,7 +264,7 @@ test('a new order is kept: rows that are gone are passed over, later ones stand 
 });
 
 describe('deleting', () => {
-  test('what was sold stays on its order, and the marketplaces stop selling it', () => {
+  test('a deleted category’s sold products stay on their orders, and go off sale at marketplaces', () => {
     connect('ninefood', '{}');
     const { id } = add({ externalCode: 'item:1073:prod' });
     const order = db.insert(orders).values({ source: 'counter' }).returning().get();
@@ -286,7 +286,7 @@ describe('deleting', () => {
     expect(queued()).toContain(`digital_menu category ${pizzas} delete`);
   });
 
-  test('a product with stock movements keeps its whole category, on sale everywhere', () => {
+  test('a category can’t be deleted if one of its products has stock movements, and stays on sale', () => {
     add();
     const { id } = add({ name: 'Farinha', productType: 'ingredient' });
     db.insert(stockMovements)
@@ -302,7 +302,7 @@ describe('deleting', () => {
 });
 
 describe('the switches of the menu page', () => {
-  test('a category goes off with its products, at 99Food too', () => {
+  test('switching a category off queues it for all platforms, and then its products', () => {
     connect('ninefood');
     connect('ifood');
     const { id } = add();
@@ -323,7 +323,7 @@ describe('the switches of the menu page', () => {
 });
 
 describe('a menu read from photos', () => {
-  test('goes into the categories of the same name, made where missing', () => {
+  test('products read from photos go into the categories of the same names, and missing ones are created', () => {
     menuService.importSave({
       items: [
         { categoryName: 'Pizzas', name: 'Napolitana', price: 52 },
@@ -346,7 +346,7 @@ describe('a menu read from photos', () => {
     [{ price: null as unknown as number }, 'Preço'],
     [{ name: '' }, 'Há um item sem nome'],
     [{ categoryName: '' }, 'Há um item sem categoria'],
-  ])('is kept whole or not at all: %j', (gap, message) => {
+  ])('products read from photos are all refused if one has %j', (gap, message) => {
     const pudding = { categoryName: 'Doces', name: 'Pudim', price: 12 };
     expect(() => menuService.importSave({ items: [pudding, { ...pudding, ...gap }] })).toThrow(message);
     expect(menuService.getCategories()).toHaveLength(1);
@@ -354,7 +354,7 @@ describe('a menu read from photos', () => {
 });
 
 describe('the catalogue as a file', () => {
-  test('brings every product back into its own category, whatever their numbers are here', () => {
+  test('an imported file brings every product back into its category, although the ids are new', () => {
     const drinks = menuService.createCategory({ name: 'Bebidas', active: false }).id;
     const { id } = add({ externalCode: 'item:1:prod', ninefoodPrice: 55, extras: [{ name: 'Orégano' }] });
     add({ categoryId: drinks, name: 'Guaraná', price: 7, needsPreparation: false });
@@ -379,14 +379,14 @@ describe('the catalogue as a file', () => {
   });
 
   test.each([
-    ['no JSON', '{"categories": ['],
-    ['no lists', '{}'],
+    ['text that isn’t JSON', '{"categories": ['],
+    ['no lists of categories and products', '{}'],
     [
-      'a category that is not in it',
+      'a product whose category is missing',
       { categories: [{ id: 7, name: 'A' }], products: [{ categoryId: 1, name: 'X', price: 1 }] },
     ],
     ['a product without a price', { categories: [{ id: 7, name: 'A' }], products: [{ categoryId: 7, name: 'X' }] }],
-  ])('%s: refused, and nothing of it is kept', (_, file) => {
+  ])('importing a file with %s is refused, and nothing of it is saved', (_, file) => {
     expect(() => menuService.importCatalog(typeof file === 'string' ? file : JSON.stringify(file))).toThrow(
       'Falha na importação: formato inválido',
     );
@@ -395,7 +395,7 @@ describe('the catalogue as a file', () => {
 });
 
 describe('single option groups and options', () => {
-  test('are passed on after each change, and mark the web menu and 99Food as behind', () => {
+  test('a changed option group queues its product, and marks the web menu and 99Food as out of date', () => {
     connect('ninefood', '{"shopId":"7"}');
     const { id: productId } = add();
     const announced = recordAnnouncements();

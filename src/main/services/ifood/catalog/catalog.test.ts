@@ -69,7 +69,7 @@ describe('downloading', () => {
     itemAt('Margherita').imagePath = `${peer.url}/${itemAt('Margherita').imagePath}`;
   });
 
-  test('an empty menu gets everything: options, extras, pictures and the ties', async () => {
+  test('iFood’s menu comes into an empty one with its options, extras, photos and ids', async () => {
     db.insert(integrations).values({ provider: 'ninefood' }).run();
     const announced = recordAnnouncements();
     expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 2, importedProducts: 3 });
@@ -104,7 +104,7 @@ describe('downloading', () => {
     });
   });
 
-  test('a full menu is added to: what is known keeps its price, its picture and its place', async () => {
+  test('iFood’s menu is merged into a full one: known dishes keep their price, photo and category', async () => {
     const [offer, pizzas] = [addCategory('Promoções'), addCategory('Pizzas')];
     const picture = saveImageWithHash(Buffer.from('nossa foto'), 'products');
     const ours = add({ categoryId: offer, name: 'margherita ', price: 45, imagePath: picture });
@@ -132,27 +132,30 @@ describe('downloading', () => {
   });
 
   test.each([
-    ['merged in', () => catalog.downloadCatalogFromIfood()],
-    ['tied', () => catalog.autoMatchCatalog()],
-  ])('a former till’s numbers make no dish another one when the menu is %s', async (_how, bring) => {
-    const [pizzas] = peer.catalog.categories;
-    const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
-    pizzas!.items = listed.map((name, place) => ({
-      ...pizzas!.items[0]!,
-      id: `item ${name}`,
-      name,
-      externalCode: String(place + 1),
-    }));
-    peer.catalog.categories = [pizzas!];
-    addCategory('Pizzas');
-    const ours = ['Alho', 'Atum', 'Bacon', 'Milho', 'Lombo', 'Portuguesa'].map((name) => add({ name }));
-    await bring();
-    expect(ours.map(({ id }) => [stored(id).name, parseExternalCode(stored(id).externalCode).itemId])).toEqual(
-      ours.map(({ name }) => [name, listed.includes(name) ? `item ${name}` : '']),
-    );
-  });
+    ['downloaded', () => catalog.downloadCatalogFromIfood()],
+    ['matched', () => catalog.autoMatchCatalog()],
+  ])(
+    'a former till’s codes at iFood don’t match dishes of different names when the menu is %s',
+    async (_how, bring) => {
+      const [pizzas] = peer.catalog.categories;
+      const listed = ['Alho', 'Atum', 'Bacon', 'Milho', 'Brócolis', 'Frango', 'Portuguesa'];
+      pizzas!.items = listed.map((name, place) => ({
+        ...pizzas!.items[0]!,
+        id: `item ${name}`,
+        name,
+        externalCode: String(place + 1),
+      }));
+      peer.catalog.categories = [pizzas!];
+      addCategory('Pizzas');
+      const ours = ['Alho', 'Atum', 'Bacon', 'Milho', 'Lombo', 'Portuguesa'].map((name) => add({ name }));
+      await bring();
+      expect(ours.map(({ id }) => [stored(id).name, parseExternalCode(stored(id).externalCode).itemId])).toEqual(
+        ours.map(({ name }) => [name, listed.includes(name) ? `item ${name}` : '']),
+      );
+    },
+  );
 
-  test('a price that was set for iFood stays set when its menu is merged in, though the counter asks as much', async () => {
+  test('a price for iFood alone stays when iFood’s menu is merged in, even if it equals the general price', async () => {
     addCategory('Pizzas');
     const { id } = add({ name: 'Nhoque', price: 40, ifoodPrice: 45 });
     await catalog.syncProduct(id);
@@ -162,7 +165,7 @@ describe('downloading', () => {
     expect(stored(id)).toMatchObject({ price: 45, ifoodPrice: 45 });
   });
 
-  test('the same name in two categories stays two dishes', async () => {
+  test('two dishes of the same name in different categories are matched separately', async () => {
     const small = { ...itemAt('Margherita'), id: 'pequena', productId: 'p2', price: { value: 30 } };
     peer.catalog.categories.push({ id: 'c3', name: 'Brotos', status: 'AVAILABLE', items: [small] });
     await catalog.downloadCatalogFromIfood();
@@ -175,7 +178,7 @@ describe('downloading', () => {
     ]);
   });
 
-  test('in the place of ours, a dish that returns keeps its recipe and its sales; ingredients stay', async () => {
+  test('if iFood’s menu replaces ours, dishes in both keep their recipe and sales, and ingredients stay', async () => {
     const [pizzas, pantry] = [addCategory('Pizzas'), addCategory('Insumos')];
     addCategory('Vazia');
     const flour = add({ categoryId: pantry, name: 'Farinha', productType: 'ingredient' });
@@ -211,7 +214,7 @@ describe('downloading', () => {
     ['lists no catalogue', () => peer.behave(`${CATALOGUE}/catalogs`, { status: 200, body: [] }), 'não encontrado'],
     ['has an empty menu', () => (peer.catalog.categories = []), 'está vazio'],
     ['is not paired', () => ifood.remove(), 'Integração iFood não configurada.'],
-  ])('ours stays when iFood %s', async (_, goWrong, message) => {
+  ])('our menu isn’t replaced if iFood %s', async (_, goWrong, message) => {
     addCategory('Pizzas');
     add();
     const before = menuService.exportCatalog();
@@ -221,7 +224,7 @@ describe('downloading', () => {
   });
 });
 
-test('each dish goes by one code, here and there: a typed or taken-over one stays, one used twice is settled', async () => {
+test('a code that two dishes have at iFood stays with one of them, and codes typed here reach iFood', async () => {
   peer.catalog.fillWithSample();
   itemAt('Guaraná 2L').externalCode = 'PIZ-CAL';
   const announced = recordAnnouncements();
@@ -252,7 +255,7 @@ test.each([
   ['has', false],
   ['had, before a restore,', true],
 ])(
-  'a dish leaves its number to whoever is given it for a code, also where iFood %s it under that number',
+  'a dish’s number can become another dish’s code, even if iFood %s the first one under it',
   async (_, isFromCloud) => {
     addCategory('Pizzas');
     const [margherita, calabresa] = [add(), add({ name: 'Calabresa' })];
@@ -272,7 +275,7 @@ test.each([
 );
 
 describe('uploading', () => {
-  test("iFood's menu becomes ours, and each dish stays one item", async () => {
+  test('an upload replaces iFood’s menu with ours, and a second one updates the same items', async () => {
     peer.catalog.fillWithSample();
     const [pizzas, off] = [addCategory('PIZZAS'), addCategory('Doces', false)];
     const picture = saveImageWithHash(Buffer.from('foto'), 'products', '.png');
@@ -320,7 +323,7 @@ describe('uploading', () => {
     expect(peer.catalog.items.map(({ id }) => id)).toEqual(ids);
   });
 
-  test('a photo that only iFood has stays there; one that came from here goes with ours', async () => {
+  test('an upload keeps photos that only iFood has, and one that came from here is removed with ours', async () => {
     peer.catalog.fillWithSample();
     addCategory('Pizzas');
     const photos = () => ['Margherita', 'Calabresa'].map((name) => itemAt(name).imagePath);
@@ -335,7 +338,7 @@ describe('uploading', () => {
     expect(photos()).toEqual([theirs, '']);
   });
 
-  test('groups of one name stay several, on the way there and back', async () => {
+  test('option groups of the same name stay separate when they are uploaded and downloaded again', async () => {
     addCategory('Combos');
     const drink = (name: string) => ({ name: 'Bebida', minSelections: 1, items: [{ name }, { name: 'Água' }] });
     const extraGroups = [drink('Guaraná'), drink('Suco'), { name: 'Adicionais', items: [{ name: 'Ovo' }] }];
@@ -362,7 +365,7 @@ describe('uploading', () => {
   test.each([
     ["iFood's menu can't be read", () => peer.behave(`${CATALOGUE}/categories`, 'rubbish'), 'Não foi possível ler'],
     ['every dish is refused', () => peer.behave(`${CATALOGUE}/items`, { status: 400, body: 'Não' }), 'Nenhum produto'],
-  ])('nothing is taken off sale when %s', async (_, goWrong, message) => {
+  ])('a failed upload deletes nothing at iFood: %s', async (_, goWrong, message) => {
     addCategory('Pizzas');
     const { id } = add({ name: 'Nossa' });
     await catalog.syncLocalToIfood();
@@ -379,7 +382,7 @@ describe('uploading', () => {
 describe('single products', () => {
   beforeEach(() => void addCategory('Pizzas'));
 
-  test('several first publishes of one make one item', async () => {
+  test('a new dish that is sent three times at once becomes one item at iFood', async () => {
     const { id } = add();
     await Promise.all([1, 2, 3].map(() => betweenExchanges('ifood', () => catalog.syncProduct(id))));
     const [item, ...others] = peer.catalog.items;
@@ -387,7 +390,7 @@ describe('single products', () => {
     expect(stored(id).externalCode).toBe(`${item!.id}:${id}:${item!.productId}`);
   });
 
-  test('a dish that iFood can no longer take as it is still goes off and on sale there', async () => {
+  test('a dish whose text is too long for iFood still goes off and on sale there', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     menuService.updateProduct({ id, description: 'a'.repeat(501) });
@@ -415,10 +418,18 @@ describe('single products', () => {
   });
 
   test.each([
-    ['is gone there', () => (peer.catalog.categories[0]!.items = []), 'PUT'],
-    ['is refused', () => peer.behave(`${CATALOGUE}/items/price`, { status: 400 }, 1), 'PUT'],
-    ['is busy', () => peer.behave(`${CATALOGUE}/items/price`, { status: 429 }, 1), 'PATCH'],
-  ])('a new price goes there alone, and with its whole dish only where that %s: %#', async (_why, goWrong, method) => {
+    ['its item was deleted: the whole dish is sent', () => (peer.catalog.categories[0]!.items = []), 'PUT'],
+    [
+      'iFood refuses the price alone: the whole dish is sent',
+      () => peer.behave(`${CATALOGUE}/items/price`, { status: 400 }, 1),
+      'PUT',
+    ],
+    [
+      'iFood is busy at first: the price is sent again',
+      () => peer.behave(`${CATALOGUE}/items/price`, { status: 429 }, 1),
+      'PATCH',
+    ],
+  ])('a new price reaches iFood even if %s', async (_why, goWrong, method) => {
     const { id } = add();
     await catalog.syncProduct(id);
     peer.requests.length = 0;
@@ -430,7 +441,7 @@ describe('single products', () => {
     expect(sent.at(-1)!.method).toBe(method);
   });
 
-  test('what one change has made of a dish there isn’t undone by the next one of the same pass', async () => {
+  test('the second change of a dish in one pass of the queue doesn’t undo the first one at iFood', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const there = new IfoodMenuCache();
@@ -461,7 +472,7 @@ describe('single products', () => {
     expect([names(peer.catalog.items), reads]).toEqual([['Alho', 'Atum', 'Bacon'], 1]);
   });
 
-  test('an answer that got lost makes no second item', async () => {
+  test('a dish is sent again as the same item if iFood’s answer got lost', async () => {
     const { id } = add();
     const send = globalThis.fetch;
     vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
@@ -475,7 +486,7 @@ describe('single products', () => {
     expect(peer.catalog.items).toHaveLength(1);
   });
 
-  test('a changed option comes with its dish, into a category that somebody deleted there', async () => {
+  test('a dish with a changed option is sent whole, with its category, if both were deleted at iFood', async () => {
     const { id } = add({ extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
     await catalog.syncProduct(id);
     peer.catalog.categories = [];
@@ -487,7 +498,7 @@ describe('single products', () => {
     ]);
   });
 
-  test('an option that has sold out goes off sale there, though iFood is busy at first', async () => {
+  test('a sold-out option is switched off at iFood again if iFood was busy, and sending fails if iFood is down', async () => {
     const { id } = add({ extraGroups: [{ name: 'Massa', items: [{ name: 'Fina' }] }] });
     await catalog.syncProduct(id);
     optionGroups.updateItem({ id: menuService.getProduct(id)!.extraGroups[0]!.items[0]!.id, available: false });
@@ -498,7 +509,7 @@ describe('single products', () => {
     await expect(catalog.syncProduct(id)).rejects.toThrow('O iFood não respondeu');
   });
 
-  test('what is sent after the pictures is the dish as it is by then', async () => {
+  test('a price that changes while the photos are being uploaded reaches iFood with the dish', async () => {
     const { id } = add({ imagePath: saveImageWithHash(Buffer.from('foto'), 'products') });
     peer.behave(`${CATALOGUE}/image/upload`, { slow: 200 });
     const publishing = catalog.syncProduct(id);
@@ -508,7 +519,7 @@ describe('single products', () => {
     expect(peer.catalog.items).toMatchObject([{ price: { value: 60 } }]);
   });
 
-  test('an item that was lost sight of is taken up again', async () => {
+  test('a dish whose stored item id is wrong updates the item that iFood already has for it', async () => {
     const { id } = add();
     await catalog.syncProduct(id);
     const [item] = peer.catalog.items;
@@ -534,7 +545,7 @@ describe('many products at once', () => {
 
   const states = () => Object.fromEntries(peer.catalog.items.map(({ name, status }) => [name, status]));
 
-  test('what is deleted here is no longer sold there, unless its item is another dish by now', async () => {
+  test('an item goes off sale at iFood once its dish is deleted, but not while a dish still belongs to it', async () => {
     const { externalCode } = stored(margherita);
     await catalog.takeOffSale(externalCode);
     expect(states().Margherita).toBe('AVAILABLE');
@@ -544,7 +555,7 @@ describe('many products at once', () => {
     await catalog.takeOffSale('sumiu:1:');
   });
 
-  test('what has changed here and is still on its way there stays when the menu there is merged in', async () => {
+  test('changes that iFood hasn’t got yet stay when its menu is merged into ours', async () => {
     menuService.updateProduct({ id: margherita, price: 60, ifoodPrice: null, available: false });
     menuService.updateCategory({ id: 1, name: 'Pizzas da casa' });
     itemAt('Margherita').description = 'Com manjericão';
@@ -554,7 +565,7 @@ describe('many products at once', () => {
     expect(names(db.select().from(categories).all())).toEqual(['Pizzas da casa']);
   });
 
-  test('a dish that is deleted and made again costs there what it costs now', async () => {
+  test('a dish that is deleted and created again has its new price at iFood', async () => {
     for (const id of [margherita, calabresa]) menuService.deleteProduct(id);
     const again = add({ price: 65 }).id;
     await catalog.syncChange(again);
@@ -567,7 +578,7 @@ describe('many products at once', () => {
     [{ adjustmentType: 'fixed', value: 2 }, { price: 52, ifoodPrice: 55 }, 55],
     [{ adjustmentType: 'fixed', value: -80, target: 'ifood' }, { price: 50, ifoodPrice: 0.01 }, 0.01],
     [{ adjustmentType: 'equalize' }, { price: 50, ifoodPrice: null }, 50],
-  ] as const)('%j', async (adjustment, prices, charged) => {
+  ] as const)('the price adjustment %j results in %j, and iFood charges %d', async (adjustment, prices, charged) => {
     expect(await catalog.adjustProductsPrices({ productIds: [margherita], ...adjustment })).toEqual({ success: true });
     const isNews = charged !== 55;
     expect(queued()).toEqual([
@@ -578,14 +589,14 @@ describe('many products at once', () => {
     expect(itemAt('Margherita').price).toEqual({ value: charged });
   });
 
-  test('an adjustment without a value changes nothing', () => {
+  test('a price adjustment without a value is refused', () => {
     expect(() => catalog.adjustCategoryPrices({ categoryId: 1, adjustmentType: 'fixed' })).toThrow('Valor');
     expect(stored(margherita).price).toBe(50);
   });
 
   const waiting = () => queued().filter((change) => change.startsWith('ifood'));
 
-  test('a category is switched with its dishes in one go, and takes along only what marketplaces may sell', async () => {
+  test('a switched category takes its dishes along at iFood, but for those that are kept off marketplaces', async () => {
     await catalog.updateCategoryStatus({ categoryId: 1, active: false });
     expect([peer.catalog.categories[0]!.status, states().Margherita]).toEqual(['UNAVAILABLE', 'UNAVAILABLE']);
     await catalog.updateCategoryStatus({ categoryId: 1, active: true });
@@ -599,7 +610,7 @@ describe('many products at once', () => {
     expect(waiting()).toHaveLength(3);
   });
 
-  test('a dish goes off sale at once under the code that its own item has there, or else with the queue', async () => {
+  test('a dish goes off sale at iFood at once if its code is unique there, and otherwise with the queue', async () => {
     const sellOut = { productIds: [margherita], active: false };
     const [ours, other] = [itemAt('Margherita'), itemAt('Calabresa')];
     ours.externalCode = 'PIZ-MAR';
@@ -622,14 +633,14 @@ describe('many products at once', () => {
   test.each([
     ['refuses a dish', 'batch/*', { batchStatus: 'COMPLETED', failureCount: 1 }, 'recusou a mudança de 1 produto'],
     ['refuses them all', 'products/status', undefined, 'Erro ao atualizar status em lote: Forbidden'],
-  ])('whoever waits reads that iFood %s', async (_, path, body, error) => {
+  ])('switching dishes shows an error and keeps them queued if iFood %s', async (_, path, body, error) => {
     peer.behave(`${CATALOGUE}/${path}`, { status: body ? 200 : 403, body });
     const answer = await catalog.adjustProductsStatus({ productIds: [margherita, calabresa], active: false });
     expect(answer).toEqual({ success: false, error: expect.stringContaining(error) });
     expect(waiting()).toHaveLength(2);
   });
 
-  test('a dish that changes again while iFood takes its time goes there after the batch', async () => {
+  test('a dish that changes while iFood is processing a batch is queued again', async () => {
     const off = { productIds: [margherita], active: false };
     const batch = catalog.adjustProductsStatus(off);
     menuService.updateProduct({ id: margherita, available: true });
@@ -654,7 +665,7 @@ describe('many products at once', () => {
     expect(waiting()).toEqual([`ifood product ${calabresa}`]);
   });
 
-  test('what is deleted or switched back while iFood takes its time stands there as it does here', async () => {
+  test('a dish that is deleted, or a category that is switched back, during a batch is queued again', async () => {
     const { externalCode } = stored(margherita);
     const onSale = catalog.adjustProductsStatus({ productIds: [margherita], active: true });
     menuService.deleteProduct(margherita);
@@ -672,7 +683,7 @@ describe('many products at once', () => {
   test.each([
     [false, { success: true }],
     [true, { success: false, error: 'Integração iFood não configurada.' }],
-  ])('with a pairing that is gone (lost: %s), the change is made here', async (isLost, answer) => {
+  ])('dishes can be switched here without a connection to iFood (connection lost: %s)', async (isLost, answer) => {
     ifood.remove({ isLost });
     expect(await catalog.adjustProductsStatus({ productIds: [margherita], active: false })).toEqual(answer);
     await catalog.updateCategoryStatus({ categoryId: 1, active: false });
@@ -681,7 +692,7 @@ describe('many products at once', () => {
   });
 });
 
-test('each category is made once, whoever needs it first', async () => {
+test('three new dishes that are sent at once create their category at iFood only once', async () => {
   addCategory('Pizzas');
   const ids = ['A', 'B', 'C'].map((name) => add({ name }).id);
   await Promise.all(ids.map((id) => betweenExchanges('ifood', () => catalog.syncProduct(id))));
@@ -690,7 +701,7 @@ test('each category is made once, whoever needs it first', async () => {
   expect(db.select().from(categories).get()!.ifoodCategoryId).toBe(peer.catalog.categories[0]!.id);
 });
 
-test('a category that is switched on again brings the dishes that an upload took off meanwhile', async () => {
+test('switching a category on again queues the dishes that an upload left out while it was off', async () => {
   const [lunch, pizzas] = [addCategory('Almoço'), addCategory('Pizzas')];
   const soup = add({ categoryId: lunch, name: 'Sopa' });
   add({ categoryId: pizzas });
@@ -701,7 +712,7 @@ test('a category that is switched on again brings the dishes that an upload took
   expect(queued()).toContain(`ifood product ${soup.id}`);
 });
 
-test('an empty category is none at iFood, though one there has its name: the dishes there are another one’s', async () => {
+test('an empty category changes nothing at iFood, even if one has its name there, until it gets a dish', async () => {
   peer.catalog.fillWithSample();
   const [empty, ours] = [addCategory('Pizzas', false), addCategory('Tradicionais')];
   add({ categoryId: ours });
@@ -718,7 +729,7 @@ test('an empty category is none at iFood, though one there has its name: the dis
   expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'UNAVAILABLE' });
 });
 
-test('a category that another store has under another id is found by its name', async () => {
+test('a category whose stored iFood id is another store’s is found by its name', async () => {
   add({ categoryId: addCategory('Pizzas') });
   db.update(categories).set({ ifoodCategoryId: 'a da outra loja' }).run();
   peer.catalog.categories = [{ id: 'p', name: 'PIZZAS', status: 'AVAILABLE', items: [] }];
@@ -727,7 +738,7 @@ test('a category that another store has under another id is found by its name', 
   expect(peer.catalog.categories).toMatchObject([{ status: 'UNAVAILABLE' }]);
 });
 
-test('a category that differs from another only in its case is switched off alone', async () => {
+test('of two categories whose names differ only in capitals, just the switched one goes off at iFood', async () => {
   for (const name of ['Bebidas', 'BEBIDAS']) await catalog.syncProduct(add({ categoryId: addCategory(name) }).id);
   menuService.updateCategoryStatus({ categoryId: 2, active: false });
   await catalog.syncCategory(2);

@@ -27,11 +27,11 @@ test.each([
   [{ price: 0 }, 'Preço inválido (0). Deve ser maior que 0.'],
   [{ price: 0, ifoodPrice: 12.5 }, undefined],
   [{ ifoodPrice: 0 }, 'Preço inválido (0). Deve ser maior que 0.'], // a price of its own, not a missing one
-])('%j: %s', (fields, error) => {
+])('checking a dish with %j for iFood gives the error: %s', (fields, error) => {
   expect(validateProductForIfood({ ...add(), ...fields }).errors).toEqual(error ? [error] : []);
 });
 
-test('an option is known by its name: published again, it is the one that iFood has already', () => {
+test('options that are deleted and typed in again with the same names keep their ids at iFood', () => {
   const [before, after] = [add([{ name: 'Açaí' }, { name: 'Mel', maxQuantity: 2 }]), add([{ name: 'Mel' }])];
   const options = payloadOf(before.id).options;
   expect(payloadOf(before.id).products[0]).toMatchObject({ optionGroups: [{ min: 0, max: 3 }] });
@@ -45,7 +45,7 @@ test('an option is known by its name: published again, it is the one that iFood 
   expect(options[1]!.id).toBe(getDeterministicUUID(`ifood-extra-${before.id}-mel`));
 });
 
-test('a photo is sent by both of the names under which iFood may look for it', () => {
+test('a photo is sent in both fields that iFood may read, `image` and `imagePath`', () => {
   const extras = [{ name: 'Mel', imagePath: 'mel.png' }];
   const { id } = menuService.createProduct({ categoryId: 1, name: 'Açaí', price: 10, imagePath: 'açaí.png', extras });
   const images = new Map(['açaí.png', 'mel.png'].map((picture) => [picture, `loja/${picture}`]));
@@ -54,7 +54,7 @@ test('a photo is sent by both of the names under which iFood may look for it', (
   );
 });
 
-test('a product never shares an id with one of its options', () => {
+test('a dish gets a new item id if its stored one is also the id of one of its options', () => {
   const { id } = add([{ name: 'Mel' }]);
   const [option] = payloadOf(id).options;
   db.update(products)
