@@ -66,9 +66,9 @@ test('after failed requests and power cuts, iFood, 99Food and the web menu end u
   ] as const) {
     peer.behave(path, 'ok');
   }
-  await loseThePower(); // a start tries at once what waits for its next try
+  await loseThePower(); // after a start, queued changes are sent at once instead of at their next retry
 
-  /** Name, price, whether it is on sale, its category and what its option costs. */
+  /** Each dish as one line: its name, price, whether it is on sale, its category, and its option's price. */
   const here = await Promise.all(
     (await ask('menu:getProducts')).map(async ({ id, name, price: reais, available, categoryId }) => {
       const { extraGroups } = (await ask('menu:getProduct', id))!;
@@ -76,7 +76,7 @@ test('after failed requests and power cuts, iFood, 99Food and the web menu end u
     }),
   );
   const names = new Set(here.map((dish) => dish.split(' ').slice(0, 2).join(' ')));
-  /** What was deleted here may stand there, as long as nobody can order it. */
+  /** Whether a listed dish counts: one that was deleted here may still be listed if it is off sale. */
   const isKnown = (name: string, isOnSale: boolean) => isOnSale || names.has(name);
 
   const atIfood = () =>

@@ -41,7 +41,7 @@ async function drag(name: string, ontoName: string) {
   await page.mouse.up();
 }
 
-/** The menu as people know it, without the numbers that its rows have here. */
+/** Reads the whole menu without ids, to compare it before and after an import. */
 async function readMenu() {
   const menu = [];
   for (const { id: categoryId, name: category } of await ask('menu:getCategories')) {
@@ -64,7 +64,7 @@ async function readMenu() {
 }
 
 test('a menu can be created, priced, sorted, exported, deleted and imported again', async () => {
-  // A product needs a category: without one, that is what is asked for first.
+  // A product needs a category, so with none yet, "Novo Produto" first opens the category's dialog.
   await press('Novo Produto');
   await fill('Nome', 'Pizzas');
   await press('Salvar');
@@ -82,12 +82,12 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await element('Obrigatório').click();
   await press('Adicionar Opção');
   await fill('Nome da opção', 'Massa fina');
-  // A mistake on the tab that isn't shown brings it up.
+  // The group has no name: saving opens the tab with that mistake, although another tab is shown.
   await page.locator('[role=tab] ::-p-text(Informações Básicas)').click();
   await press('Salvar Produto');
   await see('Nome do grupo obrigatório');
   await fill('Nome do Grupo', 'Massa');
-  // An emptied number isn't taken for one.
+  // An empty number field is refused, not saved as 0.
   await element('Máximo').click({ count: 3 });
   await page.keyboard.press('Backspace');
   await press('Salvar Produto');
@@ -111,7 +111,7 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await press('Salvar Produto');
   await see('Produto atualizado com sucesso!');
 
-  // Twice, as many press everything: "Cancelar" comes in its place.
+  // Many people double-click. The second click must not hit "Cancelar", which appears in the same place.
   await page.locator('::-p-aria([name="Edição Rápida"][role="button"])').click({ count: 2 });
   expect(await findBarriers(page)).toEqual([]);
   await press('Reajustar Preços');
@@ -120,7 +120,7 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await press('Reajustar');
   await see('Preços reajustados em memória!');
   await drag('Calabresa', 'Margherita');
-  // Made elsewhere before the new order is saved.
+  // Another computer adds a product before the new order is saved.
   await ask('menu:createProduct', { categoryId: pizzas, name: 'Napolitana', price: 52 });
   await press('Salvar');
   await see('Alterações salvas e sincronizadas!');
@@ -154,7 +154,7 @@ test('a menu can be created, priced, sorted, exported, deleted and imported agai
   await see('Selecione uma categoria para ver os produtos');
   expect(await readMenu()).toEqual([]);
   expect(await ask('menu:importCatalog', file)).toEqual({ success: true });
-  // Options and recipes aren't part of the file.
+  // The exported file contains no options and recipes.
   expect(await readMenu()).toEqual(menu.map((dish) => ({ ...dish, groups: [], recipe: [] })));
 }, 60_000);
 
@@ -210,7 +210,7 @@ test('a list of a thousand products renders only the visible ones, and scrolls t
   await page.$eval('[aria-label="Produtos"]', (table) => table.scrollTo(0, table.scrollHeight));
   await see('Produto 1000');
   expect((await page.$$('[data-index]')).length).toBeLessThan(40);
-  // Only the table scrolls.
+  // The page itself doesn't scroll, only the table.
   expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0);
 });
 
@@ -218,7 +218,7 @@ test('a price typed in the dialog replaces an unsaved adjustment, and dragged ca
   const categories = await ask('menu:getCategories');
   const [first, second] = categories.map(({ name }) => name);
   const pizza = (await ask('menu:getProducts', categories[0]!.id))[0]!;
-  // As the cloud gave it back.
+  // After a restore from the cloud, a photo has an address on the web.
   await ask('menu:updateProduct', { id: pizza.id, imagePath: `${central.url}/foto.png` });
   await page.reload();
   await element(`Selecionar ${pizza.name}`).click();
@@ -231,7 +231,7 @@ test('a price typed in the dialog replaces an unsaved adjustment, and dragged ca
   await see('Preços reajustados em memória!');
   const adjusted = pizza.price * 1.125;
   await press('Editar produto');
-  // What the page shows as unsaved is what the dialog starts from.
+  // The dialog shows the adjusted price, which isn't saved yet.
   const typed = await page.waitForSelector('input[name=ifoodPrice]');
   expect(await typed!.evaluate((input) => (input as HTMLInputElement).value)).toBe(
     adjusted.toLocaleString('pt-BR', { minimumFractionDigits: 2 }),

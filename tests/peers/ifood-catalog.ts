@@ -22,7 +22,7 @@ export interface IfoodItem {
   description?: string;
   status: Availability;
   price?: { value?: number; originalValue?: number };
-  /** A bare path, which nobody can fetch. */
+  /** The photo's path without a server, as iFood lists it. It can't be downloaded. */
   imagePath?: string;
   index?: number;
   optionGroups: { id: string; name: string; min: number; max: number; options: IfoodOption[] }[];
@@ -35,7 +35,7 @@ export interface IfoodCategory {
   items: IfoodItem[];
 }
 
-/** What the hub sends for one item, with all that hangs on it. */
+/** The request that creates or replaces an item, together with its product, option groups and options. */
 interface ItemUpload {
   item: { id: string; productId: string; categoryId: string; externalCode: string } & Pick<
     IfoodItem,
@@ -66,7 +66,7 @@ const conflictWith = (id: string): Answer => ({
   body: { error: { message: 'Conflict', conflictingResources: [id] } },
 });
 
-/** The menu as iFood's customers see it. Tests read and change `categories` as they like. */
+/** Stands in for a store's menu at iFood. Tests may read and change `categories` directly. */
 export class IfoodCatalog {
   categories: IfoodCategory[] = [];
   readonly catalogId = randomUUID();
@@ -83,10 +83,10 @@ export class IfoodCatalog {
     return this.categories.flatMap(({ items }) => items);
   }
 
-  /** Below the stand-in's address, tests can fetch it all the same. */
+  /** Stores a photo and answers its path. Tests that put the stand-in's address before it can download the photo. */
   private keepPicture = (bytes: Buffer): string => this.pictures.keep(bytes).slice(this.url().length + 1);
 
-  /** A menu that somebody has typed into iFood's portal. */
+  /** Fills the store with a menu that was typed into iFood's own page. */
   fillWithSample(): void {
     const option = (name: string, value: number): IfoodOption => ({
       id: randomUUID(),
@@ -184,7 +184,7 @@ export class IfoodCatalog {
 
   private findItem = (id: unknown): IfoodItem | undefined => this.items.find((item) => item.id === id);
 
-  /** The same id again replaces the item; its product under another item's id is a conflict. */
+  /** Creates an item, or replaces the one with the same id. A product that another item has already is a conflict. */
   private putItem({ item, products, optionGroups, options }: ItemUpload): Answer {
     const category = this.categories.find(({ id }) => id === item.categoryId);
     if (!category) return refuse(400, 'Category not found');
@@ -206,7 +206,7 @@ export class IfoodCatalog {
         max,
         options: members.map((option) => {
           const { name, imagePath } = product(option.productId)!;
-          // Only its own request switches an option that is there already.
+          // As at iFood, an existing option keeps its status: only `PATCH /options/status` changes it.
           const { status = option.status } = known.find((each) => each.id === option.id) ?? {};
           return { ...option, name, imagePath, status };
         }),

@@ -1,6 +1,6 @@
 const NAMES = ['Bia Nogueira', 'José Antônio', 'Lívia', 'Rui Sá'];
 
-/** Card on the site, cash at the door, or only "paid on iFood": that one enters the payouts. */
+/** One of three ways to pay: at iFood without a method, which counts for the payouts, by card at iFood, or in cash. */
 const payments = (number: number, total: number) =>
   [
     { prepaid: total, pending: 0, methods: [] },
@@ -20,7 +20,7 @@ const inMinutes = (minutes: number): string => new Date(Date.now() + minutes * 6
 
 export type SampleOrder = ReturnType<typeof sampleOrder>;
 
-/** An order as iFood describes it; its number decides what is in it. */
+/** An order in iFood's form. `number` decides what was ordered, how it is paid, and whether it is delivered. */
 export function sampleOrder(id: string, number: number) {
   const pizzas = 1 + (number % 3);
   const isDelivery = number % 5 > 0;

@@ -3,7 +3,7 @@ import { crc32, deflateSync } from 'node:zlib';
 
 import type { Route } from './stand-in';
 
-/** Where a marketplace keeps the pictures of its menus, open to everybody. */
+/** Stands in for the server from which a marketplace's photos can be downloaded without signing in. */
 export class PictureShelf {
   private readonly pictures = new Map<string, Buffer>();
   private readonly url: () => string;
@@ -12,7 +12,7 @@ export class PictureShelf {
     this.url = url;
   }
 
-  /** Answers its address. */
+  /** Stores a photo and answers its address. */
   keep(bytes: Buffer): string {
     const name = `${createHash('md5').update(bytes).digest('hex')}.png`;
     this.pictures.set(name, bytes);
@@ -27,7 +27,7 @@ export class PictureShelf {
   };
 }
 
-/** A square PNG of one colour, which the name decides. */
+/** Creates a square PNG photo of one colour. The colour follows from the name. */
 export function paint(name: string): Buffer {
   const size = 64;
   const colour = crc32(name);

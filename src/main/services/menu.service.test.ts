@@ -90,7 +90,7 @@ describe('a product and its options', () => {
       id,
       extraGroups: [
         { id: dough!.id, items: [{ id: thin!.id, name: 'Finíssima' }] },
-        // Moved here from the other group: under its old id it would pull the other group's option along.
+        // The option was moved here from the group above. It gets a new id, or it would be taken out of that group.
         { name: 'Ponto', items: [{ id: thick!.id, name: 'Grossa', price: 1 }] },
       ],
     });
@@ -200,7 +200,7 @@ test.each([
   // stored, shown, typed, stored afterwards
   ['item:1073:prod', '1073', '1073', 'item:1073:prod'],
   ['item:1073:prod', '1073', '', 'item:1073:prod'],
-  ['item:1073:prod', '1073', '2000', 'item:2000:prod'], // the link to iFood outlives a new code
+  ['item:1073:prod', '1073', '2000', 'item:2000:prod'], // the ids of iFood's item stay
   ['item::prod', 'item', 'item', 'item::prod'],
   ['item:1073', '1073', '2000', 'item:2000:'],
   ['1073', '1073', '2000', '2000'],
@@ -218,11 +218,11 @@ test.each([
 test('a code that another dish has is refused, unless the product already had it', () => {
   const [first, second] = [add({ name: 'Suco', externalCode: 'X-1' }), add()];
   expect(() => add({ externalCode: 'X-1' })).toThrow('já é de Suco');
-  add({ externalCode: String(second.id) }); // which has none
+  add({ externalCode: String(second.id) }); // that dish has no code of its own, so its number is free
   expect(() => menuService.updateProduct({ id: second.id, externalCode: 'X-1' })).toThrow('já é de Suco');
   db.update(products).set({ externalCode: 'X-1' }).run();
   menuService.updateProduct({ id: first.id, externalCode: 'X-1', price: 7 });
-  add({ externalCode: 'X-1', productType: 'ingredient' }); // a supplier's
+  add({ externalCode: 'X-1', productType: 'ingredient' }); // an ingredient has its supplier's code
 });
 
 test('a bulk change with one invalid product changes none; a valid one is queued for each product', () => {
@@ -312,7 +312,7 @@ describe('the switches of the menu page', () => {
 
     expect(menuService.getCategories()).toMatchObject([{ active: false }]);
     expect(menuService.getProducts()).toMatchObject([{ available: false }]);
-    // The category first: at once, nobody can order any of it.
+    // The category comes first: once it is off, none of its products can be ordered.
     const places = ['digital_menu', 'ifood', 'ninefood'];
     expect(queued()).toEqual([
       ...places.map((place) => `${place} category ${pizzas} upsert`),
@@ -412,7 +412,7 @@ describe('single option groups and options', () => {
     optionGroups.deleteGroup(group.id);
 
     expect(db.select().from(productExtraGroups).all()).toEqual([]);
-    // Once for the product itself, and for each change that found something.
+    // The version counts the changes: the product itself, and six of its options. The second deletion changed nothing.
     const isProduct = eq(menuSyncQueue.entityType, 'product');
     expect(db.select().from(menuSyncQueue).where(isProduct).all()).toMatchObject([
       { platform: 'digital_menu', entityId: productId, version: 7 },

@@ -26,7 +26,7 @@ import { IFOOD_BASE_URL } from '../api';
 import { ifoodService } from '../ifood.service';
 import { IfoodMenuCache } from './menu-cache';
 
-// Nobody has to live through the pauses between one try and the next.
+// Shortens the pauses between retries.
 vi.mock('node:timers/promises', async (importOriginal) => {
   const timers = await importOriginal<typeof import('node:timers/promises')>();
   return { ...timers, setTimeout: (ms: number) => timers.setTimeout(Math.min(ms, 50)) };
@@ -65,7 +65,7 @@ const itemAt = (name: string) => peer.catalog.items.find((item) => item.name ===
 describe('downloading', () => {
   beforeEach(() => {
     peer.catalog.fillWithSample();
-    // Some stores' photos have addresses on the web.
+    // iFood lists most photos with a bare path. This one gets a whole address, as it can be downloaded.
     itemAt('Margherita').imagePath = `${peer.url}/${itemAt('Margherita').imagePath}`;
   });
 
@@ -124,7 +124,7 @@ describe('downloading', () => {
     expect(stored(atCounterOnly.id)).toMatchObject({ available: true, ifoodPrice: 49.9 });
     expect(stored(flour.id)).toEqual(flour);
 
-    // Known by its item from now on, whatever its name.
+    // The dish is tied to iFood's item now, so it is still matched after the item was renamed.
     itemAt('Margherita').name = 'Margherita da casa';
     db.delete(menuSyncQueue).run();
     expect(await catalog.downloadCatalogFromIfood()).toEqual({ importedCategories: 0, importedProducts: 0 });
@@ -173,7 +173,7 @@ describe('downloading', () => {
     expect(await catalog.autoMatchCatalog()).toEqual({ matchedCount: 4 });
     const sizes = menuService.getProducts().filter(({ name }) => name === 'Margherita');
     expect(sizes).toMatchObject([
-      { price: 52.9, ifoodPrice: null }, // the same there and here
+      { price: 52.9, ifoodPrice: null }, // iFood's price equals the general one
       { price: 30, externalCode: 'pequena' },
     ]);
   });
@@ -246,7 +246,7 @@ test('a code that two dishes have at iFood stays with one of them, and codes typ
     'Guaraná 2L': String(guarana),
     Margherita: 'PIZ-MAR',
   });
-  peer.catalog.categories = []; // somebody has deleted them there
+  peer.catalog.categories = []; // staff have deleted the whole menu at iFood
   await catalog.syncLocalToIfood();
   expect(menuService.getProduct(margherita)!.externalCode).toBe('PIZ-MAR');
 });
@@ -353,7 +353,7 @@ describe('uploading', () => {
     db.delete(menuSyncQueue).run();
     await catalog.downloadCatalogFromIfood();
     expect(choices()).toEqual(before);
-    // What an option costs goes on being changed here.
+    // A price that is changed here after the download still reaches iFood.
     optionGroups.updateItem({ id: menuService.getProduct(id)!.extraGroups[0]!.items[0]!.id, price: 4 });
     await catalog.syncProduct(id);
     expect(peer.catalog.items[0]!.optionGroups[0]!.options[0]!.price).toEqual({ value: 4 });
@@ -618,9 +618,9 @@ describe('many products at once', () => {
     expect(ours.status).toBe('UNAVAILABLE');
     expect(waiting()).toEqual([`ifood product ${margherita}`]);
     menuService.updateProduct({ id: calabresa, price: 51 });
-    expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]); // nobody waits for it
+    expect(changesFor('ifood').map(({ entityId }) => entityId)).toEqual([calabresa, margherita]); // iFood has heard of Margherita already
 
-    // A former till's may be another dish's here, or several items'.
+    // A code from a former till may be another dish's number here, or stand for two items at iFood.
     for (const externalCode of [String(margherita), String(calabresa)]) {
       Object.assign(ours, { externalCode: String(calabresa), status: 'AVAILABLE' });
       Object.assign(other, { externalCode, status: 'AVAILABLE' });
@@ -644,18 +644,18 @@ describe('many products at once', () => {
     const off = { productIds: [margherita], active: false };
     const batch = catalog.adjustProductsStatus(off);
     menuService.updateProduct({ id: margherita, available: true });
-    db.delete(menuSyncQueue).run(); // it is there, until the batch undoes it
+    db.delete(menuSyncQueue).run(); // as if iFood had got the change before the batch
     await batch;
     expect(waiting()).toEqual([`ifood product ${margherita}`]);
 
-    // One that iFood isn't done with in time is followed up.
+    // If iFood takes too long, the batch's result is awaited in the background.
     peer.behave(`${CATALOGUE}/batch/*`, 'fail', 10);
     expect(await catalog.adjustProductsStatus(off)).toMatchObject({ success: false });
     menuService.updateProduct({ id: margherita, available: true });
     db.delete(menuSyncQueue).run();
     await vi.waitFor(() => expect(waiting()).toEqual([`ifood product ${margherita}`]));
 
-    // By then its code may name another one.
+    // Another dish is given the batch's code before iFood has processed it.
     const another = catalog.adjustProductsStatus(off);
     await vi.waitFor(() => expect(peer.requests.at(-1)!.method).toBe('PATCH'), { interval: 1 });
     menuService.updateProduct({ id: margherita, externalCode: 'M' });
@@ -722,7 +722,7 @@ test('an empty category changes nothing at iFood, even if one has its name there
   await catalog.syncCategory(empty);
   expect(peer.catalog.categories[0]).toMatchObject({ name: 'Pizzas', status: 'AVAILABLE' });
 
-  // With its next dish it is that one again, in its own state.
+  // Once the category has a dish again, it is matched with iFood's category of that name, and switches it.
   menuService.updateCategory({ id: empty, name: 'Pizzas' });
   await catalog.syncProduct(add({ categoryId: empty, name: 'Nova' }).id);
   await catalog.syncCategory(empty);

@@ -26,7 +26,7 @@ test.each([
   [{ description: 'a'.repeat(501) }, 'Descrição do produto excedeu 500 caracteres (501).'],
   [{ price: 0 }, 'Preço inválido (0). Deve ser maior que 0.'],
   [{ price: 0, ifoodPrice: 12.5 }, undefined],
-  [{ ifoodPrice: 0 }, 'Preço inválido (0). Deve ser maior que 0.'], // a price of its own, not a missing one
+  [{ ifoodPrice: 0 }, 'Preço inválido (0). Deve ser maior que 0.'], // 0 is a price, not a missing one
 ])('checking a dish with %j for iFood gives the error: %s', (fields, error) => {
   expect(validateProductForIfood({ ...add(), ...fields }).errors).toEqual(error ? [error] : []);
 });
@@ -40,7 +40,7 @@ test('options that are deleted and typed in again with the same names keep their
   menuService.updateProduct({ id: before.id, extras: [...former, { name: ' MEL' }, { name: 'AÇAÍ ' }] });
   expect(payloadOf(before.id).options.map(({ id }) => id)).toEqual(options.map(({ id }) => id).toReversed());
   expect(payloadOf(after.id).options[0]!.id).not.toBe(options[1]!.id);
-  // iFood keeps these ids: they can never be made in another way.
+  // iFood has stored these ids, so the way in which they are computed must never change.
   expect(getDeterministicUUID('abc')).toBe('a9993e36-4706-416a-ba3e-25717850c26c');
   expect(options[1]!.id).toBe(getDeterministicUUID(`ifood-extra-${before.id}-mel`));
 });
